@@ -1,0 +1,358 @@
+#include "base/CuStrBuf.h"
+
+#include "base/CuChars.h"
+#include "base/CuStr.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace
+{
+std::string_view umlautEntity (char c) noexcept
+{
+    switch (c)
+    {
+    case '\xE4':
+    case '\x84': return "&auml;";
+    case '\xC4':
+    case '\x8E': return "&Auml;";
+    case '\xF6':
+    case '\x94': return "&ouml;";
+    case '\xD6':
+    case '\x99': return "&Ouml;";
+    case '\xFC':
+    case '\x81': return "&uuml;";
+    case '\xDC':
+    case '\x9A': return "&Uuml;";
+    case '\xDF':
+    case '\xE1': return "&szlig;";
+    default: return {};
+    }
+}
+
+// The second character of the escape for a character that file names may not hold.
+char fileNameEscape (char c) noexcept
+{
+    constexpr std::string_view forbidden = "\t\n\r\"*./:<>?\\_|", escapes = "tnr'x,7;()2}_!";
+    const auto at = forbidden.find (c);
+    return at == std::string_view::npos ? '\0' : escapes[at];
+}
+
+std::string strictFileName (std::string_view text)
+{
+    std::string result;
+    for (char c : text)
+    {
+        const bool plain = c == ' ' || c == '.' || CuIsDigit (c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+        if (plain)
+            result += c;
+        else if (c == '-' || c == '_')
+            result += {'_', c};
+        else
+            CuAppendFormat (result, "_[*]", CuSpec {2, CuSpec::Hexadecimal | CuSpec::ZeroFill | CuSpec::UpperCase},
+                            std::uint8_t (c));
+    }
+    return result;
+}
+
+std::string escapedFileName (std::string_view text)
+{
+    std::string result;
+    for (char c : text)
+        if (const char escape = fileNameEscape (c))
+            result += {'_', escape};
+        else
+            result += c;
+    return result;
+}
+
+// Only a name and an "=" so far, as in "x =": another "=" behind it would make a comparison of it.
+bool endsInAssignment (std::string_view text) noexcept
+{
+    return !text.empty () && text.back () == '=' &&
+           std::all_of (text.begin (), text.end () - 1, [] (char c) { return CuIsWhite (c) || CuIsWordChar (c); });
+}
+}
+
+CuStrBuf::CuStrBuf (Quoting quoting, std::string_view text)
+{
+    switch (quoting)
+    {
+    case Quoting::Script: AppendScriptLiteral (text, true, true); break;
+    case Quoting::Escaped: AppendEscapedLiteral (text, true, true); break;
+    case Quoting::Html: AppendHtml (text, false); break;
+    }
+}
+
+std::string& CuStrBuf::Writable () noexcept
+{
+    if (resetPending_)
+        Clear ();
+    return text_;
+}
+
+const char* CuStrBuf::CStr ()
+{
+    const char* const text = Writable ().c_str ();
+    resetPending_ = autoReset_;
+    return text;
+}
+
+std::string CuStrBuf::Detach ()
+{
+    std::string text = std::move (Writable ());
+    text_.clear ();
+    return text;
+}
+
+void CuStrBuf::Clear () noexcept
+{
+    text_.clear ();
+    resetPending_ = false;
+}
+
+void CuStrBuf::Assign (std::string_view text)
+{
+    text_ = std::string (text); // may be a part of this buffer
+    resetPending_ = false;
+}
+
+void CuStrBuf::AssignTrimmed (std::string_view text)
+{
+    Assign (CuTrim (text));
+}
+
+void CuStrBuf::Append (std::string_view text)
+{
+    if (!text.empty ())
+        Writable () += text;
+}
+
+void CuStrBuf::AppendChar (char c)
+{
+    Writable () += c;
+}
+
+void CuStrBuf::AppendFill (std::size_t n, char c)
+{
+    if (n > 0)
+        Writable ().append (n, c);
+}
+
+bool CuStrBuf::EnsureEndsWith (char c)
+{
+    if (!text_.empty () && text_.back () == c)
+        return false;
+    AppendChar (c);
+    return true;
+}
+
+void CuStrBuf::AddFormattedLine (std::string line)
+{
+    std::string& text = Writable ();
+    if (text.empty ())
+        text = std::move (line);
+    else if (!prependLines_)
+    {
+        if (text.back () != '\n')
+            text += '\n';
+        text += line;
+    }
+    else if (!line.empty ())
+    {
+        if (line.back () != '\n')
+            line += '\n';
+        text.insert (0, line);
+    }
+}
+
+void CuStrBuf::AppendHtml (std::string_view text, bool umlautEntities)
+{
+    std::string& out = Writable ();
+    for (char c : text)
+        if (const std::string_view entity = umlautEntities ? umlautEntity (c) : std::string_view (); !entity.empty ())
+            out += entity;
+        else if (c == '"')
+            out += "&quot;";
+        else if (c == '&')
+            out += "&amp;";
+        else if (c == '<')
+            out += "&lt;";
+        else if (c == '>')
+            out += "&gt;";
+        else if (c == '\'' && !umlautEntities)
+            out += "&apos;";
+        else if (c >= 0x20 && c < 0x80)
+            out += c;
+        else
+            CuAppendFormat (out, "&#[*];", static_cast<unsigned> (platform::unicodeOf (c)));
+}
+
+void CuStrBuf::AppendScriptLiteral (std::string_view text, bool scriptForm, bool quotes)
+{
+    std::string& out = Writable ();
+    if (quotes)
+        out += '"';
+    for (char c : text)
+        if (c == '"')
+            out += "\"\"";
+        else if (c == '\n')
+            out += scriptForm ? "\" & ccNewLine & \"" : "\\n";
+        else if (c < 0x20 && scriptForm)
+            CuAppendFormat (out, "\" & CnvI2S ([*], \"c\") & \"", static_cast<int> (c));
+        else
+            out += c;
+    if (quotes)
+        out += '"';
+}
+
+void CuStrBuf::AppendEscapedLiteral (std::string_view text, bool separate, bool quotes)
+{
+    std::string& out = Writable ();
+    if (quotes)
+        out += '"';
+    bool behindEscape = false;
+    for (char c : text)
+    {
+        const bool escaped = c < 0x20;
+        if (escaped)
+            CuAppendFormat (out, "\\x[*]", CuSpec {2, CuSpec::Hexadecimal | CuSpec::ZeroFill}, static_cast<int> (c));
+        else if (c == '"' || c == '\\')
+            out += {'\\', c};
+        else
+        {
+            if (behindEscape && separate)
+                out += "\" \"";
+            out += c;
+        }
+        behindEscape = escaped;
+    }
+    if (quotes)
+        out += '"';
+}
+
+void CuStrBuf::TrimRight () noexcept
+{
+    text_.resize (CuTrimRight (text_).size ());
+}
+
+bool CuStrBuf::RemoveTrailingChar (char c) noexcept
+{
+    if (text_.empty () || text_.back () != c)
+        return false;
+    text_.pop_back ();
+    return true;
+}
+
+bool CuStrBuf::RemoveTrailingBackslash () noexcept
+{
+    return !text_.ends_with (":\\") && RemoveTrailingChar ('\\');
+}
+
+void CuStrBuf::RemoveAmpersands ()
+{
+    std::erase (text_, '&');
+}
+
+std::size_t CuStrBuf::ReplaceChar (char from, char to) noexcept
+{
+    const auto count = std::count (text_.begin (), text_.end (), from);
+    std::replace (text_.begin (), text_.end (), from, to);
+    return count;
+}
+
+void CuStrBuf::MakeUpper ()
+{
+    text_ = CuStrUpperCopy (text_);
+}
+
+void CuStrBuf::MakeLower ()
+{
+    text_ = CuStrLowerCopy (text_);
+}
+
+void CuStrBuf::LowerFirst () noexcept
+{
+    if (!text_.empty ())
+        text_[0] = CuToLower (text_[0]);
+}
+
+void CuStrBuf::OemToAnsi () noexcept
+{
+    CuOemToAnsiInPlace (text_);
+}
+
+void CuStrBuf::AnsiToOem () noexcept
+{
+    CuAnsiToOemInPlace (text_);
+}
+
+void CuStrBuf::ToCrLf ()
+{
+    if (text_.find ('\r') != std::string::npos)
+        return;
+    std::string result;
+    result.reserve (text_.size () + std::count (text_.begin (), text_.end (), '\n'));
+    for (char c : text_)
+    {
+        if (c == '\n')
+            result += '\r';
+        result += c;
+    }
+    text_ = std::move (result);
+}
+
+void CuStrBuf::ToLf ()
+{
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < text_.size (); ++i)
+        if (text_[i] != '\r' || i + 1 == text_.size () || text_[i + 1] != '\n')
+            text_[kept++] = text_[i];
+    text_.resize (kept);
+}
+
+bool CuStrBuf::EncodeFileName (FileNameForm form)
+{
+    std::string encoded;
+    if (form == FileNameForm::Replaced)
+    {
+        encoded = text_;
+        std::replace_if (
+            encoded.begin (), encoded.end (),
+            [] (char c) { return std::string_view ("/\\:*?\"<>|").find (c) != std::string_view::npos; }, '_');
+    }
+    else
+        encoded = form == FileNameForm::Escaped ? escapedFileName (text_) : strictFileName (text_);
+    const bool changed = encoded != text_;
+    text_ = std::move (encoded);
+    return changed;
+}
+
+std::size_t CuStrBuf::ReplaceAll (std::string_view find, std::string_view replacement, bool caseSensitive,
+                                  bool spacing)
+{
+    if (find.empty ())
+        return 0;
+    spacing = spacing && replacement.starts_with ('=');
+
+    const auto next = [&] (std::size_t from)
+    { return caseSensitive ? text_.find (find, from) : CuStrIStr (text_, find, from); };
+
+    std::string result;
+    std::size_t count = 0, copied = 0;
+    for (std::size_t at = next (0); at != std::string::npos; at = next (copied))
+    {
+        result.append (text_, copied, at - copied);
+        if (spacing && endsInAssignment (result))
+            result += ' ';
+        result += replacement;
+        copied = at + find.size ();
+        ++count;
+    }
+    if (count > 0)
+    {
+        result.append (text_, copied);
+        text_ = std::move (result);
+    }
+    return count;
+}

@@ -1,0 +1,46 @@
+#include "base/CuText.h"
+
+#include "platform/error.h"
+#include "platform/locale.h"
+
+#include <atomic>
+
+namespace
+{
+std::atomic<int> language = -1;
+
+// While the language is being determined, texts that are needed on the way are English.
+thread_local bool determining = false;
+
+int determineLanguage ()
+{
+    return platform::uiLanguage () & 0x3FF;
+}
+}
+
+int CuGetLanguage ()
+{
+    if (const int known = language.load (std::memory_order_relaxed); known >= 0)
+        return known;
+    if (determining)
+        return CuEnglish;
+
+    // Whoever reports a failure picks its text first; the failure must still be there afterwards.
+    const platform::ErrorCode failure = platform::lastError ();
+    determining = true;
+    const int found = determineLanguage () == CuGerman ? CuGerman : CuEnglish;
+    determining = false;
+    platform::setLastError (failure);
+    language = found;
+    return found;
+}
+
+void CuSetLanguage (int chosen) noexcept
+{
+    language = chosen == CuGerman ? CuGerman : CuEnglish;
+}
+
+std::string_view CuPickText (const CuText& text)
+{
+    return CuGetLanguage () == CuGerman || text.english == "!?!" ? text.german : text.english;
+}

@@ -1,0 +1,30 @@
+// Texts that users see: each exists in German and in English, and the language of the program decides.
+//
+// A text is a plain pair. An English text "!?!" marks a missing translation; then the German one is shown. A single
+// text serves where there is nothing to translate, such as the pattern of a path.
+#pragma once
+
+#include <concepts>
+#include <string_view>
+
+struct CuText
+{
+    constexpr CuText (const char* german, const char* english) : german (german), english (english) {}
+    constexpr CuText (const char* text) : german (text), english (text) {}
+    template <std::convertible_to<std::string_view> Text>
+    constexpr CuText (const Text& text) : german (text), english (text)
+    {
+    }
+
+    std::string_view german, english;
+};
+
+inline constexpr int CuGerman = 7, CuEnglish = 9;
+
+// The language of the program, determined at the first call: the setting `Language`, else that of the host.
+int CuGetLanguage ();
+
+// From now on the program speaks this language.
+void CuSetLanguage (int language) noexcept;
+
+std::string_view CuPickText (const CuText& text);

@@ -1,0 +1,77 @@
+#include "platform/error.h"
+
+#include <cerrno>
+
+namespace platform
+{
+namespace
+{
+thread_local ErrorCode latest = error::none;
+}
+
+ErrorCode lastError () noexcept
+{
+    return latest;
+}
+
+void setLastError (ErrorCode code) noexcept
+{
+    latest = code;
+}
+
+bool fail (ErrorCode code) noexcept
+{
+    latest = code;
+    return false;
+}
+
+bool failHost () noexcept
+{
+    return fail (errorOf (errno));
+}
+
+ErrorCode errorOf (int hostError) noexcept
+{
+    switch (hostError)
+    {
+    case 0: return error::none;
+    case ENOENT: return error::fileNotFound;
+    case EACCES:
+    case EPERM:
+    case EISDIR: return error::accessDenied;
+    case EROFS: return error::writeProtected;
+    case ENOTDIR: return error::pathNotFound;
+    case ENOTEMPTY: return error::directoryNotEmpty;
+    case EEXIST: return error::alreadyExists;
+    case EXDEV: return error::notSameDevice;
+    case EBADF: return error::invalidHandle;
+    case EMFILE:
+    case ENFILE: return error::tooManyOpenFiles;
+    case ENOMEM: return error::notEnoughMemory;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG: return error::diskFull;
+    case EBUSY:
+    case ETXTBSY: return error::sharingViolation;
+    case ENAMETOOLONG: return error::nameTooLong;
+    case EINVAL: return error::invalidParameter;
+    case ELOOP: return error::cannotAccessFile;
+    case EPIPE: return error::brokenPipe;
+    case ETIMEDOUT: return error::timeout;
+    case EOPNOTSUPP:
+    case ENOSYS: return error::notSupported;
+    case ENOEXEC: return error::badProgram;
+    case ECANCELED: return error::cancelled;
+    case EIO: return error::ioDevice;
+    case EHOSTUNREACH:
+    case ENETUNREACH:
+    case EHOSTDOWN: return error::badNetworkPath;
+    default: return error::generalFailure;
+    }
+}
+
+std::optional<std::string> describeError (ErrorCode)
+{
+    return std::nullopt;
+}
+}

@@ -1,0 +1,8 @@
+// The language of the person who uses this machine.
+#pragma once
+
+namespace platform
+{
+// A language id of 16 bits, its low 10 bits the language itself: 7 German, 9 English. Taken from the host's locale.
+int uiLanguage ();
+}

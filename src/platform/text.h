@@ -1,0 +1,29 @@
+// Code pages. Inside the program a text is 8-bit, in code page 1252; it becomes Unicode at the edge only.
+//
+// The five codes that 1252 leaves open (81 8D 8F 90 9D) stand for the characters of the same number, so that every
+// byte has a character and survives the way there and back.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform
+{
+// The character of a byte, and the byte of a character, if code page 1252 has it.
+char16_t unicodeOf (char byte) noexcept;
+std::optional<char> byteOf (char32_t character) noexcept;
+
+std::u16string toUtf16 (std::string_view text);
+std::string toUtf8 (std::string_view text);
+
+// What code page 1252 lacks, and what is no valid text, becomes `replacement`.
+std::string fromUtf16 (std::u16string_view text, char replacement = '?');
+std::string fromUtf8 (std::string_view text, char replacement = '?');
+
+// Reads one character of UTF-8 at `position` and moves behind it; nothing, and one byte further, where it is invalid.
+std::optional<char32_t> nextUtf8 (std::string_view text, std::size_t& position) noexcept;
+void appendUtf8 (std::string& text, char32_t character);
+bool isUtf8 (std::string_view text) noexcept;
+}

@@ -1,0 +1,95 @@
+#include "base/CuNamedList.h"
+#include "base/CuNumber.h"
+#include "base/CuSort.h"
+#include "base/CuStr.h"
+#include "platform/text.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+TEST (Texts, wordsStandInTheirOrder)
+{
+    EXPECT_LT (CuStrICmp ("Azur", "Äpfel"), 0); // an umlaut is a letter of its own, behind its base letter
+    EXPECT_EQ (CuStrICmp ("ÄPFEL", "äpfel"), 0);
+    EXPECT_GT (CuStrICmp ("b", "A"), 0);
+    EXPECT_LT (CuStrICmp ("a", "ab"), 0);
+    EXPECT_EQ (CuStrIStr ("Straße", "SS"), std::string_view::npos);
+    EXPECT_EQ (CuStrIStr ("In Österreich", "öster"), 3u);
+    EXPECT_EQ (CuNameHash () ("ÄÖÜ"), CuNameHash () ("äöü"));
+}
+
+TEST (Texts, everyByteSurvivesUnicode)
+{
+    std::string all (256, '\0');
+    for (int i = 0; i < 256; ++i)
+        all[i] = static_cast<char> (i);
+    EXPECT_EQ (platform::fromUtf16 (platform::toUtf16 (all)), all);
+    EXPECT_EQ (platform::fromUtf8 (platform::toUtf8 (all)), all);
+    EXPECT_EQ (platform::toUtf8 ("ä€"), "\xC3\xA4\xE2\x82\xAC");
+    EXPECT_EQ (platform::fromUtf8 ("a\xD0\x96\xF0\x9F\x98\x80\xC0\x80z"), "a????z");
+}
+
+TEST (Texts, namedLists)
+{
+    const auto merged = [] (CuNameValueList::MergeMode mode)
+    {
+        CuNameValueList list, other;
+        other.Set ("a", "1"), other.Set ("b", "2");
+        list.Set ("B", "9"), list.Set ("c", "3");
+        list.Merge (other, mode);
+        std::string text;
+        for (const auto& [name, value] : list)
+            text += name + value;
+        return text;
+    };
+    EXPECT_EQ (merged (CuNameValueList::MergeMode::KeepOwn), "B9c3a1");
+    EXPECT_EQ (merged (CuNameValueList::MergeMode::Replace), "B2c3a1");
+    EXPECT_EQ (merged (CuNameValueList::MergeMode::ReplaceAtEnd), "c3a1b2");
+}
+
+TEST (Numbers, readWhatIsWritten)
+{
+    std::mt19937_64 random (1);
+    for (int i = 0; i < 20000; ++i)
+    {
+        const double value = std::bit_cast<double> (random ());
+        if (!std::isfinite (value))
+            continue;
+        EXPECT_EQ (CuReadDouble (CuDoubleText (value)), value);
+    }
+}
+
+TEST (Numbers, reader)
+{
+    std::size_t used = 0;
+    EXPECT_EQ (CuReadDouble (" -1.5d2x", &used), -150.0);
+    EXPECT_EQ (used, 7u);
+    EXPECT_EQ (CuReadDouble ("+.5"), 0.5);
+    EXPECT_EQ (CuReadDouble ("2e", &used), 2.0);
+    EXPECT_EQ (used, 1u);
+    EXPECT_EQ (CuReadDouble ("1e+3"), 1000.0);
+    EXPECT_EQ (CuReadDouble ("1e999"), HUGE_VAL);
+    for (const char* none : {"", "-", ".", "inf", "nan", "e5"})
+        EXPECT_FALSE (CuReadDouble (none)) << none;
+}
+
+TEST (Sort, isStableAndKeepsAllElementsInAnyOrder)
+{
+    std::vector<std::pair<int, int>> values;
+    std::mt19937 random (1);
+    for (int i = 0; i < 1000; ++i)
+        values.emplace_back (random () % 50, i);
+    CuStableSort (values.begin (), values.end (), [] (auto& a, auto& b) { return a.first < b.first; });
+    EXPECT_TRUE (std::is_sorted (values.begin (), values.end ()));
+
+    std::vector<std::string> texts;
+    for (int i = 0; i < 1000; ++i)
+        texts.push_back (std::to_string (i));
+    auto shuffled = texts;
+    CuStableSort (shuffled.begin (), shuffled.end (), [&] (auto&, auto&) { return random () % 2 == 0; });
+    std::sort (shuffled.begin (), shuffled.end ());
+    std::sort (texts.begin (), texts.end ());
+    EXPECT_EQ (shuffled, texts);
+}

@@ -1,0 +1,39 @@
+// Starts the tests of one room, each process with a fresh home, so that no test sees a setting, a registry or a
+// drive of the person who runs them or of another test.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+namespace
+{
+class FreshHome : public testing::Environment
+{
+public:
+    void SetUp () override
+    {
+        std::string pattern = (std::filesystem::temp_directory_path () / "velantis-test-XXXXXX").string ();
+        ASSERT_NE (mkdtemp (pattern.data ()), nullptr);
+        home_ = pattern;
+        setenv ("VELANTIS_HOME", home_.c_str (), 1);
+    }
+
+    void TearDown () override
+    {
+        std::error_code ignored;
+        std::filesystem::remove_all (home_, ignored);
+    }
+
+private:
+    std::filesystem::path home_;
+};
+}
+
+int main (int count, char** arguments)
+{
+    setenv ("LC_ALL", "en_US.UTF-8", 1);
+    testing::InitGoogleTest (&count, arguments);
+    testing::AddGlobalTestEnvironment (new FreshHome);
+    return RUN_ALL_TESTS ();
+}
