@@ -1,0 +1,173 @@
+// Files and directories of the host, as the program knows them.
+//
+// Paths are texts of the program (drives.h says which forms). This room keeps the rules that callers rely on and the
+// host does not have: letter case, attributes, share modes and a read-only mark that holds for the administrator too.
+// Share modes hold between all running copies of this program; other programs do not know them. Links are followed
+// when a file is opened, and stand for themselves everywhere else.
+//
+// A call that fails gives false or nothing and leaves its number in lastError ().
+#pragma once
+
+#include "platform/drives.h"
+#include "platform/error.h"
+#include "platform/folders.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform
+{
+// Steps of 100 ns since the start of 1601, UTC.
+using FileTime = std::uint64_t;
+
+namespace attribute
+{
+inline constexpr std::uint32_t readOnly = 1;
+inline constexpr std::uint32_t hidden = 2;
+inline constexpr std::uint32_t system = 4;
+inline constexpr std::uint32_t directory = 0x10;
+inline constexpr std::uint32_t archive = 0x20;
+inline constexpr std::uint32_t normal = 0x80; // alone: none of the others
+inline constexpr std::uint32_t link = 0x400;
+}
+
+enum class LinkKind : std::uint32_t
+{
+    None = 0,
+    MountPoint = 0xA0000003,
+    SymbolicLink = 0xA000000C
+};
+
+struct FileTimes
+{
+    FileTime created = 0, accessed = 0, written = 0;
+};
+
+struct FileInfo
+{
+    std::string name; // without its directory
+    std::uint32_t attributes = 0;
+    LinkKind link = LinkKind::None;
+    FileTimes times;
+    std::uint64_t size = 0; // 0 for directories
+};
+
+enum class Access
+{
+    Read,
+    Write,
+    ReadWrite
+};
+
+// What others may do meanwhile.
+enum class Share
+{
+    None,
+    Read,
+    Write,
+    ReadWrite
+};
+
+enum class Disposition
+{
+    OpenExisting,
+    OpenAlways,   // made when it is missing
+    CreateAlways, // made, or emptied
+    CreateNew     // error 80 when it exists
+};
+
+struct OpenMode
+{
+    Access access = Access::Read;
+    Share share = Share::ReadWrite;
+    Disposition disposition = Disposition::OpenExisting;
+    bool appendOnly = false;  // every write goes behind what is there then, whoever wrote it
+    bool directories = false; // opens these too, for their times and their final path
+};
+
+enum class Origin
+{
+    Begin,
+    Current,
+    End
+};
+
+// An open file, closed at the end of its life. One that could not be opened is false.
+class File
+{
+public:
+    File () noexcept = default;
+    explicit File (std::string_view path, const OpenMode& mode = {});
+    File (File&& other) noexcept;
+    File& operator= (File&& other) noexcept;
+    ~File ();
+
+    explicit operator bool () const noexcept { return handle_ >= 0; }
+
+    // Some hosts tell only here that earlier data could not be written.
+    bool close ();
+
+    // How many bytes were read or written; fewer than asked for at the end of the file or on a full disk.
+    std::optional<std::size_t> read (void* data, std::size_t size);
+    std::optional<std::size_t> write (std::string_view data);
+
+    std::optional<std::uint64_t> seek (std::int64_t distance, Origin origin = Origin::Begin);
+    std::optional<std::uint64_t> tell () { return seek (0, Origin::Current); }
+    std::optional<std::uint64_t> size () const;
+    bool truncate (); // at the present position
+    bool flush ();    // down to the disk
+
+    std::optional<FileTimes> times () const;
+    bool setTimes (const FileTimes& times); // a time of 0 stays as it is
+
+    // The path behind all links and assigned letters, "\\?\X:\..." or "\\?\UNC\...".
+    std::optional<std::string> finalPath () const;
+
+private:
+    int handle_ = -1;
+};
+
+// One file, directory or link; error 2 when there is none, 3 when its directory is missing.
+std::optional<FileInfo> fileInfo (std::string_view path);
+
+// The entries of a directory in the order of their names, without "." and "..".
+std::optional<std::vector<FileInfo>> listDirectory (std::string_view path);
+
+// The same for the names that fit the last piece of the path, which may hold wildcards; error 2 when none does.
+std::optional<std::vector<FileInfo>> findFiles (std::string_view pattern);
+
+std::optional<std::uint32_t> fileAttributes (std::string_view path);
+bool setFileAttributes (std::string_view path, std::uint32_t attributes);
+
+// One level; error 183 when the name is taken.
+bool createDirectory (std::string_view path);
+
+// Error 145 while something is in it. Of a link to a directory, only the link goes.
+bool removeDirectory (std::string_view path);
+
+// Error 5 for directories and read-only files, 32 while somebody has it open.
+bool deleteFile (std::string_view path);
+
+// Never replaces anything (error 183). A file also moves to another volume, a directory does not (error 17).
+bool moveFile (std::string_view from, std::string_view to);
+
+// Whether two paths lead to one and the same file or directory.
+bool isSameFile (std::string_view a, std::string_view b);
+
+// Puts new content in place of a file, or makes the file, in one step: whatever happens, the old content is there or
+// the new one. Attributes and access rights stay. Directories must exist.
+bool replaceFile (std::string_view path, std::string_view content);
+
+// The whole content of a file. For files that are known to be small.
+std::optional<std::string> readFile (std::string_view path);
+
+// Noted now, done when the program runs first after the next start of the machine. Without a new name the file is
+// deleted. A file that is in the way is replaced.
+bool moveAtRestart (std::string_view from, std::optional<std::string_view> to = std::nullopt);
+
+// Does what was noted before the machine started. For the program's start.
+void finishDelayedMoves ();
+}

@@ -1,0 +1,16 @@
+// The program's own directory on this machine: its C: drive, its registries and what else outlives a run.
+//
+// VELANTIS_HOME names it; else it is `velantis` below the user's data directory. Only the user may look inside.
+#pragma once
+
+#include <string>
+
+namespace platform
+{
+// Host paths, in UTF-8, without a slash at the end. The directory is there after the call, unless it cannot be made.
+const std::string& homeDirectory ();
+
+// Where the machine's own state lies: /var/lib/velantis where that exists, else the home. A home named by VELANTIS_HOME
+// holds everything.
+const std::string& machineDirectory ();
+}

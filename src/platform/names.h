@@ -1,0 +1,29 @@
+// Host names as the program's texts, and back, without loss.
+//
+// A host name is any sequence of bytes, most often UTF-8; the program's texts are in code page 1252, and its paths give
+// some characters a meaning. What does not fit travels as the byte 8F and four hexadecimal digits, so that a name
+// either reaches its own file or none: nothing is ever replaced by a similar letter or a "?".
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform
+{
+// The name of one file or directory, either way. A program name that no host file can have, with a wildcard, a slash
+// or a broken sequence in it, gives nothing.
+std::string fromHostName (std::string_view hostName);
+std::optional<std::string> toHostName (std::string_view name);
+
+// Any other text of the host: arguments, values of the environment, names of users. Only what code page 1252 lacks is
+// encoded; a broken sequence stands for itself.
+std::string fromHostText (std::string_view hostText);
+std::string toHostText (std::string_view text);
+
+// How many bytes the character at the start of the text has: 5 for an encoded one, else 1.
+std::size_t nameCharLength (std::string_view text) noexcept;
+
+// The form in which two host names are equal that differ in letter case only.
+std::string foldHostName (std::string_view hostName);
+}
