@@ -1,0 +1,103 @@
+// The registry: keys that hold values and further keys, shared by all programs of this machine.
+//
+// Every call is a transaction of its own: other processes see its whole effect or nothing of it, and what it wrote is
+// on disk when it returns. Names count without regard to case, which they keep; value data is kept byte for byte,
+// with its type number. Calls that fail leave their number in lastError: 2 for a key or value that is not there, 5
+// where this user must not write, and for the roots, which cannot be deleted.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform::registry
+{
+enum class Root : std::uint32_t
+{
+    classesRoot = 0x80000000,
+    currentUser = 0x80000001,
+    localMachine = 0x80000002,
+    users = 0x80000003,
+    currentConfig = 0x80000005
+};
+
+// 32-bit programs have a software tree of their own on the machine, and are the ones who see it without asking.
+enum class View : std::uint8_t
+{
+    program,
+    bits32,
+    bits64
+};
+
+struct Place
+{
+    Root root = Root::currentUser;
+    View view = View::program;
+    std::string_view subkey;
+};
+
+struct Value
+{
+    std::uint32_t type = 0;
+    std::string data;
+};
+
+enum class Access : std::uint8_t
+{
+    read,
+    write
+};
+
+enum class Creation : std::uint8_t
+{
+    failed,
+    opened,
+    created
+};
+
+// Whether the key is there and may be used so.
+bool canOpen (const Place& key, Access access = Access::read);
+
+// Makes the last level of the path; the levels above it must be there.
+Creation createKey (const Place& key);
+
+// With everything below it.
+bool deleteKey (const Place& key);
+
+// Copies the values and subkeys of `source`, as they are now, into the existing key `target`.
+bool copyKey (const Place& source, const Place& target);
+
+// In the order of their names.
+std::optional<std::vector<std::string>> subkeys (const Place& key);
+
+// The time of the last change to the key's values or to the list of its subkeys: units of 100 ns since 1601, UTC.
+std::optional<std::uint64_t> lastWrite (const Place& key);
+
+// The value without a name is the key's default value.
+std::optional<Value> readValue (const Place& key, std::string_view name);
+std::optional<std::uint32_t> valueType (const Place& key, std::string_view name);
+bool writeValue (const Place& key, std::string_view name, std::uint32_t type, std::string_view data);
+bool deleteValue (const Place& key, std::string_view name);
+
+// Walks the value names of a key in the order in which the values were created. Values may come and go meanwhile.
+class ValueNames
+{
+public:
+    static std::optional<ValueNames> of (const Place& key);
+
+    // At the end nothing and error 259; 1018 when the key has been deleted.
+    std::optional<std::string> next ();
+
+private:
+    ValueNames (bool machine, std::int64_t key) : machine_ (machine), key_ (key) {}
+
+    bool machine_;
+    std::int64_t key_;
+    std::int64_t last_ = 0;
+};
+
+// Whether a computer's registry can be reached. Only this computer's can, by any of its names; else error 53.
+bool connect (std::string_view computer);
+}
