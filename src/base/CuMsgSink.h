@@ -1,44 +1,58 @@
 // Failures are reported, not thrown: whoever fails adds a numbered line to the messages of its thread and returns
 // false; callers add lines of their own on the way up; the outermost level reports everything once.
+//
+// A report is shown, appended to the log files and, for the kind Terminated, ends the program. Who shows it is decided
+// above this room: until a display callback is set, and where it has no screen, reports go to standard error.
 #pragma once
 
-#include "base/CuStrBuf.h"
+#include "base/CuThreadContext.h"
 
-#include <array>
 #include <cstdint>
-#include <memory>
+#include <functional>
+#include <string>
+#include <string_view>
 
-enum class CuMsgKind
-{
-    Message,
-    Information,
-    Debug,
-    Warning,
-    Error,
-    Terminated
-};
-
-// The messages that a thread has collected, and how its reports are shown.
-struct CuThreadContext
-{
-    static CuThreadContext& Get ();
-
-    CuStrVar message; // the summary of the next report
-    CuStrVar details; // the collected lines, newest first
-    int messageId = 0;
-    CuStrVar nested; // what was collected while quiet
-    int nestedId = 0;
-    int quietDepth = 0;
-};
+// The number of a window as scripts know it; 0 is none.
+using CuWindowId = std::uint32_t;
 
 class CuMsgSink
 {
 public:
+    // False where nothing can be shown.
+    using Display =
+        std::function<bool (CuWindowId owner, std::string_view header, std::string_view body, CuMsgKind kind)>;
+    using Hook = std::function<void (std::string_view header, std::string_view body, CuMsgKind kind)>;
+
     // Where the calling thread's next message line goes.
     static CuStrBuf& Buffer (int id);
 
     // Forgets the lines collected so far.
     static void ClearError ();
+
+    // Reports what the calling thread has collected, under its summary (CuThreadContext::message). An exit code other
+    // than 0 becomes that of the thread. Does not return for the kind Terminated.
+    static void Report (CuWindowId owner, CuMsgKind kind, int code, std::uint32_t exitCode);
+
+    // The exit code of the main thread is that of the program. A terminating thread keeps its own unless forced.
+    static void SetExitCode (std::uint32_t code, bool force = false);
+
+    // Whether reports of this kind get a window rather than lines on the console.
+    static bool IsShown (CuMsgKind kind);
+
+    // Ends a quiet phase that has no CuMsgSuppress.
+    static void EndQuiet ();
+
+    // For the start of the program, before there are other threads. The version has one byte each for its major, minor
+    // and build number, from the highest byte down.
+    static void SetProgram (std::string_view name, std::uint32_t packedVersion);
+    static void SetContactLine (const CuText& text);
+    static void SetDisplay (CuMsgKind kind, bool on);
+    static void SetDisplayAll (bool on);
+    static void SetDisplayCallback (Display display);
+    static void SetReportHook (Hook hook);
+
+    // Replaces the log files that the settings name. Without a second name, the setting for it counts.
+    static bool OpenLogs (std::string_view name, std::string_view secondName = {});
 };
 
 // Adds one line to the calling thread's messages. Returns false, so that a failing routine can end with it:
@@ -48,6 +62,15 @@ bool CuFail (int id, const CuText& pattern, Arguments&&... arguments)
 {
     CuMsgSink::Buffer (id).AddLine (pattern, arguments...);
     return false;
+}
+
+// Ends the program, running what is registered for its exit.
+[[noreturn]] void CuExit (std::uint32_t code);
+
+// What the host sees of an exit code: its lowest 8 bits, but never 0 for a failure.
+constexpr int CuExitStatus (std::uint32_t code) noexcept
+{
+    return code != 0 && (code & 0xFF) == 0 ? 0xFF : static_cast<int> (code & 0xFF);
 }
 
 // While one is alive, the failures that this thread provokes are kept apart and dropped.

@@ -1,41 +1,75 @@
+#include "base/CuThreadContext.h"
+
 #include "base/CuMsgSink.h"
+
+#include <utility>
+
+namespace
+{
+// A plain pointer, so that destructors that run late in the life of a thread still find a context.
+constinit thread_local CuThreadContext* current = nullptr;
+constinit thread_local bool ending = false;
+
+struct Holder
+{
+    std::shared_ptr<CuThreadContext> context;
+
+    ~Holder ()
+    {
+        current = nullptr;
+        ending = true;
+    }
+};
+thread_local Holder holder;
+
+CuThreadContext& install (std::shared_ptr<CuThreadContext> context)
+{
+    current = context.get ();
+    holder.context = std::move (context);
+    return *current;
+}
+}
 
 CuThreadContext& CuThreadContext::Get ()
 {
-    thread_local CuThreadContext context = []
-    {
-        CuThreadContext fresh;
-        fresh.details.SetPrependLines (true);
-        return fresh;
-    }();
-    return context;
+    if (current)
+        return *current;
+    if (!ending)
+        return install (std::make_shared<CuThreadContext> ());
+    current = new CuThreadContext; // nobody is left to free it
+    return *current;
 }
 
-CuStrBuf& CuMsgSink::Buffer (int id)
+CuThreadHandover CuThreadHandover::Create ()
 {
-    CuThreadContext& context = CuThreadContext::Get ();
-    const bool quiet = context.quietDepth > 0;
-    if (id != 0)
-        (quiet ? context.nestedId : context.messageId) = id;
-    return quiet ? context.nested : context.details;
+    const CuThreadContext& creator = CuThreadContext::Get ();
+    CuThreadHandover handover;
+    handover.context_ = std::make_shared<CuThreadContext> ();
+    CuThreadContext& worker = *handover.context_;
+    worker.display = creator.display;
+    worker.dialog = creator.dialog;
+    worker.noProgramHeader = creator.noProgramHeader;
+    worker.wrapBody = creator.wrapBody;
+    worker.startAccount = creator.startAccount;
+    worker.secondStartAccount = creator.secondStartAccount;
+    return handover;
 }
 
-void CuMsgSink::ClearError ()
+void CuThreadHandover::Install (const CuThreadHandover& handover)
 {
-    CuThreadContext& context = CuThreadContext::Get ();
-    context.details.Clear ();
-    context.messageId = 0;
+    if (handover.context_)
+        install (handover.context_);
 }
 
-CuMsgSuppress::CuMsgSuppress ()
+void CuThreadHandover::MergeAndFree (CuThreadHandover& handover)
 {
-    ++CuThreadContext::Get ().quietDepth;
-}
-
-CuMsgSuppress::~CuMsgSuppress ()
-{
-    // A report inside the scope has ended all quiet phases already.
-    CuThreadContext& context = CuThreadContext::Get ();
-    if (context.quietDepth > 0 && --context.quietDepth == 0)
-        context.nested.Clear ();
+    const std::shared_ptr<CuThreadContext> worker = std::exchange (handover.context_, nullptr);
+    if (!worker)
+        return;
+    if (!worker->details.IsEmpty ())
+        CuMsgSink::Buffer (worker->messageId).AddLine ("[*]", worker->details.Peek ());
+    CuThreadContext& creator = CuThreadContext::Get ();
+    creator.message.Append (worker->message.Peek ());
+    if (worker->exitCode != 0)
+        creator.exitCode = worker->exitCode;
 }
