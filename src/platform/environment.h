@@ -1,0 +1,27 @@
+// The variables of the environment, as the program and its scripts see them.
+//
+// The host's own functions are not safe between threads, so the program keeps a table of its own, taken from the host
+// at the first use. Names count without regard to case. Inside, PATH and the directories for temporary files hold
+// drive paths, PATH separated by ";"; programs that are started get them back in the host's form. Variables that
+// scripts expect on every system (windir, COMSPEC, PATHEXT ...) have a value even where the host knows none.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace platform
+{
+std::optional<std::string> environment (std::string_view name);
+
+// Without a value the variable goes. Programs started from now on see the change. False for an impossible name.
+bool setEnvironment (std::string_view name, std::optional<std::string_view> value);
+
+// All variables, sorted by name.
+std::vector<std::pair<std::string, std::string>> environmentVariables ();
+
+// What a started program gets: "NAME=value" in the host's own form and encoding.
+std::vector<std::string> hostEnvironment ();
+}

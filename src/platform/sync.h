@@ -1,0 +1,42 @@
+// Events between threads, and what the host keeps for each thread.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+
+namespace platform
+{
+// Stays signalled until it is reset. Waiting costs no time of the processor.
+class Event
+{
+public:
+    Event ();
+    ~Event ();
+    Event (const Event&) = delete;
+    Event& operator= (const Event&) = delete;
+
+    void set () noexcept;
+    void reset () noexcept;
+    bool isSet () const noexcept;
+
+    // False once the time is up, in milliseconds; without one it waits for as long as it takes.
+    bool wait (std::optional<std::uint32_t> timeout = {}) const noexcept;
+
+    // For waits of this room that watch other things too. Readable while signalled.
+    int descriptor () const noexcept { return descriptor_; }
+
+private:
+    int descriptor_;
+};
+
+// The place of the first signalled event in the list; nothing once the time is up.
+std::optional<std::size_t> waitForAny (std::initializer_list<const Event*> events,
+                                       std::optional<std::uint32_t> timeout = {}) noexcept;
+
+std::uint32_t currentThreadId () noexcept;
+
+// For the calling thread: -15 to 15, 0 is normal.
+bool setThreadPriority (int priority) noexcept;
+}
