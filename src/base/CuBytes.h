@@ -24,6 +24,13 @@ public:
     // With its closing NUL.
     void PutText (std::string_view text) { (data_ += text) += '\0'; }
 
+    // UTF-16, without a closing NUL.
+    void PutWide (std::u16string_view text)
+    {
+        for (const char16_t unit : text)
+            Put<std::uint16_t> (unit);
+    }
+
     std::string& Data () noexcept { return data_; }
 
 private:
@@ -68,6 +75,17 @@ public:
         }
         const std::string_view text = rest_.substr (0, length);
         rest_.remove_prefix (length + 1);
+        return text;
+    }
+
+    // UTF-16, so many units.
+    std::u16string GetWide (std::size_t count)
+    {
+        std::u16string text;
+        if (count > Left () / 2)
+            Fail ();
+        for (text.reserve (ok_ ? count : 0); ok_ && text.size () < count;)
+            text += static_cast<char16_t> (Get<std::uint16_t> ());
         return text;
     }
 

@@ -5,6 +5,8 @@
 
 namespace
 {
+constexpr std::size_t guidLength = 38;
+
 bool sameWeights (const char* a, const char* b, std::size_t n) noexcept
 {
     for (std::size_t i = 0; i < n; ++i)
@@ -107,6 +109,26 @@ bool CuIsInteger (std::string_view text) noexcept
     if (!text.empty () && (text[0] == '+' || text[0] == '-'))
         text = CuSkipWhite (text.substr (1));
     return !text.empty () && std::all_of (text.begin (), text.end (), CuIsDigit);
+}
+
+bool CuIsGuidText (std::string_view text) noexcept
+{
+    return text.size () == guidLength && CuStartsWithGuid (text);
+}
+
+bool CuStartsWithGuid (std::string_view text) noexcept
+{
+    return text.size () >= guidLength && text[0] == '{' && text[9] == '-' && text[14] == '-' && text[19] == '-' &&
+           text[24] == '-' && text[37] == '}';
+}
+
+std::string CuTidyLine (std::string_view text)
+{
+    while (!text.empty () && (CuIsWhite (text.back ()) || text.back () == '.'))
+        text.remove_suffix (1);
+    std::string line (text);
+    std::replace_if (line.begin (), line.end (), CuIsWhite, ' ');
+    return line;
 }
 
 std::size_t CuNameHash::operator() (std::string_view name) const noexcept

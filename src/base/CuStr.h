@@ -35,6 +35,14 @@ bool CuIsUrl (std::string_view text) noexcept;
 // Digits with an optional sign, white space around either.
 bool CuIsInteger (std::string_view text) noexcept;
 
+// An identifier in its text form, {xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx}, alone or with more behind it. Only the
+// punctuation is looked at.
+bool CuIsGuidText (std::string_view text) noexcept;
+bool CuStartsWithGuid (std::string_view text) noexcept;
+
+// One line without a full stop at its end, as messages need it.
+std::string CuTidyLine (std::string_view text);
+
 // Hash and equality for containers keyed by names.
 struct CuNameHash
 {
