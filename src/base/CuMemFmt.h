@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -60,16 +61,16 @@ public:
     bool GetMem (int id, std::string& bytes);
 
 private:
-    struct ChunkHeader;
-
-    void PrepareWrite ();
-    bool ExpectType (int id, unsigned char type);
+    void PutItem (std::uint8_t type, std::string_view payload);
+    template <class Value, class Read>
+    bool GetItem (int id, std::uint8_t type, Value& value, Read read);
+    bool AtEnd () const noexcept;
     bool SkipToChunk (int id, bool* atEnd);
 
     std::string written_;
-    std::string copy_;
-    std::string_view rest_; // of the attached memory
     bool chunkBegun_ = false;
     bool ended_ = false;
-    bool attached_ = false;
+
+    std::string copy_;
+    std::optional<std::string_view> rest_; // of the attached memory
 };
