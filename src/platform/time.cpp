@@ -14,9 +14,8 @@ constexpr std::int64_t secondsPerDay = 86'400;
 constexpr std::int64_t unixEpoch = 11'644'473'600; // its distance from 1601 in seconds
 
 constexpr std::chrono::sys_days firstDay {std::chrono::year {firstYear} / 1 / 1};
-constexpr FileTime calendarEnd =
-    static_cast<FileTime> ((std::chrono::sys_days {std::chrono::year {lastYear + 1} / 1 / 1} - firstDay).count ()) *
-    unitsPerDay;
+static_assert ((std::chrono::sys_days {std::chrono::year {lastYear + 1} / 1 / 1} - firstDay).count () * unitsPerDay ==
+               calendarEnd);
 
 std::int64_t now (clockid_t clock, std::int64_t countsPerSecond) noexcept
 {

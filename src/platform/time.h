@@ -16,6 +16,9 @@ using FileTime = std::uint64_t;
 inline constexpr FileTime unitsPerSecond = 10'000'000;
 inline constexpr FileTime unitsPerDay = 86'400 * unitsPerSecond;
 
+// The first moment behind the calendar.
+inline constexpr FileTime calendarEnd = 10'674'942 * unitsPerDay;
+
 struct CalendarTime
 {
     int year = 1601;
