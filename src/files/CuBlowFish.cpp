@@ -1,0 +1,197 @@
+#include "files/CuBlowFish.h"
+
+#include "files/CuBlowFishDigits.h"
+
+#include <algorithm>
+#include <random>
+
+namespace
+{
+constexpr std::size_t BlockSize = 8;
+
+// Each block waits for its own table look-ups, so several are worked on side by side.
+constexpr std::size_t SideBySide = 4;
+
+struct Block
+{
+    std::uint32_t left, right;
+};
+
+constexpr std::uint32_t reversed (std::uint32_t word) noexcept
+{
+    return word >> 24 | (word >> 8 & 0xFF00) | (word << 8 & 0xFF0000) | word << 24;
+}
+
+std::uint32_t loadHalf (const char* bytes) noexcept
+{
+    std::uint32_t half = 0;
+    for (int i = 0; i < 4; ++i)
+        half |= static_cast<std::uint32_t> (static_cast<unsigned char> (bytes[i])) << (8 * i);
+    return half;
+}
+
+void storeHalf (char* bytes, std::uint32_t half) noexcept
+{
+    for (int i = 0; i < 4; ++i)
+        bytes[i] = static_cast<char> (half >> (8 * i));
+}
+
+// The sixteen rounds. Enciphering takes the words of `p` upwards, deciphering downwards.
+template <bool Encrypt, std::size_t Count>
+void runRounds (const std::array<std::uint32_t, 18>& p, const std::array<std::array<std::uint32_t, 256>, 4>& s,
+                std::array<Block, Count>& blocks) noexcept
+{
+    const auto word = [&p] (std::size_t i) { return Encrypt ? p[i] : p[17 - i]; };
+    const auto mix = [&s] (std::uint32_t x)
+    { return ((s[0][x >> 24] + s[1][x >> 16 & 0xFF]) ^ s[2][x >> 8 & 0xFF]) + s[3][x & 0xFF]; };
+    for (std::size_t i = 0; i < 16; i += 2)
+    {
+        for (Block& block : blocks)
+        {
+            block.left ^= word (i);
+            block.right ^= mix (block.left);
+        }
+        for (Block& block : blocks)
+        {
+            block.right ^= word (i + 1);
+            block.left ^= mix (block.right);
+        }
+    }
+    for (Block& block : blocks)
+        block = {block.right ^ word (17), block.left ^ word (16)};
+}
+
+template <bool Encrypt, std::size_t Count>
+void convertBlocks (const std::array<std::uint32_t, 18>& p, const std::array<std::array<std::uint32_t, 256>, 4>& s,
+                    char* bytes) noexcept
+{
+    std::array<Block, Count> blocks;
+    for (std::size_t i = 0; i < Count; ++i)
+        blocks[i] = {loadHalf (bytes + i * BlockSize), loadHalf (bytes + i * BlockSize + 4)};
+    runRounds<Encrypt> (p, s, blocks);
+    for (std::size_t i = 0; i < Count; ++i)
+    {
+        storeHalf (bytes + i * BlockSize, blocks[i].left);
+        storeHalf (bytes + i * BlockSize + 4, blocks[i].right);
+    }
+}
+
+// In place; the length is a multiple of the block size.
+template <bool Encrypt>
+void convert (const std::array<std::uint32_t, 18>& p, const std::array<std::array<std::uint32_t, 256>, 4>& s,
+              std::string& data) noexcept
+{
+    std::size_t i = 0;
+    for (; i + SideBySide * BlockSize <= data.size (); i += SideBySide * BlockSize)
+        convertBlocks<Encrypt, SideBySide> (p, s, data.data () + i);
+    for (; i < data.size (); i += BlockSize)
+        convertBlocks<Encrypt, 1> (p, s, data.data () + i);
+}
+
+std::array<char, 2> randomBytes ()
+{
+    thread_local std::minstd_rand generator (std::random_device {}());
+    const auto number = generator () >> 8;
+    return {static_cast<char> (number), static_cast<char> (number >> 8)};
+}
+
+constexpr std::string_view Trailer {"\0\0\0", 3};
+}
+
+void CuBlowFish::SetKey (std::string_view key)
+{
+    auto digit = CuBlowFishDigits.begin ();
+    for (std::uint32_t& word : p_)
+        word = reversed (*digit++);
+    for (auto& box : s_)
+        for (std::uint32_t& word : box)
+            word = reversed (*digit++);
+
+    if (!key.empty ())
+    {
+        std::size_t next = 0;
+        for (std::uint32_t& word : p_)
+        {
+            std::uint32_t part = 0;
+            for (int i = 0; i < 4; ++i, next = (next + 1) % key.size ())
+                part = part << 8 | static_cast<unsigned char> (key[next]);
+            word ^= part;
+        }
+    }
+
+    std::uint32_t left = 0, right = 0;
+    const auto replace = [&] (auto& words)
+    {
+        for (std::size_t i = 0; i < words.size (); i += 2)
+        {
+            EncryptBlock (left, right);
+            words[i] = left;
+            words[i + 1] = right;
+        }
+    };
+    replace (p_);
+    for (auto& box : s_)
+        replace (box);
+}
+
+void CuBlowFish::EncryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept
+{
+    std::array<Block, 1> block {{{left, right}}};
+    runRounds<true> (p_, s_, block);
+    left = block[0].left;
+    right = block[0].right;
+}
+
+void CuBlowFish::DecryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept
+{
+    std::array<Block, 1> block {{{left, right}}};
+    runRounds<false> (p_, s_, block);
+    left = block[0].left;
+    right = block[0].right;
+}
+
+// The envelope: three random bytes, the complement of the first, then the data and three zeros, the bytes masked in
+// turn with the second and the third random byte.
+std::string CuBlowFish::Pack (std::string_view data, CuEnvelope envelope) const
+{
+    const std::size_t length = data.size () + (envelope == CuEnvelope::With ? 4 + Trailer.size () : 0);
+    const std::size_t filledUp = (length + BlockSize - 1) / BlockSize * BlockSize;
+    std::string result;
+    result.reserve (filledUp);
+    if (envelope == CuEnvelope::With)
+    {
+        const char first = randomBytes ()[0];
+        const std::array<char, 2> mask = randomBytes ();
+        result.append ({first, mask[0], mask[1], static_cast<char> (~first)});
+        result.append (data).append (Trailer);
+        for (std::size_t i = 4; i < result.size (); ++i)
+            result[i] ^= mask[i % 2];
+    }
+    else
+        result.append (data);
+    result.resize (filledUp);
+    convert<true> (p_, s_, result);
+    return result;
+}
+
+std::optional<std::string> CuBlowFish::Unpack (std::string_view data, CuEnvelope envelope) const
+{
+    if (data.size () % BlockSize != 0)
+        return std::nullopt;
+    std::string result (data);
+    convert<false> (p_, s_, result);
+    if (envelope == CuEnvelope::Without)
+        return result;
+
+    if (result.empty () || result[0] + result[3] != 0xFF)
+        return std::nullopt;
+    const std::array<char, 2> mask {result[1], result[2]};
+    result.erase (0, 4);
+    for (std::size_t i = 0; i < result.size (); ++i)
+        result[i] ^= mask[i % 2];
+    const std::string_view end =
+        std::string_view (result).substr (result.size () - std::min<std::size_t> (result.size (), 10));
+    if (end.find (Trailer) == std::string_view::npos)
+        return std::nullopt;
+    return result;
+}
