@@ -4,25 +4,65 @@
 // extension libraries add. Records are constant data; a signature is read when its function is first called.
 #pragma once
 
-#include "script/value/CwSType.h"
+#include "script/value/CwSRange.h"
+#include "script/value/CwSValue.h"
 
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
 
 class CwScript;
-class CwSValue;
 struct CwSSignature;
 
-// One call of a built-in.
+// One call of a built-in. The arguments have the types of the signature; they lie where the engine has them, and are
+// read and copied only.
 struct CwSCall
 {
-    CwScript* engine;    // null where a value is worked on outside of any script
-    CwSValue* receiver;  // the value that a method is called on; null for a global function
-    CwSValue* arguments; // one for each parameter, VOID where the call leaves it out; then the further ones
-    std::size_t count;   // of the arguments
-    bool checkOnly;      // act on nothing, only give a value of the result's type
-    CwSValue& result;    // VOID until the function sets it
+    CwScript* engine;          // null where a value is worked on outside of any script
+    CwSValue* receiver;        // the value that a method is called on; null for a global function
+    const CwSValue* arguments; // one for each parameter, VOID where the call leaves it out; then the further ones
+    std::size_t count;         // of the arguments
+    bool checkOnly;            // act on nothing, only give a value of the result's type
+    CwSValue& result;          // VOID until the function sets it
+
+    const CwSValue& operator[] (std::size_t i) const noexcept { return arguments[i]; }
+    bool Has (std::size_t i) const noexcept { return i < count && arguments[i].IsGiven (); }
+
+    // An argument by its place, or what holds when the call leaves it out.
+    std::string_view Text (std::size_t i, std::string_view otherwise = {}) const noexcept
+    {
+        return Has (i) ? arguments[i].GetString () : otherwise;
+    }
+    std::int64_t Integer (std::size_t i, std::int64_t otherwise = 0) const noexcept
+    {
+        return Has (i) ? arguments[i].GetInteger () : otherwise;
+    }
+    bool Bool (std::size_t i, bool otherwise = false) const noexcept
+    {
+        return Has (i) ? arguments[i].GetBool () : otherwise;
+    }
+
+    // The same for a number of 32 bits; nothing, after a message, when it does not fit.
+    std::optional<std::int64_t> Int32 (std::size_t i, std::int64_t otherwise = 0) const
+    {
+        return CheckInt32Range (Integer (i, otherwise));
+    }
+    std::optional<std::int64_t> UInt32 (std::size_t i, std::int64_t otherwise = 0) const
+    {
+        return CheckUInt32Range (Integer (i, otherwise));
+    }
+
+    // The further arguments of an open-ended signature, up to the first that is not given.
+    std::span<const CwSValue> From (std::size_t first) const noexcept
+    {
+        std::size_t end = first;
+        while (Has (end))
+            ++end;
+        return {arguments + first, end - first};
+    }
 };
 
 // False after a reported failure, so that a function can end with `return CuFail (...)`.

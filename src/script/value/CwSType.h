@@ -37,7 +37,8 @@ enum class CwSType : std::uint8_t
     Ini,
     Graphic,
     RepoLink,
-    NotGiven // an optional argument that a call left out; never a declared type
+    NotGiven, // an optional argument that a call left out; never a declared type
+    Hidden    // an object of the engine's own that no script sees
 };
 
 inline constexpr int CwSTypeCount = 30;

@@ -1,0 +1,30 @@
+// What LIST, ARRAY, MAP and TABLE have in common: each holds its full type, so that nobody has to put it together, and
+// every element has been converted to the element type.
+//
+// Element addresses are good until the container next changes, and script code may change it: never keep one across a
+// call of the script. Positions count from 0 here and from 1 in scripts and messages.
+#pragma once
+
+#include "script/value/CwSValue.h"
+
+#include <string>
+#include <string_view>
+
+class CwSContainer : public CwSRefVar
+{
+public:
+    CwSTypeDesc GetValueType () const noexcept { return type_; }
+    CwSTypeDesc GetElementType () const noexcept { return type_.GetElementType (); }
+
+protected:
+    explicit CwSContainer (CwSTypeDesc type) { SetValueType (type); }
+
+    void SetValueType (CwSTypeDesc type)
+    {
+        type_ = type;
+        SetCanHoldItself (type.Detail ().holdsAny && type.Type () != CwSType::ValueList);
+    }
+
+private:
+    CwSTypeDesc type_;
+};

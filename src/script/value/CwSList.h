@@ -1,0 +1,103 @@
+// LIST, and VALUELIST, the list of values between braces: elements in one growing array.
+#pragma once
+
+#include "script/value/CwSContainer.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+class CwScript;
+
+class CwSList : public CwSContainer
+{
+public:
+    static constexpr CwSType type = CwSType::List;
+
+    // The type of the whole list: CwSTypeDesc::InitList (CwSType::String).
+    explicit CwSList (CwSTypeDesc listType = CwSTypeDesc::InitList (CwSType::Any)) : CwSContainer (listType) {}
+
+    void SetElementType (CwSTypeDesc element); // and empties the list
+
+    std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size ()); }
+    std::span<CwSValue> Values () noexcept { return values_; }
+    std::span<const CwSValue> Values () const noexcept { return values_; }
+
+    // Null without a message when there is no such element. The one way to an element, so keep it short.
+    CwSValue* Find (std::int64_t position) noexcept
+    {
+        return static_cast<std::uint64_t> (position) < values_.size () ? &values_[position] : nullptr;
+    }
+    CwSValue* GetValueAddress (std::int64_t position); // null after a message
+
+    bool SetAt (std::int64_t position, CwSValue value);
+
+    // Adds a value, or all elements of a LIST; gives the place of the first one.
+    std::optional<std::int64_t> Add (CwSValue value);
+    void AddString (std::string_view text); // to a list of texts
+    void Reserve (std::size_t count) { values_.reserve (count); }
+
+    bool InsertAt (std::int64_t position, CwSValue value);
+    bool Remove (std::int64_t position);
+    void Clear () noexcept;
+    bool CopyFrom (const CwSList& source);
+
+    // The place of the first equal element at or behind `start`, or -1. Nothing after a message.
+    std::optional<std::int64_t> Find (CwSValue value, std::int64_t start);
+
+    // Elements equal to `delimiter` cut the list into groups; only the given one stays.
+    bool Filter (std::int64_t group, CwSValue delimiter);
+
+    // Orders two elements, as a script's callback does: negative, 0 or positive; nothing after a message.
+    class SortCB
+    {
+    public:
+        virtual ~SortCB () = default;
+        virtual std::optional<int> Compare (const CwSValue& first, const CwSValue& second) = 0;
+
+        // Finds the order that a callback of the running script gives; null after a message. The engine puts its
+        // function here at start-up.
+        static inline std::unique_ptr<SortCB> (*find) (CwScript& engine, std::string_view callback) = nullptr;
+    };
+    bool Sort (bool ascending, SortCB* order = nullptr);
+
+    // Changes the texts of a list of texts; `change` gives nothing for a text that stays.
+    template <class Change>
+    bool ChangeTexts (Change change)
+    {
+        if (!CheckTexts ())
+            return false;
+        for (CwSValue& value : values_)
+            if (const std::optional<std::string> text = change (value.GetString ()))
+                value.SetString (*text);
+        return true;
+    }
+    bool Replace (std::string_view find, std::string_view replacement, bool caseSensitive);
+
+    std::optional<std::string> PlainString (std::string_view delimiter) const;
+    std::optional<std::string> QuotedString (char delimiter, char quote, bool quoteAll) const;
+
+    // The text that can be read back: "a|b\|c|d".
+    std::optional<std::string> Format (unsigned flags) const;
+
+    // A further list of the caller's own, made when first asked for; it goes when the list is emptied.
+    CwSList& GetSubList ();
+
+    void VisitValues (Visitor& visitor) override;
+
+private:
+    bool CheckTexts () const;
+
+    std::vector<CwSValue> values_;
+    CwSRef<CwSList> subList_;
+};
+
+// A list of texts.
+class CwSMultiSz : public CwSList
+{
+public:
+    CwSMultiSz () : CwSList (CwSTypeDesc::InitList (CwSType::String)) {}
+};

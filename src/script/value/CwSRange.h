@@ -1,0 +1,9 @@
+// Scripts count with 64 bits; much of what they call counts with 32.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+// Nothing, after a message, for a number that does not fit.
+std::optional<std::int64_t> CheckInt32Range (std::int64_t value);
+std::optional<std::int64_t> CheckUInt32Range (std::int64_t value);

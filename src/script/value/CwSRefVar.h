@@ -1,0 +1,131 @@
+// What values share: texts and objects on the heap, each with a count of the values that point at it.
+//
+// Counting is plain arithmetic: a value and all that it shares belong to one thread at a time. What goes to another
+// thread is copied first. Letting go of an object never recurses deeply, however long the chain behind it is.
+#pragma once
+
+#include "script/value/CwSType.h"
+
+#include <concepts>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <utility>
+
+class CwSValue;
+
+class CwSCounted
+{
+public:
+    CwSCounted (const CwSCounted&) = delete;
+    CwSCounted& operator= (const CwSCounted&) = delete;
+
+    void AddRef () const noexcept { ++count_; }
+    bool DropRef () const noexcept { return --count_ == 0; } // true: the last one is gone
+    std::int32_t RefCount () const noexcept { return count_; }
+
+protected:
+    constexpr CwSCounted () noexcept = default;
+    ~CwSCounted () = default;
+
+private:
+    mutable std::int32_t count_ = 0;
+};
+
+// The base of all objects that values share. An object begins with count 0 and is handed at once to a value
+// (CwSValue::SetObject) or to a CwSRef.
+class CwSRefVar : public CwSCounted
+{
+public:
+    virtual ~CwSRefVar ();
+
+    void Release () const noexcept
+    {
+        if (DropRef ())
+            Dispose (this);
+    }
+    static void Dispose (const CwSRefVar* object) noexcept; // with count 0
+
+    // What kinds can do that are no containers; one that cannot keeps these defaults, and the value reports it.
+    virtual CwSRefVar* MakeCopy () const { return nullptr; }
+    virtual std::optional<int> CompareTo (const CwSRefVar&) const { return std::nullopt; }
+    virtual std::optional<std::string> GetText () const { return std::nullopt; }
+    virtual std::optional<std::string> GetPlainText () const { return GetText (); }
+
+    // Shows every value that the object holds, so that objects are found which only hold each other.
+    class Visitor
+    {
+    public:
+        virtual void Visit (CwSValue& value) = 0;
+
+    protected:
+        ~Visitor () = default;
+    };
+    virtual void VisitValues (Visitor&) {}
+
+    // Frees objects of this thread that nothing reaches any more except themselves, as a list in one of its own
+    // elements. Only between two runs of scripts: no other thread may be using an object of this one.
+    static void FreeCycles ();
+
+protected:
+    CwSRefVar () noexcept = default;
+
+    // Objects with places for ANY values can come to hold themselves; FreeCycles looks at those that said so here.
+    void SetCanHoldItself (bool can);
+
+private:
+    friend class CwSCycles;
+    std::uint32_t place_ = 0;
+};
+
+// Keeps an object alive outside of values.
+template <class Object>
+class CwSRef
+{
+public:
+    CwSRef () noexcept = default;
+    CwSRef (Object* object) noexcept : object_ (object)
+    {
+        if (object_)
+            object_->AddRef ();
+    }
+    CwSRef (const CwSRef& other) noexcept : CwSRef (other.object_) {}
+    CwSRef (CwSRef&& other) noexcept : object_ (std::exchange (other.object_, nullptr)) {}
+    ~CwSRef ()
+    {
+        if (object_)
+            object_->Release ();
+    }
+    CwSRef& operator= (CwSRef other) noexcept
+    {
+        std::swap (object_, other.object_);
+        return *this;
+    }
+
+    Object* Get () const noexcept { return object_; }
+    Object* operator->() const noexcept { return object_; }
+    Object& operator* () const noexcept { return *object_; }
+    explicit operator bool () const noexcept { return object_; }
+
+private:
+    Object* object_ = nullptr;
+};
+
+// How the kinds of objects that are no containers come into being. Each names itself at start-up, beside its class:
+//     const CwSObjectKind kind (CwSType::Tree, [] () -> CwSRefVar* { return new CwSTree; }, ReadTree);
+class CwSObjectKind
+{
+public:
+    using Create = CwSRefVar* (*)();
+    using Read = CwSRefVar* (*)(std::string_view text); // null after a message
+
+    CwSObjectKind (CwSType type, Create create, Read read = nullptr) noexcept;
+
+    static const CwSObjectKind* Find (CwSType type) noexcept;
+
+    Create create = nullptr;
+    Read read = nullptr; // none for a kind without a text form
+
+private:
+    CwSObjectKind () noexcept = default;
+};

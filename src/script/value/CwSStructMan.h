@@ -1,0 +1,32 @@
+// The structure types that an engine knows: the ones that the program brings (their names begin with "cc"), and those
+// that libraries and scripts declare. A later one hides an earlier one of the same name.
+#pragma once
+
+#include "script/value/CwSTypeDesc.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CwSStructMan
+{
+public:
+    struct Record
+    {
+        std::string origin; // the library that brought the type; empty for the program's own
+        CwSTypeDesc type;
+    };
+
+    CwSStructMan ();
+    virtual ~CwSStructMan () = default;
+
+    virtual std::optional<CwSTypeDesc> FindStruct (std::string_view name) const;
+
+    void AddStruct (CwSTypeDesc type, std::string_view origin = {});
+
+    // Newest last.
+    std::span<const Record> Structs () const noexcept { return structs_; }
+
+private:
+    std::vector<Record> structs_;
+};
