@@ -11,31 +11,18 @@ namespace platform
 {
 namespace
 {
-std::string userDirectory ()
-{
-    if (const char* const home = std::getenv ("HOME"); home && *home == '/')
-        return home;
-    const passwd* const user = getpwuid (getuid ());
-    return user && user->pw_dir ? user->pw_dir : "/";
-}
-
 std::string findHome ()
 {
-    std::filesystem::path home;
-    if (const char* const named = std::getenv ("VELANTIS_HOME"); named && *named)
-        home = std::filesystem::absolute (named);
-    else if (const char* const data = std::getenv ("XDG_DATA_HOME"); data && *data == '/')
-        home = std::filesystem::path (data) / "velantis";
-    else
-        home = std::filesystem::path (userDirectory ()) / ".local/share/velantis";
+    const char* const named = std::getenv ("VELANTIS_HOME");
+    std::string home = named && *named ? std::filesystem::absolute (named).lexically_normal ().string ()
+                                       : userDirectory ("XDG_DATA_HOME", ".local/share") + "/velantis";
+    while (home.size () > 1 && home.ends_with ('/'))
+        home.pop_back ();
 
     std::error_code ignored; // whoever opens something in it meets the reason
-    std::filesystem::create_directories (home.parent_path (), ignored);
+    std::filesystem::create_directories (std::filesystem::path (home).parent_path (), ignored);
     mkdir (home.c_str (), 0700);
-    std::string name = home.lexically_normal ().string ();
-    while (name.size () > 1 && name.back () == '/')
-        name.pop_back ();
-    return name;
+    return home;
 }
 
 std::string findMachineDirectory ()
@@ -46,6 +33,20 @@ std::string findMachineDirectory ()
     const bool useShared = !(named && *named) && stat (shared, &info) == 0 && S_ISDIR (info.st_mode);
     return useShared ? shared : homeDirectory ();
 }
+}
+
+std::string userHome ()
+{
+    if (const char* const home = std::getenv ("HOME"); home && *home == '/')
+        return home;
+    const passwd* const user = getpwuid (getuid ());
+    return user && user->pw_dir ? user->pw_dir : "/";
+}
+
+std::string userDirectory (const char* variable, std::string_view usual)
+{
+    const char* const named = std::getenv (variable);
+    return named && *named == '/' ? named : std::filesystem::path (userHome ()) / usual;
 }
 
 const std::string& homeDirectory ()

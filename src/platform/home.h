@@ -4,6 +4,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace platform
 {
@@ -13,4 +14,9 @@ const std::string& homeDirectory ();
 // Where the machine's own state lies: /var/lib/velantis where that exists, else the home. A home named by VELANTIS_HOME
 // holds everything.
 const std::string& machineDirectory ();
+
+// The home of the user on the host, and the directory for one kind of files: the one that the variable names, else the
+// usual one below the home.
+std::string userHome ();
+std::string userDirectory (const char* variable, std::string_view usual);
 }

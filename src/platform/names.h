@@ -21,7 +21,7 @@ std::optional<std::string> toHostName (std::string_view name);
 std::string fromHostText (std::string_view hostText);
 std::string toHostText (std::string_view text);
 
-// How many bytes the character at the start of the text has: 5 for an encoded one, else 1.
+// How many bytes the character at the start of the text has: 5 or 10 for an encoded one, else 1.
 std::size_t nameCharLength (std::string_view text) noexcept;
 
 // The form in which two host names are equal that differ in letter case only.

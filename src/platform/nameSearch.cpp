@@ -1,0 +1,175 @@
+#include "platform/nameSearch.h"
+
+#include "platform/names.h"
+
+#include <dirent.h>
+#include <linux/magic.h>
+#include <sys/inotify.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <list>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+
+namespace platform
+{
+namespace
+{
+constexpr int worthAnIndex = 1000; // entries
+constexpr std::size_t indexesKept = 8;
+
+struct CloseDirectory
+{
+    void operator() (DIR* directory) const { closedir (directory); }
+};
+using Directory = std::unique_ptr<DIR, CloseDirectory>;
+
+// Only where all changes are made through this host does it tell of all of them.
+bool tellsChanges (const std::string& directory)
+{
+    constexpr std::array<unsigned long, 7> local = {EXT4_SUPER_MAGIC,     BTRFS_SUPER_MAGIC, XFS_SUPER_MAGIC,
+                                                    TMPFS_MAGIC,          F2FS_SUPER_MAGIC,  MSDOS_SUPER_MAGIC,
+                                                    OVERLAYFS_SUPER_MAGIC};
+    struct statfs info;
+    return statfs (directory.c_str (), &info) == 0 &&
+           std::find (local.begin (), local.end (), static_cast<unsigned long> (info.f_type)) != local.end ();
+}
+
+class DirectoryIndex
+{
+public:
+    DirectoryIndex (const std::string& directory, const struct stat& info)
+        : device_ (info.st_dev), inode_ (info.st_ino), notes_ (inotify_init1 (IN_NONBLOCK | IN_CLOEXEC))
+    {
+        constexpr std::uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
+        valid_ = notes_ >= 0 && inotify_add_watch (notes_, directory.c_str (), changes) >= 0;
+        const Directory open (valid_ ? opendir (directory.c_str ()) : nullptr);
+        valid_ = open != nullptr;
+        while (const dirent* const entry = valid_ ? readdir (open.get ()) : nullptr)
+            add (entry->d_name);
+    }
+    ~DirectoryIndex ()
+    {
+        if (notes_ >= 0)
+            close (notes_);
+    }
+    DirectoryIndex (const DirectoryIndex&) = delete;
+    DirectoryIndex& operator= (const DirectoryIndex&) = delete;
+
+    bool isFor (const struct stat& info) const { return device_ == info.st_dev && inode_ == info.st_ino; }
+
+    // Takes in what has changed; false when the index is of no use any more.
+    bool update ()
+    {
+        alignas (inotify_event) std::array<char, 16384> buffer;
+        ssize_t size = 0;
+        while (valid_ && (size = read (notes_, buffer.data (), buffer.size ())) > 0)
+            for (ssize_t position = 0; position < size;)
+            {
+                const auto* const event = reinterpret_cast<const inotify_event*> (buffer.data () + position);
+                position += static_cast<ssize_t> (sizeof (inotify_event) + event->len);
+                if (event->mask & (IN_CREATE | IN_MOVED_TO))
+                    add (event->name);
+                else if (event->mask & (IN_DELETE | IN_MOVED_FROM))
+                    remove (event->name);
+                else
+                    valid_ = false; // notes were lost, or the directory is gone
+            }
+        return valid_;
+    }
+
+    NameMatch find (const std::string& folded, std::string& found) const
+    {
+        const auto [first, last] = names_.equal_range (folded);
+        if (first == last)
+            return NameMatch::None;
+        found = first->second;
+        return std::next (first) == last ? NameMatch::One : NameMatch::Several;
+    }
+
+private:
+    // A change between the start of the notes and the first reading is told twice.
+    void add (std::string name)
+    {
+        std::string folded = foldHostName (name);
+        const auto [first, last] = names_.equal_range (folded);
+        if (std::none_of (first, last, [&] (const auto& entry) { return entry.second == name; }))
+            names_.emplace (std::move (folded), std::move (name));
+    }
+
+    void remove (std::string_view name)
+    {
+        const auto [first, last] = names_.equal_range (foldHostName (name));
+        const auto gone = std::find_if (first, last, [&] (const auto& entry) { return entry.second == name; });
+        if (gone != last)
+            names_.erase (gone);
+    }
+
+    dev_t device_;
+    ino_t inode_;
+    int notes_;
+    bool valid_ = false;
+    std::unordered_multimap<std::string, std::string> names_; // folded name, name
+};
+
+std::mutex indexesLock;
+std::list<DirectoryIndex> indexes; // the latest used first
+
+std::optional<NameMatch> findIndexed (const struct stat& info, const std::string& folded, std::string& found)
+{
+    const std::lock_guard lock (indexesLock);
+    const auto index =
+        std::find_if (indexes.begin (), indexes.end (), [&] (const auto& known) { return known.isFor (info); });
+    if (index == indexes.end ())
+        return std::nullopt;
+    if (!index->update ())
+    {
+        indexes.erase (index);
+        return std::nullopt;
+    }
+    indexes.splice (indexes.begin (), indexes, index);
+    return index->find (folded, found);
+}
+
+void addIndex (const std::string& directory, const struct stat& info)
+{
+    std::list<DirectoryIndex> added;
+    added.emplace_front (directory, info);
+    const std::lock_guard lock (indexesLock);
+    indexes.splice (indexes.begin (), added);
+    if (indexes.size () > indexesKept)
+        indexes.pop_back ();
+}
+}
+
+NameMatch searchName (const std::string& directory, std::string_view name, std::string& found)
+{
+    const std::string folded = foldHostName (name);
+    struct stat info;
+    if (stat (directory.c_str (), &info) != 0)
+        return NameMatch::None;
+    if (const auto known = findIndexed (info, folded, found))
+        return *known;
+
+    NameMatch match = NameMatch::None;
+    const Directory open (opendir (directory.c_str ()));
+    int entries = 0;
+    while (const dirent* const entry = open ? readdir (open.get ()) : nullptr)
+    {
+        ++entries;
+        if (foldHostName (entry->d_name) != folded)
+            continue;
+        match = match == NameMatch::None ? NameMatch::One : NameMatch::Several;
+        found = entry->d_name;
+    }
+    if (entries >= worthAnIndex && tellsChanges (directory))
+        addIndex (directory, info);
+    return match;
+}
+}

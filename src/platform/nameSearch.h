@@ -1,0 +1,22 @@
+// Finds the entry of a directory that differs from a name in letter case only.
+//
+// The host knows nothing of letter case, so the whole directory is read. Programs that make many files in one directory
+// ask this for each of them; a large directory is therefore read once and then followed through the host's change
+// notes, which arrive before the call that made the change has returned, so that the answer is never old.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform
+{
+enum class NameMatch
+{
+    None,
+    One,
+    Several
+};
+
+// Host paths and host names, in UTF-8.
+NameMatch searchName (const std::string& directory, std::string_view name, std::string& found);
+}

@@ -1,0 +1,193 @@
+#include "platform/names.h"
+
+#include "platform/text.h"
+
+#include <clocale>
+#include <cwctype>
+
+namespace platform
+{
+namespace
+{
+constexpr char escape = '\x8F';
+constexpr std::size_t encodedLength = 5;
+constexpr char32_t invalidByte = 0xDC00; // plus the byte: a low surrogate alone is no character
+
+bool hasMeaningInPaths (char32_t character)
+{
+    return character < 0x20 ||
+           (character < 0x80 &&
+            std::string_view ("\\:*?\"<>|").find (static_cast<char> (character)) != std::string_view::npos);
+}
+
+void appendUnit (std::string& text, char32_t unit)
+{
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    text += escape;
+    for (int shift = 12; shift >= 0; shift -= 4)
+        text += digits[unit >> shift & 15];
+}
+
+std::string encode (std::string_view hostText, bool isName)
+{
+    std::string text;
+    text.reserve (hostText.size ());
+    for (std::size_t position = 0; position < hostText.size ();)
+    {
+        const auto first = static_cast<unsigned char> (hostText[position]);
+        const auto character = nextUtf8 (hostText, position);
+        if (!character)
+        {
+            appendUnit (text, invalidByte + first);
+            continue;
+        }
+        const auto byte = byteOf (*character);
+        if (byte && *byte != escape && !(isName && hasMeaningInPaths (*character)))
+            text += *byte;
+        else if (*character < 0x10000)
+            appendUnit (text, *character);
+        else
+        {
+            appendUnit (text, 0xD7C0 + (*character >> 10));
+            appendUnit (text, 0xDC00 + (*character & 0x3FF));
+        }
+    }
+    return text;
+}
+
+std::optional<char32_t> readUnit (std::string_view text)
+{
+    if (text.size () < encodedLength || text[0] != escape)
+        return std::nullopt;
+    char32_t unit = 0;
+    for (char digit : text.substr (1, encodedLength - 1))
+    {
+        const char lower = static_cast<char> (digit | 0x20);
+        if (digit >= '0' && digit <= '9')
+            unit = unit << 4 | static_cast<char32_t> (digit - '0');
+        else if (lower >= 'a' && lower <= 'f')
+            unit = unit << 4 | static_cast<char32_t> (lower - 'a' + 10);
+        else
+            return std::nullopt;
+    }
+    return unit;
+}
+
+// Appends what the sequence at the start of the text stands for; returns its length, 0 for one that `encode` never
+// writes. Such a one could otherwise smuggle a slash or a second spelling of a name into a path.
+std::size_t decode (std::string& hostText, std::string_view text)
+{
+    const auto unit = readUnit (text);
+    if (!unit)
+        return 0;
+    if (*unit > invalidByte + 0x7F && *unit <= invalidByte + 0xFF)
+    {
+        hostText += static_cast<char> (*unit - invalidByte);
+        return encodedLength;
+    }
+    if (*unit >= 0xD800 && *unit < 0xDC00)
+    {
+        const auto low = readUnit (text.substr (encodedLength));
+        if (!low || *low < 0xDC00 || *low > 0xDFFF)
+            return 0;
+        appendUtf8 (hostText, 0x10000 + ((*unit & 0x3FF) << 10) + (*low & 0x3FF));
+        return 2 * encodedLength;
+    }
+    const bool isSurrogate = *unit >= 0xDC00 && *unit < 0xE000;
+    const bool isPlain = byteOf (*unit) && *unit != static_cast<unsigned char> (escape) && !hasMeaningInPaths (*unit);
+    if (*unit == 0 || isSurrogate || isPlain)
+        return 0;
+    appendUtf8 (hostText, *unit);
+    return encodedLength;
+}
+
+char32_t fold (char32_t character)
+{
+    static const locale_t unicode = newlocale (LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    if (character < 0x80)
+        return character >= 'a' && character <= 'z' ? character - 0x20 : character;
+    const auto upper = static_cast<char32_t> (towupper_l (static_cast<wint_t> (character), unicode));
+    return upper < 0x80 ? character : upper; // a dotless i is no I
+}
+}
+
+std::string fromHostName (std::string_view hostName)
+{
+    return encode (hostName, true);
+}
+
+std::string fromHostText (std::string_view hostText)
+{
+    return encode (hostText, false);
+}
+
+std::optional<std::string> toHostName (std::string_view name)
+{
+    std::string hostName;
+    hostName.reserve (name.size () + 8);
+    bool hasSequences = false;
+    for (std::string_view rest = name; !rest.empty ();)
+    {
+        std::size_t length = 1;
+        if (rest[0] == escape)
+        {
+            hasSequences = true;
+            length = decode (hostName, rest);
+            if (length == 0)
+                return std::nullopt;
+        }
+        else if (hasMeaningInPaths (static_cast<unsigned char> (rest[0])) || rest[0] == '/')
+            return std::nullopt;
+        else
+            appendUtf8 (hostName, unicodeOf (rest[0]));
+        rest.remove_prefix (length);
+    }
+    if (hostName.empty () || hostName == "." || hostName == "..")
+        return std::nullopt;
+    // Single bytes that join into a character would be a second, longer spelling of it.
+    if (hasSequences && fromHostName (hostName).size () != name.size ())
+        return std::nullopt;
+    return hostName;
+}
+
+std::string toHostText (std::string_view text)
+{
+    std::string hostText;
+    hostText.reserve (text.size () + 8);
+    while (!text.empty ())
+    {
+        std::size_t length = text[0] == escape ? decode (hostText, text) : 0;
+        if (length == 0)
+        {
+            appendUtf8 (hostText, unicodeOf (text[0]));
+            length = 1;
+        }
+        text.remove_prefix (length);
+    }
+    return hostText;
+}
+
+std::size_t nameCharLength (std::string_view text) noexcept
+{
+    const auto unit = text.empty () ? std::nullopt : readUnit (text);
+    if (!unit)
+        return text.empty () ? 0 : 1;
+    const bool isPair = *unit >= 0xD800 && *unit < 0xDC00 && readUnit (text.substr (encodedLength));
+    return isPair ? 2 * encodedLength : encodedLength;
+}
+
+std::string foldHostName (std::string_view hostName)
+{
+    std::string folded;
+    folded.reserve (hostName.size ());
+    for (std::size_t position = 0; position < hostName.size ();)
+    {
+        const char byte = hostName[position];
+        if (const auto character = nextUtf8 (hostName, position))
+            appendUtf8 (folded, fold (*character));
+        else
+            folded += byte;
+    }
+    return folded;
+}
+}
