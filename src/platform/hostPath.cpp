@@ -1,0 +1,276 @@
+#include "platform/hostPath.h"
+
+#include "platform/driveTable.h"
+#include "platform/nameSearch.h"
+#include "platform/names.h"
+
+#include <strings.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <utility>
+#include <vector>
+
+namespace platform
+{
+namespace
+{
+thread_local bool nativeSystemView = false;
+
+using Names = std::vector<std::string_view>;
+
+// "C:\a\b" or "\\server\share\a\b", taken apart.
+struct Parts
+{
+    std::string_view root;
+    Names names;
+};
+
+bool isLetter (char c)
+{
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+}
+
+bool isPlainName (std::string_view name, std::string_view plain)
+{
+    return name.size () == plain.size () && strncasecmp (name.data (), plain.data (), name.size ()) == 0;
+}
+
+Names splitNames (std::string_view path)
+{
+    Names names;
+    while (!path.empty ())
+    {
+        const std::size_t length = std::min (path.find ('\\'), path.size ());
+        if (length > 0)
+            names.push_back (path.substr (0, length));
+        path.remove_prefix (std::min (length + 1, path.size ()));
+    }
+    return names;
+}
+
+Parts splitPath (std::string_view path)
+{
+    std::size_t rootLength = 2;
+    if (!hasDrive (path))
+        for (int i = 0; i < 2; ++i)
+            rootLength = std::min (path.find ('\\', rootLength + static_cast<std::size_t> (i)), path.size ());
+    return {path.substr (0, rootLength), splitNames (path.substr (rootLength))};
+}
+
+std::string joinPath (std::string_view root, const Names& names)
+{
+    std::string path (root);
+    for (const std::string_view name : names)
+        (path += '\\') += name;
+    return names.empty () ? path + '\\' : path;
+}
+
+std::optional<std::string> failPath (ErrorCode code)
+{
+    fail (code);
+    return std::nullopt;
+}
+
+bool appendNames (std::string& host, const Names& names)
+{
+    for (const std::string_view name : names)
+    {
+        const auto hostName = toHostName (name);
+        if (!hostName)
+            return fail (error::invalidName);
+        if (!host.ends_with ('/'))
+            host += '/';
+        host += *hostName;
+    }
+    return true;
+}
+
+// A letter may stand for a directory below another letter, and that again, but not without end.
+std::optional<std::string> mapPath (std::string_view path, int depth)
+{
+    constexpr int deepest = 8;
+    if (depth > deepest)
+        return failPath (error::pathNotFound);
+
+    auto [root, names] = splitPath (path);
+    std::optional<std::string> host;
+    if (root == "Z:")
+        host = "/";
+    else if (root == "C:")
+    {
+        host = systemTree ();
+        // A 32-bit program finds its own system directory under this name, and the 64-bit one under one of its own.
+        if (!nativeSystemView && names.size () >= 2 && isPlainName (names[0], "Windows"))
+            names[1] = isPlainName (names[1], "System32")    ? "SysWOW64"
+                       : isPlainName (names[1], "Sysnative") ? "System32"
+                                                             : names[1];
+    }
+    else if (const auto entry = findDriveEntry (root))
+        host = entry->isAssigned ? mapPath (entry->target, depth + 1) : entry->target;
+    else
+        return failPath (hasDrive (root) ? error::pathNotFound : error::badNetworkPath);
+
+    if (!host || !appendNames (*host, names))
+        return std::nullopt;
+    return host;
+}
+
+bool exists (const std::string& host)
+{
+    struct stat info;
+    return lstat (host.c_str (), &info) == 0;
+}
+
+bool isBelow (std::string_view path, std::string_view directory)
+{
+    return path.starts_with (directory) &&
+           (path.size () == directory.size () || path[directory.size ()] == '/' || directory == "/");
+}
+
+std::string namesBelow (std::string_view host, std::string_view root, std::string_view directory)
+{
+    std::string path (root);
+    host.remove_prefix (directory.size ());
+    while (!host.empty ())
+    {
+        const std::size_t length = std::min (host.find ('/'), host.size ());
+        if (length > 0)
+            (path += '\\') += fromHostName (host.substr (0, length));
+        host.remove_prefix (std::min (length + 1, host.size ()));
+    }
+    return path.size () == root.size () ? path + '\\' : path;
+}
+
+std::string realPath (const std::string& host)
+{
+    const std::unique_ptr<char, decltype (&std::free)> real (realpath (host.c_str (), nullptr), &std::free);
+    return real ? real.get () : host;
+}
+}
+
+bool hasDrive (std::string_view path) noexcept
+{
+    return path.size () >= 2 && path[1] == ':' && isLetter (path[0]);
+}
+
+char upperLetter (char letter) noexcept
+{
+    return static_cast<char> (letter & ~0x20);
+}
+
+std::string fullPath (std::string_view path)
+{
+    constexpr std::string_view literal = "\\\\?\\", network = "UNC\\";
+    const bool isLiteral = path.starts_with (literal);
+    if (isLiteral)
+        path.remove_prefix (literal.size ());
+
+    std::string full (path);
+    if (isLiteral && isPlainName (path.substr (0, network.size ()), network))
+        full.replace (0, network.size (), "\\\\");
+    else if (hasDrive (path))
+        full = path.substr (2).starts_with ('\\') ? full : currentDirectory (path[0]) + '\\' + full.substr (2);
+    else if (!path.starts_with ("\\\\"))
+    {
+        const std::string current = currentDirectory ();
+        full = path.starts_with ('\\') ? std::string (splitPath (current).root) + full : current + '\\' + full;
+    }
+
+    const Parts parts = splitPath (full);
+    Names names;
+    for (const std::string_view name : parts.names)
+        if (isLiteral || (name != "." && name != ".."))
+            names.push_back (name);
+        else if (name == ".." && !names.empty ())
+            names.pop_back ();
+    std::string result = joinPath (parts.root, names);
+    if (hasDrive (result))
+        result[0] = upperLetter (result[0]);
+    return result;
+}
+
+std::optional<std::string> exactHostPath (std::string_view path)
+{
+    return path.empty () ? failPath (error::pathNotFound) : mapPath (fullPath (path), 0);
+}
+
+std::optional<std::string> hostPath (std::string_view path)
+{
+    auto exact = exactHostPath (path);
+    if (!exact || exists (*exact))
+        return exact;
+    if (errno != ENOENT && errno != ENOTDIR)
+    {
+        failHost ();
+        return std::nullopt;
+    }
+
+    // From the last directory that is there under its exact name.
+    std::size_t known = exact->size ();
+    do
+        known = exact->rfind ('/', known - 1);
+    while (known > 0 && !exists (exact->substr (0, known)));
+
+    std::string host = exact->substr (0, known);
+    for (std::size_t start = known + 1; start <= exact->size ();)
+    {
+        const std::size_t end = std::min (exact->find ('/', start), exact->size ());
+        const std::string directory = host.empty () ? "/" : host;
+        std::string name = exact->substr (start, end - start);
+        if (!exists (directory + '/' + name))
+        {
+            const NameMatch match = searchName (directory, name, name);
+            if (match == NameMatch::Several)
+                return failPath (error::cannotAccessFile);
+            if (match == NameMatch::None && end < exact->size ())
+                return failPath (error::pathNotFound);
+        }
+        (host += '/') += name;
+        start = end + 1;
+    }
+    return host;
+}
+
+std::string programPath (std::string_view hostPath)
+{
+    std::error_code error;
+    const std::string host =
+        std::filesystem::absolute (std::filesystem::path (hostPath), error).lexically_normal ().string ();
+    const std::string& tree = systemTree ();
+    return isBelow (host, tree) ? namesBelow (host, "C:", tree) : namesBelow (host, "Z:", "");
+}
+
+std::string finalPathOf (const std::string& host)
+{
+    std::string name = "Z:", directory;
+    const auto consider = [&] (const std::string& candidate, const std::string& target)
+    {
+        const std::string real = realPath (target);
+        if (real.size () > directory.size () && isBelow (host, real))
+            name = candidate, directory = real;
+    };
+    consider ("C:", systemTree ());
+    for (const DriveEntry& entry : *driveEntries ())
+        if (!entry.isAssigned)
+            consider (entry.name, entry.target);
+    return namesBelow (host, name, directory);
+}
+
+bool setNativeSystemView (bool on) noexcept
+{
+    return std::exchange (nativeSystemView, on);
+}
+
+NativeSystemView::NativeSystemView (bool on) noexcept : before_ (nativeSystemView)
+{
+    nativeSystemView = nativeSystemView || on;
+}
+
+NativeSystemView::~NativeSystemView ()
+{
+    nativeSystemView = before_;
+}
+}

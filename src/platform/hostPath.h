@@ -1,0 +1,50 @@
+// From paths of the program to paths of the host and back, for the files of this room.
+#pragma once
+
+#include "platform/drives.h"
+#include "platform/error.h"
+
+#include <cerrno>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform
+{
+// Whether a path begins with a letter and a colon.
+bool hasDrive (std::string_view path) noexcept;
+char upperLetter (char letter) noexcept;
+
+// Any form of a path as "X:\..." or "\\server\share\...". Only behind the prefix "\\?\" are dots names like others,
+// which no file has.
+std::string fullPath (std::string_view path);
+
+// The host's path as the names are spelled, without a look at the disk.
+std::optional<std::string> exactHostPath (std::string_view path);
+
+// The program's path for a host path without links: as programPath, but under any letter or network path.
+std::string finalPathOf (const std::string& hostPath);
+
+// The directory of the host that is C:. It is made, with what every system has in it, at the first call.
+const std::string& systemTree ();
+
+// Makes a host call on a path. Nearly all callers spell a name as it is, so the exact one is tried first, and letter
+// case is thought of only when that is missing. `call` tells whether it succeeded and leaves errno. Not for calls that
+// make a file: they would make a second spelling of it.
+template <class Call>
+bool onHost (std::string_view path, Call call)
+{
+    const auto exact = exactHostPath (path);
+    if (!exact)
+        return false;
+    if (call (*exact))
+        return true;
+    const int reason = errno;
+    if (reason != ENOENT && reason != ENOTDIR)
+        return failHost ();
+    const auto found = hostPath (path);
+    if (!found)
+        return false;
+    return *found == *exact ? fail (errorOf (reason)) : call (*found) || failHost ();
+}
+}
