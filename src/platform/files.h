@@ -136,9 +136,6 @@ std::optional<FileInfo> fileInfo (std::string_view path);
 // The entries of a directory in the order of their names, without "." and "..".
 std::optional<std::vector<FileInfo>> listDirectory (std::string_view path);
 
-// The same for the names that fit the last piece of the path, which may hold wildcards; error 2 when none does.
-std::optional<std::vector<FileInfo>> findFiles (std::string_view pattern);
-
 std::optional<std::uint32_t> fileAttributes (std::string_view path);
 bool setFileAttributes (std::string_view path, std::uint32_t attributes);
 
@@ -164,8 +161,8 @@ bool replaceFile (std::string_view path, std::string_view content);
 // The whole content of a file. For files that are known to be small.
 std::optional<std::string> readFile (std::string_view path);
 
-// Noted now, done when the program runs first after the next start of the machine. Without a new name the file is
-// deleted. A file that is in the way is replaced.
+// Noted now, done when the program runs first after the next start of the machine. Without a new name the file, or the
+// empty directory, is deleted.
 bool moveAtRestart (std::string_view from, std::optional<std::string_view> to = std::nullopt);
 
 // Does what was noted before the machine started. For the program's start.

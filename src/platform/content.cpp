@@ -1,0 +1,203 @@
+#include "platform/content.h"
+
+#include "platform/files.h"
+#include "platform/hostInfo.h"
+#include "platform/hostPath.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cstdio>
+#include <filesystem>
+
+namespace platform
+{
+namespace
+{
+// A new file beside the one that it is meant to become. It goes away again unless it does.
+class NewContent
+{
+public:
+    explicit NewContent (const std::string& target) : target_ (target)
+    {
+        static std::atomic<unsigned> counter = 0;
+        const std::string start =
+            target.substr (0, target.rfind ('/') + 1) + ".velantis-" + std::to_string (getpid ());
+        do
+        {
+            path_ = start + '-' + std::to_string (counter++);
+            handle_ = open (path_.c_str (), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        } while (handle_ < 0 && errno == EEXIST);
+    }
+    ~NewContent ()
+    {
+        if (handle_ < 0)
+            return;
+        close (handle_);
+        if (!isTaken_)
+            unlink (path_.c_str ());
+    }
+    NewContent (const NewContent&) = delete;
+    NewContent& operator= (const NewContent&) = delete;
+
+    int handle () const { return handle_; }
+
+    bool take (unsigned flags)
+    {
+        isTaken_ = renameat2 (AT_FDCWD, path_.c_str (), AT_FDCWD, target_.c_str (), flags) == 0;
+        return isTaken_ || failHost ();
+    }
+
+private:
+    std::string target_, path_;
+    int handle_ = -1;
+    bool isTaken_ = false;
+};
+
+std::string attributeOf (const std::string& path, const char* name)
+{
+    std::string value (static_cast<std::size_t> (std::max<ssize_t> (getxattr (path.c_str (), name, nullptr, 0), 0)),
+                       '\0');
+    const ssize_t size = getxattr (path.c_str (), name, value.data (), value.size ());
+    return size < 0 ? std::string () : value.substr (0, static_cast<std::size_t> (size));
+}
+
+// Owner, rights and attributes. False when the file cannot be given to its owner.
+bool copyRights (const std::string& from, int to)
+{
+    struct stat info;
+    if (stat (from.c_str (), &info) != 0)
+        return false;
+    const bool keepsOwner = fchown (to, info.st_uid, info.st_gid) == 0;
+
+    std::string names (static_cast<std::size_t> (std::max<ssize_t> (listxattr (from.c_str (), nullptr, 0), 0)), '\0');
+    if (listxattr (from.c_str (), names.data (), names.size ()) != static_cast<ssize_t> (names.size ()))
+        names.clear ();
+    for (std::size_t at = 0; at < names.size (); at = names.find ('\0', at) + 1)
+        if (const std::string value = attributeOf (from, names.c_str () + at); !value.empty ())
+            fsetxattr (to, names.c_str () + at, value.data (), value.size (), 0); // some belong to the system
+    return fchmod (to, info.st_mode & 07777) == 0 && keepsOwner;
+}
+
+bool writeAll (int handle, std::string_view content)
+{
+    return writeTo (handle, content) == content.size () && (fsync (handle) == 0 || failHost ());
+}
+
+// The second best way, where the file must stay the same one: it has other names, or no file can be made beside it.
+bool rewrite (File& file, std::string_view content)
+{
+    return file.seek (0) && file.write (content) == content.size () && file.truncate () && file.flush ();
+}
+}
+
+std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)
+{
+    std::size_t done = 0;
+    while (done < size)
+    {
+        const ssize_t count = read (handle, static_cast<char*> (data) + done, size - done);
+        if (count == 0)
+            break;
+        if (count > 0)
+            done += static_cast<std::size_t> (count);
+        else if (errno != EINTR)
+        {
+            failHost ();
+            return std::nullopt;
+        }
+    }
+    return done;
+}
+
+std::optional<std::size_t> writeTo (int handle, std::string_view data)
+{
+    std::size_t done = 0;
+    while (done < data.size ())
+    {
+        const ssize_t count = write (handle, data.data () + done, data.size () - done);
+        if (count >= 0)
+            done += static_cast<std::size_t> (count);
+        else if (errno != EINTR)
+        {
+            failHost ();
+            return done > 0 ? std::optional (done) : std::nullopt;
+        }
+    }
+    return done;
+}
+
+bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
+{
+    struct stat info;
+    const int source = open (hostFrom.c_str (), O_RDONLY | O_CLOEXEC);
+    if (source < 0)
+        return failHost ();
+    NewContent copy (hostTo);
+    bool ok = (copy.handle () >= 0 && fstat (source, &info) == 0) || failHost ();
+    std::string block (1 << 18, '\0');
+    for (std::optional<std::size_t> count; ok && (count = readFrom (source, block.data (), block.size ())) != 0;)
+        ok = count && writeTo (copy.handle (), std::string_view (block).substr (0, *count)) == *count;
+    if (ok)
+    {
+        copyRights (hostFrom, copy.handle ());
+        const std::array times = {info.st_atim, info.st_mtim};
+        ok = ((futimens (copy.handle (), times.data ()) == 0 && fsync (copy.handle ()) == 0) || failHost ()) &&
+             copy.take (RENAME_NOREPLACE) && (unlink (hostFrom.c_str ()) == 0 || failHost ());
+    }
+    close (source);
+    return ok;
+}
+
+bool replaceFile (std::string_view path, std::string_view content)
+{
+    const auto host = hostPath (path);
+    if (!host)
+        return false;
+    const auto info = hostInfo (*host, true);
+    if (!info)
+    {
+        NewContent fresh (*host);
+        return (fresh.handle () >= 0 || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (0);
+    }
+
+    File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
+    if (!old)
+        return false;
+    std::error_code error;
+    const std::string real = std::filesystem::canonical (*host, error).string (); // a link stays one
+    if (error || !info->isFile () || info->links > 1)
+        return rewrite (old, content);
+    NewContent fresh (real);
+    if (fresh.handle () < 0 || !copyRights (real, fresh.handle ()))
+        return rewrite (old, content);
+    return writeAll (fresh.handle (), content) && fresh.take (0);
+}
+
+std::optional<std::string> readFile (std::string_view path)
+{
+    File file (path);
+    const auto size = file ? file.size () : std::nullopt;
+    if (!size)
+        return std::nullopt;
+    // Some files of the host do not know their size.
+    std::string content;
+    constexpr std::size_t step = 1 << 16;
+    for (std::size_t want = std::max<std::size_t> (*size, 1);; want = step)
+    {
+        const std::size_t before = content.size ();
+        content.resize (before + want);
+        const auto count = file.read (content.data () + before, want);
+        if (!count)
+            return std::nullopt;
+        content.resize (before + *count);
+        if (*count < want)
+            return content;
+    }
+}
+}

@@ -1,0 +1,17 @@
+// The content of files, by the host's handle, and whole files that come from elsewhere.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform
+{
+// Everything that was asked for, unless the file or the disk ends before. Nothing when it fails at once.
+std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size);
+std::optional<std::size_t> writeTo (int handle, std::string_view data);
+
+// Renames from one volume to another, where the host can only copy. Never replaces a file.
+bool moveToVolume (const std::string& hostFrom, const std::string& hostTo);
+}

@@ -1,0 +1,214 @@
+#include "platform/files.h"
+
+#include "platform/content.h"
+#include "platform/hostInfo.h"
+#include "platform/hostPath.h"
+#include "platform/sharing.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <climits>
+#include <utility>
+
+namespace platform
+{
+namespace
+{
+constexpr int always = O_CLOEXEC | O_NOCTTY;
+
+int failOpen (ErrorCode code)
+{
+    fail (code);
+    return -1;
+}
+
+// Keeps the handle only if the file may be shared in this way.
+int claim (int handle, const HostInfo& info, const OpenMode& mode)
+{
+    if (!info.isFile () || claimFile (handle, mode.access, mode.share))
+        return handle;
+    close (handle);
+    return -1;
+}
+
+int openForReading (std::string_view path, const OpenMode& mode)
+{
+    int handle = -1;
+    if (!onHost (path, [&] (const std::string& host) { return (handle = open (host.c_str (), always)) >= 0; }))
+        return -1;
+    const auto info = hostInfo (handle);
+    if (!info || (info->isDirectory () && !mode.directories))
+    {
+        close (handle);
+        return failOpen (error::accessDenied);
+    }
+    return claim (handle, *info, mode);
+}
+
+// The host refuses the administrator nothing, so what stands against it is looked at first.
+ErrorCode refusalToWrite (const HostInfo& info, const std::string& host, const OpenMode& mode)
+{
+    if (mode.disposition == Disposition::CreateNew)
+        return error::fileExists;
+    if (info.isReadOnly () || (info.isDirectory () && !mode.directories))
+        return error::accessDenied;
+    const std::uint32_t protectedMarks = attribute::hidden | attribute::system;
+    const bool empties = mode.disposition == Disposition::CreateAlways;
+    return empties && FileRecords ().read (info, host).marks & protectedMarks ? error::accessDenied : error::none;
+}
+
+int openForWriting (std::string_view path, const OpenMode& mode)
+{
+    const auto host = hostPath (path);
+    if (!host)
+        return -1;
+    const auto before = hostInfo (*host, true);
+    const ErrorCode refusal = before ? refusalToWrite (*before, *host, mode) : error::none;
+    if (refusal != error::none)
+        return failOpen (refusal);
+    if (before && before->isDirectory ())
+        return openForReading (path, mode);
+
+    int flags = always | (mode.appendOnly ? O_APPEND : 0);
+    if (mode.disposition != Disposition::OpenExisting)
+        flags |= O_CREAT;
+    if (mode.disposition == Disposition::CreateNew)
+        flags |= O_EXCL;
+    // The marks of share modes need the right to read as well.
+    const bool isPlain = !before || before->isFile ();
+    int handle =
+        open (host->c_str (), flags | (isPlain || mode.access == Access::ReadWrite ? O_RDWR : O_WRONLY), 0666);
+    if (handle < 0 && errno == EACCES && mode.access == Access::Write)
+        handle = open (host->c_str (), flags | O_WRONLY, 0666);
+    if (handle < 0)
+        return failOpen (errno == EEXIST ? error::fileExists : errorOf (errno));
+
+    const auto info = hostInfo (handle);
+    if (info)
+        handle = claim (handle, *info, mode);
+    if (handle >= 0 && info && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0 &&
+        ftruncate (handle, 0) != 0)
+    {
+        failHost ();
+        close (std::exchange (handle, -1));
+    }
+    return handle;
+}
+
+timespec hostTime (FileTime time)
+{
+    constexpr std::int64_t unixStart = 116'444'736'000'000'000;
+    const std::int64_t units = static_cast<std::int64_t> (time) - unixStart;
+    const std::int64_t seconds = units / 10'000'000 - (units % 10'000'000 < 0);
+    return {seconds, (units - seconds * 10'000'000) * 100};
+}
+}
+
+File::File (std::string_view path, const OpenMode& mode)
+    : handle_ (mode.access == Access::Read && mode.disposition == Disposition::OpenExisting
+                   ? openForReading (path, mode)
+                   : openForWriting (path, mode))
+{
+}
+
+File::File (File&& other) noexcept : handle_ (std::exchange (other.handle_, -1)) {}
+
+File& File::operator= (File&& other) noexcept
+{
+    std::swap (handle_, other.handle_);
+    other.close ();
+    return *this;
+}
+
+File::~File ()
+{
+    close ();
+}
+
+bool File::close ()
+{
+    const int handle = std::exchange (handle_, -1);
+    return handle < 0 || ::close (handle) == 0 || failHost ();
+}
+
+std::optional<std::size_t> File::read (void* data, std::size_t size)
+{
+    return readFrom (handle_, data, size);
+}
+
+std::optional<std::size_t> File::write (std::string_view data)
+{
+    return writeTo (handle_, data);
+}
+
+std::optional<std::uint64_t> File::seek (std::int64_t distance, Origin origin)
+{
+    constexpr std::array<int, 3> origins = {SEEK_SET, SEEK_CUR, SEEK_END};
+    const off_t position = lseek (handle_, distance, origins[static_cast<std::size_t> (origin)]);
+    if (position >= 0)
+        return static_cast<std::uint64_t> (position);
+    failHost ();
+    return std::nullopt;
+}
+
+std::optional<std::uint64_t> File::size () const
+{
+    if (const auto info = hostInfo (handle_))
+        return info->size;
+    failHost ();
+    return std::nullopt;
+}
+
+bool File::truncate ()
+{
+    const auto position = tell ();
+    return position && (ftruncate (handle_, static_cast<off_t> (*position)) == 0 || failHost ());
+}
+
+bool File::flush ()
+{
+    return fsync (handle_) == 0 || errno == EINVAL || failHost (); // a pipe or a terminal has no disk
+}
+
+std::optional<FileTimes> File::times () const
+{
+    if (const auto info = hostInfo (handle_))
+        return FileRecords ().describe (*info, openPath (handle_)).times;
+    failHost ();
+    return std::nullopt;
+}
+
+bool File::setTimes (const FileTimes& times)
+{
+    const auto info = hostInfo (handle_);
+    if (!info)
+        return failHost ();
+    if (times.created != 0)
+    {
+        FileRecords records;
+        FileRecord record = records.read (*info, openPath (handle_));
+        record.created = times.created == info->times.created ? 0 : times.created;
+        if (!records.write (*info, openPath (handle_), record))
+            return false;
+    }
+    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
+    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
+    return futimens (handle_, set.data ()) == 0 || failHost ();
+}
+
+std::optional<std::string> File::finalPath () const
+{
+    std::array<char, PATH_MAX> host {};
+    const ssize_t length = readlink (openPath (handle_).c_str (), host.data (), host.size ());
+    if (length < 0)
+    {
+        failHost ();
+        return std::nullopt;
+    }
+    const std::string path = finalPathOf ({host.data (), static_cast<std::size_t> (length)});
+    return hasDrive (path) ? "\\\\?\\" + path : "\\\\?\\UNC" + path.substr (1);
+}
+}

@@ -1,0 +1,226 @@
+#include "platform/files.h"
+
+#include "platform/content.h"
+#include "platform/hostInfo.h"
+#include "platform/hostPath.h"
+#include "platform/names.h"
+#include "platform/sharing.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <memory>
+
+namespace platform
+{
+namespace
+{
+struct Entry
+{
+    std::string host;
+    HostInfo info;
+};
+
+// What a path names itself, be it a link.
+std::optional<Entry> findEntry (std::string_view path)
+{
+    Entry entry;
+    const auto look = [&] (const std::string& host)
+    {
+        const auto info = hostInfo (host);
+        if (info)
+            entry = {host, *info};
+        return info.has_value ();
+    };
+    return onHost (path, look) ? std::optional (std::move (entry)) : std::nullopt;
+}
+
+bool leadsToDirectory (const Entry& entry)
+{
+    const auto info = hostInfo (entry.host, true);
+    return info && info->isDirectory ();
+}
+
+std::string lastName (std::string_view host)
+{
+    return fromHostName (host.substr (host.rfind ('/') + 1));
+}
+
+// What stands in the way of deleting or renaming something. The host would do both.
+ErrorCode refusalToMove (const Entry& entry, bool isDeleted)
+{
+    if (isDeleted && (entry.info.isReadOnly () || leadsToDirectory (entry)))
+        return error::accessDenied;
+    return entry.info.isFile () && isOpenElsewhere (entry.host) ? error::sharingViolation : error::none;
+}
+
+std::optional<std::vector<FileInfo>> failList ()
+{
+    failHost ();
+    return std::nullopt;
+}
+
+// In the order of the names without regard to case, which scripts see; the host has none.
+std::vector<FileInfo> sortByName (std::vector<std::pair<std::string, FileInfo>>&& found)
+{
+    std::sort (found.begin (), found.end (),
+               [] (const auto& a, const auto& b)
+               {
+                   const int order = a.first.compare (b.first);
+                   return order != 0 ? order < 0 : a.second.name < b.second.name;
+               });
+    std::vector<FileInfo> sorted;
+    sorted.reserve (found.size ());
+    for (auto& [key, info] : found)
+        sorted.push_back (std::move (info));
+    return sorted;
+}
+}
+
+std::optional<FileInfo> fileInfo (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return std::nullopt;
+    FileInfo info = FileRecords ().describe (entry->info, entry->host);
+    if (!fullPath (path).ends_with ('\\'))
+    {
+        info.name = lastName (entry->host);
+        return info;
+    }
+    info.link = LinkKind::None; // a drive is no link, wherever it is mounted
+    info.attributes &= ~attribute::link;
+    return info;
+}
+
+std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
+{
+    int handle = -1;
+    std::string directory;
+    const auto look = [&] (const std::string& host)
+    {
+        handle = open (host.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        directory = host + '/';
+        return handle >= 0;
+    };
+    if (!onHost (path, look))
+        return std::nullopt;
+    const std::unique_ptr<DIR, int (*) (DIR*)> entries (fdopendir (handle), &closedir);
+    if (!entries)
+        return failList ();
+
+    const FileRecords records;
+    std::vector<std::pair<std::string, FileInfo>> found;
+    for (;;)
+    {
+        errno = 0;
+        const dirent* const entry = readdir (entries.get ());
+        if (!entry && errno != 0)
+            return failList ();
+        if (!entry)
+            return sortByName (std::move (found));
+        const std::string_view name = entry->d_name;
+        if (name == "." || name == "..")
+            continue;
+        const auto info = hostInfo (handle, entry->d_name);
+        if (!info && errno == ENOENT) // gone meanwhile
+            continue;
+        if (!info)
+            return failList ();
+        found.emplace_back (foldHostName (name), records.describe (*info, directory + entry->d_name));
+        found.back ().second.name = fromHostName (name);
+    }
+}
+
+std::optional<std::uint32_t> fileAttributes (std::string_view path)
+{
+    const auto info = fileInfo (path);
+    return info ? std::optional (info->attributes) : std::nullopt;
+}
+
+bool setFileAttributes (std::string_view path, std::uint32_t attributes)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return false;
+    HostInfo info = entry->info;
+    const bool isReadOnly = attributes & attribute::readOnly;
+    if (info.isFile () && isReadOnly != info.isReadOnly ())
+    {
+        info.mode = isReadOnly ? info.mode & ~0222u : info.mode | 0200;
+        if (chmod (entry->host.c_str (), info.mode & 07777) != 0)
+            return failHost ();
+    }
+
+    FileRecords records;
+    FileRecord record = records.read (info, entry->host);
+    const FileRecord before = record;
+    record.marks = attributes & (attribute::hidden | attribute::system);
+    if (!info.isFile ())
+        record.marks |= attributes & attribute::readOnly;
+    if (!info.isDirectory ())
+        record.saved = attributes & attribute::archive ? 0 : info.times.written;
+    return record == before || records.write (info, entry->host, record);
+}
+
+bool createDirectory (std::string_view path)
+{
+    const auto host = hostPath (path);
+    return host && (mkdir (host->c_str (), 0777) == 0 || failHost ());
+}
+
+bool removeDirectory (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return false;
+    if (!leadsToDirectory (*entry))
+        return fail (error::notADirectory);
+    if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
+        return fail (error::accessDenied);
+    const int result = entry->info.isLink () ? unlink (entry->host.c_str ()) : rmdir (entry->host.c_str ());
+    return result == 0 || failHost ();
+}
+
+bool deleteFile (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return false;
+    const ErrorCode refusal = refusalToMove (*entry, true);
+    return refusal != error::none ? fail (refusal) : unlink (entry->host.c_str ()) == 0 || failHost ();
+}
+
+bool moveFile (std::string_view from, std::string_view to)
+{
+    const auto source = findEntry (from);
+    auto target = source ? hostPath (to) : std::nullopt;
+    if (!target)
+        return false;
+    if (const ErrorCode refusal = refusalToMove (*source, false); refusal != error::none)
+        return fail (refusal);
+    if (*target == source->host) // found under another letter case: a new spelling of its name
+        target =
+            target->substr (0, target->rfind ('/')) + exactHostPath (to)->substr (exactHostPath (to)->rfind ('/'));
+
+    if (*target == source->host ||
+        renameat2 (AT_FDCWD, source->host.c_str (), AT_FDCWD, target->c_str (), RENAME_NOREPLACE) == 0)
+        return true;
+    return errno == EXDEV && source->info.isFile () ? moveToVolume (source->host, *target) : failHost ();
+}
+
+bool isSameFile (std::string_view a, std::string_view b)
+{
+    const auto follow = [] (std::string_view path)
+    {
+        const auto entry = findEntry (path);
+        return entry ? hostInfo (entry->host, true) : std::nullopt;
+    };
+    const auto first = follow (a), second = follow (b);
+    return first && second && first->device == second->device && first->inode == second->inode;
+}
+}

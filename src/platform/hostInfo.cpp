@@ -1,0 +1,189 @@
+#include "platform/hostInfo.h"
+
+#include "platform/home.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace platform
+{
+namespace
+{
+constexpr const char* attributeName = "user.velantis";
+
+FileTime timeOf (const statx_timestamp& time)
+{
+    constexpr std::int64_t unixStart = 11'644'473'600; // seconds since 1601
+    return static_cast<FileTime> (time.tv_sec + unixStart) * 10'000'000 + time.tv_nsec / 100;
+}
+
+std::optional<HostInfo> askHost (int directory, const char* name, int flags)
+{
+    struct statx info;
+    if (statx (directory, name, flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0)
+        return std::nullopt;
+    const bool knowsBirth = info.stx_mask & STATX_BTIME;
+    return HostInfo {
+        static_cast<std::uint64_t> (info.stx_dev_major) << 32 | info.stx_dev_minor,
+        info.stx_ino,
+        info.stx_size,
+        info.stx_mode,
+        info.stx_nlink,
+        (info.stx_attributes & STATX_ATTR_MOUNT_ROOT) != 0,
+        {timeOf (knowsBirth ? info.stx_btime : info.stx_mtime), timeOf (info.stx_atime), timeOf (info.stx_mtime)}};
+}
+
+std::string sideFile (const HostInfo& info)
+{
+    return homeDirectory () + "/attributes/" + std::to_string (info.device) + '-' + std::to_string (info.inode);
+}
+
+// A number of the host may pass on to another file; the time of birth tells them apart.
+FileRecord readSideRecord (const HostInfo& info)
+{
+    FileRecord record;
+    FileTime born = 0;
+    std::ifstream file (sideFile (info));
+    return file >> record.marks >> record.created >> record.saved >> born && born == info.times.created
+               ? record
+               : FileRecord {};
+}
+
+bool writeSideRecord (const HostInfo& info, const FileRecord& record, bool isEmpty)
+{
+    const std::string name = sideFile (info);
+    if (isEmpty)
+        return unlink (name.c_str ()) == 0 || errno == ENOENT;
+    std::error_code ignored;
+    std::filesystem::create_directory (std::filesystem::path (name).parent_path (), ignored);
+    std::ofstream file (name);
+    file << record.marks << ' ' << record.created << ' ' << record.saved << ' ' << info.times.created << '\n';
+    return static_cast<bool> (file.flush ());
+}
+
+std::optional<FileRecord> readAttribute (const std::string& path)
+{
+    std::array<char, 64> text {};
+    if (getxattr (path.c_str (), attributeName, text.data (), text.size () - 1) <= 0)
+        return std::nullopt;
+    FileRecord record;
+    std::istringstream (text.data ()) >> record.marks >> record.created >> record.saved;
+    return record;
+}
+
+// Nothing where the volume keeps no attributes.
+std::optional<bool> writeAttribute (const std::string& path, const FileRecord& record, bool isEmpty)
+{
+    const std::string text =
+        std::to_string (record.marks) + ' ' + std::to_string (record.created) + ' ' + std::to_string (record.saved);
+    const int result = isEmpty ? removexattr (path.c_str (), attributeName)
+                               : setxattr (path.c_str (), attributeName, text.data (), text.size (), 0);
+    if (result != 0 && errno == ENOTSUP)
+        return std::nullopt;
+    return result == 0 || (isEmpty && errno == ENODATA);
+}
+}
+
+bool HostInfo::isDirectory () const noexcept
+{
+    return S_ISDIR (mode);
+}
+
+bool HostInfo::isLink () const noexcept
+{
+    return S_ISLNK (mode);
+}
+
+bool HostInfo::isFile () const noexcept
+{
+    return S_ISREG (mode);
+}
+
+bool HostInfo::isReadOnly () const noexcept
+{
+    return isFile () && (mode & 0222) == 0;
+}
+
+std::optional<HostInfo> hostInfo (int directory, const char* name)
+{
+    return askHost (directory, name, AT_SYMLINK_NOFOLLOW);
+}
+
+std::optional<HostInfo> hostInfo (const std::string& path, bool followLinks)
+{
+    return askHost (AT_FDCWD, path.c_str (), followLinks ? 0 : AT_SYMLINK_NOFOLLOW);
+}
+
+std::optional<HostInfo> hostInfo (int handle)
+{
+    return askHost (handle, "", AT_EMPTY_PATH);
+}
+
+FileRecords::FileRecords () : areBeside_ (access ((homeDirectory () + "/attributes").c_str (), F_OK) == 0) {}
+
+FileRecord FileRecords::read (const HostInfo& info, const std::string& path) const
+{
+    if (info.isDirectory () || (info.isFile () && info.mode & S_ISVTX))
+        if (const auto record = readAttribute (path))
+            return *record;
+    return areBeside_ ? readSideRecord (info) : FileRecord {};
+}
+
+bool FileRecords::write (const HostInfo& info, const std::string& path, const FileRecord& record)
+{
+    const bool isEmpty = record.marks == 0 && record.created == 0 && record.saved == 0;
+    const auto written = info.isLink () ? std::nullopt : writeAttribute (path, record, isEmpty);
+    if (!written)
+    {
+        areBeside_ = areBeside_ || !isEmpty;
+        return !areBeside_ || writeSideRecord (info, record, isEmpty) || failHost ();
+    }
+    if (!*written)
+        return failHost ();
+    const std::uint32_t mode = isEmpty ? info.mode & ~S_ISVTX : info.mode | S_ISVTX;
+    return !info.isFile () || mode == info.mode || chmod (path.c_str (), mode & 07777) == 0 || failHost ();
+}
+
+FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) const
+{
+    const FileRecord record = read (info, path);
+    FileInfo result {{}, record.marks, LinkKind::None, info.times, info.isDirectory () ? 0 : info.size};
+    if (record.created != 0)
+        result.times.created = record.created;
+
+    bool isDirectory = info.isDirectory ();
+    if (info.isLink ())
+    {
+        const auto target = hostInfo (path, true);
+        isDirectory = target && target->isDirectory ();
+        result.link = LinkKind::SymbolicLink;
+    }
+    else if (info.isMountPoint)
+        result.link = LinkKind::MountPoint;
+
+    if (isDirectory)
+        result.attributes |= attribute::directory;
+    else if (record.saved == 0 || info.times.written > record.saved)
+        result.attributes |= attribute::archive;
+    if (info.isReadOnly ())
+        result.attributes |= attribute::readOnly;
+    if (result.link != LinkKind::None)
+        result.attributes |= attribute::link;
+    if (result.attributes == 0)
+        result.attributes = attribute::normal;
+    return result;
+}
+
+std::string openPath (int handle)
+{
+    return "/proc/self/fd/" + std::to_string (handle);
+}
+}

@@ -1,0 +1,62 @@
+// What the host knows about a file, and the little that the program must remember beside it.
+//
+// The host has no hidden or system mark, no archive bit and no creation time that can be set. Files that have such a
+// record carry it as an extended attribute, and the sticky bit, which means nothing for files here, tells that there is
+// one: so a directory of 100,000 plain files is listed without asking each of them. Where a volume keeps no extended
+// attributes, and for links, the record is a small file in the program's home.
+#pragma once
+
+#include "platform/files.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace platform
+{
+struct HostInfo
+{
+    std::uint64_t device, inode, size;
+    std::uint32_t mode, links;
+    bool isMountPoint;
+    FileTimes times;
+
+    bool isDirectory () const noexcept;
+    bool isLink () const noexcept;
+    bool isFile () const noexcept;     // a plain one, no device or pipe
+    bool isReadOnly () const noexcept; // nobody may write
+};
+
+// Of an entry of an open directory, of a path, of an open file. Leaves errno.
+std::optional<HostInfo> hostInfo (int directory, const char* name);
+std::optional<HostInfo> hostInfo (const std::string& path, bool followLinks = false);
+std::optional<HostInfo> hostInfo (int handle);
+
+struct FileRecord
+{
+    std::uint32_t marks = 0; // hidden and system; read-only for directories
+    FileTime created = 0;    // in place of the host's, unless 0
+    FileTime saved = 0;      // the archive bit was taken away; it is back when the file was written later
+
+    bool operator== (const FileRecord&) const = default;
+};
+
+// Reads and writes the records. One object serves a whole directory.
+class FileRecords
+{
+public:
+    FileRecords ();
+
+    FileRecord read (const HostInfo& info, const std::string& path) const;
+    bool write (const HostInfo& info, const std::string& path, const FileRecord& record);
+
+    // Everything that the program sees of an entry, but its name.
+    FileInfo describe (const HostInfo& info, const std::string& path) const;
+
+private:
+    bool areBeside_; // some are in the program's home
+};
+
+// The path of a file that is open.
+std::string openPath (int handle);
+}
