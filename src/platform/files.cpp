@@ -64,21 +64,76 @@ std::optional<std::vector<FileInfo>> failList ()
     return std::nullopt;
 }
 
-// In the order of the names without regard to case, which scripts see; the host has none.
-std::vector<FileInfo> sortByName (std::vector<std::pair<std::string, FileInfo>>&& found)
+// Puts entries into the order of their names without regard to case, which scripts see; the host has none.
+class NameOrder
 {
-    std::sort (found.begin (), found.end (),
-               [] (const auto& a, const auto& b)
-               {
-                   const int order = a.first.compare (b.first);
-                   return order != 0 ? order < 0 : a.second.name < b.second.name;
-               });
-    std::vector<FileInfo> sorted;
-    sorted.reserve (found.size ());
-    for (auto& [key, info] : found)
-        sorted.push_back (std::move (info));
-    return sorted;
-}
+public:
+    // For each entry in turn.
+    void add (std::string_view hostName)
+    {
+        foldHostName (folded_, hostName);
+        ends_.push_back (folded_.size ());
+    }
+
+    std::vector<FileInfo> apply (std::vector<FileInfo>&& entries) const
+    {
+        const std::size_t shared = sharedLength ();
+        std::vector<Place> places;
+        places.reserve (entries.size ());
+        for (std::size_t i = 0; i < entries.size (); ++i)
+        {
+            const std::string_view name = nameAt (i).substr (shared);
+            std::uint64_t start = 0;
+            for (std::size_t at = 0; at < sizeof start; ++at)
+                start = start << 8 | (at < name.size () ? static_cast<unsigned char> (name[at]) : 0);
+            places.push_back ({start, name, &entries[i]});
+        }
+        std::sort (places.begin (), places.end ());
+
+        std::vector<FileInfo> sorted;
+        sorted.reserve (entries.size ());
+        for (const Place& place : places)
+            sorted.push_back (std::move (*place.entry));
+        return sorted;
+    }
+
+private:
+    struct Place
+    {
+        std::uint64_t start; // the first letters, which settle nearly everything
+        std::string_view name;
+        FileInfo* entry;
+
+        bool operator<(const Place& other) const
+        {
+            if (start != other.start)
+                return start < other.start;
+            const int order = name.compare (other.name);
+            return order != 0 ? order < 0 : entry->name < other.entry->name;
+        }
+    };
+
+    std::string_view nameAt (std::size_t index) const
+    {
+        const std::size_t start = index == 0 ? 0 : ends_[index - 1];
+        return std::string_view (folded_).substr (start, ends_[index] - start);
+    }
+
+    std::size_t sharedLength () const
+    {
+        std::string_view shared = ends_.empty () ? std::string_view () : nameAt (0);
+        for (std::size_t i = 0; i < ends_.size (); ++i)
+        {
+            const std::string_view name = nameAt (i);
+            const auto different = std::mismatch (shared.begin (), shared.end (), name.begin (), name.end ()).first;
+            shared = shared.substr (0, static_cast<std::size_t> (different - shared.begin ()));
+        }
+        return shared.size ();
+    }
+
+    std::string folded_; // all names, one behind the other
+    std::vector<std::size_t> ends_;
+};
 }
 
 std::optional<FileInfo> fileInfo (std::string_view path)
@@ -114,7 +169,9 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
         return failList ();
 
     const FileRecords records;
-    std::vector<std::pair<std::string, FileInfo>> found;
+    std::vector<FileInfo> found;
+    NameOrder order;
+    std::string entryPath;
     for (;;)
     {
         errno = 0;
@@ -122,7 +179,7 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
         if (!entry && errno != 0)
             return failList ();
         if (!entry)
-            return sortByName (std::move (found));
+            return order.apply (std::move (found));
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..")
             continue;
@@ -131,8 +188,10 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
             continue;
         if (!info)
             return failList ();
-        found.emplace_back (foldHostName (name), records.describe (*info, directory + entry->d_name));
-        found.back ().second.name = fromHostName (name);
+        order.add (name);
+        entryPath.assign (directory).append (name);
+        found.push_back (records.describe (*info, entryPath));
+        found.back ().name = fromHostName (name);
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include "platform/text.h"
 
+#include <algorithm>
+#include <array>
 #include <clocale>
 #include <cwctype>
 
@@ -13,11 +15,20 @@ constexpr char escape = '\x8F';
 constexpr std::size_t encodedLength = 5;
 constexpr char32_t invalidByte = 0xDC00; // plus the byte: a low surrogate alone is no character
 
-bool hasMeaningInPaths (char32_t character)
+constexpr std::array<bool, 0x80> makePathCharacters ()
 {
-    return character < 0x20 ||
-           (character < 0x80 &&
-            std::string_view ("\\:*?\"<>|").find (static_cast<char> (character)) != std::string_view::npos);
+    std::array<bool, 0x80> found {};
+    std::fill (found.begin (), found.begin () + 0x20, true);
+    for (const char character : std::string_view ("\\:*?\"<>|"))
+        found[character] = true;
+    return found;
+}
+
+constexpr std::array<bool, 0x80> pathCharacters = makePathCharacters ();
+
+constexpr bool hasMeaningInPaths (char32_t character)
+{
+    return character < pathCharacters.size () && pathCharacters[character];
 }
 
 void appendUnit (std::string& text, char32_t unit)
@@ -30,6 +41,10 @@ void appendUnit (std::string& text, char32_t unit)
 
 std::string encode (std::string_view hostText, bool isName)
 {
+    const auto isPlain = [] (char byte) { return byte < 0x80 && !hasMeaningInPaths (byte); };
+    if (std::all_of (hostText.begin (), hostText.end (), isPlain)) // nearly all are
+        return std::string (hostText);
+
     std::string text;
     text.reserve (hostText.size ());
     for (std::size_t position = 0; position < hostText.size ();)
@@ -104,8 +119,6 @@ std::size_t decode (std::string& hostText, std::string_view text)
 char32_t fold (char32_t character)
 {
     static const locale_t unicode = newlocale (LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    if (character < 0x80)
-        return character >= 'a' && character <= 'z' ? character - 0x20 : character;
     const auto upper = static_cast<char32_t> (towupper_l (static_cast<wint_t> (character), unicode));
     return upper < 0x80 ? character : upper; // a dotless i is no I
 }
@@ -176,18 +189,28 @@ std::size_t nameCharLength (std::string_view text) noexcept
     return isPair ? 2 * encodedLength : encodedLength;
 }
 
-std::string foldHostName (std::string_view hostName)
+void foldHostName (std::string& folded, std::string_view hostName)
 {
-    std::string folded;
-    folded.reserve (hostName.size ());
     for (std::size_t position = 0; position < hostName.size ();)
     {
         const char byte = hostName[position];
-        if (const auto character = nextUtf8 (hostName, position))
+        if (byte < 0x80) // nearly all
+        {
+            folded += byte >= 'a' && byte <= 'z' ? static_cast<char> (byte - 0x20) : byte;
+            ++position;
+        }
+        else if (const auto character = nextUtf8 (hostName, position))
             appendUtf8 (folded, fold (*character));
         else
             folded += byte;
     }
+}
+
+std::string foldHostName (std::string_view hostName)
+{
+    std::string folded;
+    folded.reserve (hostName.size ());
+    foldHostName (folded, hostName);
     return folded;
 }
 }

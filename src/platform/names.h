@@ -26,4 +26,5 @@ std::size_t nameCharLength (std::string_view text) noexcept;
 
 // The form in which two host names are equal that differ in letter case only.
 std::string foldHostName (std::string_view hostName);
+void foldHostName (std::string& folded, std::string_view hostName); // behind what is there
 }
