@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <optional>
+#include <span>
 
 namespace platform
 {
@@ -16,6 +17,9 @@ public:
     ~Event ();
     Event (const Event&) = delete;
     Event& operator= (const Event&) = delete;
+
+    // False where the host had no more of them; lastError () says why.
+    explicit operator bool () const noexcept { return descriptor_ >= 0; }
 
     void set () noexcept;
     void reset () noexcept;
@@ -35,8 +39,13 @@ private:
 std::optional<std::size_t> waitForAny (std::initializer_list<const Event*> events,
                                        std::optional<std::uint32_t> timeout = {}) noexcept;
 
+// The same for whatever else this room has open: what can be read, or has come to its end, is ready. Places that hold
+// -1 are skipped.
+std::optional<std::size_t> waitForDescriptors (std::span<const int> descriptors,
+                                               std::optional<std::uint32_t> timeout = {}) noexcept;
+
 std::uint32_t currentThreadId () noexcept;
 
-// For the calling thread: -15 to 15, 0 is normal.
+// For the calling thread: from -15, only when nobody else has work, to 15; 0 is normal.
 bool setThreadPriority (int priority) noexcept;
 }

@@ -1,0 +1,98 @@
+#include "platform/sync.h"
+
+#include "platform/error.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <vector>
+
+namespace platform
+{
+namespace
+{
+using Clock = std::chrono::steady_clock;
+}
+
+Event::Event () : descriptor_ (eventfd (0, EFD_CLOEXEC | EFD_NONBLOCK))
+{
+    if (descriptor_ < 0)
+        failHost ();
+}
+
+Event::~Event ()
+{
+    if (descriptor_ >= 0)
+        close (descriptor_);
+}
+
+void Event::set () noexcept
+{
+    eventfd_write (descriptor_, 1);
+}
+
+void Event::reset () noexcept
+{
+    eventfd_t ignored;
+    eventfd_read (descriptor_, &ignored);
+}
+
+bool Event::isSet () const noexcept
+{
+    return wait (0);
+}
+
+bool Event::wait (std::optional<std::uint32_t> timeout) const noexcept
+{
+    return waitForAny ({this}, timeout).has_value ();
+}
+
+std::optional<std::size_t> waitForAny (std::initializer_list<const Event*> events,
+                                       std::optional<std::uint32_t> timeout) noexcept
+{
+    std::vector<int> descriptors;
+    for (const Event* const event : events)
+        descriptors.push_back (event->descriptor ());
+    return waitForDescriptors (descriptors, timeout);
+}
+
+std::optional<std::size_t> waitForDescriptors (std::span<const int> descriptors,
+                                               std::optional<std::uint32_t> timeout) noexcept
+{
+    std::vector<pollfd> watched;
+    for (const int descriptor : descriptors)
+        watched.push_back ({descriptor, POLLIN, 0});
+
+    // A signal may break a wait, and the host counts in an int: then it goes on with the time that is left.
+    const auto end = Clock::now () + std::chrono::milliseconds (timeout.value_or (0));
+    while (true)
+    {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds> (end - Clock::now ()).count ();
+        const int wait = timeout ? static_cast<int> (std::clamp<std::int64_t> (left, 0, 1'000'000'000)) : -1;
+        const int ready = poll (watched.data (), watched.size (), wait);
+        if (ready > 0)
+            break;
+        if (ready < 0 ? errno != EINTR : left <= wait)
+            return std::nullopt;
+    }
+    const auto first =
+        std::find_if (watched.begin (), watched.end (), [] (const pollfd& one) { return one.revents; });
+    return first - watched.begin ();
+}
+
+std::uint32_t currentThreadId () noexcept
+{
+    return static_cast<std::uint32_t> (gettid ());
+}
+
+bool setThreadPriority (int priority) noexcept
+{
+    const int nice = -std::clamp (priority, -15, 15) * 19 / 15;
+    return setpriority (PRIO_PROCESS, static_cast<id_t> (gettid ()), nice) == 0 || failHost ();
+}
+}
