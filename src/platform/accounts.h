@@ -7,7 +7,6 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <string_view>
 
 namespace platform
 {
@@ -20,11 +19,11 @@ struct Account
 std::string computerName ();
 
 // The account that the calling thread works for, which is that of the program unless the thread has switched.
-std::optional<Account> currentAccount ();
+Account currentAccount ();
 std::string currentSid ();
 
-// Users, groups and the built-in groups that every system has.
-std::optional<Account> accountOfSid (std::string_view sid);
+// The account of a user of the host, by the number that the host gives it.
+Account accountOfUser (std::uint32_t number);
 
 // Whether the calling thread holds the rights of the local administrators; and whether its user may take them on.
 bool isAdministrator ();

@@ -1,0 +1,159 @@
+#include "platform/accounts.h"
+
+#include "platform/environment.h"
+#include "platform/error.h"
+#include "platform/names.h"
+
+#include <fcntl.h>
+#include <grp.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <fstream>
+#include <map>
+#include <mutex>
+#include <vector>
+
+namespace platform
+{
+namespace
+{
+// Three numbers that only this machine has. Its id itself is not for everybody's eyes, so it goes through a hash.
+std::string machinePart ()
+{
+    std::string id;
+    for (const char* const file : {"/etc/machine-id", "/var/lib/dbus/machine-id"})
+        if (id.empty ())
+        {
+            std::ifstream stream (file);
+            std::getline (stream, id);
+        }
+    if (id.empty ())
+        id = computerName ();
+
+    std::string result = "S-1-5-21";
+    std::uint64_t hash = 0xCBF29CE484222325;
+    for (int part = 0; part < 3; ++part)
+    {
+        for (const unsigned char c : id)
+            hash = (hash ^ c) * 0x100000001B3;
+        result += '-' + std::to_string (static_cast<std::uint32_t> (hash >> 32));
+    }
+    return result;
+}
+
+std::string sidOfUser (std::uint32_t number)
+{
+    static const std::string machine = machinePart ();
+    return machine + '-' + std::to_string (number == 0 ? 500 : 2 * std::uint64_t (number) + 1000);
+}
+
+std::string nameOfUser (uid_t number)
+{
+    std::vector<char> buffer (1024);
+    passwd entry, *found = nullptr;
+    while (getpwuid_r (number, &entry, buffer.data (), buffer.size (), &found) == ERANGE)
+        buffer.resize (buffer.size () * 2);
+    return found ? fromHostText (found->pw_name) : std::to_string (number);
+}
+
+bool isMemberOf (gid_t group)
+{
+    std::vector<gid_t> groups (std::max (getgroups (0, nullptr), 0));
+    groups.resize (std::max (getgroups (static_cast<int> (groups.size ()), groups.data ()), 0));
+    groups.push_back (getegid ());
+    return std::find (groups.begin (), groups.end (), group) != groups.end ();
+}
+
+bool isSet (const char* name)
+{
+    const auto value = environment (name);
+    return value && !value->empty ();
+}
+}
+
+std::string computerName ()
+{
+    std::array<char, 256> buffer {};
+    if (gethostname (buffer.data (), buffer.size () - 1) != 0)
+        return failHost (), std::string ();
+    std::string name = buffer.data ();
+    name = name.substr (0, std::min<std::size_t> (name.find ('.'), 15));
+    for (char& c : name)
+        if (c >= 'a' && c <= 'z')
+            c -= 'a' - 'A';
+    return name;
+}
+
+Account accountOfUser (std::uint32_t number)
+{
+    static std::mutex mutex;
+    static std::map<std::uint32_t, Account> known; // the host may ask a directory server for each
+    {
+        const std::lock_guard lock (mutex);
+        if (const auto found = known.find (number); found != known.end ())
+            return found->second;
+    }
+    const Account account {computerName (), nameOfUser (number), sidOfUser (number)};
+    const std::lock_guard lock (mutex);
+    return known.try_emplace (number, account).first->second;
+}
+
+Account currentAccount ()
+{
+    return accountOfUser (geteuid ());
+}
+
+std::string currentSid ()
+{
+    return sidOfUser (geteuid ());
+}
+
+bool isAdministrator ()
+{
+    return geteuid () == 0;
+}
+
+bool mayBecomeAdministrator ()
+{
+    if (isAdministrator ())
+        return true;
+    for (const char* const name : {"sudo", "wheel", "admin"})
+    {
+        std::vector<char> buffer (4096);
+        group entry, *found = nullptr;
+        while (getgrnam_r (name, &entry, buffer.data (), buffer.size (), &found) == ERANGE)
+            buffer.resize (buffer.size () * 2);
+        if (found && isMemberOf (found->gr_gid))
+            return true;
+    }
+    return false;
+}
+
+std::optional<std::uint32_t> sessionId ()
+{
+    std::string text = environment ("XDG_SESSION_ID").value_or ("");
+    if (text.empty ())
+        std::getline (std::ifstream ("/proc/self/sessionid"), text);
+    text.erase (0, text.find_first_of ("0123456789")); // that of a background session begins with a letter
+    std::uint32_t number = 0;
+    const auto [end, error] = std::from_chars (text.data (), text.data () + text.size (), number);
+    if (error != std::errc () || number == 0xFFFFFFFF)
+        return std::nullopt;
+    return number;
+}
+
+bool isInteractive ()
+{
+    if (isSet ("QT_QPA_PLATFORM") || isSet ("DISPLAY") || isSet ("WAYLAND_DISPLAY"))
+        return true;
+    struct stat output;
+    const bool isOpen = fstat (STDOUT_FILENO, &output) == 0;
+    return isOpen && !(S_ISCHR (output.st_mode) && output.st_rdev == makedev (1, 3)); // the null device
+}
+}

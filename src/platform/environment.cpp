@@ -1,0 +1,239 @@
+#include "platform/environment.h"
+
+#include "platform/accounts.h"
+#include "platform/error.h"
+#include "platform/files.h"
+#include "platform/names.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <thread>
+
+namespace platform
+{
+namespace
+{
+enum class Form
+{
+    Text,
+    Directory,
+    DirectoryList
+};
+
+// What a variable is taken for, and its value where the host has none. Own ones hold what the host says for nothing.
+struct Standard
+{
+    const char* name;
+    Form form;
+    std::string (*value) ();
+    bool own = false;
+};
+
+template <Folder folder>
+std::string pathOf ()
+{
+    return specialFolder (folder).value_or ("");
+}
+
+const Standard standards[] = {
+    {"PATH", Form::DirectoryList, nullptr},
+    {"TEMP", Form::Directory, temporaryDirectory, true},
+    {"TMP", Form::Directory, temporaryDirectory, true},
+    {"windir", Form::Text, windowsDirectory},
+    {"SystemRoot", Form::Text, windowsDirectory},
+    {"SystemDrive", Form::Text, [] { return std::string ("C:"); }},
+    {"COMSPEC", Form::Text, [] { return programPath ("/bin/sh"); }},
+    // Programs of this host have no extension, so the list begins with none.
+    {"PATHEXT", Form::Text, [] { return std::string (";.COM;.EXE;.BAT;.CMD"); }},
+    {"OS", Form::Text, [] { return std::string ("Windows_NT"); }},
+    {"PROCESSOR_ARCHITECTURE", Form::Text, [] { return std::string ("x86"); }},
+    {"PROCESSOR_ARCHITEW6432", Form::Text, [] { return std::string ("AMD64"); }},
+    {"NUMBER_OF_PROCESSORS", Form::Text, [] { return std::to_string (std::thread::hardware_concurrency ()); }},
+    {"COMPUTERNAME", Form::Text, computerName},
+    {"USERDOMAIN", Form::Text, [] { return currentAccount ().domain; }},
+    {"USERNAME", Form::Text, [] { return currentAccount ().name; }},
+    {"USERPROFILE", Form::Text, pathOf<Folder::Profile>},
+    {"APPDATA", Form::Text, pathOf<Folder::AppData>},
+    {"LOCALAPPDATA", Form::Text, pathOf<Folder::LocalAppData>},
+    {"ProgramData", Form::Text, pathOf<Folder::CommonAppData>},
+    {"ALLUSERSPROFILE", Form::Text, pathOf<Folder::CommonAppData>},
+    {"ProgramFiles", Form::Text, pathOf<Folder::ProgramFiles>},
+    {"CommonProgramFiles", Form::Text, pathOf<Folder::CommonFiles>},
+};
+
+struct Variable
+{
+    std::string name;
+    std::vector<std::string> hostEntries; // untouched, one for each spelling of the name
+    const Standard* standard = nullptr;
+    std::optional<std::string> value; // since the program changed it
+    bool changed = false;
+};
+
+std::vector<std::string_view> split (std::string_view list, char separator)
+{
+    std::vector<std::string_view> pieces;
+    while (true)
+    {
+        const auto end = list.find (separator);
+        pieces.push_back (list.substr (0, end));
+        if (end == list.npos)
+            return pieces;
+        list.remove_prefix (end + 1);
+    }
+}
+
+template <class Convert>
+std::string convertList (std::string_view list, char from, char to, Convert convert)
+{
+    std::string result;
+    for (const std::string_view piece : split (list, from))
+        if (const std::string converted = piece.empty () ? std::string () : convert (piece); !converted.empty ())
+            (result.empty () ? result : result += to) += converted;
+    return result;
+}
+
+std::string toHostDirectory (std::string_view directory)
+{
+    return hostPath (directory).value_or ("");
+}
+
+std::string toHostValue (Form form, std::string_view value)
+{
+    switch (form)
+    {
+    case Form::Directory: return toHostDirectory (value);
+    case Form::DirectoryList: return convertList (value, ';', ':', toHostDirectory);
+    case Form::Text: break;
+    }
+    return toHostText (value);
+}
+
+// Asks other parts of this room, which may ask for variables themselves: never call it with the table locked.
+std::optional<std::string> valueOf (const Variable& variable)
+{
+    const Standard* const standard = variable.standard;
+    if (variable.changed)
+        return variable.value;
+    if (variable.hostEntries.empty () || (standard && standard->own))
+        return standard && standard->value ? std::optional (standard->value ()) : std::nullopt;
+    const std::string_view entry = variable.hostEntries.front ();
+    const std::string_view value = entry.substr (entry.find ('=') + 1);
+    switch (standard ? standard->form : Form::Text)
+    {
+    case Form::Directory: return programPath (value);
+    case Form::DirectoryList: return convertList (value, ':', ';', programPath);
+    case Form::Text: break;
+    }
+    return fromHostText (value);
+}
+
+class Table
+{
+public:
+    Table ()
+    {
+        for (const Standard& standard : standards)
+            at (standard.name).standard = &standard;
+        for (char** entry = environ; entry && *entry; ++entry)
+            if (const std::string_view text = *entry; text.find ('=', 1) != text.npos)
+                at (fromHostText (text.substr (0, text.find ('=', 1)))).hostEntries.emplace_back (text);
+    }
+
+    std::optional<Variable> find (std::string_view name) const
+    {
+        const std::string key = keyOf (name);
+        const std::lock_guard lock (mutex_);
+        const auto found = variables_.find (key);
+        return found == variables_.end () ? std::nullopt : std::optional (found->second);
+    }
+
+    void set (std::string_view name, std::optional<std::string_view> value)
+    {
+        const std::lock_guard lock (mutex_);
+        Variable& variable = at (name);
+        variable.value = value;
+        variable.changed = true;
+    }
+
+    std::vector<Variable> all () const
+    {
+        const std::lock_guard lock (mutex_);
+        std::vector<Variable> result;
+        for (const auto& [key, variable] : variables_)
+            result.push_back (variable);
+        return result;
+    }
+
+private:
+    static std::string keyOf (std::string_view name) { return foldHostName (toHostText (name)); }
+
+    Variable& at (std::string_view name)
+    {
+        Variable& variable = variables_[keyOf (name)];
+        if (variable.name.empty ())
+            variable.name = name;
+        return variable;
+    }
+
+    mutable std::mutex mutex_;
+    std::map<std::string, Variable> variables_;
+};
+
+Table& table ()
+{
+    static Table table;
+    return table;
+}
+}
+
+std::optional<std::string> environment (std::string_view name)
+{
+    const auto variable = table ().find (name);
+    return variable ? valueOf (*variable) : std::nullopt;
+}
+
+bool setEnvironment (std::string_view name, std::optional<std::string_view> value)
+{
+    constexpr std::string_view nul ("\0", 1);
+    if (name.empty () || name.find ('=', 1) != name.npos || name.find (nul) != name.npos ||
+        (value && value->find (nul) != value->npos))
+        return fail (error::invalidParameter);
+    table ().set (name, value);
+    return true;
+}
+
+std::vector<std::pair<std::string, std::string>> environmentVariables ()
+{
+    std::vector<std::pair<std::string, std::string>> result;
+    for (const Variable& variable : table ().all ())
+        if (auto value = valueOf (variable))
+            result.emplace_back (variable.name, std::move (*value));
+    return result;
+}
+
+std::vector<std::string> hostEnvironment ()
+{
+    std::vector<std::string> result;
+    for (const Variable& variable : table ().all ())
+    {
+        if (!variable.changed)
+        {
+            result.insert (result.end (), variable.hostEntries.begin (), variable.hostEntries.end ());
+            continue;
+        }
+        if (!variable.value)
+            continue;
+        const std::string value =
+            '=' + toHostValue (variable.standard ? variable.standard->form : Form::Text, *variable.value);
+        for (const std::string& entry : variable.hostEntries)
+            result.push_back (entry.substr (0, entry.find ('=', 1)) + value);
+        if (variable.hostEntries.empty ())
+            result.push_back (toHostText (variable.name) + value);
+    }
+    return result;
+}
+}
