@@ -17,6 +17,7 @@ public:
         ASSERT_NE (mkdtemp (pattern.data ()), nullptr);
         home_ = pattern;
         setenv ("VELANTIS_HOME", home_.c_str (), 1);
+        setenv ("VELANTIS_HOST_LOG", (home_ / "host.log").c_str (), 1); // no test changes the machine
     }
 
     void TearDown () override

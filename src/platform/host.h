@@ -1,14 +1,15 @@
 // Everything that changes the machine or other people's work on it, behind one interface.
 //
 // The work is really done, with the rights of the user, or fails with the number that callers test for. Tests always
-// get a double that only writes down what it was asked: where the variable VELANTIS_HOST_LOG names a file, the program
-// appends one line for each call to it and touches nothing.
+// get a double that only writes down what it was asked: where the variable VELANTIS_HOST_LOG names a file (by its host
+// path), the program appends one line for each call to that file and touches nothing.
 #pragma once
 
 #include "platform/process.h"
 
-#include <memory>
+#include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace platform
@@ -45,10 +46,12 @@ public:
 // The machine, or its double.
 Host& host ();
 
-// Writes down each call as a line such as "shutDown restart force" and answers as told.
+// Writes down each call as a line such as "shutDown restart force", also in the named file, and answers as told.
 class RecordingHost : public Host
 {
 public:
+    explicit RecordingHost (std::string logFile = {}) : logFile_ (std::move (logFile)) {}
+
     bool shutDown (ShutDownKind kind, ShutDownMode mode) override;
     bool setClock (std::int64_t seconds) override;
     bool endProcess (const ProcessInfo& process) override;
@@ -56,8 +59,10 @@ public:
     std::vector<std::string> calls;
     ErrorCode answer = error::none; // the number that every call fails with
 
-protected:
-    virtual bool record (std::string call);
+private:
+    bool record (const std::string& call);
+
+    std::string logFile_;
 };
 
 // While one lives, host() is this double.

@@ -1,13 +1,13 @@
 // Starting programs and looking at running ones.
 //
-// A program gets exactly the arguments of the list: no shell reads them. An argument that begins with a drive path
-// reaches it as the path of the host, since the program is one of the host's.
+// A program gets exactly the arguments of the list: no shell reads them. An argument that begins with a drive or a
+// network path reaches it as the path of the host, since the program is one of the host's.
 #pragma once
 
+#include "platform/accounts.h"
 #include "platform/error.h"
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -20,11 +20,11 @@ using ProcessId = std::uint32_t;
 
 struct ProcessStart
 {
-    std::string program; // a drive path
+    std::string program; // a path of the program's own kind
     std::vector<std::string> arguments;
-    std::string directory;      // the current one, if empty
-    bool inheritStreams = true; // else it reads nothing and writes nowhere
-    bool captureOutput = false; // standard output and errors together, for Process::output
+    bool literalArguments = false; // paths in them stay as they are
+    bool inheritStreams = true;    // else it reads nothing, and what it writes is lost
+    bool captureOutput = false;    // standard output and errors together, for Process::output
 };
 
 // A program that was started. Giving up the object leaves the program running.
@@ -39,13 +39,14 @@ public:
 
     ProcessId id () const noexcept;
 
-    // The exit code, once the program has ended; without a time-out in milliseconds it waits for that.
+    // The exit code, once the program has ended; without a time-out in milliseconds it waits for that. A program that
+    // a signal ended has 128 and the signal's number.
     std::optional<std::uint32_t> wait (std::optional<std::uint32_t> timeout = {});
 
     // Ends the program with everything that it has started. False, with the error's number, where that is refused.
     bool end ();
 
-    // What the program wrote, until it closed its output.
+    // Waits for the program's end and gives what it wrote.
     std::string output ();
 
 private:
@@ -54,33 +55,40 @@ private:
     std::unique_ptr<State> state_;
 };
 
+// Whether the host takes this file for a program.
+bool isProgramFile (std::string_view path);
+
 // Splits the parameters of a command line by the rules that programs for this system expect: blanks separate, quotes
 // hold together, a backslash before a quote makes it a plain character.
-std::vector<std::string> splitArguments (std::string_view commandLine);
+std::vector<std::string> splitArguments (std::string_view parameters);
 
-// Starts what a line for the command interpreter says: programs with their arguments, joined by | & && ||, with
-// redirections. Quotes and "^" take the meaning from a character, %NAME% is a variable. Nothing else has a meaning.
-std::optional<Process> startCommand (std::string_view commandLine, const ProcessStart& how);
+// Starts a program with parameters that were written for the command interpreter. These may go on with further
+// commands, joined by | & && ||, and redirect input and output; "^" takes the meaning from the next character; %NAME%
+// is a variable. Nothing else means anything, and none of this does between quotes, except variables. The list of
+// arguments is not used.
+std::optional<Process> startCommand (ProcessStart what, std::string_view parameters);
 
-// Gives a text to the interpreter that the variable COMSPEC names, unread.
-std::optional<Process> startShell (std::string_view commandText, const ProcessStart& how);
+// Gives a text, as it is, to the interpreter that the variable COMSPEC names.
+std::optional<Process> startShell (ProcessStart what, std::string_view text);
 
 struct ProcessInfo
 {
-    ProcessId id;
-    std::string file;     // the program's file name without a directory
-    std::string ownerSid; // empty where it cannot be read
+    ProcessId id = 0;
+    std::string file; // the program's file name without a directory
+    Account owner;
+    std::uint64_t started = 0; // tells it from a later process with the same id
 };
 
-// The running processes, oldest ids first.
+// The running processes, lowest id first.
 std::optional<std::vector<ProcessInfo>> processes ();
+std::optional<ProcessInfo> processInfo (ProcessId id);
 
 ProcessId currentProcessId () noexcept;
 
-// The drive path of the running program.
-std::optional<std::string> programPath ();
+// The path of the running program.
+std::optional<std::string> ownProgram ();
 
-// What the program hands to exit for an exit code. The host keeps 8 bits only: a code that would look like success
-// becomes 255, and a waiting parent that is this program too gets the whole code.
-int exitStatus (std::uint32_t code) noexcept;
+// The host keeps 8 bits of an exit code. Called before the exit, this hands the whole code to a parent that is this
+// program too.
+void tellExitCode (std::uint32_t code) noexcept;
 }

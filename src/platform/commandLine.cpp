@@ -1,0 +1,278 @@
+// Command lines were written for another system's interpreter. What they mean there is taken apart here, and only
+// their operators reach a shell of this host: programs, arguments and file names travel beside the shell's text and
+// are never part of it, so nothing in them can turn into a command.
+
+#include "platform/drives.h"
+#include "platform/environment.h"
+#include "platform/names.h"
+#include "platform/process.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace platform
+{
+namespace
+{
+constexpr std::string_view blanks = " \t";
+
+bool isBlank (char c)
+{
+    return blanks.find (c) != blanks.npos;
+}
+
+// Reads one argument after the other, and tells where quotes hold a text together. Both readings of a command line
+// must agree on that: an operator between quotes is a plain character for the interpreter and for the program.
+class ArgumentReader
+{
+public:
+    explicit ArgumentReader (std::string_view text) : text_ (text) {}
+
+    bool atEnd () const noexcept { return position_ == text_.size (); }
+    bool isQuoted () const noexcept { return quoted_; }
+    char next () const noexcept { return text_[position_]; }
+    std::size_t position () const noexcept { return position_; }
+    void skip () noexcept { ++position_; }
+
+    // Appends what the next character, or backslashes with the quote behind them, say to an argument.
+    void read (std::string& argument)
+    {
+        const std::size_t end = std::min (text_.find_first_not_of ('\\', position_), text_.size ());
+        const std::size_t backslashes = end - position_;
+        if (end == text_.size () || text_[end] != '"')
+        {
+            const std::size_t count = std::max<std::size_t> (backslashes, 1);
+            argument.append (text_, position_, count);
+            position_ += count;
+            return;
+        }
+        argument.append (backslashes / 2, '\\');
+        position_ = end + 1;
+        const bool isDoubled = quoted_ && position_ < text_.size () && text_[position_] == '"';
+        if (backslashes % 2 == 1)
+            argument += '"';
+        else if (isDoubled)
+            argument += '"', ++position_;
+        else
+            quoted_ = !quoted_;
+    }
+
+private:
+    std::string_view text_;
+    std::size_t position_ = 0;
+    bool quoted_ = false;
+};
+
+std::string expandVariables (std::string_view text)
+{
+    std::string result;
+    while (true)
+    {
+        const auto start = text.find ('%');
+        const auto end = start == text.npos ? text.npos : text.find ('%', start + 1);
+        if (end == text.npos)
+            return result.append (text);
+        const auto value = environment (text.substr (start + 1, end - start - 1));
+        result.append (text.substr (0, start));
+        if (value)
+            result += *value;
+        else
+            result.append (text.substr (start, end - start)); // the second sign may begin a name of its own
+        text.remove_prefix (value ? end + 1 : end);
+    }
+}
+
+// The text of a shell that holds operators and the numbers of its arguments only.
+class ShellText
+{
+public:
+    void addArgument (std::string argument)
+    {
+        arguments_.push_back (std::move (argument));
+        text_ += "\"${" + std::to_string (arguments_.size ()) + "}\" ";
+    }
+
+    void addFile (const std::string& name)
+    {
+        const std::string_view nothing = "nul";
+        const bool isNothing = std::equal (name.begin (), name.end (), nothing.begin (), nothing.end (),
+                                           [] (char a, char b) { return (a | 0x20) == b; });
+        const auto path = isNothing ? std::nullopt : hostPath (name);
+        addArgument (isNothing ? "Z:\\dev\\null" : path ? programPath (*path) : name);
+    }
+
+    void addOperator (std::string_view text)
+    {
+        text_.append (text);
+        isPlain_ = false;
+    }
+
+    // One program with its arguments needs no shell.
+    bool isPlain () const noexcept { return isPlain_; }
+
+    std::vector<std::string> arguments () && { return std::move (arguments_); }
+    std::vector<std::string> shellArguments () &&
+    {
+        arguments_.insert (arguments_.begin (), {"-c", text_, "sh"});
+        return std::move (arguments_);
+    }
+
+private:
+    std::string text_;
+    std::vector<std::string> arguments_;
+    bool isPlain_ = true;
+};
+
+class CommandReader
+{
+public:
+    CommandReader (std::string_view text, ShellText& shell) : reader_ (text), text_ (text), shell_ (shell) {}
+
+    void read ()
+    {
+        while (!reader_.atEnd ())
+            if (reader_.isQuoted () || !readOperator ())
+                readCharacter ();
+        endWords ();
+    }
+
+private:
+    // What programs see is collected as it stands, so that variables are replaced before arguments are split.
+    void readCharacter ()
+    {
+        if (!reader_.isQuoted () && reader_.next () == '^')
+        {
+            reader_.skip ();
+            if (reader_.atEnd ())
+                return;
+            if (reader_.next () != '"' && reader_.next () != '\\')
+            {
+                words_ += reader_.next ();
+                reader_.skip ();
+                return;
+            }
+        }
+        const std::size_t start = reader_.position ();
+        std::string ignored;
+        reader_.read (ignored);
+        words_.append (text_, start, reader_.position () - start);
+    }
+
+    bool readOperator ()
+    {
+        const char c = reader_.next ();
+        if (c == '&' || c == '|')
+        {
+            endWords ();
+            reader_.skip ();
+            const bool isDouble = !reader_.atEnd () && reader_.next () == c;
+            if (isDouble)
+                reader_.skip ();
+            shell_.addOperator (c == '|' ? (isDouble ? "|| " : "| ") : (isDouble ? "&& " : "; "));
+            return true;
+        }
+        if (c != '<' && c != '>')
+            return false;
+        readRedirection (c);
+        return true;
+    }
+
+    void readRedirection (char direction)
+    {
+        // "2>" names the stream, "file2>" does not.
+        std::string redirection;
+        const std::size_t size = words_.size ();
+        if (size > 0 && words_[size - 1] >= '0' && words_[size - 1] <= '9' &&
+            (size == 1 || isBlank (words_[size - 2])))
+        {
+            redirection = words_.back ();
+            words_.pop_back ();
+        }
+        endWords ();
+        reader_.skip ();
+        redirection += direction;
+        if (!reader_.atEnd () && direction == '>' && reader_.next () == '>')
+        {
+            redirection += '>';
+            reader_.skip ();
+        }
+        if (!reader_.atEnd () && reader_.next () == '&')
+        {
+            reader_.skip ();
+            const bool hasStream = !reader_.atEnd () && reader_.next () >= '0' && reader_.next () <= '9';
+            redirection += hasStream ? std::string ("&") + reader_.next () : "&1";
+            if (hasStream)
+                reader_.skip ();
+            shell_.addOperator (redirection + ' ');
+            return;
+        }
+        shell_.addOperator (redirection);
+        shell_.addFile (readFileName ());
+    }
+
+    std::string readFileName ()
+    {
+        while (!reader_.atEnd () && isBlank (reader_.next ()))
+            reader_.skip ();
+        std::string name;
+        constexpr std::string_view ends = " \t&|<>";
+        while (!reader_.atEnd () && (reader_.isQuoted () || ends.find (reader_.next ()) == ends.npos))
+            reader_.read (name);
+        return expandVariables (name);
+    }
+
+    void endWords ()
+    {
+        for (std::string& argument : splitArguments (expandVariables (words_)))
+            shell_.addArgument (std::move (argument));
+        words_.clear ();
+    }
+
+    ArgumentReader reader_;
+    std::string_view text_;
+    ShellText& shell_;
+    std::string words_;
+};
+}
+
+std::vector<std::string> splitArguments (std::string_view parameters)
+{
+    std::vector<std::string> result;
+    ArgumentReader reader (parameters);
+    while (true)
+    {
+        while (!reader.atEnd () && isBlank (reader.next ()))
+            reader.skip ();
+        if (reader.atEnd ())
+            return result;
+        std::string argument;
+        while (!reader.atEnd () && (reader.isQuoted () || !isBlank (reader.next ())))
+            reader.read (argument);
+        result.push_back (std::move (argument));
+    }
+}
+
+std::optional<Process> startCommand (ProcessStart what, std::string_view parameters)
+{
+    ShellText shell;
+    shell.addArgument (what.program);
+    CommandReader (parameters, shell).read ();
+    if (shell.isPlain ())
+    {
+        what.arguments = std::move (shell).arguments ();
+        what.arguments.erase (what.arguments.begin ());
+        return Process::start (what);
+    }
+    what.arguments = std::move (shell).shellArguments ();
+    what.program = programPath ("/bin/sh");
+    return Process::start (what);
+}
+
+std::optional<Process> startShell (ProcessStart what, std::string_view text)
+{
+    what.program = environment ("COMSPEC").value_or ("");
+    what.arguments = {"-c", std::string (text)};
+    what.literalArguments = true;
+    return Process::start (what);
+}
+}

@@ -1,0 +1,382 @@
+// A program that is ended takes along whatever it has started, also what has left its group or outlived its parent:
+// each start puts a mark of its own into the environment, which every descendant inherits.
+
+#include "platform/process.h"
+
+#include "platform/drives.h"
+#include "platform/environment.h"
+#include "platform/names.h"
+#include "platform/sync.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <mutex>
+#include <thread>
+#include <utility>
+
+namespace platform
+{
+namespace
+{
+constexpr std::string_view markVariable = "VELANTIS_STARTED="; // the marks of all starts above, each ending in ";"
+constexpr std::string_view exitCodeVariable = "VELANTIS_EXIT_CODE="; // where our own programs write their whole code
+constexpr int exitCodeDescriptor = 3;
+
+class Descriptor
+{
+public:
+    explicit Descriptor (int value = -1) noexcept : value_ (value) {}
+    Descriptor (Descriptor&& other) noexcept : value_ (std::exchange (other.value_, -1)) {}
+    Descriptor& operator= (Descriptor&& other) noexcept
+    {
+        std::swap (value_, other.value_);
+        return *this;
+    }
+    ~Descriptor () { close (); }
+
+    int get () const noexcept { return value_; }
+    void close () noexcept
+    {
+        if (value_ >= 0)
+            ::close (std::exchange (value_, -1));
+    }
+
+private:
+    int value_;
+};
+
+struct Pipe
+{
+    Descriptor read, write;
+
+    bool open ()
+    {
+        int ends[2];
+        if (pipe2 (ends, O_CLOEXEC) != 0)
+            return failHost ();
+        read = Descriptor (ends[0]);
+        write = Descriptor (ends[1]);
+        return fcntl (ends[0], F_SETFL, O_NONBLOCK) == 0 || failHost ();
+    }
+};
+
+// Programs that nobody waits for. The host keeps what is left of them until somebody asks.
+class Abandoned
+{
+public:
+    void add (pid_t id)
+    {
+        const std::lock_guard lock (mutex_);
+        ids_.push_back (id);
+    }
+
+    void clear ()
+    {
+        const std::lock_guard lock (mutex_);
+        std::erase_if (ids_, [] (pid_t id) { return waitpid (id, nullptr, WNOHANG) != 0; });
+    }
+
+private:
+    std::mutex mutex_;
+    std::vector<pid_t> ids_;
+};
+Abandoned abandoned;
+
+std::string newMark ()
+{
+    static std::atomic<unsigned> count = 0;
+    const auto now = std::chrono::system_clock::now ().time_since_epoch ().count ();
+    return std::to_string (getpid ()) + '-' + std::to_string (++count) + '-' + std::to_string (now) + ';';
+}
+
+bool carriesMark (pid_t id, std::string_view mark)
+{
+    std::ifstream file ("/proc/" + std::to_string (id) + "/environ", std::ios::binary);
+    const std::string environment {std::istreambuf_iterator<char> (file), {}};
+    return environment.find (mark) != environment.npos;
+}
+
+std::vector<pid_t> carriersOf (std::string_view mark)
+{
+    std::vector<pid_t> result;
+    std::error_code ignored; // processes come and go meanwhile
+    for (std::filesystem::directory_iterator entry ("/proc", ignored), end; entry != end; entry.increment (ignored))
+    {
+        const std::string name = entry->path ().filename ().string ();
+        pid_t id = 0;
+        std::from_chars (name.data (), name.data () + name.size (), id);
+        if (id > 0 && carriesMark (id, mark))
+            result.push_back (id);
+    }
+    return result;
+}
+
+void endCarriersOf (std::string_view mark)
+{
+    // A process may start another one while the list is read: it goes on until there is none.
+    for (int round = 0; round < 200; ++round)
+    {
+        const std::vector<pid_t> carriers = carriersOf (mark);
+        if (carriers.empty ())
+            return;
+        for (const pid_t id : carriers)
+        {
+            // The handle names one process for ever, the id only as long as that one lives.
+            const Descriptor handle (static_cast<int> (syscall (SYS_pidfd_open, id, 0)));
+            if (handle.get () >= 0 && carriesMark (id, mark))
+                syscall (SYS_pidfd_send_signal, handle.get (), SIGKILL, nullptr, 0);
+        }
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
+}
+
+std::string hostArgument (const std::string& argument)
+{
+    const bool isDrivePath = argument.size () > 2 && argument[1] == ':' && argument[2] == '\\';
+    if (isDrivePath || argument.starts_with ("\\\\"))
+        if (auto path = hostPath (argument))
+            return std::move (*path);
+    return toHostText (argument);
+}
+
+std::vector<char*> pointersTo (std::vector<std::string>& texts)
+{
+    std::vector<char*> result;
+    for (std::string& text : texts)
+        result.push_back (text.data ());
+    result.push_back (nullptr);
+    return result;
+}
+
+bool isThisProgram (const std::string& hostProgram)
+{
+    std::error_code ignored;
+    return std::filesystem::equivalent (hostProgram, "/proc/self/exe", ignored);
+}
+
+std::vector<std::string> environmentFor (std::string_view mark, bool tellsExitCode)
+{
+    std::vector<std::string> variables = hostEnvironment ();
+    std::string marks (markVariable);
+    for (const std::string& variable : variables)
+        if (variable.starts_with (markVariable))
+            marks = variable;
+    std::erase_if (variables, [] (const std::string& variable)
+                   { return variable.starts_with (markVariable) || variable.starts_with (exitCodeVariable); });
+    variables.push_back (marks.append (mark));
+    if (tellsExitCode)
+        variables.push_back (std::string (exitCodeVariable) + std::to_string (exitCodeDescriptor));
+    return variables;
+}
+
+// What the new program finds open, and how it reacts to signals.
+class SpawnRules
+{
+public:
+    SpawnRules ()
+    {
+        posix_spawn_file_actions_init (&actions);
+        posix_spawnattr_init (&attributes);
+        sigset_t none, all;
+        sigemptyset (&none);
+        sigfillset (&all);
+        posix_spawnattr_setsigmask (&attributes, &none);
+        posix_spawnattr_setsigdefault (&attributes, &all);
+        posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    }
+    ~SpawnRules ()
+    {
+        posix_spawn_file_actions_destroy (&actions);
+        posix_spawnattr_destroy (&attributes);
+    }
+    SpawnRules (const SpawnRules&) = delete;
+    SpawnRules& operator= (const SpawnRules&) = delete;
+
+    void use (int source, int target) { posix_spawn_file_actions_adddup2 (&actions, source, target); }
+    void useNothing (int target) { posix_spawn_file_actions_addopen (&actions, target, "/dev/null", O_RDWR, 0); }
+    void closeFrom (int first) { posix_spawn_file_actions_addclosefrom_np (&actions, first); }
+
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+};
+
+// The host says "denied" also for a file that is no program at all.
+ErrorCode startError (int hostError, const std::string& hostProgram)
+{
+    struct stat info;
+    const bool isPlainFile = stat (hostProgram.c_str (), &info) == 0 && S_ISREG (info.st_mode);
+    return hostError == EACCES && isPlainFile && !(info.st_mode & 0111) ? error::badProgram : errorOf (hostError);
+}
+}
+
+struct Process::State
+{
+    pid_t id = 0;
+    Descriptor handle; // readable once the program has ended
+    Descriptor output, toldExitCode;
+    std::string mark, written;
+    std::optional<std::uint32_t> exitCode;
+
+    ~State ()
+    {
+        if (id != 0 && !exitCode)
+            abandoned.add (id);
+    }
+
+    // False at the end of the output.
+    bool readOutput ()
+    {
+        char buffer[16384];
+        while (true)
+        {
+            const ssize_t count = ::read (output.get (), buffer, sizeof buffer);
+            if (count > 0)
+                written.append (buffer, static_cast<std::size_t> (count));
+            else if (count == 0 || errno != EINTR)
+                return count != 0 && errno == EAGAIN;
+        }
+    }
+
+    void takeExitCode (int status)
+    {
+        exitCode = WIFSIGNALED (status) ? 128 + WTERMSIG (status) : WEXITSTATUS (status);
+        if (std::uint32_t whole; ::read (toldExitCode.get (), &whole, sizeof whole) == sizeof whole)
+            exitCode = whole;
+        if (output.get () >= 0)
+            readOutput ();
+        output.close ();
+    }
+};
+
+Process::Process (std::unique_ptr<State> state) noexcept : state_ (std::move (state)) {}
+Process::Process (Process&&) noexcept = default;
+Process& Process::operator= (Process&&) noexcept = default;
+Process::~Process () = default;
+
+std::optional<Process> Process::start (const ProcessStart& what)
+{
+    abandoned.clear ();
+    const auto program = hostPath (what.program);
+    if (!program)
+        return std::nullopt;
+
+    Pipe output, toldExitCode;
+    const bool tellsExitCode = isThisProgram (*program);
+    if ((what.captureOutput && !output.open ()) || (tellsExitCode && !toldExitCode.open ()))
+        return std::nullopt;
+
+    SpawnRules rules;
+    if (!what.inheritStreams)
+        for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+            rules.useNothing (stream);
+    if (what.captureOutput)
+        for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
+            rules.use (output.write.get (), stream);
+    if (tellsExitCode)
+        rules.use (toldExitCode.write.get (), exitCodeDescriptor);
+    rules.closeFrom (exitCodeDescriptor + (tellsExitCode ? 1 : 0));
+
+    auto state = std::make_unique<State> ();
+    state->mark = newMark ();
+    std::vector<std::string> variables = environmentFor (state->mark, tellsExitCode);
+    std::vector<std::string> arguments {*program};
+    for (const std::string& argument : what.arguments)
+        arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument));
+
+    const int failure = posix_spawn (&state->id, program->c_str (), &rules.actions, &rules.attributes,
+                                     pointersTo (arguments).data (), pointersTo (variables).data ());
+    if (failure != 0)
+    {
+        state->id = 0;
+        fail (startError (failure, *program));
+        return std::nullopt;
+    }
+    state->handle = Descriptor (static_cast<int> (syscall (SYS_pidfd_open, state->id, 0)));
+    state->output = std::move (output.read);
+    state->toldExitCode = std::move (toldExitCode.read);
+    return Process (std::move (state));
+}
+
+ProcessId Process::id () const noexcept
+{
+    return static_cast<ProcessId> (state_->id);
+}
+
+std::optional<std::uint32_t> Process::wait (std::optional<std::uint32_t> timeout)
+{
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now () + std::chrono::milliseconds (timeout.value_or (0));
+    while (!state_->exitCode)
+    {
+        std::optional<std::uint32_t> left;
+        if (timeout)
+            left = std::max<std::int64_t> (
+                0, std::chrono::ceil<std::chrono::milliseconds> (end - Clock::now ()).count ());
+
+        // Without a handle, which old hosts do not have, it looks from time to time.
+        const bool hasHandle = state_->handle.get () >= 0;
+        const int watched[] {state_->handle.get (), state_->output.get ()};
+        const auto ready = waitForDescriptors (watched, hasHandle ? left : std::min (left.value_or (10), 10u));
+        if (ready == 1u && !state_->readOutput ())
+            state_->output.close ();
+
+        int status = 0;
+        if (waitpid (state_->id, &status, WNOHANG) == state_->id)
+            state_->takeExitCode (status);
+        else if (left == 0u)
+            break;
+    }
+    return state_->exitCode;
+}
+
+bool Process::end ()
+{
+    if (!state_->exitCode && kill (state_->id, SIGKILL) != 0)
+        return failHost ();
+    endCarriersOf (state_->mark);
+    wait ();
+    return true;
+}
+
+std::string Process::output ()
+{
+    wait ();
+    return std::move (state_->written);
+}
+
+bool isProgramFile (std::string_view path)
+{
+    const auto file = hostPath (path);
+    struct stat info;
+    return file && stat (file->c_str (), &info) == 0 && S_ISREG (info.st_mode) && access (file->c_str (), X_OK) == 0;
+}
+
+ProcessId currentProcessId () noexcept
+{
+    return static_cast<ProcessId> (getpid ());
+}
+
+void tellExitCode (std::uint32_t code) noexcept
+{
+    const std::string name (exitCodeVariable.substr (0, exitCodeVariable.size () - 1));
+    const char* const text = std::getenv (name.c_str ());
+    struct stat info;
+    if (text && std::atoi (text) == exitCodeDescriptor && fstat (exitCodeDescriptor, &info) == 0 &&
+        S_ISFIFO (info.st_mode) && write (exitCodeDescriptor, &code, sizeof code) < 0)
+        return; // the parent has the lowest 8 bits
+}
+}

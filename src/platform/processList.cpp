@@ -1,0 +1,112 @@
+#include "platform/drives.h"
+#include "platform/names.h"
+#include "platform/process.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <sstream>
+
+namespace platform
+{
+namespace
+{
+constexpr std::string_view deleted = " (deleted)"; // the host's note on a program whose file was replaced meanwhile
+
+std::string fileOf (const std::filesystem::path& link)
+{
+    std::error_code unreadable;
+    std::string path = std::filesystem::read_symlink (link, unreadable).string ();
+    if (path.ends_with (deleted))
+        path.resize (path.size () - deleted.size ());
+    return path;
+}
+
+std::string baseName (const std::string& path)
+{
+    return fromHostName (path.substr (path.rfind ('/') + 1));
+}
+
+struct Status
+{
+    std::string name; // its first 15 bytes
+    char state = 0;
+    std::uint64_t started = 0;
+};
+
+std::optional<Status> readStatus (const std::filesystem::path& folder)
+{
+    std::ifstream file (folder / "stat");
+    const std::string text {std::istreambuf_iterator<char> (file), {}};
+    const auto open = text.find ('('), close = text.rfind (')'); // the name may hold either itself
+    if (close == text.npos || open > close)
+        return std::nullopt;
+    Status status {text.substr (open + 1, close - open - 1)};
+    std::istringstream fields (text.substr (close + 1));
+    fields >> status.state;
+    std::string skipped;
+    for (int field = 4; field < 22; ++field)
+        fields >> skipped;
+    fields >> status.started;
+    return status;
+}
+
+// The programs of other people hide their files; then their command line tells the name.
+std::string programName (const std::filesystem::path& folder, const std::string& shortName)
+{
+    if (const std::string path = fileOf (folder / "exe"); !path.empty ())
+        return baseName (path);
+    std::ifstream file (folder / "cmdline", std::ios::binary);
+    std::string command;
+    if (!std::getline (file, command, '\0') || command.empty ())
+        return {};
+    const std::string name = baseName (command);
+    return name.starts_with (fromHostName (shortName)) ? name : fromHostName (shortName);
+}
+}
+
+std::optional<ProcessInfo> processInfo (ProcessId id)
+{
+    const std::filesystem::path folder = "/proc/" + std::to_string (id);
+    const auto status = readStatus (folder);
+    struct stat owner;
+    if (!status || status->state == 'Z' || stat (folder.c_str (), &owner) != 0)
+        return fail (error::invalidParameter), std::nullopt;
+    return ProcessInfo {id, programName (folder, status->name), accountOfUser (owner.st_uid), status->started};
+}
+
+std::optional<std::vector<ProcessInfo>> processes ()
+{
+    std::error_code unreadable;
+    std::filesystem::directory_iterator entry ("/proc", unreadable);
+    if (unreadable)
+        return fail (errorOf (unreadable.value ())), std::nullopt;
+
+    std::vector<ProcessInfo> result;
+    for (; entry != std::filesystem::directory_iterator (); entry.increment (unreadable))
+    {
+        const std::string name = entry->path ().filename ().string ();
+        ProcessId id = 0;
+        const auto [end, error] = std::from_chars (name.data (), name.data () + name.size (), id);
+        if (error != std::errc () || *end != 0)
+            continue;
+        // The threads of the host's kernel are no programs; they have no name here.
+        if (auto process = processInfo (id); process && !process->file.empty ())
+            result.push_back (std::move (*process));
+    }
+    std::sort (result.begin (), result.end (), [] (auto& a, auto& b) { return a.id < b.id; });
+    return result;
+}
+
+std::optional<std::string> ownProgram ()
+{
+    const std::string path = fileOf ("/proc/self/exe");
+    if (path.empty ())
+        return fail (error::fileNotFound), std::nullopt;
+    return programPath (path);
+}
+}

@@ -1,0 +1,195 @@
+#include "platform/process.h"
+
+#include "platform/drives.h"
+#include "platform/environment.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+
+namespace
+{
+using platform::Process;
+using platform::ProcessStart;
+
+ProcessStart command (std::string_view hostProgram, std::vector<std::string> arguments = {})
+{
+    ProcessStart what;
+    what.program = platform::programPath (hostProgram);
+    what.arguments = std::move (arguments);
+    what.captureOutput = true;
+    return what;
+}
+
+// Says each argument on a line of its own.
+std::string outputOf (std::optional<Process> process)
+{
+    return process ? process->output () : "not started";
+}
+
+std::string printed (std::string_view parameters)
+{
+    return outputOf (platform::startCommand (command ("/usr/bin/printf"), "[%s] " + std::string (parameters)));
+}
+}
+
+TEST (Process, getsExactlyTheseArguments)
+{
+    const std::vector<std::string> arguments {
+        "[%s]", "", " ", "a b", "\"", "\\\"x\\\\", "Größe €", "$HOME `id` ; rm * & | > x", "%PATH%", "a\nb", "--"};
+    EXPECT_EQ (outputOf (Process::start (command ("/usr/bin/printf", arguments))),
+               "[][ ][a b][\"][\\\"x\\\\][Gr\xC3\xB6\xC3\x9F"
+               "e \xE2\x82\xAC][$HOME `id` ; rm * & | > x][%PATH%][a\nb][--]");
+
+    // It is a program of the host, so paths reach it in the host's form.
+    EXPECT_EQ (outputOf (Process::start (command ("/usr/bin/printf", {"%s", "Z:\\usr\\bin"}))), "/usr/bin");
+}
+
+TEST (Process, splitsParametersAsProgramsExpect)
+{
+    using List = std::vector<std::string>;
+    EXPECT_EQ (platform::splitArguments ("  a \t\"b c\"d \"\" "), (List {"a", "b cd", ""}));
+    EXPECT_EQ (platform::splitArguments (R"("say \"hi\"" C:\dir\ "C:\my dir\\" \\srv\x)"),
+               (List {"say \"hi\"", "C:\\dir\\", "C:\\my dir\\", "\\\\srv\\x"}));
+    EXPECT_EQ (platform::splitArguments (R"("a""b" \\\"x "open end)"), (List {"a\"b", "\\\"x", "open end"}));
+}
+
+TEST (Process, givesItsExitCode)
+{
+    auto process = Process::start (command ("/bin/sh", {"-c", "exit 3"}));
+    ASSERT_TRUE (process);
+    EXPECT_EQ (process->wait (), 3u);
+    process = Process::start (command ("/bin/sh", {"-c", "kill -9 $$"}));
+    EXPECT_EQ (process->wait (), 137u);
+}
+
+TEST (Process, tellsWhatCannotBeStarted)
+{
+    const std::filesystem::path file = std::filesystem::temp_directory_path () / "velantis-no-program";
+    std::ofstream (file) << "text";
+    EXPECT_FALSE (Process::start (command (file.string ())));
+    EXPECT_EQ (platform::lastError (), platform::error::badProgram);
+    std::filesystem::remove (file);
+    EXPECT_FALSE (Process::start (command (file.string ())));
+    EXPECT_EQ (platform::lastError (), platform::error::fileNotFound);
+}
+
+// Far more than a pipe holds, while the program is waited for.
+TEST (Process, mayWriteMuch)
+{
+    auto process = Process::start (command ("/bin/sh", {"-c", "head -c 3000000 /dev/zero; echo done >&2"}));
+    ASSERT_TRUE (process);
+    EXPECT_EQ (process->wait (20000), 0u);
+    EXPECT_EQ (process->output ().size (), 3000005u);
+}
+
+TEST (Process, endsWithAllThatItHasStarted)
+{
+    // One child in its own session, one whose parent has gone, one that starts others all the time.
+    const std::string sleep = "sleep 9" + std::to_string (platform::currentProcessId ());
+    const std::string script =
+        "setsid " + sleep + " & (" + sleep + " &) ; while :; do sleep 0.001; done & " + "echo started; " + sleep;
+    auto process = Process::start (command ("/bin/sh", {"-c", script}));
+    ASSERT_TRUE (process);
+    EXPECT_FALSE (process->wait (300));
+    EXPECT_TRUE (process->end ());
+    EXPECT_EQ (process->output (), "started\n");
+
+    const auto running = platform::processes ();
+    ASSERT_TRUE (running);
+    for (const platform::ProcessInfo& other : *running)
+    {
+        std::ifstream file ("/proc/" + std::to_string (other.id) + "/cmdline");
+        std::string line {std::istreambuf_iterator<char> (file), {}};
+        std::ranges::replace (line, '\0', ' ');
+        EXPECT_EQ (line.find (sleep), line.npos) << line;
+    }
+}
+
+TEST (Process, goesOnWhenNobodyWaits)
+{
+    const std::filesystem::path file = std::filesystem::temp_directory_path () / "velantis-left-alone";
+    std::filesystem::remove (file);
+    ASSERT_TRUE (Process::start (command ("/bin/sh", {"-c", "sleep 0.1; : >" + file.string ()})));
+    for (int i = 0; i < 500 && !std::filesystem::exists (file); ++i)
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    EXPECT_TRUE (std::filesystem::remove (file));
+}
+
+TEST (Process, isListed)
+{
+    auto process = Process::start (command ("/bin/sleep", {"60"}));
+    ASSERT_TRUE (process);
+    const auto isThis = [&] (const platform::ProcessInfo& one) { return one.id == process->id (); };
+    const auto running = platform::processes ();
+    ASSERT_TRUE (running);
+    const auto found = std::ranges::find_if (*running, isThis);
+    ASSERT_NE (found, running->end ());
+    EXPECT_EQ (found->file, "sleep");
+    EXPECT_EQ (found->owner.sid, platform::currentSid ());
+    process->end ();
+    const auto later = platform::processes ();
+    ASSERT_TRUE (later);
+    EXPECT_TRUE (std::ranges::none_of (*later, isThis));
+}
+
+// The host keeps 8 bits; another copy of this very program gets all 32.
+TEST (Process, handsTheWholeExitCodeToItsOwnKind)
+{
+    if (platform::environment ("VELANTIS_TEST_CHILD"))
+    {
+        platform::tellExitCode (3010);
+        std::_Exit (3010 & 0xFF);
+    }
+    platform::setEnvironment ("VELANTIS_TEST_CHILD", "1");
+    ProcessStart what;
+    what.program = platform::ownProgram ().value_or ("");
+    what.arguments = {"--gtest_filter=Process.handsTheWholeExitCodeToItsOwnKind"};
+    what.captureOutput = true;
+    auto process = Process::start (what);
+    ASSERT_TRUE (process);
+    EXPECT_EQ (process->wait (), 3010u);
+}
+
+// Texts that were written for another system's command interpreter.
+TEST (CommandLine, meansWhatItMeansThere)
+{
+    platform::setEnvironment ("Velantis Test", "a & b");
+    const std::pair<const char*, const char*> cases[] {
+        {"", "[]"},
+        {"a \"b  c\" $HOME 'd e' *", "[a][b  c][$HOME]['d][e'][*]"},
+        {"a & /usr/bin/printf b", "[a]b"},
+        {"a && false || /usr/bin/printf c", "[a]c"},
+        {"abc | tr b x", "[axc]"},
+        {"a ^& b \"c & d\" \"e \\\" & f\"", "[a][&][b][c & d][e \" & f]"},
+        {"%velantis test% %none% 100%", "[a][&][b][%none%][100%]"},
+        {"a > nul & /usr/bin/printf b 2>nul", "b"},
+        {"a 1>&2 2>&1", "[a]"},
+        {"1 2 3 4 5 6 7 8 9 10 11 | cat", "[1][2][3][4][5][6][7][8][9][10][11]"},
+    };
+    for (const auto& [parameters, expected] : cases)
+        EXPECT_EQ (printed (parameters), expected) << parameters;
+}
+
+TEST (CommandLine, writesAndReadsFiles)
+{
+    const std::filesystem::path folder = std::filesystem::temp_directory_path () / "velantis command lines";
+    std::filesystem::create_directories (folder);
+    const std::string file = platform::programPath ((folder / "a $(id).txt").string ());
+    EXPECT_EQ (printed ("eins > \"" + file + "\""), "");
+    EXPECT_EQ (printed ("zwei >> \"" + file + "\""), "");
+    EXPECT_EQ (outputOf (platform::startCommand (command ("/bin/cat"), "< \"" + file + "\"")), "[eins][zwei]");
+    EXPECT_TRUE (std::filesystem::exists (folder / "a $(id).txt"));
+    std::filesystem::remove_all (folder);
+}
+
+TEST (CommandLine, leavesTheTextOfAShellAlone)
+{
+    ProcessStart what;
+    what.captureOutput = true;
+    EXPECT_EQ (outputOf (platform::startShell (what, "for i in 1 2; do printf '%s;' \"C:\\x$i\"; done")),
+               "C:\\x1;C:\\x2;");
+}
