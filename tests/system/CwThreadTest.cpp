@@ -29,7 +29,9 @@ TEST (CwThread, mayStopRightAfterItsStart)
             });
         ASSERT_TRUE (thread.Start ());
         if (round % 2 == 0) // else the destructor stops it
+        {
             EXPECT_TRUE (thread.Stop (round % 4 == 0 ? 0 : -1));
+        }
     }
     EXPECT_EQ (ended, 2000);
 }

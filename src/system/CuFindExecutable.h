@@ -1,0 +1,23 @@
+// Which file a program's name means.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace CuStuff
+{
+// A search takes three steps. In each, the first of these places that is selected is looked at: the program's own
+// directory (1), the given or else the current one (0x10), the directories of the system and of PATH (0x100). The bits
+// of the second step are twice, those of the third four times as high.
+enum FindFlags : unsigned
+{
+    FindDefault = 0x210,     // the current directory, then the system's
+    FindOwnFirst = 0x421,    // the program's own directory before them
+    FindQuietly = 0x40000000 // an empty result for a program that is not there, which is a failure otherwise
+};
+
+// A name without an extension gets those of PATHEXT, one after the other. One with a directory is taken as it is.
+std::optional<std::string> FindExecutable (std::string_view name, unsigned flags = FindDefault,
+                                           std::string_view directory = {});
+}
