@@ -1,0 +1,151 @@
+#include "base/CuRegex.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuRegexTranslator.h"
+
+#include <algorithm>
+
+#define PCRE2_CODE_UNIT_WIDTH 8
+#include <pcre2.h>
+
+namespace
+{
+template <auto Free>
+struct Freed
+{
+    void operator() (auto* object) const { Free (object); }
+};
+
+// Both bound what a pattern may cost on an unlucky text: about a second, and kibibytes of memory.
+constexpr std::uint32_t stepLimit = 10'000'000, memoryLimit = 256 * 1024;
+
+pcre2_match_context* limits ()
+{
+    static const std::unique_ptr<pcre2_match_context, Freed<pcre2_match_context_free>> context = []
+    {
+        auto* const created = pcre2_match_context_create (nullptr);
+        pcre2_set_match_limit (created, stepLimit);
+        pcre2_set_heap_limit (created, memoryLimit);
+        return std::unique_ptr<pcre2_match_context, Freed<pcre2_match_context_free>> (created);
+    }();
+    return context.get ();
+}
+
+bool reportExecution (int error, std::string_view pattern)
+{
+    if (error == PCRE2_ERROR_MATCHLIMIT)
+        CuFail (0, {"Die Komplexität des Ausdrucks ist zu hoch (error_complexity)",
+                    "The complexity of an attempted match against a regular expression exceeded a pre-set level "
+                    "(error_complexity)"});
+    else
+        CuFail (0, {"Nicht genug Speicher zum Vergleich des Ausdrucks mit einem Wert (error_stack)",
+                    "There was insufficient memory to determine whether the regular expression could match the "
+                    "specified character sequence (error_stack)"});
+    return CuFail (13406,
+                   {"Der reguläre Ausdruck \"[*]\" kann nicht ausgeführt werden:",
+                    "Could not execute the regular expression \"[*]\":"},
+                   pattern);
+}
+}
+
+struct CuRegex::Engine
+{
+    std::unique_ptr<pcre2_code, Freed<pcre2_code_free>> code;
+};
+
+CuRegex::CuRegex () = default;
+CuRegex::~CuRegex () = default;
+CuRegex::CuRegex (CuRegex&&) noexcept = default;
+CuRegex& CuRegex::operator= (CuRegex&&) noexcept = default;
+
+void CuRegex::Clear () noexcept
+{
+    engine_.reset ();
+    pattern_.clear ();
+}
+
+bool CuRegex::Compile (std::string_view pattern, unsigned flags)
+{
+    Clear ();
+    const bool atl = flags & Atl, ecma = flags & Ecma, caseSensitive = flags & CaseSensitive;
+    if (!atl && !ecma)
+        return CuFail (13407, {"Es wurde kein Code für den zu verwendenden RegExp-Parser angegeben.",
+                               "Missing the id of the required regexp parser."});
+    if (atl && ecma)
+        return CuFail (13407, {"Es wurden mehrere Codes für den zu verwendenden RegExp-Parser angegeben.",
+                               "Multiple regexp parsers where speficied."});
+
+    const auto translated =
+        atl ? CuTranslateAtlRegex (pattern, caseSensitive) : CuTranslateEcmaRegex (pattern, caseSensitive);
+    std::unique_ptr<pcre2_code, Freed<pcre2_code_free>> code;
+    if (translated)
+    {
+        int error = 0;
+        std::size_t place = 0;
+        const std::uint32_t options =
+            PCRE2_MATCH_UNSET_BACKREF | PCRE2_NEVER_UTF | (caseSensitive ? 0u : PCRE2_CASELESS);
+        code.reset (pcre2_compile (reinterpret_cast<PCRE2_SPTR> (translated->data ()), translated->size (), options,
+                                   &error, &place, nullptr));
+        if (!code)
+            atl ? CuReportAtlRegexTooLarge () : CuReportEcmaRegexTooLarge ();
+    }
+    if (!code)
+        return CuFail (atl ? 13404 : 13405,
+                       {"Der reguläre Ausdruck \"[*]\" kann nicht ausgewertet werden:",
+                        "Could not parse the regular expression \"[*]\":"},
+                       pattern);
+    engine_ = std::make_unique<Engine> (Engine {std::move (code)});
+    pattern_ = pattern;
+    return true;
+}
+
+// The match and its groups; none where nothing matches.
+bool CuRegex::Execute (std::string_view text, unsigned options, std::vector<Found>& groups) const
+{
+    groups.clear ();
+    if (!engine_)
+        return true;
+    const std::unique_ptr<pcre2_match_data, Freed<pcre2_match_data_free>> data (
+        pcre2_match_data_create_from_pattern (engine_->code.get (), nullptr));
+    const int count = pcre2_match (engine_->code.get (), reinterpret_cast<PCRE2_SPTR> (text.data ()), text.size (), 0,
+                                   options, data.get (), limits ());
+    if (count == PCRE2_ERROR_NOMATCH)
+        return true;
+    if (count < 0)
+        return reportExecution (count, pattern_);
+
+    const std::size_t* const places = pcre2_get_ovector_pointer (data.get ());
+    for (std::uint32_t i = 0; i < pcre2_get_ovector_count (data.get ()); ++i)
+        groups.push_back (places[2 * i] == PCRE2_UNSET ? Found {0, 0}
+                                                       : Found {places[2 * i], places[2 * i + 1] - places[2 * i]});
+    return true;
+}
+
+bool CuRegex::Match (std::string_view text, bool& matched, std::vector<std::string>* groups) const
+{
+    std::vector<Found> found;
+    const bool ok = Execute (text, PCRE2_ANCHORED | PCRE2_ENDANCHORED, found);
+    matched = !found.empty ();
+    if (matched && groups)
+        std::transform (found.begin () + 1, found.end (), std::back_inserter (*groups),
+                        [&] (const Found& group)
+                        { return std::string (text.substr (group.position, group.length)); });
+    return ok;
+}
+
+bool CuRegex::Search (std::string_view text, std::optional<Found>& found) const
+{
+    std::vector<Found> groups;
+    const bool ok = Execute (text, 0, groups);
+    found = groups.empty () ? std::nullopt : std::optional (groups[0]);
+    return ok;
+}
+
+bool CuRegexMatchText (std::string_view pattern, std::string_view text, bool& matched,
+                       std::vector<std::string>* groups, bool caseSensitive)
+{
+    CuRegex regex;
+    matched = false;
+    return regex.Compile (pattern, CuRegex::Atl | (caseSensitive ? CuRegex::CaseSensitive : 0u)) &&
+           regex.Match (text, matched, groups);
+}
