@@ -1,5 +1,9 @@
 #include "platform/error.h"
 
+#include "platform/errorTexts.h"
+#include "platform/locale.h"
+
+#include <algorithm>
 #include <cerrno>
 
 namespace platform
@@ -7,6 +11,8 @@ namespace platform
 namespace
 {
 thread_local ErrorCode latest = error::none;
+
+static_assert (std::ranges::is_sorted (errorTexts, std::ranges::less_equal (), &ErrorText::code));
 }
 
 ErrorCode lastError () noexcept
@@ -70,8 +76,12 @@ ErrorCode errorOf (int hostError) noexcept
     }
 }
 
-std::optional<std::string> describeError (ErrorCode)
+std::optional<std::string> describeError (ErrorCode code)
 {
-    return std::nullopt;
+    const auto found = std::ranges::lower_bound (errorTexts, code, {}, &ErrorText::code);
+    if (found == std::end (errorTexts) || found->code != code)
+        return std::nullopt;
+    constexpr int german = 7;
+    return std::string ((uiLanguage () & 0x3FF) == german ? found->german : found->english);
 }
 }
