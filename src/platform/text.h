@@ -26,4 +26,10 @@ std::string fromUtf8 (std::string_view text, char replacement = '?');
 std::optional<char32_t> nextUtf8 (std::string_view text, std::size_t& position) noexcept;
 void appendUtf8 (std::string& text, char32_t character);
 bool isUtf8 (std::string_view text) noexcept;
+
+// Texts in other code pages, by their numbers: 0 is 1252, 1 the old OEM page, 1200 UTF-16, 65001 UTF-8. Without
+// `strict`, what is no valid text, or has no place in the code page, becomes "?"; with it the call fails (error 1113).
+// Error 87 for a number that the host has no code page for.
+std::optional<std::u16string> decodeText (std::string_view text, int codePage, bool strict = false);
+std::optional<std::string> encodeText (std::u16string_view text, int codePage, bool strict = false);
 }

@@ -1,0 +1,157 @@
+// Code pages beside the program's own, through the host's converter.
+#include "platform/error.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cerrno>
+#include <cstring>
+#include <iconv.h>
+
+namespace platform
+{
+namespace
+{
+struct PageName
+{
+    int number;
+    const char* name;
+};
+
+// The ones whose name is not simply CP and the number.
+constexpr PageName pageNames[] = {
+    {1, "CP850"},           {1200, "UTF-16LE"},     {1201, "UTF-16BE"},     {10000, "MACINTOSH"},
+    {12000, "UTF-32LE"},    {12001, "UTF-32BE"},    {20127, "US-ASCII"},    {20866, "KOI8-R"},
+    {20932, "EUC-JP"},      {21866, "KOI8-U"},      {28591, "ISO-8859-1"},  {28592, "ISO-8859-2"},
+    {28593, "ISO-8859-3"},  {28594, "ISO-8859-4"},  {28595, "ISO-8859-5"},  {28596, "ISO-8859-6"},
+    {28597, "ISO-8859-7"},  {28598, "ISO-8859-8"},  {28599, "ISO-8859-9"},  {28603, "ISO-8859-13"},
+    {28605, "ISO-8859-15"}, {50220, "ISO-2022-JP"}, {50221, "ISO-2022-JP"}, {50222, "ISO-2022-JP"},
+    {50225, "ISO-2022-KR"}, {51932, "EUC-JP"},      {51936, "EUC-CN"},      {51949, "EUC-KR"},
+    {54936, "GB18030"},     {65000, "UTF-7"},       {65001, "UTF-8"}};
+
+constexpr const char* unicodeName = std::endian::native == std::endian::little ? "UTF-16LE" : "UTF-16BE";
+
+std::string pageName (int codePage)
+{
+    const auto found = std::ranges::find (pageNames, codePage, &PageName::number);
+    return found == std::end (pageNames) ? "CP" + std::to_string (codePage) : found->name;
+}
+
+class Converter
+{
+public:
+    Converter (const char* to, const char* from) : handle_ (iconv_open (to, from)) {}
+    ~Converter ()
+    {
+        if (*this)
+            iconv_close (handle_);
+    }
+    Converter (const Converter&) = delete;
+    Converter& operator= (const Converter&) = delete;
+
+    explicit operator bool () const noexcept { return handle_ != reinterpret_cast<iconv_t> (-1); }
+
+    // Converts as much as it can; returns how much of the input that was.
+    std::size_t convert (std::string& out, std::string_view in)
+    {
+        char* next = const_cast<char*> (in.data ());
+        std::size_t left = in.size ();
+        while (left > 0 && step (out, &next, &left) == E2BIG)
+        {
+        }
+        return in.size () - left;
+    }
+
+    // Ends a text in a code page that has states.
+    void finish (std::string& out) { step (out, nullptr, nullptr); }
+
+private:
+    // 0 when all is done, else why it stopped.
+    int step (std::string& out, char** next, std::size_t* left)
+    {
+        std::array<char, 4096> buffer;
+        char* place = buffer.data ();
+        std::size_t room = buffer.size ();
+        const bool stopped = iconv (handle_, next, left, &place, &room) == static_cast<std::size_t> (-1);
+        const int reason = stopped ? errno : 0;
+        out.append (buffer.data (), place);
+        return reason;
+    }
+
+    iconv_t handle_;
+};
+
+bool isProgramPage (int codePage)
+{
+    return codePage == 0 || codePage == 1252;
+}
+
+// Converts a text; where something does not fit, `skip` passes it and puts a "?" in its place.
+std::optional<std::string> convert (std::string_view text, const char* to, const char* from, bool strict, auto&& skip)
+{
+    Converter converter (to, from);
+    if (!converter)
+    {
+        fail (error::invalidParameter);
+        return std::nullopt;
+    }
+    std::string result;
+    for (text.remove_prefix (converter.convert (result, text)); !text.empty ();
+         text.remove_prefix (converter.convert (result, text)))
+    {
+        if (strict)
+        {
+            fail (error::noUnicodeTranslation);
+            return std::nullopt;
+        }
+        text.remove_prefix (skip (converter, result, text));
+    }
+    converter.finish (result);
+    return result;
+}
+
+std::string_view bytesOf (std::u16string_view text)
+{
+    return {reinterpret_cast<const char*> (text.data ()), text.size () * sizeof (char16_t)};
+}
+}
+
+std::optional<std::u16string> decodeText (std::string_view text, int codePage, bool strict)
+{
+    if (isProgramPage (codePage))
+        return toUtf16 (text);
+    const auto skip = [] (Converter&, std::string& result, std::string_view)
+    {
+        result += bytesOf (u"?");
+        return std::size_t {1};
+    };
+    const auto bytes = convert (text, unicodeName, pageName (codePage).c_str (), strict, skip);
+    if (!bytes)
+        return std::nullopt;
+    std::u16string result (bytes->size () / sizeof (char16_t), u'\0');
+    std::memcpy (result.data (), bytes->data (), result.size () * sizeof (char16_t));
+    return result;
+}
+
+std::optional<std::string> encodeText (std::u16string_view text, int codePage, bool strict)
+{
+    if (isProgramPage (codePage))
+    {
+        if (!strict || std::ranges::all_of (text, [] (char16_t unit) { return byteOf (unit).has_value (); }))
+            return fromUtf16 (text);
+        fail (error::noUnicodeTranslation);
+        return std::nullopt;
+    }
+    // A character beyond the first plane is one, though it has two units.
+    const auto skip = [] (Converter& converter, std::string& result, std::string_view rest)
+    {
+        converter.convert (result, bytesOf (u"?"));
+        char16_t units[2] {};
+        std::memcpy (units, rest.data (), std::min (rest.size (), sizeof units));
+        const bool pair = (units[0] & 0xFC00) == 0xD800 && (units[1] & 0xFC00) == 0xDC00;
+        return pair ? sizeof units : sizeof (char16_t);
+    };
+    return convert (bytesOf (text), pageName (codePage).c_str (), unicodeName, strict, skip);
+}
+}
