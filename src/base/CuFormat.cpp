@@ -15,7 +15,7 @@ public:
     static void append (std::string& out, const CuFmtArg& argument, const CuFmtArg* next, CuSpec spec);
 
 private:
-    static std::string digits (const CuFmtArg& argument, CuSpec spec);
+    static std::string_view digits (std::span<char> buffer, const CuFmtArg& argument, CuSpec spec);
     static void appendNumber (std::string& out, const CuFmtArg& argument, CuSpec spec);
     static void appendText (std::string& out, std::string_view text, CuSpec spec);
     static void appendPiece (std::string& out, std::string_view piece, char separator);
@@ -23,48 +23,56 @@ private:
 };
 
 // Digits in the chosen base; a negative number has its sign in decimal only, else the bits of its own width.
-std::string CuFormatter::digits (const CuFmtArg& argument, CuSpec spec)
+std::string_view CuFormatter::digits (std::span<char> buffer, const CuFmtArg& argument, CuSpec spec)
 {
     const int base = spec.flags & CuSpec::Hexadecimal ? 16
                      : spec.flags & CuSpec::Octal     ? 8
                      : spec.flags & CuSpec::Binary    ? 2
                                                       : 10;
-    char buffer[66];
-    std::to_chars_result end;
-    if (argument.kind_ == CuFmtArg::Kind::Signed && base == 10)
-        end = std::to_chars (buffer, std::end (buffer), static_cast<std::int64_t> (argument.number_));
-    else
-    {
-        const std::uint64_t mask = ~std::uint64_t {0} >> (64 - 8 * argument.size_);
-        end = std::to_chars (buffer, std::end (buffer), argument.number_ & mask, base);
-    }
-    return {buffer, end.ptr};
+    char* const start = buffer.data ();
+    char* const end = start + buffer.size ();
+    if (base == 10 && argument.kind_ == CuFmtArg::Kind::Signed)
+        return {start, std::to_chars (start, end, static_cast<std::int64_t> (argument.number_)).ptr};
+    const std::uint64_t bits = argument.number_ & (~std::uint64_t {0} >> (64 - 8 * argument.size_));
+    return {start, std::to_chars (start, end, bits, base).ptr};
 }
 
 void CuFormatter::appendNumber (std::string& out, const CuFmtArg& argument, CuSpec spec)
 {
-    constexpr std::size_t widest = 16;
-    std::string text = digits (argument, spec);
-    const std::size_t sign = text[0] == '-';
-    if (spec.flags & CuSpec::UpperCase)
-        text = CuStrUpperCopy (text);
-    if (spec.flags & CuSpec::Grouped)
-        for (std::size_t at = text.size (); at > sign + 3;)
-            text.insert (at -= 3, 1, '.');
+    char buffer[66];
+    const std::string_view plain = digits (buffer, argument, spec);
+    if (spec.width <= plain.size () && !(spec.flags & (CuSpec::UpperCase | CuSpec::Grouped)))
+    {
+        out += plain;
+        return;
+    }
 
-    const std::size_t width = std::min<std::size_t> (spec.width, widest);
-    if (text.size () < width)
+    constexpr std::size_t widest = 16;
+    const std::size_t start = out.size (), sign = plain[0] == '-';
+    out += plain;
+    if (spec.flags & CuSpec::UpperCase)
+        std::transform (out.begin () + start, out.end (), out.begin () + start, CuToUpper);
+    if (spec.flags & CuSpec::Grouped)
+        for (std::size_t at = out.size (); at > start + sign + 3;)
+            out.insert (at -= 3, 1, '.');
+
+    const std::size_t length = out.size () - start, width = std::min<std::size_t> (spec.width, widest);
+    if (length < width)
     {
         const bool zeros = spec.flags & CuSpec::ZeroFill;
-        const std::size_t place = spec.flags & CuSpec::Left ? text.size () : zeros ? sign : 0;
-        text.insert (place, width - text.size (), zeros ? '0' : ' ');
+        const std::size_t place = spec.flags & CuSpec::Left ? length : zeros ? sign : 0;
+        out.insert (start + place, width - length, zeros ? '0' : ' ');
     }
-    out += text;
 }
 
 void CuFormatter::appendText (std::string& out, std::string_view text, CuSpec spec)
 {
-    const std::size_t fill = spec.width > text.size () ? spec.width - text.size () : 0;
+    if (spec.width <= text.size ())
+    {
+        out += text;
+        return;
+    }
+    const std::size_t fill = spec.width - text.size ();
     const char character = spec.flags & CuSpec::ZeroFill ? '0' : ' ';
     if (!(spec.flags & CuSpec::Left))
         out.append (fill, character);

@@ -26,6 +26,19 @@ std::string written (double value, std::chars_format format, int precision)
     const auto end = std::to_chars (buffer.data (), buffer.data () + buffer.size (), value, format, precision).ptr;
     return {buffer.data (), end};
 }
+
+// From "-1.25" and the exponent 1 to "-12.5".
+std::string withPoint (std::string digits, int exponent)
+{
+    const std::size_t first = digits[0] == '-';
+    digits.erase (first + 1, 1);
+    if (exponent < 0)
+        digits.insert (first, "0." + std::string (-exponent - 1, '0'));
+    else
+        digits.insert (first + exponent + 1, 1, '.');
+    dropTrailingZeros (digits);
+    return digits;
+}
 }
 
 std::string CuDoubleText (double value, int precision)
@@ -34,6 +47,8 @@ std::string CuDoubleText (double value, int precision)
         return std::isnan (value) ? "nan" : value < 0 ? "-inf" : "inf";
 
     const double magnitude = std::fabs (value);
+    if (magnitude < 1e15 && value == std::trunc (value))
+        return std::to_string (static_cast<std::int64_t> (value));
     std::string text = written (value, std::chars_format::scientific, significantDigits - 1);
     const std::size_t exponentAt = text.find ('e');
     if (magnitude != 0 && (magnitude > 1e20 || magnitude < 1e-20))
@@ -47,7 +62,10 @@ std::string CuDoubleText (double value, int precision)
     }
 
     // The place of the first digit tells how many digits behind the point still belong to the value.
-    const int meaningful = std::max (0, significantDigits - 1 - std::atoi (text.c_str () + exponentAt + 1));
+    const int exponent = std::atoi (text.c_str () + exponentAt + 1);
+    const int meaningful = std::max (0, significantDigits - 1 - exponent);
+    if (exponent < significantDigits && precision >= meaningful)
+        return withPoint (text.substr (0, exponentAt), exponent);
     text = written (value, std::chars_format::fixed, std::min (precision, meaningful));
     dropTrailingZeros (text);
     return text == "-0" ? "0" : text;
