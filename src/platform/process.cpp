@@ -5,6 +5,7 @@
 
 #include "platform/drives.h"
 #include "platform/environment.h"
+#include "platform/hostText.h"
 #include "platform/names.h"
 #include "platform/sync.h"
 
@@ -22,8 +23,6 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -105,9 +104,7 @@ std::string newMark ()
 
 bool carriesMark (pid_t id, std::string_view mark)
 {
-    std::ifstream file ("/proc/" + std::to_string (id) + "/environ", std::ios::binary);
-    const std::string environment {std::istreambuf_iterator<char> (file), {}};
-    return environment.find (mark) != environment.npos;
+    return hostText ("/proc/" + std::to_string (id) + "/environ").find (mark) != std::string::npos;
 }
 
 std::vector<pid_t> carriersOf (std::string_view mark)

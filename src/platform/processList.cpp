@@ -1,4 +1,5 @@
 #include "platform/drives.h"
+#include "platform/hostText.h"
 #include "platform/names.h"
 #include "platform/process.h"
 
@@ -7,8 +8,6 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <sstream>
 
 namespace platform
@@ -40,8 +39,7 @@ struct Status
 
 std::optional<Status> readStatus (const std::filesystem::path& folder)
 {
-    std::ifstream file (folder / "stat");
-    const std::string text {std::istreambuf_iterator<char> (file), {}};
+    const std::string text = hostText (folder / "stat");
     const auto open = text.find ('('), close = text.rfind (')'); // the name may hold either itself
     if (close == text.npos || open > close)
         return std::nullopt;
@@ -60,9 +58,8 @@ std::string programName (const std::filesystem::path& folder, const std::string&
 {
     if (const std::string path = fileOf (folder / "exe"); !path.empty ())
         return baseName (path);
-    std::ifstream file (folder / "cmdline", std::ios::binary);
-    std::string command;
-    if (!std::getline (file, command, '\0') || command.empty ())
+    const std::string command = hostText (folder / "cmdline").c_str (); // up to its first argument
+    if (command.empty ())
         return {};
     const std::string name = baseName (command);
     return name.starts_with (fromHostName (shortName)) ? name : fromHostName (shortName);
