@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 class CwScript;
@@ -53,6 +54,20 @@ struct CwSCall
     std::optional<std::int64_t> UInt32 (std::size_t i, std::int64_t otherwise = 0) const
     {
         return CheckUInt32Range (Integer (i, otherwise));
+    }
+
+    // Ends a function with its result; nothing means a failure that has been reported.
+    bool Return (const std::optional<std::string>& text)
+    {
+        if (text)
+            result.SetString (*text);
+        return text.has_value ();
+    }
+    bool Return (const std::optional<std::int64_t>& number)
+    {
+        if (number)
+            result.SetInteger (*number);
+        return number.has_value ();
     }
 
     // The further arguments of an open-ended signature, up to the first that is not given.

@@ -7,6 +7,9 @@
 
 #include "script/value/CwSValue.h"
 
+#include <cstddef>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -28,3 +31,11 @@ protected:
 private:
     CwSTypeDesc type_;
 };
+
+// What containers share when they become texts. Each gives nothing after a message.
+std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::string_view delimiter);
+std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId);
+
+// The text of an element; its own messages are dropped, since the container reports which one failed.
+std::optional<std::string> CwSQuietText (unsigned flags, const CwSValue& value);
+bool CwSFailElement (int messageId, std::size_t number, std::string_view type);

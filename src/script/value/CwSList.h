@@ -85,6 +85,7 @@ public:
 
     // A further list of the caller's own, made when first asked for; it goes when the list is emptied.
     CwSList& GetSubList ();
+    bool HasSubList () const noexcept { return bool (subList_); }
 
     void VisitValues (Visitor& visitor) override;
 

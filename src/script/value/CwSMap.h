@@ -133,11 +133,12 @@ private:
     std::uint32_t FindPlace (const CwSValue& key, bool* failed);
     void Insert (CwSValue key, CwSValue value);
     void RemovePlace (std::uint32_t place) noexcept;
+    void Link (std::uint32_t place, bool atFront) noexcept;
     void Unlink (std::uint32_t place) noexcept;
     void EndWalk () noexcept;
     void BuildIndex ();
     void AddToIndex (std::uint32_t place) noexcept;
-    std::size_t FindSlot (std::uint32_t place) const noexcept;
+    void RemoveFromIndex (std::uint32_t place) noexcept;
 
     std::vector<Entry> entries_;
     std::vector<Slot> index_; // open addressing; empty while the map is small or its keys have no hash

@@ -67,11 +67,11 @@ public:
     // elements. Only between two runs of scripts: no other thread may be using an object of this one.
     static void FreeCycles ();
 
-protected:
-    CwSRefVar () noexcept = default;
-
     // Objects with places for ANY values can come to hold themselves; FreeCycles looks at those that said so here.
     void SetCanHoldItself (bool can);
+
+protected:
+    CwSRefVar () noexcept = default;
 
 private:
     friend class CwSCycles;
@@ -125,7 +125,4 @@ public:
 
     Create create = nullptr;
     Read read = nullptr; // none for a kind without a text form
-
-private:
-    CwSObjectKind () noexcept = default;
 };

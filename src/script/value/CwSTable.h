@@ -54,7 +54,7 @@ public:
 
 private:
     bool CheckColumn (std::int64_t column) const;
-    bool CopyColumns (const CwSTable& source, std::uint32_t columns);
+    void CopyColumns (const CwSTable& source, std::uint32_t columns);
 
     std::vector<CwSValue> cells_;
     std::int64_t rowCount_ = 0;

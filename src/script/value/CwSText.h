@@ -36,7 +36,7 @@ private:
 
     std::uint32_t length_ = 0;
     std::uint32_t capacity_ = 0;
-    mutable std::uint32_t hash_ = 0; // 0: not known yet
+    mutable std::uint32_t hash_ = 1; // of the empty text; 0: not known yet
 
     friend struct CwSEmptyText;
 };

@@ -44,7 +44,7 @@ public:
     static CwSTypeDesc InitStructName (std::string_view name); // its members are not known yet
     static CwSTypeDesc InitStruct (std::string_view name, std::span<const CwSMember> members);
     static CwSTypeDesc InitTree () noexcept;
-    static CwSTypeDesc InitValueList () noexcept;
+    static CwSTypeDesc InitValueList (CwSTypeDesc element = CwSType::Any);
     static CwSTypeDesc InitFromValue (const CwSValue& value);
 
     // True when the array can exist: a first size that is not 0, and no more than 2^31 - 1 elements.
@@ -77,6 +77,7 @@ public:
 private:
     friend class CwSTypeTable;
     constexpr explicit CwSTypeDesc (const CwSTypeDetail* detail) noexcept : detail_ (detail) {}
+    void ReplaceParts (CwSTypeDesc key, CwSTypeDesc element);
 
     const CwSTypeDetail* detail_;
 };

@@ -7,6 +7,7 @@
 // (MakePermanent).
 #pragma once
 
+#include "base/CuVersion4.h"
 #include "script/value/CwSText.h"
 #include "script/value/CwSTypeDesc.h"
 
@@ -25,9 +26,6 @@ struct CwSVersion
 
     auto operator<=> (const CwSVersion&) const = default;
 };
-
-using CwSIpAddress = std::array<std::uint8_t, 4>;   // in the order of the text
-using CwSIpAddress6 = std::array<std::uint16_t, 8>; // likewise
 
 // How far a conversion goes. Strict without any: texts are then read as BINARY only.
 inline constexpr unsigned ConvParseText = 1;      // read texts into values of other types
@@ -79,8 +77,8 @@ public:
     void SetTime (std::uint64_t time) noexcept { *this = Time (time); }
     void SetDateTime (std::uint64_t time) noexcept { *this = DateTime (time); }
     void SetVersion (const CwSVersion& version);
-    void SetIpAddress (CwSIpAddress address) noexcept;
-    void SetIpAddress6 (const CwSIpAddress6& address);
+    void SetIpAddress (CuIp4Addr address) noexcept;
+    void SetIpAddress6 (const CuIp6Addr& address);
 
     // LIST, MAP and all other objects: the value takes a share of the object. A VALUELIST is a CwSList too.
     template <std::derived_from<CwSRefVar> Object>
@@ -125,8 +123,8 @@ public:
     const CwSText& GetText () const noexcept { return static_cast<const CwSText&> (*payload_.shared); }
     std::string_view GetString () const noexcept { return GetText ().View (); }
     const CwSVersion& GetVersion () const noexcept;
-    CwSIpAddress GetIpAddress () const noexcept;
-    const CwSIpAddress6& GetIpAddress6 () const noexcept;
+    CuIp4Addr GetIpAddress () const noexcept;
+    const CuIp6Addr& GetIpAddress6 () const noexcept;
     template <std::derived_from<CwSRefVar> Object>
     Object& Get () const noexcept
     {

@@ -1,0 +1,57 @@
+#include "script/value/CwSContainer.h"
+
+#include "base/CuListText.h"
+#include "base/CuMsgSink.h"
+
+#include <vector>
+
+std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::string_view delimiter)
+{
+    std::string joined;
+    for (const CwSValue& value : values)
+    {
+        const std::optional<std::string> text = value.FormatPlain ();
+        if (!text)
+            return std::nullopt;
+        if (&value != values.data ())
+            joined += delimiter;
+        joined += *text;
+    }
+    return joined;
+}
+
+std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId)
+{
+    std::vector<std::string> texts;
+    texts.reserve (values.size ());
+    for (const CwSValue& value : values)
+    {
+        const std::optional<std::string> text = CwSQuietText (flags, value);
+        if (!text)
+        {
+            CwSFailElement (messageId, texts.size () + 1, GetTypeCodeName (CwSType::String));
+            return std::nullopt;
+        }
+        texts.push_back (*text);
+    }
+    return values.empty () ? std::string () : CuJoinEscaped (texts, '|', '\\', true);
+}
+
+std::optional<std::string> CwSQuietText (unsigned flags, const CwSValue& value)
+{
+    if (value.Is (CwSType::String))
+        return std::string (value.GetString ());
+    const CuMsgSuppress quiet;
+    CwSValue text = value;
+    if (!CwSValue::ConvertToType (flags, text, CwSType::String))
+        return std::nullopt;
+    return std::string (text.GetString ());
+}
+
+bool CwSFailElement (int messageId, std::size_t number, std::string_view type)
+{
+    return CuFail (messageId,
+                   {"Das [*]. Element des Containers kann nicht in einen Wert vom Typ [*] konvertiert werden.",
+                    "Container element #[*] cannot be converted into a value of type [*]."},
+                   number, type);
+}

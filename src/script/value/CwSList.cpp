@@ -1,0 +1,209 @@
+#include "script/value/CwSList.h"
+
+#include "base/CuListText.h"
+#include "base/CuMsgSink.h"
+#include "base/CuSort.h"
+#include "base/CuStrBuf.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+bool failIndex (std::int64_t position)
+{
+    return CuFail (15932, {"Der Listen-Index [*] ist ungültig.", "List index [*] is out of bounds."}, position + 1);
+}
+}
+
+void CwSList::SetElementType (CwSTypeDesc element)
+{
+    Clear ();
+    SetValueType (CwSTypeDesc::InitList (element));
+}
+
+CwSValue* CwSList::GetValueAddress (std::int64_t position)
+{
+    CwSValue* const value = Find (position);
+    if (!value)
+        failIndex (position);
+    return value;
+}
+
+bool CwSList::SetAt (std::int64_t position, CwSValue value)
+{
+    CwSValue* const old = GetValueAddress (position);
+    if (!old || !CwSValue::ConvertToType (0, value, GetElementType ()))
+        return false;
+    *old = std::move (value);
+    return true;
+}
+
+std::optional<std::int64_t> CwSList::Add (CwSValue value)
+{
+    const std::int64_t position = GetCount ();
+    if (!value.Is (CwSType::List))
+    {
+        if (!CwSValue::ConvertToType (0, value, GetElementType ()))
+            return std::nullopt;
+        values_.push_back (std::move (value));
+        return position;
+    }
+
+    // A list may be added to itself: only what it holds now counts.
+    const CwSList& source = value.Get<CwSList> ();
+    const std::int64_t count = source.GetCount ();
+    for (std::int64_t i = 0; i < count; ++i)
+        if (!Add (source.values_[i]))
+        {
+            CuFail (
+                0,
+                {"Fehler beim Anhängen des [*]. Elementes der Liste:", "Couldn't add des [*]. element to the list:"},
+                i + 1);
+            return std::nullopt;
+        }
+    return count == 0 ? 0 : position;
+}
+
+void CwSList::AddString (std::string_view text)
+{
+    const CuMsgSuppress quiet;
+    Add (CwSValue::String (text));
+}
+
+bool CwSList::InsertAt (std::int64_t position, CwSValue value)
+{
+    if (!CwSValue::ConvertToType (0, value, GetElementType ()))
+        return false;
+    if (position < 0 || position > GetCount ())
+        return failIndex (position);
+    values_.insert (values_.begin () + position, std::move (value));
+    return true;
+}
+
+bool CwSList::Remove (std::int64_t position)
+{
+    if (!GetValueAddress (position))
+        return false;
+    const CwSValue removed = std::move (values_[position]); // goes when the list is in order again
+    values_.erase (values_.begin () + position);
+    return true;
+}
+
+void CwSList::Clear () noexcept
+{
+    const std::vector<CwSValue> removed = std::move (values_);
+    values_.clear ();
+    subList_ = {};
+}
+
+bool CwSList::CopyFrom (const CwSList& source)
+{
+    if (&source == this)
+        return true;
+    Clear ();
+    values_.reserve (source.values_.size ());
+    for (const CwSValue& value : source.values_)
+    {
+        CwSValue copy;
+        if (!copy.CopyFrom (value) || !Add (std::move (copy)))
+            return false;
+    }
+    return true;
+}
+
+std::optional<std::int64_t> CwSList::Find (CwSValue value, std::int64_t start)
+{
+    if (!CwSValue::ConvertToType (0, value, GetElementType ()))
+        return std::nullopt;
+    for (std::int64_t i = std::max<std::int64_t> (start, 0); i < GetCount (); ++i)
+    {
+        const std::optional<int> order = values_[i].Compare (value);
+        if (!order)
+            return std::nullopt;
+        if (*order == 0)
+            return i;
+    }
+    return -1;
+}
+
+bool CwSList::Filter (std::int64_t group, CwSValue delimiter)
+{
+    if (!CwSValue::ConvertToType (0, delimiter, GetElementType ()))
+        return false;
+    if (group < 0)
+        return failIndex (group);
+
+    std::vector<CwSValue> kept;
+    std::int64_t delimiters = 0;
+    for (const CwSValue& value : values_)
+    {
+        const std::optional<int> order = value.Compare (delimiter);
+        if (!order)
+            return false;
+        if (*order == 0)
+            ++delimiters;
+        else if (delimiters == group)
+            kept.push_back (value);
+    }
+    values_.swap (kept);
+    return true;
+}
+
+bool CwSList::CheckTexts () const
+{
+    if (GetElementType ().Type () == CwSType::String)
+        return true;
+    return CuFail (15931,
+                   {"Diese Operation kann nur auf Container des Basisdatentyps [*] angewendet werden.",
+                    "This operation can be performed only on containers with base data type [*]."},
+                   GetTypeCodeName (CwSType::String));
+}
+
+bool CwSList::Replace (std::string_view find, std::string_view replacement, bool caseSensitive)
+{
+    return ChangeTexts (
+        [&] (std::string_view text) -> std::optional<std::string>
+        {
+            CuStrVar changed (text);
+            if (changed.ReplaceAll (find, replacement, caseSensitive) == 0)
+                return std::nullopt;
+            return changed.Detach ();
+        });
+}
+
+std::optional<std::string> CwSList::PlainString (std::string_view delimiter) const
+{
+    return CwSJoinPlain (values_, delimiter);
+}
+
+std::optional<std::string> CwSList::QuotedString (char delimiter, char quote, bool quoteAll) const
+{
+    std::vector<std::string> texts;
+    texts.reserve (values_.size ());
+    for (CwSValue value : values_)
+    {
+        if (!CwSValue::ConvertToType (0, value, CwSType::String))
+            return std::nullopt;
+        texts.emplace_back (value.GetString ());
+    }
+    return CuJoinQuoted (texts, delimiter, quote, quoteAll);
+}
+
+std::optional<std::string> CwSList::Format (unsigned flags) const
+{
+    return CwSJoinTexts (flags, values_, 15934);
+}
+
+CwSList& CwSList::GetSubList ()
+{
+    if (!subList_)
+        subList_ = new CwSList;
+    return *subList_;
+}
+
+void CwSList::VisitValues (Visitor& visitor)
+{
+    for (CwSValue& value : values_)
+        visitor.Visit (value);
+}

@@ -1,0 +1,111 @@
+// The methods that scripts call on lists.
+#include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSList.h"
+
+#include "base/CuMsgSink.h"
+
+namespace
+{
+CwSList& receiver (CwSCall& call)
+{
+    return call.receiver->Get<CwSList> ();
+}
+
+// Scripts count from 1.
+std::optional<std::int64_t> asIndex (std::optional<std::int64_t> position) noexcept
+{
+    return position ? std::optional (*position + 1) : std::nullopt;
+}
+
+// The first character, NUL for an empty text.
+char firstOf (std::string_view text) noexcept
+{
+    return text.empty () ? '\0' : text[0];
+}
+
+bool insert (CwSCall& call, std::int64_t behind)
+{
+    const std::optional<std::int64_t> index = call.UInt32 (0);
+    return index && receiver (call).InsertAt (*index + behind, call[1]) && call.Return (*index + behind + 1);
+}
+}
+
+bool Func_List_Add (CwSCall& call)
+{
+    CwSValue value = call[0];
+    value.Unwrap (); // a LIST is added element by element
+    return call.Return (asIndex (receiver (call).Add (std::move (value))));
+}
+
+bool Func_List_Clear (CwSCall& call)
+{
+    receiver (call).Clear ();
+    return true;
+}
+
+bool Func_List_Clone (CwSCall& call)
+{
+    return receiver (call).CopyFrom (call[0].Get<CwSList> ());
+}
+
+bool Func_List_Filter (CwSCall& call)
+{
+    const std::optional<std::int64_t> group = call.UInt32 (0);
+    return group && receiver (call).Filter (*group - 1, call[1]);
+}
+
+bool Func_List_Find (CwSCall& call)
+{
+    const std::optional<std::int64_t> start = call.UInt32 (1);
+    return start && call.Return (asIndex (receiver (call).Find (call[0], *start - 1)));
+}
+
+bool Func_List_GetNum (CwSCall& call)
+{
+    return call.Return (receiver (call).GetCount ());
+}
+
+bool Func_List_InsertAfter (CwSCall& call)
+{
+    return insert (call, 0);
+}
+
+bool Func_List_InsertBefore (CwSCall& call)
+{
+    return insert (call, -1);
+}
+
+bool Func_List_PlainString (CwSCall& call)
+{
+    return call.Return (receiver (call).PlainString (call.Text (0, "\n")));
+}
+
+bool Func_List_QuotedString (CwSCall& call)
+{
+    return call.Return (
+        receiver (call).QuotedString (firstOf (call.Text (0, "|")), firstOf (call.Text (1, "\"")), call.Bool (2)));
+}
+
+bool Func_List_Remove (CwSCall& call)
+{
+    const std::optional<std::int64_t> index = call.UInt32 (0);
+    return index && receiver (call).Remove (*index - 1);
+}
+
+bool Func_List_Sort (CwSCall& call)
+{
+    const bool ascending = call.Bool (0, true);
+    const std::string_view callback = call.Text (1);
+    if (callback.empty ())
+        return receiver (call).Sort (ascending);
+    if (!call.engine || !CwSList::SortCB::find)
+        return CuFail (14688, {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""}, callback);
+    const auto order = CwSList::SortCB::find (*call.engine, callback);
+    return order && receiver (call).Sort (ascending, order.get ());
+}
+
+bool Func_StringList_Replace (CwSCall& call)
+{
+    const std::optional<std::int64_t> mode = call.UInt32 (2, 2);
+    return mode && receiver (call).Replace (call.Text (0), call.Text (1), *mode == 1);
+}

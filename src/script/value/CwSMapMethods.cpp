@@ -1,0 +1,99 @@
+// The methods that scripts call on maps.
+#include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
+
+#include "base/CuMsgSink.h"
+
+namespace
+{
+CwSMap& receiver (CwSCall& call)
+{
+    return call.receiver->Get<CwSMap> ();
+}
+}
+
+bool Func_Map_AddMap (CwSCall& call)
+{
+    const std::optional<std::int64_t> mode = call.Int32 (1, 1);
+    using Mode = CwSMap::AddMode;
+    return mode && receiver (call).AddMap (call[0].Get<CwSMap> (), *mode == 1   ? Mode::Replace
+                                                                   : *mode == 2 ? Mode::ReplaceAtEnd
+                                                                                : Mode::Keep);
+}
+
+bool Func_Map_Clear (CwSCall& call)
+{
+    receiver (call).Clear ();
+    return true;
+}
+
+bool Func_Map_Clone (CwSCall& call)
+{
+    return receiver (call).CopyFrom (call[0].Get<CwSMap> ());
+}
+
+bool Func_Map_FastAccess (CwSCall& call)
+{
+    const std::optional<std::int64_t> size = call.UInt32 (0);
+    return size && receiver (call).FastAccess (*size);
+}
+
+bool Func_Map_Get (CwSCall& call)
+{
+    bool failed = false;
+    const CwSValue* const value = receiver (call).GetValueAddress (call[0], failed);
+    if (failed)
+        return false;
+    if (value)
+        call.result.SetAny (*value);
+    else if (call.Has (1))
+        call.result = call[1];
+    else if (const std::optional<std::string> text = CwSQuietText (0, call[0]))
+        return CuFail (14737, {"Ungültiger Index \"[*]\" in eine Map.", "Invalid Map index \"[*]\"."}, *text);
+    else
+        return CuFail (14737, {"Ungültiger Index in eine Map.", "Invalid Map index."});
+    return true;
+}
+
+bool Func_Map_GetKeys (CwSCall& call)
+{
+    CwSList& keys = call.result.Create<CwSList> (CwSTypeDesc::InitList (CwSType::Any));
+    keys.Reserve (receiver (call).GetCount ());
+    for (const CwSMap::Entry& entry : receiver (call))
+    {
+        CwSValue key = entry.key;
+        if (!key.IsAny ())
+            key.Wrap ();
+        keys.Add (std::move (key));
+    }
+    return true;
+}
+
+bool Func_Map_GetNum (CwSCall& call)
+{
+    return call.Return (receiver (call).GetCount ());
+}
+
+bool Func_Map_HasKey (CwSCall& call)
+{
+    bool failed = false;
+    const CwSValue* const value = receiver (call).GetValueAddress (call[0], failed);
+    call.result.SetBool (value != nullptr);
+    return !failed;
+}
+
+bool Func_Map_PlainString (CwSCall& call)
+{
+    return call.Return (receiver (call).PlainString (call.Text (0, "="), call.Text (1, "\n")));
+}
+
+bool Func_Map_Remove (CwSCall& call)
+{
+    return receiver (call).Remove (call[0]);
+}
+
+bool Func_StringMap_SortByValueLen (CwSCall& call)
+{
+    return receiver (call).SortByValueLen (false);
+}

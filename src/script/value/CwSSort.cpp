@@ -1,0 +1,180 @@
+// Sorting lists and tables by the order of their values, and maps by the length of their texts.
+//
+// An order may contradict itself: "not a number" equals everything, and a script's callback may answer what it likes. So
+// the program's own stable sort is used. Texts are first compared by their leading letters, which lie side by side.
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
+#include "script/value/CwSTable.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuSort.h"
+#include "base/CuStr.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace
+{
+// Whether values of a type have an order at all: two default values tell.
+bool checkSortable (CwSTypeDesc type, std::string_view name)
+{
+    const bool sortable = [&]
+    {
+        const CuMsgSuppress quiet;
+        return CwSValue::Default (type).Compare (CwSValue::Default (type)).has_value ();
+    }();
+    return sortable || CuFail (15965,
+                               {"Der Basisdatentyp des Containers ([*]) kann nicht zur Sortierung verwendet werden.",
+                                "The container's base type ([*]) cannot be used for sorting."},
+                               name);
+}
+
+struct TextKey
+{
+    std::uint64_t start; // the places of the first letters in the order of words
+    const CwSText* text;
+
+    explicit TextKey (const CwSValue& value) noexcept : start (0), text (&value.GetText ())
+    {
+        const std::string_view letters = text->View ();
+        for (std::size_t i = 0; i < sizeof (start); ++i)
+            start = start << 8 | (i < letters.size () ? CuWeight (letters[i]) : 0);
+    }
+    bool operator<(const TextKey& other) const noexcept
+    {
+        return start != other.start ? start < other.start : CuStrICmp (text->View (), other.text->View ()) < 0;
+    }
+};
+
+void sortTexts (std::vector<CwSValue>& values, bool ascending)
+{
+    std::vector<std::pair<TextKey, CwSValue*>> keys;
+    keys.reserve (values.size ());
+    for (CwSValue& value : values)
+        keys.emplace_back (TextKey (value), &value);
+    std::stable_sort (keys.begin (), keys.end (),
+                      [ascending] (const auto& a, const auto& b)
+                      { return ascending ? a.first < b.first : b.first < a.first; });
+    std::vector<CwSValue> sorted;
+    sorted.reserve (values.size ());
+    for (const auto& [key, value] : keys)
+        sorted.push_back (std::move (*value));
+    values.swap (sorted);
+}
+}
+
+bool CwSList::Sort (bool ascending, SortCB* order)
+{
+    if (!order && !checkSortable (GetElementType (), GetElementType ().GetName ()))
+        return false;
+    if (values_.size () < 2)
+        return true;
+    if (!order && GetElementType ().Type () == CwSType::String)
+    {
+        sortTexts (values_, ascending);
+        return true;
+    }
+
+    // A callback may look at the list, so a copy is sorted. After a failure its two elements take no further part.
+    struct Item
+    {
+        CwSValue value;
+        bool failed = false;
+    };
+    std::vector<Item> items;
+    items.reserve (values_.size ());
+    for (const CwSValue& value : values_)
+        items.push_back ({value});
+    bool ok = true;
+    CuStableSort (items.begin (), items.end (),
+                  [&] (Item& a, Item& b)
+                  {
+                      if (a.failed || b.failed)
+                          return false;
+                      const std::optional<int> result =
+                          order ? order->Compare (a.value, b.value) : a.value.Compare (b.value);
+                      if (!result)
+                          ok = !(a.failed = b.failed = true);
+                      return result && (ascending ? *result < 0 : *result > 0);
+                  });
+    for (std::size_t i = 0; i < std::min (items.size (), values_.size ()); ++i)
+        values_[i] = std::move (items[i].value);
+    return ok;
+}
+
+bool CwSTable::Sort (std::int64_t column, bool ascending)
+{
+    const std::optional<std::int64_t> code = GetColumnType (column);
+    if (!code)
+        return false;
+    if (rowCount_ < 2)
+        return true;
+    const CwSType columnType = IsTypeCodeOrVoid (*code) ? static_cast<CwSType> (*code) : CwSType::Void;
+    const bool ownType = columnType == GetElementType ().Type ();
+    const CwSTypeDesc type = ownType ? GetElementType () : CwSTypeDesc (columnType);
+    if (!checkSortable (type, GetContainerKeyword (columnType)))
+        return false;
+
+    // What does not convert to the column's type keeps its own value as key, and then equals the others.
+    const CuMsgSuppress quiet;
+    struct Item
+    {
+        CwSValue key;
+        std::int64_t row;
+    };
+    std::vector<Item> items;
+    items.reserve (rowCount_);
+    for (std::int64_t row = 0; row < rowCount_; ++row)
+    {
+        const CwSValue& cell = Row (row)[column];
+        CwSValue key = cell;
+        const bool converted = ownType || CwSValue::ConvertToType (ConvParseText, key, type);
+        items.push_back ({converted ? std::move (key) : cell, row});
+    }
+    CuStableSort (items.begin (), items.end (),
+                  [&] (const Item& a, const Item& b)
+                  {
+                      const std::optional<int> result = a.key.Compare (b.key);
+                      return result && (ascending ? *result < 0 : *result > 0);
+                  });
+
+    std::vector<CwSValue> sorted;
+    sorted.reserve (cells_.size ());
+    for (const Item& item : items)
+        for (CwSValue& cell : Row (item.row))
+            sorted.push_back (std::move (cell));
+    cells_.swap (sorted);
+    return true;
+}
+
+bool CwSMap::SortByValueLen (bool ascending)
+{
+    if (GetElementType ().Type () != CwSType::String)
+        return CuFail (15931,
+                       {"Diese Operation kann nur auf Container des Basisdatentyps [*] angewendet werden.",
+                        "This operation can be performed only on containers with base data type [*]."},
+                       GetTypeCodeName (CwSType::String));
+
+    std::vector<std::uint32_t> places;
+    places.reserve (count_);
+    for (std::uint32_t place = first_; place != none; place = entries_[place].next)
+        places.push_back (place);
+    const auto before = [&] (std::uint32_t x, std::uint32_t y)
+    {
+        const Entry &a = entries_[ascending ? x : y], &b = entries_[ascending ? y : x];
+        if (a.removed || b.removed)
+            return a.removed < b.removed;
+        const std::string_view aText = a.value.GetString (), bText = b.value.GetString ();
+        if (aText.size () != bText.size ())
+            return aText.size () < bText.size ();
+        if (const int order = CuStrICmp (aText, bText))
+            return order < 0;
+        const std::optional<int> order = a.key.Compare (b.key);
+        return order && *order < 0;
+    };
+    CuStableSort (places.begin (), places.end (), before);
+    first_ = last_ = none;
+    for (const std::uint32_t place : places)
+        Link (place, false);
+    return true;
+}

@@ -1,0 +1,53 @@
+#include "script/value/CwSStruct.h"
+
+#include "base/CuListText.h"
+#include "base/CuMsgSink.h"
+
+bool CwSStruct::CopyFrom (const CwSStruct& source)
+{
+    if (source.GetTypeName () != GetTypeName ())
+        return CuFail (15963,
+                       {"Eine Struktur vom Typ \"[*]\" kann nicht in eine Struktur vom Typ \"[*]\" kopiert werden.",
+                        "A struct of type \"[*]\" cannot be copied into a struct of type \"[*]\"."},
+                       StripStructNameSuffix (source.GetTypeName ()), StripStructNameSuffix (GetTypeName ()));
+    return CwSDynStruct::CopyFrom (source);
+}
+
+bool ParseStructValue (unsigned flags, std::string_view text, CwSValue& result, bool dynamic)
+{
+    constexpr int invalid = 15916;
+    const std::vector<std::string> items = CuSplitEscaped (text, '|', '\\', true);
+    if (items.size () == 1 || items.size () % 3 != 1)
+        return CuFail (invalid, {"Ungültiger Struct-Wert \"[*]\"", "Invalid struct value \"[*]\""}, text);
+
+    // ANY members were written with their types.
+    flags |= flags & ConvUntypedMembers ? ConvParseText : ConvParseText | ConvTypedAny;
+    std::vector<CwSMember> members;
+    std::vector<CwSValue> values;
+    for (std::size_t i = 1; i < items.size (); i += 3)
+    {
+        const std::optional<CwSTypeDesc> type = CwSTypeDesc::InitFromCode (items[i]);
+        if (!type)
+            return CuFail (invalid,
+                           {"Die Typ-Beschreibung des [*]. Struktur-Elements ist ungültig.",
+                            "Type description of struct element #[*] is invalid."},
+                           members.size () + 1);
+        members.push_back ({items[i + 1], *type});
+        if (!CwSValue::ConvertToType (flags, values.emplace_back (CwSValue::String (items[i + 2])), *type))
+            return CuFail (invalid,
+                           {"Das [*]. Struktur-Element konnte nicht konvertiert werden.",
+                            "Could not convert struct element #[*]."},
+                           members.size ());
+    }
+
+    CwSValue value;
+    CwSDynStruct* structure;
+    if (dynamic)
+        (structure = &value.Create<CwSDynStruct> ())->InitMembers (members);
+    else
+        structure = &value.Create<CwSStruct> (CwSTypeDesc::InitStruct (items[0], members));
+    for (std::size_t i = 0; i < values.size (); ++i)
+        structure->Values ()[i] = values[i];
+    result = std::move (value);
+    return true;
+}

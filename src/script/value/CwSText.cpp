@@ -1,0 +1,103 @@
+#include "script/value/CwSText.h"
+
+#include "base/CuStr.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <new>
+#include <stdexcept>
+
+// The characters of the empty text: the NUL behind it.
+struct CwSEmptyText
+{
+    CwSText text;
+    char end = '\0';
+};
+
+namespace
+{
+constexpr std::size_t maxLength = 0xFFFFFF00;
+
+std::size_t sizeWith (std::size_t capacity)
+{
+    if (capacity > maxLength)
+        throw std::length_error ("text too long");
+    return sizeof (CwSText) + capacity + 1;
+}
+}
+
+CwSText* CwSText::NewRoom (std::size_t length)
+{
+    void* const memory = std::malloc (sizeWith (length));
+    if (!memory)
+        throw std::bad_alloc ();
+    CwSText* const text = new (memory) CwSText;
+    text->capacity_ = static_cast<std::uint32_t> (length);
+    text->SetLength (length);
+    return text;
+}
+
+CwSText* CwSText::New (std::string_view source, std::size_t capacity)
+{
+    if (const void* const end = source.empty () ? nullptr : std::memchr (source.data (), '\0', source.size ()))
+        source = source.substr (0, static_cast<const char*> (end) - source.data ());
+    CwSText* const text = NewRoom (std::max (source.size (), capacity));
+    std::copy (source.begin (), source.end (), text->Data ());
+    text->SetLength (source.size ());
+    return text;
+}
+
+void CwSText::Free (const CwSText* text) noexcept
+{
+    std::free (const_cast<CwSText*> (text));
+}
+
+CwSText& CwSText::Empty () noexcept
+{
+    static constinit CwSEmptyText empty;
+    return empty.text;
+}
+
+void CwSText::SetLength (std::size_t length) noexcept
+{
+    length_ = static_cast<std::uint32_t> (length);
+    Data ()[length] = '\0';
+    hash_ = 0;
+}
+
+CwSText* CwSText::Append (CwSText* text, std::string_view piece)
+{
+    const std::size_t oldLength = text->length_, length = oldLength + piece.size ();
+    if (length > text->capacity_)
+    {
+        // Where the piece lies when it is a part of the text, which is about to move.
+        const char* const start = text->Data ();
+        const bool own = !std::less<> () (piece.data (), start) && !std::less<> () (start + oldLength, piece.data ());
+        const std::size_t offset = own ? piece.data () - start : 0;
+
+        const std::size_t capacity = std::max (length, std::min (2 * std::size_t (text->capacity_), maxLength));
+        void* const memory = std::realloc (static_cast<void*> (text), sizeWith (capacity));
+        if (!memory)
+            throw std::bad_alloc ();
+        text = static_cast<CwSText*> (memory);
+        text->capacity_ = static_cast<std::uint32_t> (capacity);
+        if (own)
+            piece = {text->Data () + offset, piece.size ()};
+    }
+    std::copy (piece.begin (), piece.end (), text->Data () + oldLength);
+    text->SetLength (length);
+    return text;
+}
+
+std::uint32_t CwSText::HashOf (std::string_view text) noexcept
+{
+    const std::size_t hash = CuNameHash () (text);
+    const std::uint32_t folded = static_cast<std::uint32_t> (hash ^ hash >> 32);
+    return text.empty () || folded == 0 ? 1 : folded;
+}
+
+std::uint32_t CwSText::ComputeHash () const noexcept
+{
+    return hash_ = HashOf (View ());
+}

@@ -1,0 +1,211 @@
+#include "script/value/CwSValue.h"
+
+#include "base/CuDepthGuard.h"
+#include "base/CuMsgSink.h"
+#include "script/value/CwSArray.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
+#include "script/value/CwSStruct.h"
+#include "script/value/CwSTable.h"
+
+#include <bit>
+
+namespace
+{
+// Values too large for the payload. They never change, so sharing them is copying them.
+template <class Content>
+struct Box final : CwSCounted
+{
+    explicit Box (const Content& content) : content (content) {}
+    const Content content;
+};
+
+template <class Container>
+bool copyContainer (const Container& source, CwSTypeDesc type, CwSValue& copy, CwSType valueType)
+{
+    Container* const object = new Container (type);
+    copy.SetObject (object, valueType);
+    return object->CopyFrom (source);
+}
+
+// Objects of another thread are none of this one's business.
+class Disown final : public CwSRefVar::Visitor
+{
+public:
+    void Visit (CwSValue& value) override
+    {
+        const CuDepthGuard depth;
+        if (!IsRefTypeCode (value.GetEffectiveType ()) || !depth)
+            return;
+        value.GetObject ().SetCanHoldItself (false);
+        value.GetObject ().VisitValues (*this);
+    }
+};
+}
+
+void CwSValue::Free (CwSType type, CwSCounted* shared) noexcept
+{
+    switch (type)
+    {
+    case CwSType::String: return CwSText::Free (static_cast<CwSText*> (shared));
+    case CwSType::Version: delete static_cast<Box<CwSVersion>*> (shared); return;
+    case CwSType::IpAddress6: delete static_cast<Box<CuIp6Addr>*> (shared); return;
+    default: CwSRefVar::Dispose (static_cast<CwSRefVar*> (shared));
+    }
+}
+
+void CwSValue::SetVersion (const CwSVersion& version)
+{
+    auto* const box = new Box<CwSVersion> (version);
+    box->AddRef ();
+    Put (HeadOf (CwSType::Version) | ownsBit, Payload {.shared = box});
+}
+
+const CwSVersion& CwSValue::GetVersion () const noexcept
+{
+    return static_cast<const Box<CwSVersion>&> (*payload_.shared).content;
+}
+
+void CwSValue::SetIpAddress (CuIp4Addr address) noexcept
+{
+    *this = {CwSType::IpAddress, Payload {.integer = std::bit_cast<std::uint32_t> (address)}};
+}
+
+CuIp4Addr CwSValue::GetIpAddress () const noexcept
+{
+    return std::bit_cast<CuIp4Addr> (static_cast<std::uint32_t> (payload_.integer));
+}
+
+void CwSValue::SetIpAddress6 (const CuIp6Addr& address)
+{
+    auto* const box = new Box<CuIp6Addr> (address);
+    box->AddRef ();
+    Put (HeadOf (CwSType::IpAddress6) | ownsBit, Payload {.shared = box});
+}
+
+const CuIp6Addr& CwSValue::GetIpAddress6 () const noexcept
+{
+    return static_cast<const Box<CuIp6Addr>&> (*payload_.shared).content;
+}
+
+void CwSValue::Append (std::string_view piece)
+{
+    if (piece.empty ())
+        return;
+    if (Owns () && payload_.shared->RefCount () == 1)
+    {
+        payload_.shared = CwSText::Append (static_cast<CwSText*> (payload_.shared), piece);
+        return;
+    }
+    const std::string_view old = GetString ();
+    CwSText* const text = CwSText::NewRoom (old.size () + piece.size ());
+    std::copy (piece.begin (), piece.end (), std::copy (old.begin (), old.end (), text->Data ()));
+    *this = CwSValue (text);
+}
+
+void CwSValue::MakePermanent () noexcept
+{
+    if (Content () == CwSType::String)
+        GetText ().Hash ();
+    head_ &= ~ownsBit;
+}
+
+CwSValue CwSValue::Default (CwSTypeDesc type)
+{
+    CwSValue value;
+    value.InitFromType (type);
+    return value;
+}
+
+void CwSValue::InitFromType (CwSTypeDesc type)
+{
+    switch (type.Type ())
+    {
+    case CwSType::Void: return SetVoid ();
+    case CwSType::String: return SetString ({});
+    case CwSType::Float: return SetFloat (0);
+    case CwSType::Date: return SetDate (0);
+    case CwSType::Time: return SetTime (0);
+    case CwSType::DateTime: return SetDateTime (0);
+    case CwSType::Version: return SetVersion ({});
+    case CwSType::Bool: return SetBool (false);
+    case CwSType::IpAddress: return SetIpAddress ({});
+    case CwSType::IpAddress6: return SetIpAddress6 ({});
+    case CwSType::Any: return SetAny (CwSValue ());
+    case CwSType::DynStruct: Create<CwSDynStruct> (); return;
+    case CwSType::Array: Create<CwSArray> (type); return;
+    case CwSType::List: Create<CwSList> (type); return;
+    case CwSType::Map: Create<CwSMap> (type); return;
+    case CwSType::Table: Create<CwSTable> (type); return;
+    case CwSType::Struct: Create<CwSStruct> (type); return;
+    case CwSType::ValueList: return SetObject (new CwSList (type), CwSType::ValueList);
+    default: break;
+    }
+    if (const CwSObjectKind* const kind = CwSObjectKind::Find (type.Type ()))
+        SetObject (kind->create (), type.Type ());
+    else
+        SetInteger (0);
+}
+
+bool CwSValue::CopyFrom (const CwSValue& source)
+{
+    const CuDepthGuard depth;
+    if (!depth)
+        return CuFail (15964, {"Die Werte sind zu tief verschachtelt.", "The values are nested too deeply."});
+
+    CwSValue copy;
+    bool ok = true;
+    switch (const CwSType type = source.Content ())
+    {
+    case CwSType::String: copy.SetString (source.GetString ()); break;
+    case CwSType::Version: copy.SetVersion (source.GetVersion ()); break;
+    case CwSType::IpAddress6: copy.SetIpAddress6 (source.GetIpAddress6 ()); break;
+    case CwSType::DynStruct: ok = copy.Create<CwSDynStruct> ().CopyFrom (source.Get<CwSDynStruct> ()); break;
+    case CwSType::Array:
+        ok = copyContainer (source.Get<CwSArray> (), source.Get<CwSArray> ().GetValueType (), copy, type);
+        break;
+    case CwSType::List:
+    case CwSType::ValueList:
+        ok = copyContainer (source.Get<CwSList> (), source.Get<CwSList> ().GetValueType (), copy, type);
+        break;
+    case CwSType::Map:
+        ok = copyContainer (source.Get<CwSMap> (), source.Get<CwSMap> ().GetValueType (), copy, type);
+        break;
+    case CwSType::Table:
+        ok = copyContainer (source.Get<CwSTable> (), source.Get<CwSTable> ().GetValueType (), copy, type);
+        break;
+    case CwSType::Struct:
+        ok = copyContainer (source.Get<CwSStruct> (), source.Get<CwSStruct> ().GetValueType (), copy, type);
+        break;
+    default:
+        if (!IsRefTypeCode (type))
+            copy = source;
+        else if (CwSRefVar* const object = source.GetObject ().MakeCopy ())
+            copy.SetObject (object, type);
+        else
+            return CuFail (
+                15964,
+                {"Werte des Typs \"[*]\" können nicht kopiert werden.", "Values of type \"[*]\" cannot be copied."},
+                GetContainerKeyword (type));
+    }
+    if (!ok)
+        return false;
+    copy.head_ |= source.head_ & anyMask;
+    *this = std::move (copy);
+    return true;
+}
+
+void CwSValue::UnshareTypes () noexcept
+{
+    Disown disown;
+    disown.Visit (*this);
+}
+
+bool CwSValue::HasContainerType (CwSTypeDesc type) const noexcept
+{
+    if (type.IsGenericContainer () || type.Type () == CwSType::Tree)
+        return true;
+    if (type.Type () == CwSType::Struct)
+        return Get<CwSStruct> ().GetValueType ().IsIdentical (type);
+    return Get<CwSContainer> ().GetValueType ().IsIdentical (type);
+}
