@@ -23,20 +23,25 @@ std::size_t fileStart (std::string_view path)
 }
 }
 
-CuStuff::PathParts CuStuff::SplitPath (std::string_view path)
+CuStuff::PathParts CuStuff::SplitPathFile (std::string_view path)
 {
     const std::size_t drive = driveLength (path), start = fileStart (path);
-    const std::string_view file = path.substr (start);
-    PathParts parts {std::string (path.substr (0, drive)),
-                     std::string (path.substr (drive, start - drive)),
-                     std::string (file),
-                     {}};
+    return {std::string (path.substr (0, drive)),
+            std::string (path.substr (drive, start - drive)),
+            std::string (path.substr (start)),
+            {}};
+}
+
+CuStuff::PathParts CuStuff::SplitPath (std::string_view path)
+{
+    PathParts parts = SplitPathFile (path);
+    const std::string_view file = parts.name;
     // The dots of ".." begin no extension, and a dot at the end belongs to the name, which would be another without it.
     const auto dot = file.rfind ('.');
     if (dot != file.npos && dot + 1 < file.size () && !(dot == 1 && file[0] == '.'))
     {
-        parts.name.resize (dot);
         parts.extension = file.substr (dot + 1);
+        parts.name.resize (dot);
     }
     return parts;
 }
@@ -45,4 +50,22 @@ CuStuff::DirFile CuStuff::SplitDirFile (std::string_view path)
 {
     const std::size_t start = fileStart (path);
     return {std::string (path.substr (0, start)), std::string (path.substr (start))};
+}
+
+std::optional<std::string_view> CuStuff::GetExtension (std::string_view path) noexcept
+{
+    const std::size_t last = path.find_last_of (".\\");
+    if (last == path.npos || path[last] != '.')
+        return std::nullopt;
+    return path.substr (last + 1);
+}
+
+std::string CuStuff::SetExtension (std::string_view name, std::string_view extension, bool replace)
+{
+    const auto old = GetExtension (name);
+    if (name.empty () || (old && !replace))
+        return std::string (name);
+    if (old)
+        name.remove_suffix (old->size () + 1);
+    return std::string (name) + '.' + std::string (extension);
 }

@@ -1,6 +1,7 @@
 // The pieces of a path, as texts: nothing here looks at the disk.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,15 @@ struct PathParts
     std::string extension; // without its dot
 };
 PathParts SplitPath (std::string_view path);
+
+// The same with the extension left at the name.
+PathParts SplitPathFile (std::string_view path);
+
+// What stands behind the last dot of the last name, if there is one.
+std::optional<std::string_view> GetExtension (std::string_view path) noexcept;
+
+// Gives a name an extension. One that it has already is replaced only when asked for. An empty name stays empty.
+std::string SetExtension (std::string_view name, std::string_view extension, bool replace);
 
 struct DirFile
 {

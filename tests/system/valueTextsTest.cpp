@@ -3,6 +3,7 @@
 #include "system/CuLanguageList.h"
 #include "system/CuMultiLangText.h"
 #include "system/CuReplaceFromList.h"
+#include "system/CuSplitPath.h"
 
 #include <gtest/gtest.h>
 
@@ -128,4 +129,15 @@ TEST (ReplaceFromList, putsVariablesBack)
         EXPECT_EQ (CuStuff::ReplaceFromList (text, list, c.whole), c.count);
         EXPECT_EQ (text, c.result);
     }
+}
+
+TEST (Extensions, areFoundAndSet)
+{
+    EXPECT_EQ (CuStuff::GetExtension ("C:\\a.b\\c.tar.gz"), "gz");
+    EXPECT_FALSE (CuStuff::GetExtension ("C:\\a.b\\c"));
+    EXPECT_EQ (CuStuff::SetExtension ("C:\\a.b\\c", "qxr", false), "C:\\a.b\\c.qxr");
+    EXPECT_EQ (CuStuff::SetExtension ("a.qtz", "qxr", false), "a.qtz");
+    EXPECT_EQ (CuStuff::SetExtension ("a.qtz", "qxr", true), "a.qxr");
+    EXPECT_EQ (CuStuff::SetExtension ("", "qxr", true), "");
+    EXPECT_EQ (CuStuff::SplitPathFile ("C:\\a\\b.txt").name, "b.txt");
 }
