@@ -1,0 +1,98 @@
+#include "files/CuFileMask.h"
+
+#include "base/CuChars.h"
+#include "platform/names.h"
+
+#include <algorithm>
+
+namespace
+{
+// Characters that the code page lacks stand in names as sequences, which count as one.
+std::string_view firstCharacter (std::string_view text)
+{
+    return text.substr (0, platform::nameCharLength (text));
+}
+
+bool isSame (std::string_view a, std::string_view b, bool caseSensitive)
+{
+    if (caseSensitive || a.size () != b.size ())
+        return a == b;
+    if (a.size () == 1)
+        return CuToUpper (a[0]) == CuToUpper (b[0]);
+    return platform::foldHostName (platform::toHostText (a)) == platform::foldHostName (platform::toHostText (b));
+}
+
+bool isForbidden (char c, std::string_view always, bool allowWildcards)
+{
+    return always.find (c) != std::string_view::npos || (!allowWildcards && (c == '*' || c == '?'));
+}
+}
+
+bool CuWildcardMatch (std::string_view mask, std::string_view text, bool caseSensitive)
+{
+    // Where to go on when the rest does not fit: behind the last "*", one character further in the text.
+    std::string_view maskBehindStar, textAtStar;
+    while (!mask.empty () || !text.empty ())
+    {
+        if (mask.starts_with ('*'))
+        {
+            mask.remove_prefix (1);
+            if (mask.empty ())
+                return true;
+            if (text.empty ())
+                return false;
+            maskBehindStar = mask;
+            textAtStar = text;
+            continue;
+        }
+        const std::string_view wanted = firstCharacter (mask), found = firstCharacter (text);
+        if (!wanted.empty () && !found.empty () && (wanted == "?" || isSame (wanted, found, caseSensitive)))
+        {
+            mask.remove_prefix (wanted.size ());
+            text.remove_prefix (found.size ());
+            continue;
+        }
+        textAtStar.remove_prefix (firstCharacter (textAtStar).size ());
+        if (textAtStar.empty ())
+            return false;
+        mask = maskBehindStar;
+        text = textAtStar;
+    }
+    return true;
+}
+
+bool CuMatchFileMask (std::string_view mask, std::string_view name)
+{
+    if (mask == "*.*")
+        return true;
+    if (mask.ends_with ("*.*"))
+        mask.remove_suffix (2);
+    else if (mask.ends_with ('.'))
+        mask.remove_suffix (1);
+    return CuWildcardMatch (mask, name);
+}
+
+bool CuHasWildcards (std::string_view text) noexcept
+{
+    return text.find_first_of ("*?") != std::string_view::npos;
+}
+
+bool CuIsFileNameChar (char c, bool allowWildcards) noexcept
+{
+    return !isForbidden (c, "/\\:\"<>|", allowWildcards);
+}
+
+bool CuIsPathChar (char c, bool allowWildcards) noexcept
+{
+    return !isForbidden (c, "/\"<>|", allowWildcards);
+}
+
+bool CuIsValidPathText (std::string_view text, bool allowWildcards) noexcept
+{
+    return std::all_of (text.begin (), text.end (), [=] (char c) { return CuIsPathChar (c, allowWildcards); });
+}
+
+std::string_view CuForbiddenPathChars (bool allowWildcards) noexcept
+{
+    return allowWildcards ? "/ \" < > |" : "/ * ? \" < > |";
+}

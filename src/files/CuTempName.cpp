@@ -1,0 +1,127 @@
+#include "files/CuTempName.h"
+
+#include "files/CuPath.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuStr.h"
+#include "base/CuStrBuf.h"
+#include "platform/files.h"
+#include "platform/process.h"
+#include "platform/sync.h"
+#include "platform/time.h"
+#include "system/CuSplitPath.h"
+
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+#include <cstdint>
+
+namespace
+{
+bool makeDirectories (const std::string& path)
+{
+    if (platform::createDirectory (path))
+        return true;
+    const std::size_t end = path.rfind ('\\');
+    return platform::lastError () == platform::error::pathNotFound && end != std::string::npos &&
+           makeDirectories (path.substr (0, end)) && platform::createDirectory (path);
+}
+
+enum class Made
+{
+    Yes,
+    Taken, // somebody was faster
+    Failed
+};
+
+// Whoever uses the name meets the reason of a failure again, and reports it.
+Made make (std::string_view path, bool isDirectory)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    if (!full)
+        return Made::Failed;
+    const auto view = full->View ();
+    const platform::OpenMode exclusive = {platform::Access::ReadWrite, platform::Share::None,
+                                          platform::Disposition::CreateNew};
+    if (isDirectory ? makeDirectories (full->text) : static_cast<bool> (platform::File (full->text, exclusive)))
+        return Made::Yes;
+    const auto error = platform::lastError ();
+    return error == platform::error::alreadyExists || error == platform::error::fileExists ? Made::Taken
+                                                                                           : Made::Failed;
+}
+}
+
+std::string CuPath::TempDir ()
+{
+    return platform::temporaryDirectory ();
+}
+
+std::string CuPath::MakeTempName (unsigned flags, std::string_view directory, std::string_view prefix)
+{
+    static std::atomic<unsigned> names = 0;
+    constexpr CuSpec threeDigits = {3, CuSpec::Hexadecimal | CuSpec::ZeroFill};
+
+    CuStrVar start (flags & CuTempName::InTempDir ? TempDir () : std::string (directory));
+    CuStrVar safePrefix (prefix.empty () ? "__MVN" : prefix);
+    safePrefix.EncodeFileName (CuStrBuf::FileNameForm::Replaced);
+    start.AppendPath (safePrefix.Peek ());
+
+    const std::uint64_t seconds = platform::systemTime () / platform::unitsPerSecond;
+    bool isPlain = flags & CuTempName::Plain;
+    for (std::uint64_t counter = isPlain ? 0 : seconds % 4095;; ++counter)
+    {
+        CuStrVar name (start.Peek ());
+        if (!isPlain)
+            name.AppendFormat ("_[*]_[*]_[*]", platform::currentProcessId (), platform::currentThreadId (),
+                               threeDigits, counter);
+        if (!isPlain && !(flags & CuTempName::Create))
+            name.AppendFormat ("_[*]", threeDigits, ++names & 0xFFF);
+        if (!(flags & CuTempName::Directory))
+            name.Append (".tmp");
+        isPlain = false;
+
+        const bool isFree = flags & CuTempName::Create
+                                ? make (name.Peek (), flags & CuTempName::Directory) != Made::Taken
+                                : !CuPathExists (name.Peek ());
+        if (isFree)
+            return name.Detach ();
+    }
+}
+
+std::optional<std::string> CuPath::MakeNumberedName (const NumberedName& name)
+{
+    constexpr int widest = 50;
+    const auto [directory, start] = CuStuff::SplitDirFile (name.base);
+    std::uint64_t highest = static_cast<std::uint64_t> (std::max (name.start - 1, 0));
+
+    const auto full = FullPath (directory.empty () ? "." : directory);
+    if (!full)
+        return std::nullopt;
+    const auto view = full->View ();
+    for (const platform::FileInfo& file :
+         platform::listDirectory (full->text).value_or (std::vector<platform::FileInfo> ()))
+    {
+        std::string_view number = file.name;
+        if (!CuStartsWith (number, start) || !CuEndsWith (number.substr (start.size ()), name.suffix))
+            continue;
+        number = number.substr (start.size (), number.size () - start.size () - name.suffix.size ());
+        number.remove_prefix (std::min (number.find_first_not_of (name.fill), number.size ()));
+        std::uint32_t value = 0;
+        const auto [end, error] = std::from_chars (number.data (), number.data () + number.size (), value);
+        if (error == std::errc () && end == number.data () + number.size ())
+            highest = std::max<std::uint64_t> (highest, value);
+    }
+
+    if (name.create)
+        make (directory.empty () ? "." : directory, true);
+    for (;;)
+    {
+        std::string number = std::to_string (++highest);
+        const auto width = static_cast<std::size_t> (std::clamp (name.width, 0, widest));
+        number.insert (0, std::max (width, number.size ()) - number.size (), name.fill);
+        std::string path = std::string (name.base).append (number).append (name.suffix);
+        if (!name.create || make (path, false) != Made::Taken)
+            return path;
+    }
+}
