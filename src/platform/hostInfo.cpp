@@ -139,17 +139,24 @@ FileRecord FileRecords::read (const HostInfo& info, const std::string& path) con
 
 bool FileRecords::write (const HostInfo& info, const std::string& path, const FileRecord& record)
 {
-    const bool isEmpty = record.marks == 0 && record.created == 0 && record.saved == 0;
-    const auto written = info.isLink () ? std::nullopt : writeAttribute (path, record, isEmpty);
-    if (!written)
-    {
-        areBeside_ = areBeside_ || !isEmpty;
-        return !areBeside_ || writeSideRecord (info, record, isEmpty) || failHost ();
-    }
-    if (!*written)
+    const bool isEmpty = record == FileRecord {};
+    // The host takes no attributes for a file that its owner may not write.
+    const bool isLocked = info.isFile () && (info.mode & 0200) == 0;
+    if (isLocked && chmod (path.c_str (), (info.mode | 0200) & 07777) != 0)
         return failHost ();
-    const std::uint32_t mode = isEmpty ? info.mode & ~S_ISVTX : info.mode | S_ISVTX;
-    return !info.isFile () || mode == info.mode || chmod (path.c_str (), mode & 07777) == 0 || failHost ();
+
+    const auto written = info.isLink () ? std::nullopt : writeAttribute (path, record, isEmpty);
+    if (written && !*written)
+        failHost ();
+    const bool isMarked = written == true ? !isEmpty : (info.mode & S_ISVTX) != 0;
+    const std::uint32_t mode = isMarked ? info.mode | S_ISVTX : info.mode & ~S_ISVTX;
+    if (info.isFile () && (isLocked || mode != info.mode) && chmod (path.c_str (), mode & 07777) != 0)
+        return failHost ();
+    if (written)
+        return *written;
+
+    areBeside_ = areBeside_ || !isEmpty;
+    return !areBeside_ || writeSideRecord (info, record, isEmpty) || failHost ();
 }
 
 FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) const

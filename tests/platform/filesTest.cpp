@@ -266,6 +266,11 @@ TEST_F (Files, linksStandForThemselvesUnlessOpened)
     EXPECT_EQ (File (path + "toFile").finalPath (), "\\\\?\\" + path + "d\\a.txt");
     EXPECT_TRUE (isSameFile (path + "toFile", path + "D\\A.TXT"));
 
+    // Links keep no attributes on the host, so these lie in the program's home.
+    EXPECT_TRUE (setFileAttributes (path + "toFile", attribute::hidden | attribute::archive));
+    EXPECT_EQ (fileAttributes (path + "toFile"), attribute::link | attribute::hidden | attribute::archive);
+    EXPECT_EQ (fileAttributes (path + "d\\a.txt"), attribute::archive);
+
     EXPECT_TRUE (replaceFile (path + "toFile", "new"));
     EXPECT_EQ (get ("d/a.txt"), "new");
     EXPECT_TRUE (removeDirectory (path + "toDirectory"));
