@@ -89,7 +89,8 @@ bool writeAll (int handle, std::string_view content)
     return writeTo (handle, content) == content.size () && (fsync (handle) == 0 || failHost ());
 }
 
-// The second best way, where the file must stay the same one: it has other names, or no file can be made beside it.
+// The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
+// its place.
 bool rewrite (File& file, std::string_view content)
 {
     return file.seek (0) && file.write (content) == content.size () && file.truncate () && file.flush ();
@@ -176,7 +177,7 @@ bool replaceFile (std::string_view path, std::string_view content)
     NewContent fresh (real);
     if (fresh.handle () < 0 || !copyRights (real, fresh.handle ()))
         return rewrite (old, content);
-    return writeAll (fresh.handle (), content) && fresh.take (0);
+    return writeAll (fresh.handle (), content) && (fresh.take (0) || rewrite (old, content));
 }
 
 std::optional<std::string> readFile (std::string_view path)

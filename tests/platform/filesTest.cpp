@@ -84,7 +84,13 @@ TEST_F (Files, everyNameReachesItsOwnFileOrNone)
                                     "\x8F"
                                     "0416.txt"));
     for (std::size_t i = 0; i < names.size (); ++i)
+    {
         EXPECT_EQ (readFile (path + seen[i]), names[i]);
+        EXPECT_TRUE (replaceFile (path + "copy " + seen[i], names[i]));
+        EXPECT_EQ (get ("copy " + names[i]), names[i]);
+        EXPECT_TRUE (moveFile (path + "copy " + seen[i], path + "moved"));
+        EXPECT_TRUE (deleteFile (path + "moved"));
+    }
 
     EXPECT_FALSE (readFile (path + "A.TXT")); // two files fit
     EXPECT_EQ (lastError (), error::cannotAccessFile);
