@@ -52,6 +52,7 @@ inline constexpr ErrorCode noMoreItems = 259;
 inline constexpr ErrorCode notADirectory = 267;
 inline constexpr ErrorCode ioPending = 997;
 inline constexpr ErrorCode noToken = 1008;
+inline constexpr ErrorCode registryDamaged = 1009;
 inline constexpr ErrorCode keyDeleted = 1018;
 inline constexpr ErrorCode noUnicodeTranslation = 1113;
 inline constexpr ErrorCode ioDevice = 1117;

@@ -66,7 +66,7 @@ Creation createKey (const Place& key);
 // With everything below it.
 bool deleteKey (const Place& key);
 
-// Copies the values and subkeys of `source`, as they are now, into the existing key `target`.
+// Adds the values and subkeys of `source`, as they are now, to `target`, which is made where it is missing.
 bool copyKey (const Place& source, const Place& target);
 
 // In the order of their names.
@@ -87,7 +87,7 @@ class ValueNames
 public:
     static std::optional<ValueNames> of (const Place& key);
 
-    // At the end nothing and error 259; 1018 when the key has been deleted.
+    // At the end nothing and error 259, and the walk starts again; error 1018 when the key has been deleted.
     std::optional<std::string> next ();
 
 private:

@@ -7,12 +7,12 @@
 // Failures are added to the thread's messages before a call returns false or nothing.
 #pragma once
 
+#include "platform/registry.h"
 #include "system/CwRegValue.h"
 
 #include <atomic>
 #include <functional>
 #include <initializer_list>
-#include <memory>
 #include <optional>
 
 namespace CwReg
@@ -81,26 +81,20 @@ std::optional<std::string> CuRegGetStr (std::string_view entryPath);
 class CwRegEnum
 {
 public:
-    CwRegEnum ();
-    ~CwRegEnum ();
-    CwRegEnum (const CwRegEnum&) = delete;
-    CwRegEnum& operator= (const CwRegEnum&) = delete;
-
     // Entries in the order of their creation. At the end the name is nothing, and the next call starts again.
     bool OpenValues (std::string_view path);
     bool NextValue (std::optional<std::string>& name);
-    void CloseValues () noexcept;
+    void CloseValues () noexcept { values_.reset (); }
 
     // Subkeys as they were when opened. Behind the last one comes nothing, then the first again.
     bool OpenSubkeys (std::string_view path);
     std::optional<std::string> NextSubkey ();
-    void Close () noexcept;
+    void Close () noexcept { subkeys_.clear (); }
 
 private:
-    struct Values;
-
     std::string path_;
-    std::unique_ptr<Values> values_;
+    std::optional<platform::registry::ValueNames> values_;
+    unsigned valueNumber_ = 0;
     std::vector<std::string> subkeys_;
-    std::size_t next_ = 0;
+    std::size_t nextSubkey_ = 0;
 };

@@ -1,0 +1,755 @@
+// The registry lies in two SQLite files: the machine's and the user's.
+//
+// What a write needs depends on what may happen to it. A killed program loses nothing as soon as the system has the
+// data; a power failure takes all that has not reached the disk. So the files work with a write-ahead log that is
+// flushed at every commit (synchronous = FULL): one flush for a write, where a rollback journal needs three or four,
+// and readers never wait for writers. The log needs memory that all programs share, which ends at the machine: a home
+// on a network drive gets a rollback journal instead.
+//
+// Each thread has connections of its own, with its statements prepared once; SQLite sees by one number in shared
+// memory whether the pages that it keeps are still the current ones. A file is made by the first write, complete
+// before it gets its name. Until then, and for users who cannot make it, reads see the contents that it starts with,
+// from memory: a program that only asks leaves nothing behind and starts at once.
+#include "platform/registry.h"
+
+#include "platform/accounts.h"
+#include "platform/error.h"
+#include "platform/home.h"
+#include "platform/registryPaths.h"
+#include "platform/system.h"
+#include "platform/time.h"
+
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sqlite3.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <chrono>
+#include <memory>
+#include <thread>
+
+namespace platform::registry
+{
+namespace
+{
+constexpr std::size_t longestKeyName = 255, longestValueName = 16383;
+constexpr std::ptrdiff_t deepestKey = 512;
+constexpr std::chrono::seconds longestWait {5};
+
+constexpr std::uint32_t plainText = 1, expandableText = 2;
+
+// `path` is the folded path of a key, `folded` the folded name of a value; `position` keeps the order of creation.
+constexpr const char* schema = R"(
+    CREATE TABLE key (id INTEGER PRIMARY KEY AUTOINCREMENT, parent INTEGER NOT NULL, path BLOB NOT NULL UNIQUE,
+                      name BLOB NOT NULL, written INTEGER NOT NULL);
+    CREATE INDEX subkeys ON key (parent);
+    CREATE TABLE value (key INTEGER NOT NULL, folded BLOB NOT NULL, position INTEGER NOT NULL, name BLOB NOT NULL,
+                        type INTEGER NOT NULL, data BLOB NOT NULL, PRIMARY KEY (key, folded)) WITHOUT ROWID;
+    CREATE UNIQUE INDEX positions ON value (key, position);
+)";
+
+enum class Sql
+{
+    begin,
+    beginReading,
+    commit,
+    rollback,
+    findKey,
+    keyById,
+    keyName,
+    lastWrite,
+    subkeys,
+    addKey,
+    touchKey,
+    deleteValues,
+    deleteKeys,
+    keysWithin,
+    readValue,
+    valueType,
+    writeValue,
+    deleteValue,
+    nextValue,
+    valuesOf,
+    count
+};
+
+constexpr std::array<const char*, static_cast<std::size_t> (Sql::count)> sqlTexts = {
+    "BEGIN IMMEDIATE",
+    "BEGIN",
+    "COMMIT",
+    "ROLLBACK",
+    "SELECT id FROM key WHERE path = ?1",
+    "SELECT 1 FROM key WHERE id = ?1",
+    "SELECT name FROM key WHERE path = ?1",
+    "SELECT written FROM key WHERE path = ?1",
+    "SELECT name FROM key WHERE parent = ?1 ORDER BY path",
+    "INSERT INTO key (parent, path, name, written) VALUES (?1, ?2, ?3, ?4)",
+    "UPDATE key SET written = ?2 WHERE id = ?1",
+    "DELETE FROM value WHERE key IN (SELECT id FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3))",
+    "DELETE FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3)",
+    "SELECT id, path, name FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3) ORDER BY path",
+    "SELECT type, data FROM value WHERE key = (SELECT id FROM key WHERE path = ?1) AND folded = ?2",
+    "SELECT type FROM value WHERE key = (SELECT id FROM key WHERE path = ?1) AND folded = ?2",
+    "INSERT INTO value (key, folded, position, name, type, data)"
+    " VALUES (?1, ?2, (SELECT coalesce (max (position), 0) + 1 FROM value WHERE key = ?1), ?3, ?4, ?5)"
+    " ON CONFLICT (key, folded) DO UPDATE SET type = excluded.type, data = excluded.data",
+    "DELETE FROM value WHERE key = ?1 AND folded = ?2",
+    "SELECT position, name FROM value WHERE key = ?1 AND position > ?2 ORDER BY position LIMIT 1",
+    "SELECT name, type, data FROM value WHERE key = ?1 ORDER BY position",
+};
+
+ErrorCode errorOfStore (int result, int hostError)
+{
+    switch (result & 0xFF)
+    {
+    case SQLITE_PERM:
+    case SQLITE_READONLY:
+    case SQLITE_AUTH:
+    case SQLITE_CANTOPEN: return error::accessDenied;
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED: return error::timeout;
+    case SQLITE_NOMEM: return error::notEnoughMemory;
+    case SQLITE_FULL: return error::diskFull;
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB: return error::registryDamaged;
+    case SQLITE_TOOBIG: return error::invalidParameter;
+    case SQLITE_IOERR: return hostError ? errorOf (hostError) : error::ioDevice;
+    default: return error::generalFailure;
+    }
+}
+
+// Writers take turns. Their times are short, and the gaps between them shorter still: whoever waits looks often, and at
+// odd moments, so that no other writer keeps him out.
+int waitForTurn (void*, int attempt)
+{
+    using Clock = std::chrono::steady_clock;
+    thread_local Clock::time_point start;
+    const Clock::time_point now = Clock::now ();
+    if (attempt == 0)
+        start = now;
+    else if (now - start > longestWait)
+        return 0;
+    std::this_thread::sleep_for (std::chrono::microseconds (50 + now.time_since_epoch ().count () / 100 % 400));
+    return 1;
+}
+
+bool isOnNetwork (const std::string& directory)
+{
+    constexpr std::array<std::uint32_t, 4> kinds = {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, 0xFF534D42 /* CIFS */,
+                                                    0xFE534D42 /* SMB2 */};
+    struct statfs info;
+    return statfs (directory.c_str (), &info) == 0 &&
+           std::ranges::find (kinds, static_cast<std::uint32_t> (info.f_type)) != kinds.end ();
+}
+
+void flush (const std::string& path)
+{
+    if (const int file = open (path.c_str (), O_RDONLY | O_CLOEXEC); file >= 0)
+    {
+        fsync (file);
+        close (file);
+    }
+}
+
+struct CloseDatabase
+{
+    void operator() (sqlite3* database) const { sqlite3_close_v2 (database); }
+};
+
+struct CloseStatement
+{
+    void operator() (sqlite3_stmt* statement) const { sqlite3_finalize (statement); }
+};
+
+// One thread's connection to one of the two files.
+class Store
+{
+public:
+    static Store& of (bool machine)
+    {
+        thread_local Store user (false), machineWide (true);
+        return machine ? machineWide : user;
+    }
+
+    bool openForReading ();
+    bool openForWriting ();
+
+    sqlite3_stmt* statement (Sql sql);
+    void noteFailure (int result);
+
+private:
+    using Database = std::unique_ptr<sqlite3, CloseDatabase>;
+
+    explicit Store (bool machine)
+        : machine_ (machine),
+          directory_ (machine ? machineDirectory () : homeDirectory ()),
+          path_ (directory_ + (machine ? "/machine.registry" : "/user.registry"))
+    {
+    }
+
+    bool exists () const { return access (path_.c_str (), F_OK) == 0; }
+    bool open (const std::string& path, int flags);
+    bool openFile ();
+    bool openDraft (const std::string& path);
+    bool fillDraft ();
+    bool createFile ();
+
+    bool machine_;
+    std::string directory_, path_;
+    Database database_;
+    bool isDraft_ = false;
+    std::array<std::unique_ptr<sqlite3_stmt, CloseStatement>, sqlTexts.size ()> statements_;
+};
+
+// One run of a prepared statement. What is bound must live as long.
+class Query
+{
+public:
+    template <class... Arguments>
+    Query (Store& store, Sql sql, const Arguments&... arguments) : store_ (store), statement_ (store.statement (sql))
+    {
+        int place = 0;
+        (bind (++place, arguments), ...);
+    }
+    ~Query () { sqlite3_reset (statement_); }
+    Query (const Query&) = delete;
+    Query& operator= (const Query&) = delete;
+
+    // Whether there is a further row. At the end the latest error tells `nothing`, unless something went wrong.
+    bool next (ErrorCode nothing = error::fileNotFound)
+    {
+        const int result = sqlite3_step (statement_);
+        if (result == SQLITE_ROW)
+            return true;
+        ok_ = result == SQLITE_DONE;
+        if (ok_)
+            setLastError (nothing);
+        else
+            store_.noteFailure (result);
+        return false;
+    }
+
+    bool run ()
+    {
+        while (next (lastError ()))
+            ;
+        return ok_;
+    }
+
+    bool ok () const noexcept { return ok_; }
+    std::int64_t number (int column) { return sqlite3_column_int64 (statement_, column); }
+    std::string bytes (int column)
+    {
+        const auto* const data = static_cast<const char*> (sqlite3_column_blob (statement_, column));
+        return data ? std::string (data, sqlite3_column_bytes (statement_, column)) : std::string ();
+    }
+
+private:
+    void bind (int place, std::int64_t number) { sqlite3_bind_int64 (statement_, place, number); }
+    void bind (int place, std::string_view bytes)
+    {
+        sqlite3_bind_blob64 (statement_, place, bytes.data () ? bytes.data () : "", bytes.size (), SQLITE_STATIC);
+    }
+
+    Store& store_;
+    sqlite3_stmt* statement_;
+    bool ok_ = true;
+};
+
+// Undone unless it is committed.
+class Transaction
+{
+public:
+    explicit Transaction (Store& store, Sql begin = Sql::begin)
+        : store_ (store), isOpen_ (Query (store, begin).run ())
+    {
+    }
+    ~Transaction ()
+    {
+        if (!isOpen_)
+            return;
+        const ErrorCode reason = lastError ();
+        Query (store_, Sql::rollback).run ();
+        setLastError (reason);
+    }
+    Transaction (const Transaction&) = delete;
+    Transaction& operator= (const Transaction&) = delete;
+
+    explicit operator bool () const noexcept { return isOpen_; }
+
+    bool commit ()
+    {
+        if (!Query (store_, Sql::commit).run ())
+            return false;
+        isOpen_ = false;
+        return true;
+    }
+
+private:
+    Store& store_;
+    bool isOpen_;
+};
+
+// The folded path of a key with the bounds of everything below it: the next character behind "\" is "]".
+struct Subtree
+{
+    explicit Subtree (std::string_view path) : path (path), from (this->path + '\\'), to (this->path + ']') {}
+
+    std::string path, from, to;
+};
+
+std::int64_t now ()
+{
+    return static_cast<std::int64_t> (systemTime ());
+}
+
+std::optional<std::int64_t> findKey (Store& store, std::string_view folded)
+{
+    Query query (store, Sql::findKey, folded);
+    return query.next () ? std::optional (query.number (0)) : std::nullopt;
+}
+
+bool touchKey (Store& store, std::int64_t key)
+{
+    return Query (store, Sql::touchKey, key, now ()).run ();
+}
+
+bool mayBeNamed (std::string_view path)
+{
+    const std::size_t nameLength = path.size () - std::min (path.rfind ('\\'), path.size ());
+    return (nameLength <= longestKeyName + 1 && std::ranges::count (path, '\\') <= deepestKey) ||
+           fail (error::invalidParameter);
+}
+
+// The key of this path, with every level that is missing.
+std::optional<std::int64_t> makeKey (Store& store, std::string_view name, std::string_view folded, bool& created)
+{
+    created = false;
+    if (const auto known = findKey (store, folded); known || lastError () != error::fileNotFound)
+        return known;
+    if (!mayBeNamed (name))
+        return std::nullopt;
+    std::int64_t parent = 0;
+    if (!folded.empty ())
+    {
+        const std::size_t above = folded.rfind ('\\');
+        bool ignored;
+        const auto madeAbove = makeKey (store, name.substr (0, above), folded.substr (0, above), ignored);
+        if (!madeAbove || !touchKey (store, *madeAbove))
+            return std::nullopt;
+        parent = *madeAbove;
+        name.remove_prefix (above + 1);
+    }
+    if (!Query (store, Sql::addKey, parent, folded, name, now ()).run ())
+        return std::nullopt;
+    created = true;
+    return findKey (store, folded);
+}
+
+bool putValue (Store& store, std::int64_t key, std::string_view name, std::uint32_t type, std::string_view data)
+{
+    const std::string folded = foldName (name);
+    return Query (store, Sql::writeValue, key, folded, name, std::int64_t {type}, data).run ();
+}
+
+bool Store::open (const std::string& path, int flags)
+{
+    statements_ = {};
+    sqlite3* database = nullptr;
+    const int result =
+        sqlite3_open_v2 (path.c_str (), &database, flags | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_PRIVATECACHE, nullptr);
+    database_.reset (database);
+    if (result != SQLITE_OK)
+    {
+        noteFailure (result);
+        database_.reset ();
+        return false;
+    }
+    sqlite3_busy_handler (database, waitForTurn, nullptr);
+    return true;
+}
+
+bool Store::openFile ()
+{
+    isDraft_ = false;
+    if (!open (path_, SQLITE_OPEN_READWRITE))
+        return false;
+    // Users who may only read the machine's registry could not make the files of the log: they stay.
+    int keepLog = 1;
+    sqlite3_file_control (database_.get (), "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
+    sqlite3_exec (database_.get (), "PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
+    return true;
+}
+
+bool Store::openDraft (const std::string& path)
+{
+    isDraft_ = true;
+    return open (path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE) &&
+           sqlite3_exec (database_.get (), "PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF", nullptr, nullptr,
+                         nullptr) == SQLITE_OK &&
+           fillDraft ();
+}
+
+// What programs expect to find on every machine.
+bool Store::fillDraft ()
+{
+    struct Start
+    {
+        bool machine;
+        std::string key;
+        std::string_view value;
+        std::uint32_t type;
+        std::string text;
+    };
+    const std::string version = "\\SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion";
+    const std::string control = "\\SYSTEM\\CurrentControlSet\\Control";
+    const std::string own = '\\' + std::string (ownHive);
+    const Start contents[] = {
+        {true, "\\SOFTWARE\\Classes"},
+        {true, "\\SOFTWARE\\Clients"},
+        {true, "\\SOFTWARE\\Policies"},
+        {true, "\\SOFTWARE\\WOW6432Node\\Microsoft\\Windows NT"},
+        {true, version, "ProductName", plainText, "Windows 10 Pro"},
+        {true, version, "CurrentVersion", plainText, "6.3"},
+        {true, version, "ReleaseId", plainText, systemTable ().releaseId},
+        {true, control + "\\Session Manager\\Environment", "Path", expandableText,
+         "%SystemRoot%\\system32;%SystemRoot%"},
+        {true, "\\SYSTEM\\CurrentControlSet\\Hardware Profiles\\Current"},
+        {false, "\\.DEFAULT\\Environment"},
+        {false, own + "\\Environment"},
+        {false, own + "\\Software"},
+    };
+
+    if (sqlite3_exec (database_.get (), schema, nullptr, nullptr, nullptr) != SQLITE_OK)
+        return false;
+    Transaction transaction (*this);
+    for (const Start& start : contents)
+    {
+        if (start.machine != machine_)
+            continue;
+        bool created;
+        const auto key = makeKey (*this, start.key, foldName (start.key), created);
+        if (!key || (start.type && !putValue (*this, *key, start.value, start.type, start.text + '\0')))
+            return false;
+    }
+    return transaction && transaction.commit ();
+}
+
+// Another program may be doing the same: the first to give its file the name wins.
+bool Store::createFile ()
+{
+    std::string draft = path_ + ".XXXXXX";
+    const int file = mkostemp (draft.data (), O_CLOEXEC);
+    if (file < 0)
+        return errno == ENOENT ? fail (error::accessDenied) : failHost ();
+    const bool forAll = machine_ && directory_ != homeDirectory ();
+    fchmod (file, forAll ? 0644 : 0600);
+    close (file);
+
+    const char* const journal =
+        isOnNetwork (directory_) ? "PRAGMA journal_mode = DELETE" : "PRAGMA journal_mode = WAL";
+    bool ok = openDraft (draft);
+    if (ok)
+    {
+        const int result = sqlite3_exec (database_.get (), journal, nullptr, nullptr, nullptr);
+        ok = result == SQLITE_OK;
+        if (!ok)
+            noteFailure (result);
+    }
+    statements_ = {};
+    database_.reset ();
+    if (ok)
+    {
+        flush (draft);
+        ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST || failHost ();
+        flush (directory_);
+    }
+    unlink (draft.c_str ());
+    return ok;
+}
+
+bool Store::openForReading ()
+{
+    if (database_ && !isDraft_)
+        return true;
+    if (exists ())
+        return openFile ();
+    return database_ || openDraft (":memory:");
+}
+
+bool Store::openForWriting ()
+{
+    if (!database_ || isDraft_)
+        if ((!exists () && !createFile ()) || !openFile ())
+            return false;
+    return sqlite3_db_readonly (database_.get (), "main") == 0 || fail (error::accessDenied);
+}
+
+sqlite3_stmt* Store::statement (Sql sql)
+{
+    auto& statement = statements_[static_cast<std::size_t> (sql)];
+    if (!statement && database_)
+    {
+        sqlite3_stmt* prepared = nullptr;
+        sqlite3_prepare_v3 (database_.get (), sqlTexts[static_cast<std::size_t> (sql)], -1, SQLITE_PREPARE_PERSISTENT,
+                            &prepared, nullptr);
+        statement.reset (prepared);
+    }
+    return statement.get ();
+}
+
+void Store::noteFailure (int result)
+{
+    // A statement that could not be prepared fails when it runs; the reason is the connection's latest.
+    if (result == SQLITE_MISUSE && database_)
+        result = sqlite3_errcode (database_.get ());
+    setLastError (errorOfStore (result, database_ ? sqlite3_system_errno (database_.get ()) : 0));
+}
+
+// A key for one call: where it is kept, and the store, ready for what the call does.
+struct Target
+{
+    Target (const Place& place, Access access)
+        : path (storedPath (place)),
+          store (Store::of (path.machine)),
+          ready (access == Access::write ? store.openForWriting () : store.openForReading ())
+    {
+    }
+
+    StoredPath path;
+    Store& store;
+    bool ready;
+};
+}
+
+bool canOpen (const Place& key, Access access)
+{
+    Target target (key, Access::read);
+    return target.ready && findKey (target.store, target.path.folded) &&
+           (access == Access::read || target.store.openForWriting ());
+}
+
+Creation createKey (const Place& key)
+{
+    if (canOpen (key))
+        return Creation::opened;
+    Target target (key, Access::write);
+    if (!target.ready)
+        return Creation::failed;
+    Transaction transaction (target.store);
+    bool created = false;
+    if (!transaction || !makeKey (target.store, target.path.name, target.path.folded, created) ||
+        !transaction.commit ())
+        return Creation::failed;
+    return created ? Creation::created : Creation::opened;
+}
+
+bool deleteKey (const Place& key)
+{
+    Target target (key, Access::write);
+    if (!target.ready)
+        return false;
+    if (isRoot (target.path))
+        return fail (error::accessDenied);
+    const Subtree tree (target.path.folded);
+    Transaction transaction (target.store);
+    if (!transaction || !findKey (target.store, tree.path))
+        return false;
+    const auto parent = findKey (target.store, tree.path.substr (0, target.path.parentLength ()));
+    return parent && Query (target.store, Sql::deleteValues, tree.path, tree.from, tree.to).run () &&
+           Query (target.store, Sql::deleteKeys, tree.path, tree.from, tree.to).run () &&
+           touchKey (target.store, *parent) && transaction.commit ();
+}
+
+namespace
+{
+struct CopiedValue
+{
+    std::string name;
+    Value value;
+};
+
+struct CopiedKey
+{
+    std::string name, folded; // from the copied key on
+    std::vector<CopiedValue> values;
+};
+
+// The whole tree at one moment; parents stand before their subkeys.
+std::optional<std::vector<CopiedKey>> readTree (const Place& key)
+{
+    Target source (key, Access::read);
+    if (!source.ready)
+        return std::nullopt;
+    Transaction transaction (source.store, Sql::beginReading);
+    const Subtree tree (source.path.folded);
+    std::vector<CopiedKey> keys;
+    std::vector<std::size_t> above; // the keys that the current one lies in
+    Query query (source.store, Sql::keysWithin, tree.path, tree.from, tree.to);
+    while (query.next ())
+    {
+        CopiedKey copy;
+        copy.folded = query.bytes (1).substr (tree.path.size ());
+        if (!keys.empty ())
+        {
+            const std::string_view parent = std::string_view (copy.folded).substr (0, copy.folded.rfind ('\\'));
+            while (keys[above.back ()].folded != parent)
+                above.pop_back ();
+            copy.name = keys[above.back ()].name + '\\' + query.bytes (2);
+        }
+        Query values (source.store, Sql::valuesOf, query.number (0));
+        while (values.next ())
+            copy.values.push_back (
+                {values.bytes (0), {static_cast<std::uint32_t> (values.number (1)), values.bytes (2)}});
+        if (!values.ok ())
+            return std::nullopt;
+        above.push_back (keys.size ());
+        keys.push_back (std::move (copy));
+    }
+    return query.ok () && !keys.empty () ? std::optional (std::move (keys)) : std::nullopt;
+}
+}
+
+bool copyKey (const Place& source, const Place& target)
+{
+    const auto tree = readTree (source);
+    if (!tree)
+        return false;
+    Target to (target, Access::write);
+    if (!to.ready)
+        return false;
+    Transaction transaction (to.store);
+    if (!transaction)
+        return false;
+    for (const CopiedKey& copy : *tree)
+    {
+        bool created;
+        const auto key = makeKey (to.store, to.path.name + copy.name, to.path.folded + copy.folded, created);
+        if (!key || !touchKey (to.store, *key))
+            return false;
+        for (const auto& [name, value] : copy.values)
+            if (!putValue (to.store, *key, name, value.type, value.data))
+                return false;
+    }
+    return transaction.commit ();
+}
+
+std::optional<std::vector<std::string>> subkeys (const Place& key)
+{
+    Target target (key, Access::read);
+    if (!target.ready)
+        return std::nullopt;
+    const auto id = findKey (target.store, target.path.folded);
+    if (!id)
+        return std::nullopt;
+    std::vector<std::string> names;
+    Query query (target.store, Sql::subkeys, *id);
+    while (query.next ())
+        names.push_back (query.bytes (0));
+    if (!query.ok ())
+        return std::nullopt;
+
+    if (!target.path.machine && target.path.folded.empty ())
+        std::ranges::replace (names, std::string (ownHive), currentSid ());
+    for (const std::string& shared : sharedSubkeys (target.path))
+    {
+        Query name (target.store, Sql::keyName, shared);
+        if (name.next ())
+            names.insert (std::ranges::upper_bound (names, foldName (name.bytes (0)), {}, foldName), name.bytes (0));
+    }
+    return names;
+}
+
+std::optional<std::uint64_t> lastWrite (const Place& key)
+{
+    Target target (key, Access::read);
+    if (!target.ready)
+        return std::nullopt;
+    Query query (target.store, Sql::lastWrite, target.path.folded);
+    return query.next () ? std::optional<std::uint64_t> (query.number (0)) : std::nullopt;
+}
+
+std::optional<Value> readValue (const Place& key, std::string_view name)
+{
+    Target target (key, Access::read);
+    if (!target.ready)
+        return std::nullopt;
+    const std::string folded = foldName (name);
+    Query query (target.store, Sql::readValue, target.path.folded, folded);
+    if (!query.next ())
+        return std::nullopt;
+    return Value {static_cast<std::uint32_t> (query.number (0)), query.bytes (1)};
+}
+
+std::optional<std::uint32_t> valueType (const Place& key, std::string_view name)
+{
+    Target target (key, Access::read);
+    if (!target.ready)
+        return std::nullopt;
+    const std::string folded = foldName (name);
+    Query query (target.store, Sql::valueType, target.path.folded, folded);
+    return query.next () ? std::optional (static_cast<std::uint32_t> (query.number (0))) : std::nullopt;
+}
+
+bool writeValue (const Place& key, std::string_view name, std::uint32_t type, std::string_view data)
+{
+    if (name.size () > longestValueName)
+        return fail (error::invalidParameter);
+    Target target (key, Access::write);
+    if (!target.ready)
+        return false;
+    Transaction transaction (target.store);
+    const auto id = transaction ? findKey (target.store, target.path.folded) : std::nullopt;
+    return id && putValue (target.store, *id, name, type, data) && touchKey (target.store, *id) &&
+           transaction.commit ();
+}
+
+bool deleteValue (const Place& key, std::string_view name)
+{
+    Target target (key, Access::write);
+    if (!target.ready)
+        return false;
+    const std::string folded = foldName (name);
+    Transaction transaction (target.store);
+    const auto id = transaction ? findKey (target.store, target.path.folded) : std::nullopt;
+    return id && Query (target.store, Sql::valueType, target.path.folded, folded).next () &&
+           Query (target.store, Sql::deleteValue, *id, folded).run () && touchKey (target.store, *id) &&
+           transaction.commit ();
+}
+
+std::optional<ValueNames> ValueNames::of (const Place& key)
+{
+    Target target (key, Access::read);
+    const auto id = target.ready ? findKey (target.store, target.path.folded) : std::nullopt;
+    return id ? std::optional (ValueNames (target.path.machine, *id)) : std::nullopt;
+}
+
+std::optional<std::string> ValueNames::next ()
+{
+    Store& store = Store::of (machine_);
+    if (!store.openForReading ())
+        return std::nullopt;
+    Query query (store, Sql::nextValue, key_, last_);
+    if (query.next (error::noMoreItems))
+    {
+        last_ = query.number (0);
+        return query.bytes (1);
+    }
+    last_ = 0;
+    if (query.ok () && Query (store, Sql::keyById, key_).next (error::keyDeleted))
+        setLastError (error::noMoreItems);
+    return std::nullopt;
+}
+
+bool connect (std::string_view computer)
+{
+    computer.remove_prefix (std::min (computer.find_first_not_of ('\\'), computer.size ()));
+    const std::string name = foldName (computer);
+    return name == "." || name == "LOCALHOST" || name == foldName (computerName ()) || fail (error::badNetworkPath);
+}
+}

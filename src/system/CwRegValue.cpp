@@ -1,0 +1,240 @@
+#include "system/CwRegValue.h"
+
+#include "base/CuBytes.h"
+#include "base/CuMsgSink.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+
+namespace
+{
+enum class Form
+{
+    Nothing,
+    Text,
+    Texts,
+    Number32,
+    Number32BigEndian,
+    Number64,
+    Bytes
+};
+
+struct TypeRow
+{
+    std::uint32_t type;
+    const char* name;
+    Form form;
+};
+
+constexpr std::array<TypeRow, 9> types = {{
+    {CwReg::None, "REG_NONE", Form::Nothing},
+    {CwReg::Sz, "REG_SZ", Form::Text},
+    {CwReg::ExpandSz, "REG_EXPAND_SZ", Form::Text},
+    {CwReg::Binary, "REG_BINARY", Form::Bytes},
+    {CwReg::DWord, "REG_DWORD", Form::Number32},
+    {CwReg::DWordBigEndian, "REG_DWORD_BIG_ENDIAN", Form::Number32BigEndian},
+    {CwReg::Link, "REG_LINK", Form::Bytes},
+    {CwReg::MultiSz, "REG_MULTI_SZ", Form::Texts},
+    {CwReg::QWord, "REG_QWORD", Form::Number64},
+}};
+
+const TypeRow* findType (std::uint32_t type)
+{
+    const auto found = std::ranges::find (types, type, &TypeRow::type);
+    return found == types.end () ? nullptr : &*found;
+}
+
+Form formOf (std::uint32_t type)
+{
+    const TypeRow* const row = findType (type);
+    return row ? row->form : Form::Bytes;
+}
+
+void appendText (std::string& data, std::string_view text, bool wide)
+{
+    if (!wide)
+    {
+        (data += text) += '\0';
+        return;
+    }
+    CuByteWriter units;
+    for (char16_t unit : platform::toUtf16 (text))
+        units.Put (static_cast<std::uint16_t> (unit));
+    units.Put (std::uint16_t {0});
+    data += units.Data ();
+}
+
+// The text at the start of a list; its closing NUL may be missing.
+template <class Unit>
+std::basic_string_view<Unit> takeText (std::basic_string_view<Unit>& list)
+{
+    const auto text = list.substr (0, list.find (Unit ()));
+    list.remove_prefix (std::min (text.size () + 1, list.size ()));
+    return text;
+}
+
+// Half a unit at the end is the low byte of a character.
+std::u16string unitsOf (std::string_view data)
+{
+    std::u16string units ((data.size () + 1) / 2, u'\0');
+    for (std::size_t i = 0; i < data.size (); ++i)
+        units[i / 2] |= static_cast<char16_t> (static_cast<unsigned char> (data[i]) << (i % 2 * 8));
+    return units;
+}
+
+CwRegValue::Texts textsOf (std::string_view data, bool wide)
+{
+    const std::u16string units = wide ? unitsOf (data) : std::u16string ();
+    std::u16string_view rest = units;
+    CwRegValue::Texts texts;
+    while (true)
+    {
+        std::string text = wide ? platform::fromUtf16 (takeText (rest)) : std::string (takeText (data));
+        if (text.empty ())
+            return texts;
+        texts.push_back (std::move (text));
+    }
+}
+
+std::string textOf (std::string_view data, bool wide)
+{
+    if (!wide)
+        return std::string (takeText (data));
+    const std::u16string units = data.size () > 1 ? unitsOf (data) : std::u16string ();
+    std::u16string_view rest = units;
+    return platform::fromUtf16 (takeText (rest));
+}
+
+template <class Type>
+const Type& partOf (const auto& data)
+{
+    static const Type none {};
+    const Type* const part = std::get_if<Type> (&data);
+    return part ? *part : none;
+}
+}
+
+std::string CwReg::TypeName (std::uint32_t type, bool withNumber)
+{
+    if (const TypeRow* const row = findType (type))
+        return row->name;
+    return withNumber ? CuFormat ("REG_UNKNOWN ([*])", type)
+                      : std::string (CuPickText ({"unbekannter Typ", "unknown type"}));
+}
+
+CwRegValue CwRegValue::FromText (std::string_view text, std::uint32_t type)
+{
+    return {type, std::string (text)};
+}
+
+CwRegValue CwRegValue::FromNumber (std::uint64_t number, std::uint32_t type)
+{
+    return {type, type == CwReg::QWord ? number : static_cast<std::uint32_t> (number)};
+}
+
+CwRegValue CwRegValue::FromTexts (Texts texts)
+{
+    return {CwReg::MultiSz, std::move (texts)};
+}
+
+CwRegValue CwRegValue::FromBytes (std::string_view bytes, std::uint32_t type)
+{
+    return {type, std::string (bytes)};
+}
+
+const std::string& CwRegValue::Text () const noexcept
+{
+    static const std::string none;
+    return formOf (type_) == Form::Text ? partOf<std::string> (data_) : none;
+}
+
+std::uint64_t CwRegValue::Number () const noexcept
+{
+    return partOf<std::uint64_t> (data_);
+}
+
+const CwRegValue::Texts& CwRegValue::MultiString () const noexcept
+{
+    return partOf<Texts> (data_);
+}
+
+const std::string& CwRegValue::Bytes () const noexcept
+{
+    static const std::string none;
+    return formOf (type_) == Form::Bytes ? partOf<std::string> (data_) : none;
+}
+
+void CwRegValue::AddMultiString (std::string_view text)
+{
+    InsertMultiString (text, true);
+}
+
+void CwRegValue::InsertMultiString (std::string_view text, bool atEnd)
+{
+    if (type_ != CwReg::MultiSz)
+        *this = FromTexts ({});
+    Texts& texts = std::get<Texts> (data_);
+    texts.emplace (atEnd ? texts.end () : texts.begin (), text);
+}
+
+std::string CwRegValue::GetRawData (bool wide) const
+{
+    CuByteWriter number;
+    std::string data;
+    switch (formOf (type_))
+    {
+    case Form::Nothing: break;
+    case Form::Text: appendText (data, Text (), wide); break;
+    case Form::Texts:
+        for (const std::string& text : MultiString ())
+            appendText (data, text, wide);
+        appendText (data, "", wide);
+        break;
+    case Form::Number32: number.Put (static_cast<std::uint32_t> (Number ())); break;
+    case Form::Number32BigEndian:
+        number.Put (static_cast<std::uint32_t> (Number ()));
+        std::ranges::reverse (number.Data ());
+        break;
+    case Form::Number64: number.Put (Number ()); break;
+    case Form::Bytes: data = Bytes (); break;
+    }
+    return data + number.Data ();
+}
+
+bool CwRegValue::SetFromRaw (std::uint32_t type, std::string_view data, bool wide)
+{
+    Clear ();
+    const Form form = formOf (type);
+    switch (form)
+    {
+    case Form::Nothing: return true;
+    case Form::Text: *this = FromText (textOf (data, wide), type); return true;
+    case Form::Bytes: *this = FromBytes (data, type); return true;
+    case Form::Texts: *this = FromTexts (textsOf (data, wide)); return true;
+    default: break;
+    }
+
+    const std::size_t size = form == Form::Number64 ? 8 : 4;
+    const bool isEmpty = std::ranges::all_of (data, [] (char c) { return c == '\0'; });
+    if (!isEmpty && (data.size () > size || !std::has_single_bit (data.size ())))
+    {
+        std::string digits;
+        for (char c : data)
+            CuAppendFormat (digits, "[*]", CuSpec {2, CuSpec::Hexadecimal | CuSpec::ZeroFill},
+                            static_cast<unsigned char> (c));
+        return CuFail (10558,
+                       {"Erwarte einen Speicherbereich der Größe [*], gefunden wurde ein Bereich der Größe [*] "
+                        "(Inhalt: [*]).",
+                        "Expecting [*] bytes of data, but found [*] bytes (contents: [*])."},
+                       size, data.size (), digits);
+    }
+    std::string bytes (isEmpty ? std::string_view () : data);
+    bytes.resize (size);
+    if (form == Form::Number32BigEndian)
+        std::ranges::reverse (bytes);
+    bytes.resize (8);
+    *this = FromNumber (CuByteReader (bytes).Get<std::uint64_t> (), type);
+    return true;
+}
