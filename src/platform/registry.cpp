@@ -379,10 +379,12 @@ bool Store::openFile ()
     isDraft_ = false;
     if (!open (path_, SQLITE_OPEN_READWRITE))
         return false;
-    // Users who may only read the machine's registry could not make the files of the log: they stay.
+    // Users who may only read the machine's registry could not make the files of the log: they stay, emptied by the
+    // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
     int keepLog = 1;
     sqlite3_file_control (database_.get (), "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
-    sqlite3_exec (database_.get (), "PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
+    sqlite3_exec (database_.get (), "PRAGMA synchronous = FULL; PRAGMA journal_size_limit = 16777216", nullptr, nullptr,
+                  nullptr);
     return true;
 }
 
