@@ -32,6 +32,7 @@
 #include <chrono>
 #include <memory>
 #include <thread>
+#include <unordered_map>
 
 namespace platform::registry
 {
@@ -92,7 +93,7 @@ constexpr std::array<const char*, static_cast<std::size_t> (Sql::count)> sqlText
     "UPDATE key SET written = ?2 WHERE id = ?1",
     "DELETE FROM value WHERE key IN (SELECT id FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3))",
     "DELETE FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3)",
-    "SELECT id, path, name FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3) ORDER BY path",
+    "SELECT id, parent, path, name FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3) ORDER BY path",
     "SELECT type, data FROM value WHERE key = (SELECT id FROM key WHERE path = ?1) AND folded = ?2",
     "SELECT type FROM value WHERE key = (SELECT id FROM key WHERE path = ?1) AND folded = ?2",
     "INSERT INTO value (key, folded, position, name, type, data)"
@@ -196,6 +197,7 @@ private:
     bool open (const std::string& path, int flags);
     bool openFile ();
     bool openDraft (const std::string& path);
+    int emptyLog (int pages);
     bool fillDraft ();
     bool createFile ();
 
@@ -203,6 +205,7 @@ private:
     std::string directory_, path_;
     Database database_;
     bool isDraft_ = false;
+    int emptiedAt_ = 0; // pages in the log
     std::array<std::unique_ptr<sqlite3_stmt, CloseStatement>, sqlTexts.size ()> statements_;
 };
 
@@ -321,8 +324,9 @@ bool touchKey (Store& store, std::int64_t key)
 
 bool mayBeNamed (std::string_view path)
 {
-    const std::size_t nameLength = path.size () - std::min (path.rfind ('\\'), path.size ());
-    return (nameLength <= longestKeyName + 1 && std::ranges::count (path, '\\') <= deepestKey) ||
+    const std::string_view name = path.substr (path.rfind ('\\') + 1);
+    return (name.size () <= longestKeyName && std::ranges::count (path, '\\') <= deepestKey &&
+            std::ranges::none_of (name, [] (char c) { return c < ' '; })) ||
            fail (error::invalidParameter);
 }
 
@@ -383,8 +387,8 @@ bool Store::openFile ()
     // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
     int keepLog = 1;
     sqlite3_file_control (database_.get (), "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
-    sqlite3_exec (database_.get (), "PRAGMA synchronous = FULL; PRAGMA journal_size_limit = 16777216", nullptr, nullptr,
-                  nullptr);
+    sqlite3_exec (database_.get (), "PRAGMA synchronous = FULL; PRAGMA journal_size_limit = 16777216", nullptr,
+                  nullptr, nullptr);
     return true;
 }
 
@@ -591,26 +595,21 @@ std::optional<std::vector<CopiedKey>> readTree (const Place& key)
     Transaction transaction (source.store, Sql::beginReading);
     const Subtree tree (source.path.folded);
     std::vector<CopiedKey> keys;
-    std::vector<std::size_t> above; // the keys that the current one lies in
+    std::unordered_map<std::int64_t, std::string> names;
     Query query (source.store, Sql::keysWithin, tree.path, tree.from, tree.to);
     while (query.next ())
     {
         CopiedKey copy;
-        copy.folded = query.bytes (1).substr (tree.path.size ());
+        copy.folded = query.bytes (2).substr (tree.path.size ());
         if (!keys.empty ())
-        {
-            const std::string_view parent = std::string_view (copy.folded).substr (0, copy.folded.rfind ('\\'));
-            while (keys[above.back ()].folded != parent)
-                above.pop_back ();
-            copy.name = keys[above.back ()].name + '\\' + query.bytes (2);
-        }
+            copy.name = names[query.number (1)] + '\\' + query.bytes (3);
+        names[query.number (0)] = copy.name;
         Query values (source.store, Sql::valuesOf, query.number (0));
         while (values.next ())
             copy.values.push_back (
                 {values.bytes (0), {static_cast<std::uint32_t> (values.number (1)), values.bytes (2)}});
         if (!values.ok ())
             return std::nullopt;
-        above.push_back (keys.size ());
         keys.push_back (std::move (copy));
     }
     return query.ok () && !keys.empty () ? std::optional (std::move (keys)) : std::nullopt;

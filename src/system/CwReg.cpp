@@ -151,7 +151,7 @@ std::optional<CwRegValue> CwReg::QueryValue (std::string_view path, Entry entry,
     if (!found && lastError () != error::fileNotFound)
         CuFail (10524, entryNotQueried, value->rootName, value->place.subkey, value->entry,
                 CuSysError ("RegQueryValueEx"));
-    else if (!found || found->type == None)
+    else if (!found || (found->type == None && std::ranges::find (accepted, None) == accepted.end ()))
         CuFail (10542,
                 {R"(Der Registry-Eintrag "[*][*]\[*]" existiert nicht.)", R"(Missing registry entry "[*][*]\[*]".)"},
                 value->rootName, value->place.subkey, value->entry);

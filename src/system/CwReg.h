@@ -27,7 +27,7 @@ bool WriteValue (std::string_view path, Entry entry, const CwRegValue& value);
 bool DeleteValue (std::string_view path, Entry entry = {});
 
 // A value that is not there, or is not of an accepted type, is a failure. REG_SZ accepts REG_EXPAND_SZ as well; no
-// types accept all.
+// types accept all but REG_NONE, which counts as missing unless it is named.
 std::optional<CwRegValue> QueryValue (std::string_view path, Entry entry = {},
                                       std::initializer_list<std::uint32_t> accepted = {});
 

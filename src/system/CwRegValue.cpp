@@ -3,6 +3,7 @@
 #include "base/CuBytes.h"
 #include "base/CuMsgSink.h"
 #include "platform/text.h"
+#include "system/CuTextConvert.h"
 
 #include <algorithm>
 #include <array>
@@ -12,7 +13,6 @@ namespace
 {
 enum class Form
 {
-    Nothing,
     Text,
     Texts,
     Number32,
@@ -29,7 +29,7 @@ struct TypeRow
 };
 
 constexpr std::array<TypeRow, 9> types = {{
-    {CwReg::None, "REG_NONE", Form::Nothing},
+    {CwReg::None, "REG_NONE", Form::Bytes},
     {CwReg::Sz, "REG_SZ", Form::Text},
     {CwReg::ExpandSz, "REG_EXPAND_SZ", Form::Text},
     {CwReg::Binary, "REG_BINARY", Form::Bytes},
@@ -66,15 +66,6 @@ void appendText (std::string& data, std::string_view text, bool wide)
     data += units.Data ();
 }
 
-// The text at the start of a list; its closing NUL may be missing.
-template <class Unit>
-std::basic_string_view<Unit> takeText (std::basic_string_view<Unit>& list)
-{
-    const auto text = list.substr (0, list.find (Unit ()));
-    list.remove_prefix (std::min (text.size () + 1, list.size ()));
-    return text;
-}
-
 // Half a unit at the end is the low byte of a character.
 std::u16string unitsOf (std::string_view data)
 {
@@ -84,36 +75,16 @@ std::u16string unitsOf (std::string_view data)
     return units;
 }
 
-CwRegValue::Texts textsOf (std::string_view data, bool wide)
+// The texts of a list up to the first empty one.
+CwRegValue::Texts textsOf (auto list)
 {
-    const std::u16string units = wide ? unitsOf (data) : std::u16string ();
-    std::u16string_view rest = units;
     CwRegValue::Texts texts;
-    while (true)
-    {
-        std::string text = wide ? platform::fromUtf16 (takeText (rest)) : std::string (takeText (data));
-        if (text.empty ())
-            return texts;
+    for (std::string text = CuStuff::NextListText (list); !text.empty (); text = CuStuff::NextListText (list))
         texts.push_back (std::move (text));
-    }
+    return texts;
 }
 
-std::string textOf (std::string_view data, bool wide)
-{
-    if (!wide)
-        return std::string (takeText (data));
-    const std::u16string units = data.size () > 1 ? unitsOf (data) : std::u16string ();
-    std::u16string_view rest = units;
-    return platform::fromUtf16 (takeText (rest));
-}
-
-template <class Type>
-const Type& partOf (const auto& data)
-{
-    static const Type none {};
-    const Type* const part = std::get_if<Type> (&data);
-    return part ? *part : none;
-}
+const std::string none;
 }
 
 std::string CwReg::TypeName (std::uint32_t type, bool withNumber)
@@ -124,46 +95,57 @@ std::string CwReg::TypeName (std::uint32_t type, bool withNumber)
                       : std::string (CuPickText ({"unbekannter Typ", "unknown type"}));
 }
 
+std::string CwReg::HexBytes (std::string_view bytes, std::string_view separator)
+{
+    constexpr std::string_view digits = "0123456789abcdef";
+    std::string text;
+    text.reserve (bytes.size () * (2 + separator.size ()));
+    for (const char byte : bytes)
+    {
+        if (!text.empty ())
+            text += separator;
+        (text += digits[static_cast<unsigned char> (byte) >> 4]) += digits[byte & 15];
+    }
+    return text;
+}
+
 CwRegValue CwRegValue::FromText (std::string_view text, std::uint32_t type)
 {
-    return {type, std::string (text)};
+    CwRegValue value;
+    value.type_ = type;
+    value.data_ = text;
+    return value;
 }
 
 CwRegValue CwRegValue::FromNumber (std::uint64_t number, std::uint32_t type)
 {
-    return {type, type == CwReg::QWord ? number : static_cast<std::uint32_t> (number)};
+    CwRegValue value;
+    value.type_ = type;
+    value.number_ = type == CwReg::QWord ? number : static_cast<std::uint32_t> (number);
+    return value;
 }
 
 CwRegValue CwRegValue::FromTexts (Texts texts)
 {
-    return {CwReg::MultiSz, std::move (texts)};
+    CwRegValue value;
+    value.type_ = CwReg::MultiSz;
+    value.texts_ = std::move (texts);
+    return value;
 }
 
 CwRegValue CwRegValue::FromBytes (std::string_view bytes, std::uint32_t type)
 {
-    return {type, std::string (bytes)};
+    return FromText (bytes, type);
 }
 
 const std::string& CwRegValue::Text () const noexcept
 {
-    static const std::string none;
-    return formOf (type_) == Form::Text ? partOf<std::string> (data_) : none;
-}
-
-std::uint64_t CwRegValue::Number () const noexcept
-{
-    return partOf<std::uint64_t> (data_);
-}
-
-const CwRegValue::Texts& CwRegValue::MultiString () const noexcept
-{
-    return partOf<Texts> (data_);
+    return formOf (type_) == Form::Text ? data_ : none;
 }
 
 const std::string& CwRegValue::Bytes () const noexcept
 {
-    static const std::string none;
-    return formOf (type_) == Form::Bytes ? partOf<std::string> (data_) : none;
+    return formOf (type_) == Form::Bytes ? data_ : none;
 }
 
 void CwRegValue::AddMultiString (std::string_view text)
@@ -175,8 +157,7 @@ void CwRegValue::InsertMultiString (std::string_view text, bool atEnd)
 {
     if (type_ != CwReg::MultiSz)
         *this = FromTexts ({});
-    Texts& texts = std::get<Texts> (data_);
-    texts.emplace (atEnd ? texts.end () : texts.begin (), text);
+    texts_.emplace (atEnd ? texts_.end () : texts_.begin (), text);
 }
 
 std::string CwRegValue::GetRawData (bool wide) const
@@ -185,7 +166,6 @@ std::string CwRegValue::GetRawData (bool wide) const
     std::string data;
     switch (formOf (type_))
     {
-    case Form::Nothing: break;
     case Form::Text: appendText (data, Text (), wide); break;
     case Form::Texts:
         for (const std::string& text : MultiString ())
@@ -207,29 +187,26 @@ bool CwRegValue::SetFromRaw (std::uint32_t type, std::string_view data, bool wid
 {
     Clear ();
     const Form form = formOf (type);
+    const std::u16string units = wide && data.size () > 1 ? unitsOf (data) : std::u16string ();
+    std::u16string_view wideData = units;
     switch (form)
     {
-    case Form::Nothing: return true;
-    case Form::Text: *this = FromText (textOf (data, wide), type); return true;
+    case Form::Text:
+        *this = FromText (wide ? CuStuff::NextListText (wideData) : CuStuff::NextListText (data), type);
+        return true;
     case Form::Bytes: *this = FromBytes (data, type); return true;
-    case Form::Texts: *this = FromTexts (textsOf (data, wide)); return true;
+    case Form::Texts: *this = FromTexts (wide ? textsOf (wideData) : textsOf (data)); return true;
     default: break;
     }
 
     const std::size_t size = form == Form::Number64 ? 8 : 4;
     const bool isEmpty = std::ranges::all_of (data, [] (char c) { return c == '\0'; });
     if (!isEmpty && (data.size () > size || !std::has_single_bit (data.size ())))
-    {
-        std::string digits;
-        for (char c : data)
-            CuAppendFormat (digits, "[*]", CuSpec {2, CuSpec::Hexadecimal | CuSpec::ZeroFill},
-                            static_cast<unsigned char> (c));
         return CuFail (10558,
                        {"Erwarte einen Speicherbereich der Größe [*], gefunden wurde ein Bereich der Größe [*] "
                         "(Inhalt: [*]).",
                         "Expecting [*] bytes of data, but found [*] bytes (contents: [*])."},
-                       size, data.size (), digits);
-    }
+                       size, data.size (), CwReg::HexBytes (data));
     std::string bytes (isEmpty ? std::string_view () : data);
     bytes.resize (size);
     if (form == Form::Number32BigEndian)

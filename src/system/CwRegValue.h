@@ -7,7 +7,6 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <variant>
 #include <vector>
 
 namespace CwReg
@@ -28,6 +27,9 @@ enum Type : std::uint32_t
 
 // "REG_SZ" and so on. Other types are "REG_UNKNOWN (77)" with their number, else "unknown type".
 std::string TypeName (std::uint32_t type, bool withNumber = false);
+
+// Two lower-case digits for each byte.
+std::string HexBytes (std::string_view bytes, std::string_view separator = {});
 }
 
 class CwRegValue
@@ -45,8 +47,8 @@ public:
 
     // Each is empty, or 0, for values of other types.
     const std::string& Text () const noexcept;
-    std::uint64_t Number () const noexcept;
-    const Texts& MultiString () const noexcept;
+    std::uint64_t Number () const noexcept { return number_; }
+    const Texts& MultiString () const noexcept { return texts_; }
     const std::string& Bytes () const noexcept;
 
     void Clear () noexcept { *this = {}; }
@@ -66,11 +68,9 @@ public:
     bool operator== (const CwRegValue&) const = default;
 
 private:
-    CwRegValue (std::uint32_t type, std::variant<std::monostate, std::string, std::uint64_t, Texts> data)
-        : type_ (type), data_ (std::move (data))
-    {
-    }
-
+    // Only the one that suits the type is filled.
     std::uint32_t type_ = CwReg::None;
-    std::variant<std::monostate, std::string, std::uint64_t, Texts> data_;
+    std::string data_; // a text or bytes
+    std::uint64_t number_ = 0;
+    Texts texts_;
 };

@@ -130,10 +130,12 @@ TEST (Registry, deletesTreesButNoRoots)
 TEST (Registry, copiesATreeIntoItself)
 {
     put ("A", "top", "1");
+    put ("A\\Sub 2", "v", "3");
     put ("A\\Sub", "v", "2");
     EXPECT_TRUE (copyKey ({.subkey = "A"}, {.subkey = "A\\Sub\\Copy"}));
     EXPECT_EQ (get ("A\\Sub\\Copy", "top"), "1");
     EXPECT_EQ (get ("A\\Sub\\Copy\\Sub", "v"), "2");
+    EXPECT_EQ (get ("A\\Sub\\Copy\\Sub 2", "v"), "3");
     EXPECT_THAT (*subkeys ({.subkey = "A\\Sub\\Copy\\Sub"}), ElementsAre ());
     EXPECT_TRUE (copyKey ({.subkey = "A"}, {.root = Root::localMachine, .subkey = "Software\\X"}));
     EXPECT_TRUE (readValue ({.root = Root::localMachine, .subkey = "Software\\X\\Sub\\Copy\\Sub"}, "v"));
