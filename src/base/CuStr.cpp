@@ -1,15 +1,31 @@
 #include "base/CuStr.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
+#include <cstring>
 
 namespace
 {
 constexpr std::size_t guidLength = 38;
 
+// A place up to which both are the same byte for byte, so that a comparison needs the table only behind it.
+std::size_t sameBytes (const char* a, const char* b, std::size_t n) noexcept
+{
+    std::size_t i = 0;
+    for (std::uint64_t x, y; i + sizeof (x) <= n; i += sizeof (x))
+    {
+        std::memcpy (&x, a + i, sizeof (x));
+        std::memcpy (&y, b + i, sizeof (y));
+        if (x != y)
+            return i + std::countr_zero (x ^ y) / 8;
+    }
+    return i;
+}
+
 bool sameWeights (const char* a, const char* b, std::size_t n) noexcept
 {
-    for (std::size_t i = 0; i < n; ++i)
+    for (std::size_t i = sameBytes (a, b, n); i < n; ++i)
         if (CuWeight (a[i]) != CuWeight (b[i]))
             return false;
     return true;
@@ -26,7 +42,7 @@ std::string_view skip (std::string_view text, Skipped skipped) noexcept
 int CuStrICmp (std::string_view a, std::string_view b) noexcept
 {
     const std::size_t common = std::min (a.size (), b.size ());
-    for (std::size_t i = 0; i < common; ++i)
+    for (std::size_t i = sameBytes (a.data (), b.data (), common); i < common; ++i)
         if (const int difference = CuWeight (a[i]) - CuWeight (b[i]))
             return difference < 0 ? -1 : 1;
     return a.size () == b.size () ? 0 : a.size () < b.size () ? -1 : 1;
@@ -133,8 +149,14 @@ std::string CuTidyLine (std::string_view text)
 
 std::size_t CuNameHash::operator() (std::string_view name) const noexcept
 {
-    std::uint64_t hash = 0xCBF29CE484222325;
-    for (char c : name)
-        hash = (hash ^ CuWeight (c)) * 0x100000001B3;
-    return hash ^ hash >> 32;
+    std::uint64_t hash = name.size ();
+    for (std::size_t i = 0; i < name.size (); i += 8)
+    {
+        std::uint64_t letters = 0;
+        for (const char c : name.substr (i, 8))
+            letters = letters << 8 | CuWeight (c);
+        hash = (hash ^ letters) * 0x9E3779B97F4A7C15;
+        hash ^= hash >> 32;
+    }
+    return hash;
 }
