@@ -116,7 +116,14 @@ std::optional<std::int64_t> CwSList::Find (CwSValue value, std::int64_t start)
 {
     if (!CwSValue::ConvertToType (0, value, GetElementType ()))
         return std::nullopt;
-    for (std::int64_t i = std::max<std::int64_t> (start, 0); i < GetCount (); ++i)
+    start = std::max<std::int64_t> (start, 0);
+    if (value.Is (CwSType::String))
+    {
+        const auto isWanted = [&] (const CwSValue& each) { return each.GetText ().Equals (value.GetText ()); };
+        const auto found = std::ranges::find_if (Values ().subspan (std::min (start, GetCount ())), isWanted);
+        return found == Values ().end () ? -1 : found - Values ().begin ();
+    }
+    for (std::int64_t i = start; i < GetCount (); ++i)
     {
         const std::optional<int> order = values_[i].Compare (value);
         if (!order)

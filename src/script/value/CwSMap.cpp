@@ -42,6 +42,11 @@ std::uint32_t mixAll (const Parts& parts) noexcept
     return static_cast<std::uint32_t> (hash);
 }
 
+bool isSame (const CwSValue& a, const CwSValue& b)
+{
+    return a.Is (CwSType::String) ? a.GetText ().Equals (b.GetText ()) : *a.Compare (b) == 0;
+}
+
 std::uint32_t hashOf (const CwSValue& key) noexcept
 {
     switch (key.GetType ())
@@ -70,7 +75,7 @@ std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
             const Slot slot = index_[i];
             if (slot.place == none)
                 return none;
-            if (slot.hash == hash && *entries_[slot.place].key.Compare (key) == 0)
+            if (slot.hash == hash && isSame (entries_[slot.place].key, key))
                 return slot.place;
         }
     }

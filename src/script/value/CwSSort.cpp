@@ -29,36 +29,53 @@ bool checkSortable (CwSTypeDesc type, std::string_view name)
                                name);
 }
 
+// How many letters all texts begin with.
+std::size_t commonStart (const std::vector<CwSValue>& values) noexcept
+{
+    std::string_view common = values[0].GetString ();
+    for (const CwSValue& value : values)
+    {
+        const std::string_view text = value.GetString ().substr (0, common.size ());
+        const auto sameLetter = [] (char a, char b) { return CuWeight (a) == CuWeight (b); };
+        common = common.substr (0, std::ranges::mismatch (common, text, sameLetter).in1 - common.begin ());
+    }
+    return common.size ();
+}
+
 struct TextKey
 {
-    std::uint64_t start; // the places of the first letters in the order of words
-    const CwSText* text;
+    std::uint64_t letters; // the places in the order of words of those behind the common start
+    CwSValue* value;
 
-    explicit TextKey (const CwSValue& value) noexcept : start (0), text (&value.GetText ())
+    TextKey (CwSValue& text, std::size_t from) noexcept : letters (0), value (&text)
     {
-        const std::string_view letters = text->View ();
-        for (std::size_t i = 0; i < sizeof (start); ++i)
-            start = start << 8 | (i < letters.size () ? CuWeight (letters[i]) : 0);
+        const std::string_view rest = text.GetString ().substr (from);
+        for (std::size_t i = 0; i < sizeof (letters); ++i)
+            letters = letters << 8 | (i < rest.size () ? CuWeight (rest[i]) : 0);
     }
     bool operator<(const TextKey& other) const noexcept
     {
-        return start != other.start ? start < other.start : CuStrICmp (text->View (), other.text->View ()) < 0;
+        return letters != other.letters ? letters < other.letters
+                                        : CuStrICmp (value->GetString (), other.value->GetString ()) < 0;
     }
 };
 
 void sortTexts (std::vector<CwSValue>& values, bool ascending)
 {
-    std::vector<std::pair<TextKey, CwSValue*>> keys;
+    std::vector<TextKey> keys;
     keys.reserve (values.size ());
+    const std::size_t start = commonStart (values);
     for (CwSValue& value : values)
-        keys.emplace_back (TextKey (value), &value);
-    std::stable_sort (keys.begin (), keys.end (),
-                      [ascending] (const auto& a, const auto& b)
-                      { return ascending ? a.first < b.first : b.first < a.first; });
+        keys.emplace_back (value, start);
+    if (ascending)
+        std::ranges::stable_sort (keys, [] (const TextKey& a, const TextKey& b) { return a < b; });
+    else
+        std::ranges::stable_sort (keys, [] (const TextKey& a, const TextKey& b) { return b < a; });
+
     std::vector<CwSValue> sorted;
     sorted.reserve (values.size ());
-    for (const auto& [key, value] : keys)
-        sorted.push_back (std::move (*value));
+    for (const TextKey& key : keys)
+        sorted.push_back (std::move (*key.value));
     values.swap (sorted);
 }
 }

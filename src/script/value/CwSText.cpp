@@ -92,9 +92,8 @@ CwSText* CwSText::Append (CwSText* text, std::string_view piece)
 
 std::uint32_t CwSText::HashOf (std::string_view text) noexcept
 {
-    const std::size_t hash = CuNameHash () (text);
-    const std::uint32_t folded = static_cast<std::uint32_t> (hash ^ hash >> 32);
-    return text.empty () || folded == 0 ? 1 : folded;
+    const std::uint32_t hash = CuNameHash () (text) >> 32;
+    return text.empty () || hash == 0 ? 1 : hash;
 }
 
 std::uint32_t CwSText::ComputeHash () const noexcept

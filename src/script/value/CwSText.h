@@ -5,6 +5,7 @@
 // NUL stands inside a text: what follows one is cut, since files, peers and the host's calls could not hold it.
 #pragma once
 
+#include "base/CuStr.h"
 #include "script/value/CwSRefVar.h"
 
 #include <string_view>
@@ -23,6 +24,11 @@ public:
     std::size_t Length () const noexcept { return length_; }
     std::size_t Capacity () const noexcept { return capacity_; }
 
+    // Without regard to case.
+    bool Equals (const CwSText& other) const noexcept
+    {
+        return this == &other || (length_ == other.length_ && CuStrIEqual (View (), other.View ()));
+    }
     std::uint32_t Hash () const noexcept { return hash_ ? hash_ : ComputeHash (); }
     static std::uint32_t HashOf (std::string_view text) noexcept; // what the hash of such a text would be
 
