@@ -12,8 +12,7 @@ constexpr std::int64_t calendarDays = platform::calendarEnd / platform::unitsPer
 constexpr int firstMonth = 1601 * 12, lastMonth = 30827 * 12 + 11;
 }
 
-CuDateTimeRec CuDateTimeRec::Of (unsigned hour, unsigned minute, unsigned second, unsigned day, unsigned month,
-                                 unsigned year)
+void CuDateTimeRec::Set (unsigned hour, unsigned minute, unsigned second, unsigned day, unsigned month, unsigned year)
 {
     using namespace std::chrono;
     const std::int64_t time = second + 60 * (minute + 60 * std::int64_t {hour});
@@ -27,7 +26,8 @@ CuDateTimeRec CuDateTimeRec::Of (unsigned hour, unsigned minute, unsigned second
         date = (first - sys_days {std::chrono::year {1601} / 1 / 1}).count () + std::int64_t {day} - 1 +
                time / secondsPerDay;
     }
-    return *FromSeconds (std::clamp<std::int64_t> (date, 0, calendarDays - 1) * secondsPerDay + time % secondsPerDay);
+    *this =
+        *FromSeconds (std::clamp<std::int64_t> (date, 0, calendarDays - 1) * secondsPerDay + time % secondsPerDay);
 }
 
 std::optional<CuDateTimeRec> CuDateTimeRec::FromFileTime (platform::FileTime time)

@@ -16,8 +16,7 @@ struct CuDateTimeRec
     auto operator<=> (const CuDateTimeRec&) const = default;
 
     // Carries what is too large: 31 February becomes 3 March. What lies before the calendar becomes 1 January 1601.
-    static CuDateTimeRec Of (unsigned hour, unsigned minute, unsigned second, unsigned day, unsigned month,
-                             unsigned year);
+    void Set (unsigned hour, unsigned minute, unsigned second, unsigned day, unsigned month, unsigned year);
 
     static std::optional<CuDateTimeRec> FromFileTime (platform::FileTime time);
     std::optional<platform::FileTime> ToFileTime () const;

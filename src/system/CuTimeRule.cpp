@@ -54,7 +54,7 @@ bool CuTimeRule::operator== (const CuTimeRule& other) const noexcept
 
 void CuTimeRule::SetStart (unsigned day, unsigned month, unsigned year, std::uint32_t interval)
 {
-    start_ = CuDateTimeRec::Of (0, 0, 0, day, month, year);
+    start_.Set (0, 0, 0, day, month, year);
     interval_ = interval;
 }
 

@@ -17,7 +17,9 @@ CuTimeRule rule (const char* text)
 CuDateTimeRec at (unsigned year, unsigned month, unsigned day, unsigned hour = 0, unsigned minute = 0,
                   unsigned second = 0)
 {
-    return CuDateTimeRec::Of (hour, minute, second, day, month, year);
+    CuDateTimeRec time;
+    time.Set (hour, minute, second, day, month, year);
+    return time;
 }
 
 std::string failure (const char* text)
