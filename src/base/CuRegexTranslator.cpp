@@ -11,13 +11,19 @@ std::string byNumber (std::size_t code)
 }
 }
 
+CuRegexSet CuRegexRange (char first, char last)
+{
+    CuRegexSet set;
+    for (std::size_t code = static_cast<unsigned char> (first); code <= static_cast<unsigned char> (last); ++code)
+        set.set (code);
+    return set;
+}
+
 CuRegexSet CuRegexRanges (std::string_view pairs)
 {
     CuRegexSet set;
     for (std::size_t i = 0; i + 1 < pairs.size (); i += 2)
-        for (std::size_t code = static_cast<unsigned char> (pairs[i]);
-             code <= static_cast<unsigned char> (pairs[i + 1]); ++code)
-            set.set (code);
+        set |= CuRegexRange (pairs[i], pairs[i + 1]);
     return set;
 }
 

@@ -6,13 +6,14 @@
 // extensions. Letters beyond ASCII find their other case here, since the engine knows none.
 #pragma once
 
-#include <array>
 #include <bitset>
 #include <optional>
 #include <string>
 #include <string_view>
 
 using CuRegexSet = std::bitset<256>;
+
+CuRegexSet CuRegexRange (char first, char last);
 
 // From pairs of first and last characters.
 CuRegexSet CuRegexRanges (std::string_view pairs);
@@ -21,7 +22,7 @@ CuRegexSet CuRegexRanges (std::string_view pairs);
 struct CuRegexMember
 {
     CuRegexMember () = default;
-    CuRegexMember (char c) : set (CuRegexRanges ({std::array {c, c}.data (), 2})), single (c) {}
+    CuRegexMember (char c) : set (CuRegexRange (c, c)), single (c) {}
     CuRegexMember (const CuRegexSet& set) : set (set) {}
 
     CuRegexSet set;
@@ -66,7 +67,7 @@ protected:
                 return false;
             if (!last.single || *first.single > *last.single)
                 return badRange ();
-            set |= CuRegexRanges ({std::array {*first.single, *last.single}.data (), 2});
+            set |= CuRegexRange (*first.single, *last.single);
         }
         return true;
     }
