@@ -47,9 +47,10 @@ public:
 
     int handle () const { return handle_; }
 
-    bool take (unsigned flags)
+    // In place of a file of that name, or only if there is none.
+    bool take (bool mayReplace)
     {
-        isTaken_ = renameat2 (AT_FDCWD, path_.c_str (), AT_FDCWD, target_.c_str (), flags) == 0;
+        isTaken_ = mayReplace ? std::rename (path_.c_str (), target_.c_str ()) == 0 : renameToNew (path_, target_);
         return isTaken_ || failHost ();
     }
 
@@ -133,6 +134,21 @@ std::optional<std::size_t> writeTo (int handle, std::string_view data)
     return done;
 }
 
+bool renameToNew (const std::string& hostFrom, const std::string& hostTo)
+{
+    if (renameat2 (AT_FDCWD, hostFrom.c_str (), AT_FDCWD, hostTo.c_str (), RENAME_NOREPLACE) == 0)
+        return true;
+    if (errno != EINVAL)
+        return false;
+    // A network volume, which cannot rename in this way.
+    if (hostInfo (hostTo))
+    {
+        errno = EEXIST;
+        return false;
+    }
+    return std::rename (hostFrom.c_str (), hostTo.c_str ()) == 0;
+}
+
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
 {
     struct stat info;
@@ -149,7 +165,7 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
         copyRights (hostFrom, copy.handle ());
         const std::array times = {info.st_atim, info.st_mtim};
         ok = ((futimens (copy.handle (), times.data ()) == 0 && fsync (copy.handle ()) == 0) || failHost ()) &&
-             copy.take (RENAME_NOREPLACE) && (unlink (hostFrom.c_str ()) == 0 || failHost ());
+             copy.take (false) && (unlink (hostFrom.c_str ()) == 0 || failHost ());
     }
     close (source);
     return ok;
@@ -164,7 +180,7 @@ bool replaceFile (std::string_view path, std::string_view content)
     if (!info)
     {
         NewContent fresh (*host);
-        return (fresh.handle () >= 0 || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (0);
+        return (fresh.handle () >= 0 || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (true);
     }
 
     File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
@@ -177,7 +193,7 @@ bool replaceFile (std::string_view path, std::string_view content)
     NewContent fresh (real);
     if (fresh.handle () < 0 || !copyRights (real, fresh.handle ()))
         return rewrite (old, content);
-    return writeAll (fresh.handle (), content) && (fresh.take (0) || rewrite (old, content));
+    return writeAll (fresh.handle (), content) && (fresh.take (true) || rewrite (old, content));
 }
 
 std::optional<std::string> readFile (std::string_view path)

@@ -12,6 +12,9 @@ namespace platform
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size);
 std::optional<std::size_t> writeTo (int handle, std::string_view data);
 
+// Renames, unless the new name is taken. Leaves errno.
+bool renameToNew (const std::string& hostFrom, const std::string& hostTo);
+
 // Renames from one volume to another, where the host can only copy. Never replaces a file.
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo);
 }

@@ -12,7 +12,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <memory>
 
 namespace platform
@@ -263,11 +262,11 @@ bool moveFile (std::string_view from, std::string_view to)
     if (const ErrorCode refusal = refusalToMove (*source, false); refusal != error::none)
         return fail (refusal);
     if (*target == source->host) // found under another letter case: a new spelling of its name
-        target =
-            target->substr (0, target->rfind ('/')) + exactHostPath (to)->substr (exactHostPath (to)->rfind ('/'));
-
-    if (*target == source->host ||
-        renameat2 (AT_FDCWD, source->host.c_str (), AT_FDCWD, target->c_str (), RENAME_NOREPLACE) == 0)
+    {
+        const std::string exact = exactHostPath (to).value_or (*target);
+        target = target->substr (0, target->rfind ('/')) + exact.substr (exact.rfind ('/'));
+    }
+    if (*target == source->host || renameToNew (source->host, *target))
         return true;
     return errno == EXDEV && source->info.isFile () ? moveToVolume (source->host, *target) : failHost ();
 }
