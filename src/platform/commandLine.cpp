@@ -63,25 +63,6 @@ private:
     bool quoted_ = false;
 };
 
-std::string expandVariables (std::string_view text)
-{
-    std::string result;
-    while (true)
-    {
-        const auto start = text.find ('%');
-        const auto end = start == text.npos ? text.npos : text.find ('%', start + 1);
-        if (end == text.npos)
-            return result.append (text);
-        const auto value = environment (text.substr (start + 1, end - start - 1));
-        result.append (text.substr (0, start));
-        if (value)
-            result += *value;
-        else
-            result.append (text.substr (start, end - start)); // the second sign may begin a name of its own
-        text.remove_prefix (value ? end + 1 : end);
-    }
-}
-
 // The text of a shell that holds operators and the numbers of its arguments only.
 class ShellText
 {
@@ -218,12 +199,12 @@ private:
         constexpr std::string_view ends = " \t&|<>";
         while (!reader_.atEnd () && (reader_.isQuoted () || ends.find (reader_.next ()) == ends.npos))
             reader_.read (name);
-        return expandVariables (name);
+        return expandEnvironment (name);
     }
 
     void endWords ()
     {
-        for (std::string& argument : splitArguments (expandVariables (words_)))
+        for (std::string& argument : splitArguments (expandEnvironment (words_)))
             shell_.addArgument (std::move (argument));
         words_.clear ();
     }

@@ -206,6 +206,25 @@ bool setEnvironment (std::string_view name, std::optional<std::string_view> valu
     return true;
 }
 
+std::string expandEnvironment (std::string_view text)
+{
+    std::string result;
+    while (true)
+    {
+        const auto start = text.find ('%');
+        const auto end = start == text.npos ? text.npos : text.find ('%', start + 1);
+        if (end == text.npos)
+            return result.append (text);
+        const auto value = environment (text.substr (start + 1, end - start - 1));
+        result.append (text.substr (0, start));
+        if (value)
+            result += *value;
+        else
+            result.append (text.substr (start, end - start)); // the second sign may begin a name of its own
+        text.remove_prefix (value ? end + 1 : end);
+    }
+}
+
 std::vector<std::pair<std::string, std::string>> environmentVariables ()
 {
     std::vector<std::pair<std::string, std::string>> result;

@@ -19,6 +19,9 @@ std::optional<std::string> environment (std::string_view name);
 // Without a value the variable goes. Programs started from now on see the change. False for an impossible name.
 bool setEnvironment (std::string_view name, std::optional<std::string_view> value);
 
+// Puts the values of variables in the place of their names between percent signs. Unknown names stay as they are.
+std::string expandEnvironment (std::string_view text);
+
 // All variables, sorted by name.
 std::vector<std::pair<std::string, std::string>> environmentVariables ();
 

@@ -1,6 +1,7 @@
 #include "system/CuFindExecutable.h"
 
 #include "base/CuMsgSink.h"
+#include "base/CuStr.h"
 #include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/process.h"
@@ -11,6 +12,8 @@
 
 namespace
 {
+using CuStuff::CmdLineParts;
+
 bool isFile (std::string_view path)
 {
     const auto attributes = platform::fileAttributes (path);
@@ -89,6 +92,31 @@ private:
     std::string name_, directory_, result_;
     std::vector<std::string> extensions_;
 };
+
+CmdLineParts partsAt (std::string_view line, std::size_t end)
+{
+    return {std::string (line.substr (0, end)), std::string (CuSkipWhite (line.substr (end))), true};
+}
+
+bool isWordEnd (std::string_view line, std::size_t position)
+{
+    return position >= line.size () || CuSkipWhite (line.substr (position)).size () < line.size () - position;
+}
+
+// Doubled backslashes are a habit of scripts. Only the pair that begins a network path is meant as one.
+std::string withSingleBackslashes (std::string_view line)
+{
+    const std::size_t quote = line.starts_with ('"') ? 1 : 0;
+    const std::size_t start = std::min (line.find_first_not_of ('\\', quote), line.size ());
+    std::string result (line.substr (0, std::min (start, quote + 2)));
+    for (std::size_t i = start; i < line.size (); ++i)
+    {
+        result += line[i];
+        if (line[i] == '\\' && i + 1 < line.size () && line[i + 1] == '\\')
+            ++i;
+    }
+    return result;
+}
 }
 
 std::optional<std::string> CuStuff::FindExecutable (std::string_view name, unsigned flags, std::string_view directory)
@@ -119,4 +147,47 @@ std::optional<std::string> CuStuff::FindExecutable (std::string_view name, unsig
             {"Das ausführbare Programm \"[*]\" wurde nicht gefunden.", "Couldn't find executable file \"[*]\"."},
             name);
     return std::nullopt;
+}
+
+CuStuff::CmdLineParts CuStuff::SplitCmdLine (std::string_view commandLine)
+{
+    const std::string whole = withSingleBackslashes (CuTrim (commandLine));
+    std::string_view line = whole;
+    CmdLineParts notFound;
+
+    if (line.starts_with ('"'))
+    {
+        const auto end = line.find ('"', 1);
+        if (end != line.npos)
+        {
+            notFound = {std::string (line.substr (1, end - 1)), std::string (CuSkipWhite (line.substr (end + 1)))};
+            if (isFile (notFound.program))
+                return {notFound.program, notFound.parameters, true};
+        }
+        else
+            line.remove_prefix (1);
+    }
+    for (const std::string_view installer : {"MsiExec.exe", "MsiExec"})
+        if (CuStartsWith (line, installer) && isWordEnd (line, installer.size ()))
+            return {"MsiExec.exe", partsAt (line, installer.size ()).parameters, true};
+    if (isFile (line))
+        return partsAt (line, line.size ());
+
+    if (const auto dot = CuStrIStr (line, ".exe"); dot != line.npos && isWordEnd (line, dot + 4))
+    {
+        CmdLineParts parts = partsAt (line, dot + 4);
+        if (isFile (parts.program))
+            return parts;
+        const std::string expanded = platform::expandEnvironment (parts.program);
+        if (isFile (expanded))
+            return {expanded, parts.parameters, true};
+        notFound = {parts.program, parts.parameters};
+    }
+
+    // The shortest beginning that is a file, and ends where a word does: "C:\T\set" is not meant by "C:\T\setup /q".
+    const std::size_t pathEnd = std::min (line.find_first_of ("/*?\"<>|"), line.size ());
+    for (std::size_t end = 1; end <= pathEnd; ++end)
+        if (isWordEnd (line, end) && isFile (line.substr (0, end)))
+            return partsAt (line, end);
+    return notFound;
 }

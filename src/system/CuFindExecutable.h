@@ -1,4 +1,4 @@
-// Which file a program's name means.
+// Which file a program's name means, and where the program ends in a command line.
 #pragma once
 
 #include <optional>
@@ -20,4 +20,13 @@ enum FindFlags : unsigned
 // A name without an extension gets those of PATHEXT, one after the other. One with a directory is taken as it is.
 std::optional<std::string> FindExecutable (std::string_view name, unsigned flags = FindDefault,
                                            std::string_view directory = {});
+
+struct CmdLineParts
+{
+    std::string program, parameters;
+    bool found = false; // the program is a file
+};
+
+// Finds the program at the start of a command line, also where blanks in its path have no quotes around them.
+CmdLineParts SplitCmdLine (std::string_view commandLine);
 }

@@ -2,6 +2,7 @@
 
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
+#include "files/CuPath.h"
 #include "platform/files.h"
 #include "system/CuFindExecutable.h"
 
@@ -11,8 +12,6 @@ namespace
 {
 using CuStuff::StartResult;
 using CuStuff::StartTimeout;
-
-constexpr std::string_view nativeMark = ">64"; // behind the path of a program of the 64-bit system
 
 std::string joined (std::string_view start, std::string_view more)
 {
@@ -64,12 +63,11 @@ template <class Start>
 StartResult findAndStart (std::string_view program, std::string_view parameters, unsigned flags, StartTimeout timeout,
                           Start start)
 {
-    const bool isNative = program.ends_with (nativeMark);
-    if (isNative)
-        program.remove_suffix (nativeMark.size ());
-    const platform::NativeSystemView view (isNative);
-    const auto path = CuStuff::FindExecutable (
-        program, flags & CuStuff::StartOwnDirectoryFirst ? CuStuff::FindOwnFirst : CuStuff::FindDefault);
+    std::string name (program);
+    const bool isNative = CuPath::Take64Marker (name);
+    const platform::NativeSystemView view (isNative || CuPath::RedirectionOffDepth > 0);
+    const auto path = CuStuff::FindExecutable (name, flags & CuStuff::StartOwnDirectoryFirst ? CuStuff::FindOwnFirst
+                                                                                             : CuStuff::FindDefault);
     if (!path)
         return {};
     platform::ProcessStart what;
@@ -93,8 +91,7 @@ StartResult startPowerShell (std::string_view script, std::string_view parameter
         joined (CuFormat ("-NonInteractive -ExecutionPolicy Bypass -file \"[*]\"", script), parameters);
     const platform::NativeSystemView view (true);
     if (platform::fileAttributes (own))
-        return CuStuff::StartProcess (own + std::string (nativeMark), "-WindowStyle Hidden " + arguments, flags,
-                                      timeout);
+        return CuStuff::StartProcess (own + ">64", "-WindowStyle Hidden " + arguments, flags, timeout);
     return CuStuff::StartProcess ("pwsh", arguments, flags, timeout);
 }
 }

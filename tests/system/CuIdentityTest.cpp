@@ -37,6 +37,7 @@ TEST (CuIdText, guids)
 
 TEST (CuIdText, sids)
 {
+    CuMsgSink::ClearError ();
     const std::string administrators ("\1\2\0\0\0\0\0\5\x20\0\0\0\x20\2\0\0", 16);
     EXPECT_EQ (BinaryToString (administrators, BinaryKind::Sid), "S-1-5-32-544");
     EXPECT_EQ (StringToBinary ("S-1-5-32-544", BinaryKind::Sid), administrators);

@@ -9,6 +9,8 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cstdlib>
+#include <fstream>
 
 using namespace CuStuff;
 
@@ -65,6 +67,7 @@ TEST (SplitPath, namesThePieces)
 
 TEST (FindExecutable, looksWhereItIsTold)
 {
+    CuMsgSink::ClearError ();
     ASSERT_TRUE (platform::createDirectory ("C:\\bin") && platform::createDirectory ("C:\\here"));
     makeProgram ("C:\\bin\\tool.EXE");
     makeProgram ("C:\\here\\other.bat");
@@ -86,6 +89,7 @@ TEST (FindExecutable, looksWhereItIsTold)
 
 TEST (StartProcess, handsParametersOver)
 {
+    CuMsgSink::ClearError ();
     ASSERT_TRUE (platform::createDirectory ("C:\\My Programs"));
     const std::string program = makeProgram ("C:\\My Programs\\größe.exe");
     markAsProgram (program);
@@ -149,4 +153,40 @@ TEST (EnumProcesses, stopsWhenTold)
     int count = 0;
     EXPECT_TRUE (EnumProcesses ([&count] (const platform::ProcessInfo&) { return ++count < 2; }));
     EXPECT_EQ (count, 2);
+}
+
+TEST (SplitCmdLine, namesTheProgramThatIsMeant)
+{
+    for (const char* const folder : {"C:\\T", "C:\\My Tools"})
+        ASSERT_TRUE (platform::createDirectory (folder));
+    for (const char* const file : {"C:\\T\\set", "C:\\T\\setup.cmd", "C:\\My Tools\\run it.exe", "C:\\My"})
+        makeProgram (file);
+    ASSERT_TRUE (platform::createDirectory ("C:\\share"));
+    makeProgram ("C:\\share\\setup.exe");
+    const std::string home = std::getenv ("VELANTIS_HOME");
+    std::ofstream (home + "/drives") << "\\\\srv\\share " + home + "/drive_c/share\n";
+    platform::setEnvironment ("Tools", "C:\\My Tools");
+
+    struct
+    {
+        const char *line, *program, *parameters;
+    } const cases[] {
+        {"\\\\srv\\share\\setup.exe", "\\\\srv\\share\\setup.exe", ""},
+        {"\"\\\\srv\\share\\setup.exe\" /s", "\\\\srv\\share\\setup.exe", "/s"},
+        {"C:\\T\\setup.cmd /q", "C:\\T\\setup.cmd", "/q"},
+        {" C:\\\\T\\\\set up ", "C:\\T\\set", "up"},
+        {"C:\\My Tools\\run it.exe  a b", "C:\\My Tools\\run it.exe", "a b"},
+        {"%tools%\\run it.exe x", "C:\\My Tools\\run it.exe", "x"},
+        {"msiexec /i x.msi", "MsiExec.exe", "/i x.msi"},
+    };
+    for (const auto& one : cases)
+    {
+        const CmdLineParts parts = SplitCmdLine (one.line);
+        EXPECT_TRUE (parts.found) << one.line;
+        EXPECT_EQ (parts.program, one.program) << one.line;
+        EXPECT_EQ (parts.parameters, one.parameters) << one.line;
+    }
+    const CmdLineParts none = SplitCmdLine ("C:\\T\\none.exe x");
+    EXPECT_FALSE (none.found);
+    EXPECT_EQ (none.program, "C:\\T\\none.exe");
 }
