@@ -70,6 +70,11 @@ bool isMemberOf (gid_t group)
     return std::find (groups.begin (), groups.end (), group) != groups.end ();
 }
 
+char upperCase (char c)
+{
+    return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c;
+}
+
 bool isSet (const char* name)
 {
     const auto value = environment (name);
@@ -84,10 +89,19 @@ std::string computerName ()
         return failHost (), std::string ();
     std::string name = buffer.data ();
     name = name.substr (0, std::min<std::size_t> (name.find ('.'), 15));
-    for (char& c : name)
-        if (c >= 'a' && c <= 'z')
-            c -= 'a' - 'A';
+    std::transform (name.begin (), name.end (), name.begin (), upperCase);
     return name;
+}
+
+bool isThisComputer (std::string_view name)
+{
+    name.remove_prefix (std::min (name.find_first_not_of ('\\'), name.size ()));
+    const auto isNamed = [name] (std::string_view other)
+    {
+        return std::equal (name.begin (), name.end (), other.begin (), other.end (),
+                           [] (char a, char b) { return upperCase (a) == upperCase (b); });
+    };
+    return name.empty () || isNamed (".") || isNamed ("localhost") || isNamed (computerName ());
 }
 
 Account accountOfUser (std::uint32_t number)

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace platform
 {
@@ -17,6 +18,9 @@ struct Account
 
 // Up to 15 capitals; empty where the machine has none.
 std::string computerName ();
+
+// Whether a computer's name, with or without "\\" before it, means this one: its own, "localhost", "." or none.
+bool isThisComputer (std::string_view name);
 
 // The account that the calling thread works for, which is that of the program unless the thread has switched.
 Account currentAccount ();

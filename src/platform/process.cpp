@@ -3,6 +3,7 @@
 
 #include "platform/process.h"
 
+#include "platform/descriptor.h"
 #include "platform/drives.h"
 #include "platform/environment.h"
 #include "platform/hostText.h"
@@ -34,29 +35,6 @@ namespace
 constexpr std::string_view markVariable = "VELANTIS_STARTED="; // the marks of all starts above, each ending in ";"
 constexpr std::string_view exitCodeVariable = "VELANTIS_EXIT_CODE="; // where our own programs write their whole code
 constexpr int exitCodeDescriptor = 3;
-
-class Descriptor
-{
-public:
-    explicit Descriptor (int value = -1) noexcept : value_ (value) {}
-    Descriptor (Descriptor&& other) noexcept : value_ (std::exchange (other.value_, -1)) {}
-    Descriptor& operator= (Descriptor&& other) noexcept
-    {
-        std::swap (value_, other.value_);
-        return *this;
-    }
-    ~Descriptor () { close (); }
-
-    int get () const noexcept { return value_; }
-    void close () noexcept
-    {
-        if (value_ >= 0)
-            ::close (std::exchange (value_, -1));
-    }
-
-private:
-    int value_;
-};
 
 struct Pipe
 {

@@ -21,25 +21,19 @@ using Clock = std::chrono::steady_clock;
 
 Event::Event () : descriptor_ (eventfd (0, EFD_CLOEXEC | EFD_NONBLOCK))
 {
-    if (descriptor_ < 0)
+    if (!descriptor_)
         failHost ();
-}
-
-Event::~Event ()
-{
-    if (descriptor_ >= 0)
-        close (descriptor_);
 }
 
 void Event::set () noexcept
 {
-    eventfd_write (descriptor_, 1);
+    eventfd_write (descriptor_.get (), 1);
 }
 
 void Event::reset () noexcept
 {
     eventfd_t ignored;
-    eventfd_read (descriptor_, &ignored);
+    eventfd_read (descriptor_.get (), &ignored);
 }
 
 bool Event::isSet () const noexcept

@@ -1,6 +1,8 @@
 // Events between threads, and what the host keeps for each thread.
 #pragma once
 
+#include "platform/descriptor.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <initializer_list>
@@ -14,12 +16,9 @@ class Event
 {
 public:
     Event ();
-    ~Event ();
-    Event (const Event&) = delete;
-    Event& operator= (const Event&) = delete;
 
     // False where the host had no more of them; lastError () says why.
-    explicit operator bool () const noexcept { return descriptor_ >= 0; }
+    explicit operator bool () const noexcept { return bool (descriptor_); }
 
     void set () noexcept;
     void reset () noexcept;
@@ -29,10 +28,10 @@ public:
     bool wait (std::optional<std::uint32_t> timeout = {}) const noexcept;
 
     // For waits of this room that watch other things too. Readable while signalled.
-    int descriptor () const noexcept { return descriptor_; }
+    int descriptor () const noexcept { return descriptor_.get (); }
 
 private:
-    int descriptor_;
+    Descriptor descriptor_;
 };
 
 // The place of the first signalled event in the list; nothing once the time is up.

@@ -1,5 +1,5 @@
-#include "base/CuText.h"
 #include "system/CuDateText.h"
+#include "base/CuText.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,240 @@
+// A pipe is a socket in a directory that only the user may enter. The server holds a lock beside it, which tells a
+// socket in use from one that a killed program has left. It greets a client when it turns to it; until then the client
+// knows that the server is busy.
+
+#include "platform/pipe.h"
+
+#include "platform/error.h"
+#include "platform/home.h"
+#include "platform/names.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <thread>
+
+namespace platform
+{
+namespace
+{
+constexpr std::string_view greeting = "\1";
+constexpr std::size_t pieceSize = 65536; // what a peer announces takes memory only once it has sent it
+
+// The name of the socket, with all that a file's name cannot hold written as numbers.
+std::string fileOf (std::string_view name)
+{
+    std::string file;
+    for (const char c : foldHostName (toHostText (name)))
+    {
+        constexpr char digits[] = "0123456789ABCDEF";
+        const bool isPlain =
+            (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_' || c == '-' || (c == '.' && !file.empty ());
+        isPlain ? file += c : ((file += '%') += digits[c >> 4]) += digits[c & 15];
+    }
+    return file;
+}
+
+Descriptor openDirectory ()
+{
+    const std::string path = homeDirectory () + "/pipes";
+    mkdir (path.c_str (), 0700);
+    Descriptor directory (open (path.c_str (), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    struct stat info;
+    if (!directory || fstat (directory.get (), &info) != 0)
+        return failHost (), Descriptor ();
+    if (info.st_uid != geteuid () || (info.st_mode & 077) != 0)
+        return fail (error::accessDenied), Descriptor ();
+    return directory;
+}
+
+// An address has room for about 100 bytes, so the directory is named by its number.
+std::optional<sockaddr_un> addressOf (const Descriptor& directory, const std::string& file)
+{
+    const std::string path = "/proc/self/fd/" + std::to_string (directory.get ()) + '/' + file;
+    sockaddr_un address {};
+    address.sun_family = AF_UNIX;
+    if (path.size () >= sizeof address.sun_path)
+        return fail (error::nameTooLong), std::nullopt;
+    path.copy (address.sun_path, path.size ());
+    return address;
+}
+
+Descriptor newSocket ()
+{
+    return Descriptor (socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
+}
+
+bool isTrusted (const Descriptor& socket)
+{
+    ucred peer {};
+    socklen_t size = sizeof peer;
+    return getsockopt (socket.get (), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
+           (peer.uid == geteuid () || peer.uid == 0);
+}
+
+// True when the socket is ready, or has come to its end.
+bool waitFor (const Descriptor& socket, short events, const Patience& patience)
+{
+    using Clock = std::chrono::steady_clock;
+    const auto start = Clock::now ();
+    while (true)
+    {
+        pollfd watched[] {{socket.get (), events, 0}, {patience.stop ? patience.stop->descriptor () : -1, POLLIN, 0}};
+        int left = -1;
+        if (patience.silence)
+        {
+            const auto passed =
+                std::chrono::duration_cast<std::chrono::milliseconds> (Clock::now () - start).count ();
+            left = static_cast<int> (std::clamp<std::int64_t> (*patience.silence - passed, 0, 1'000'000'000));
+        }
+        const int ready = poll (watched, 2, left);
+        if (ready < 0 && errno != EINTR)
+            return failHost ();
+        if (watched[1].revents && ready > 0)
+            return fail (error::cancelled);
+        if (ready > 0)
+            return true;
+        if (ready == 0 && left == 0)
+            return fail (error::waitTimeout);
+    }
+}
+
+bool isPassing (int hostError)
+{
+    return hostError == EAGAIN || hostError == EINTR;
+}
+}
+
+std::string PipeStream::read (std::size_t size, const Patience& patience)
+{
+    std::string data;
+    while (data.size () < size)
+    {
+        const std::size_t start = data.size ();
+        data.resize (std::min (size, start + pieceSize));
+        const ssize_t count = recv (socket_.get (), data.data () + start, data.size () - start, 0);
+        const int hostError = errno;
+        data.resize (start + std::max<ssize_t> (count, 0));
+        if (count > 0)
+            continue;
+        if (count == 0 || !isPassing (hostError))
+        {
+            fail (error::brokenPipe);
+            break;
+        }
+        if (!waitFor (socket_, POLLIN, patience))
+            break;
+    }
+    return data;
+}
+
+std::size_t PipeStream::write (std::string_view data, const Patience& patience)
+{
+    std::size_t written = 0;
+    while (written < data.size ())
+    {
+        const ssize_t count = send (socket_.get (), data.data () + written, data.size () - written, MSG_NOSIGNAL);
+        if (count >= 0)
+            written += static_cast<std::size_t> (count);
+        else if (!isPassing (errno))
+        {
+            fail (error::brokenPipe);
+            break;
+        }
+        else if (!waitFor (socket_, POLLOUT, patience))
+            break;
+    }
+    return written;
+}
+
+PipeServer::PipeServer (Descriptor directory, Descriptor lock, Descriptor socket, std::string file) noexcept
+    : directory_ (std::move (directory)),
+      lock_ (std::move (lock)),
+      socket_ (std::move (socket)),
+      file_ (std::move (file))
+{
+}
+
+PipeServer::~PipeServer ()
+{
+    if (socket_)
+        unlinkat (directory_.get (), file_.c_str (), 0); // still under the lock, which goes after it
+}
+
+std::optional<PipeServer> PipeServer::create (std::string_view name)
+{
+    Descriptor directory = openDirectory ();
+    std::string file = fileOf (name);
+    const auto address = directory ? addressOf (directory, file) : std::nullopt;
+    if (!address)
+        return std::nullopt;
+    Descriptor lock (openat (directory.get (), (file + ".lock").c_str (), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (!lock)
+        return failHost (), std::nullopt;
+    if (flock (lock.get (), LOCK_EX | LOCK_NB) != 0)
+        return errno == EWOULDBLOCK ? fail (error::pipeBusy) : failHost (), std::nullopt;
+
+    unlinkat (directory.get (), file.c_str (), 0);
+    Descriptor socket = newSocket ();
+    if (!socket || bind (socket.get (), reinterpret_cast<const sockaddr*> (&*address), sizeof *address) != 0 ||
+        listen (socket.get (), SOMAXCONN) != 0)
+        return failHost (), std::nullopt;
+    return PipeServer (std::move (directory), std::move (lock), std::move (socket), std::move (file));
+}
+
+std::optional<PipeStream> PipeServer::accept (const Event* stop)
+{
+    while (waitFor (socket_, POLLIN, {stop, {}}))
+    {
+        Descriptor client (accept4 (socket_.get (), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
+        if (!client && !isPassing (errno) && errno != ECONNABORTED)
+            return failHost (), std::nullopt;
+        if (!client || !isTrusted (client))
+            continue;
+        // One that has lost its patience meanwhile is passed over.
+        PipeStream stream (std::move (client));
+        if (stream.write (greeting) == greeting.size ())
+            return stream;
+    }
+    return std::nullopt;
+}
+
+std::optional<PipeStream> openPipe (std::string_view name, std::optional<std::uint32_t> timeout)
+{
+    const Descriptor directory = openDirectory ();
+    const auto address = directory ? addressOf (directory, fileOf (name)) : std::nullopt;
+    if (!address)
+        return std::nullopt;
+    Descriptor socket = newSocket ();
+    if (!socket)
+        return failHost (), std::nullopt;
+    // A queue that is full refuses at once instead of letting the client wait.
+    for (std::uint32_t waited = 0;; waited += 10)
+    {
+        if (connect (socket.get (), reinterpret_cast<const sockaddr*> (&*address), sizeof *address) == 0)
+            break;
+        if (!isPassing (errno))
+            return errno == ECONNREFUSED ? fail (error::fileNotFound) : failHost (), std::nullopt;
+        if (timeout && waited >= *timeout)
+            return fail (error::pipeBusy), std::nullopt;
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    }
+    if (!isTrusted (socket))
+        return fail (error::accessDenied), std::nullopt;
+
+    PipeStream stream (std::move (socket));
+    if (stream.read (greeting.size (), {nullptr, timeout}) == greeting)
+        return stream;
+    // Without a greeting the server is busy, or has ended before it came to this client.
+    return fail (lastError () == error::waitTimeout ? error::pipeBusy : error::brokenPipe), std::nullopt;
+}
+}
