@@ -1,6 +1,7 @@
 // The methods that scripts call on lists.
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSList.h"
+#include "script/value/CwSStringMode.h"
 
 #include "base/CuMsgSink.h"
 
@@ -108,4 +109,19 @@ bool Func_StringList_Replace (CwSCall& call)
 {
     const std::optional<std::int64_t> mode = call.UInt32 (2, 2);
     return mode && receiver (call).Replace (call.Text (0), call.Text (1), *mode == 1);
+}
+
+bool Func_StringList_CnvString (CwSCall& call)
+{
+    const std::optional<std::int64_t> mode = call.UInt32 (0);
+    if (!mode)
+        return false;
+    for (CwSValue& value : receiver (call).Values ())
+    {
+        const std::optional<std::string> text = ConvertStringByMode (value.GetString (), *mode);
+        if (!text)
+            return false;
+        value.SetString (*text);
+    }
+    return true;
 }

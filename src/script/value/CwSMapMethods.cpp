@@ -2,6 +2,7 @@
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
+#include "script/value/CwSStringMode.h"
 
 #include "base/CuMsgSink.h"
 
@@ -96,4 +97,19 @@ bool Func_Map_Remove (CwSCall& call)
 bool Func_StringMap_SortByValueLen (CwSCall& call)
 {
     return receiver (call).SortByValueLen (false);
+}
+
+bool Func_StringMap_CnvString (CwSCall& call)
+{
+    const std::optional<std::int64_t> mode = call.UInt32 (0);
+    if (!mode)
+        return false;
+    for (const CwSMap::Entry& entry : receiver (call))
+    {
+        const std::optional<std::string> text = ConvertStringByMode (entry.value.GetString (), *mode);
+        if (!text)
+            return false;
+        *receiver (call).Find (entry.key) = CwSValue::String (*text);
+    }
+    return true;
 }

@@ -150,9 +150,11 @@ TypeOrNone takeType (std::string_view& text)
 
 TypeOrNone failCode (std::string_view text)
 {
+    // Every level of a code reports; what is too deep must not fill the memory with messages.
+    constexpr std::size_t longestQuote = 1000;
     CuFail (15926,
             {"Der Typ-Code \"[*]\" konnte nicht konvertiert werden.", "Could not convert type descriptor \"[*]\"."},
-            text);
+            text.substr (0, longestQuote));
     return std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #include "script/value/CwSTypeDesc.h"
 
+#include "base/CuDepthGuard.h"
 #include "base/CuMemPool.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
@@ -263,9 +264,10 @@ bool CwSTypeDesc::Resolve (const CwSStructMan& structs)
 {
     if (Type () == CwSType::Struct && !detail_->generic)
     {
+        const CuDepthGuard depth; // a structure that contains itself is none
         if (detail_->members.empty ())
         {
-            const std::optional<CwSTypeDesc> known = structs.FindStruct (detail_->name);
+            const std::optional<CwSTypeDesc> known = depth ? structs.FindStruct (detail_->name) : std::nullopt;
             if (!known)
                 return CuFail (15938, {"Die Struktur \"[*]\" ist unbekannt", "Struct \"[*]\" is unknown"},
                                StripStructNameSuffix (detail_->name));
@@ -281,7 +283,7 @@ bool CwSTypeDesc::Resolve (const CwSStructMan& structs)
     }
 
     CwSTypeDesc key = GetKeyType (), element = GetElementType ();
-    if (!key.Resolve (structs) || !element.Resolve (structs))
+    if ((detail_->key && !key.Resolve (structs)) || (detail_->element && !element.Resolve (structs)))
         return false;
     ReplaceParts (key, element);
     return true;
