@@ -1,9 +1,9 @@
 #include "files/CuBlowFish.h"
 
 #include "files/CuBlowFishDigits.h"
+#include "platform/random.h"
 
 #include <algorithm>
-#include <random>
 
 namespace
 {
@@ -88,13 +88,6 @@ void convert (const std::array<std::uint32_t, 18>& p, const std::array<std::arra
         convertBlocks<Encrypt, 1> (p, s, data.data () + i);
 }
 
-std::array<char, 2> randomBytes ()
-{
-    thread_local std::minstd_rand generator (std::random_device {}());
-    const auto number = generator () >> 8;
-    return {static_cast<char> (number), static_cast<char> (number >> 8)};
-}
-
 constexpr std::string_view Trailer {"\0\0\0", 3};
 }
 
@@ -160,9 +153,9 @@ std::string CuBlowFish::Pack (std::string_view data, CuEnvelope envelope) const
     result.reserve (filledUp);
     if (envelope == CuEnvelope::With)
     {
-        const char first = randomBytes ()[0];
-        const std::array<char, 2> mask = randomBytes ();
-        result.append ({first, mask[0], mask[1], static_cast<char> (~first)});
+        const std::string random = platform::randomBytes (3);
+        const std::array<char, 2> mask {random[1], random[2]};
+        result.append (random).append (1, static_cast<char> (~random[0]));
         result.append (data).append (Trailer);
         for (std::size_t i = 4; i < result.size (); ++i)
             result[i] ^= mask[i % 2];
