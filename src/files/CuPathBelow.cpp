@@ -1,0 +1,34 @@
+#include "files/CuPathBelow.h"
+
+#include "base/CuStr.h"
+#include "files/CuPath.h"
+#include "platform/files.h"
+
+namespace
+{
+std::optional<std::string> finalPath (std::string_view path)
+{
+    const platform::File file (path, {.directories = true});
+    return file ? file.finalPath () : std::nullopt;
+}
+}
+
+bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
+{
+    const auto fullPath = FullPath (path), fullDirectory = FullPath (directory);
+    if (!fullPath || !fullDirectory)
+        return false;
+    const std::string root = fullDirectory->text + (fullDirectory->text.ends_with ('\\') ? "" : "\\");
+    std::string_view rest = fullPath->text;
+    if (rest.size () <= root.size () || !CuStartsWith (rest, root))
+        return false;
+
+    // The deepest part that is there already decides.
+    const auto view = fullPath->View ();
+    while (rest.size () >= root.size () && !platform::fileInfo (rest))
+        rest = rest.substr (0, rest.rfind ('\\'));
+    if (rest.size () < root.size ())
+        return true;
+    const auto target = finalPath (rest), start = finalPath (root);
+    return target && start && target->starts_with (start->ends_with ('\\') ? *start : *start + '\\');
+}
