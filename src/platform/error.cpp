@@ -60,9 +60,12 @@ ErrorCode errorOf (int hostError) noexcept
     case EBUSY:
     case ETXTBSY: return error::sharingViolation;
     case ENAMETOOLONG: return error::nameTooLong;
-    case EINVAL: return error::invalidParameter;
+    case EINVAL:
+    case ESRCH: return error::invalidParameter;
     case ELOOP: return error::cannotAccessFile;
     case EPIPE: return error::brokenPipe;
+    case ECONNRESET: return error::networkNameDeleted;
+    case ECONNREFUSED: return error::connectionRefused;
     case ETIMEDOUT: return error::timeout;
     case EOPNOTSUPP:
     case ENOSYS: return error::notSupported;

@@ -3,6 +3,7 @@
 
 namespace platform
 {
-// A language id of 16 bits, its low 10 bits the language itself: 7 German, 9 English. Taken from the host's locale.
+// A language id of 16 bits, its low 10 bits the language itself: 7 German, 9 English; the others tell the country.
+// English where the host has no language, or one without an id.
 int uiLanguage ();
 }

@@ -1,0 +1,20 @@
+#include "platform/locale.h"
+#include "platform/error.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+TEST (Locale, languageOfTheUser)
+{
+    const std::pair<const char*, int> cases[] = {{"de_DE.UTF-8", 0x0407}, {"de_AT@euro", 0x0C07}, {"de", 0x0407},
+                                                 {"en_US.UTF-8", 0x0409}, {"fr_FR", 0x040C},      {"fil_PH", 0x0409},
+                                                 {"C.UTF-8", 0x0409}};
+    for (const auto& [name, id] : cases)
+    {
+        setenv ("LC_ALL", name, 1);
+        EXPECT_EQ (platform::uiLanguage (), id) << name;
+    }
+    setenv ("LC_ALL", "de_CH", 1);
+    EXPECT_EQ (platform::describeError (5), "Zugriff verweigert");
+}
