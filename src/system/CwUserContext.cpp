@@ -1,0 +1,20 @@
+#include "system/CwUserContext.h"
+
+#include "base/CuMsgSink.h"
+#include "platform/accounts.h"
+#include "platform/environment.h"
+
+std::optional<std::string> CwUserContext::GetEnv (std::string_view name)
+{
+    return platform::environment (name);
+}
+
+std::optional<std::string> CwUserContext::GetUserName ()
+{
+    if (std::string name = platform::currentAccount ().name; !name.empty ())
+        return name;
+    CuFail (16005,
+            {"Fehler beim Ermitteln des Benutzernamens: [*]", "Could not determine the current user name: [*]"},
+            CuSysError ("GetUserName"));
+    return std::nullopt;
+}
