@@ -5,6 +5,7 @@
 // above this room: until a display callback is set, and where it has no screen, reports go to standard error.
 #pragma once
 
+#include "base/CuExit.h"
 #include "base/CuThreadContext.h"
 
 #include <cstdint>
@@ -62,15 +63,6 @@ bool CuFail (int id, const CuText& pattern, Arguments&&... arguments)
 {
     CuMsgSink::Buffer (id).AddLine (pattern, arguments...);
     return false;
-}
-
-// Ends the program, running what is registered for its exit.
-[[noreturn]] void CuExit (std::uint32_t code);
-
-// What the host sees of an exit code: its lowest 8 bits, but never 0 for a failure.
-constexpr int CuExitStatus (std::uint32_t code) noexcept
-{
-    return code != 0 && (code & 0xFF) == 0 ? 0xFF : static_cast<int> (code & 0xFF);
 }
 
 // While one is alive, the failures that this thread provokes are kept apart and dropped.

@@ -1,0 +1,77 @@
+#include "base/CuExit.h"
+
+#include "base/CuMsgSink.h"
+#include "platform/process.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <memory>
+#include <new>
+#include <thread>
+
+namespace
+{
+constexpr std::uint32_t outOfMemory = 200;
+
+// What the host's allocator refused; the handler is not told.
+constinit thread_local std::size_t refused = 0;
+
+// Room for the last report.
+std::unique_ptr<char[]> reserve;
+
+// True for the first thread that comes; the others wait here for the end of the program. False when the first one
+// comes again, since a destructor at the exit, or the last report itself, has failed too.
+bool isFirst (std::atomic<std::thread::id>& first)
+{
+    const std::thread::id self = std::this_thread::get_id ();
+    std::thread::id known;
+    if (first.compare_exchange_strong (known, self))
+        return true;
+    if (known != self)
+        first.wait (known);
+    return false;
+}
+
+void reportOutOfMemory ()
+{
+    static std::atomic<std::thread::id> first;
+    if (!isFirst (first))
+        std::_Exit (outOfMemory);
+    reserve.reset ();
+    CuThreadContext::Get ().message.AppendFormat (
+        {"Es steht kein dynamischer Speicher mehr zur Verfügung ([*])!", "Out of memory ([*])!"}, refused);
+    CuMsgSink::Report (0, CuMsgKind::Terminated, outOfMemory, outOfMemory);
+}
+}
+
+void CuExit (std::uint32_t code)
+{
+    static std::atomic<std::thread::id> first;
+    platform::tellExitCode (code);
+    if (!isFirst (first))
+        std::_Exit (CuExitStatus (code));
+    std::exit (CuExitStatus (code));
+}
+
+void CuEndWhenOutOfMemory ()
+{
+    reserve = std::make_unique<char[]> (64 * 1024);
+    std::set_new_handler (reportOutOfMemory);
+}
+
+// The sanitizers have an allocator of their own.
+#ifndef __SANITIZE_ADDRESS__
+void* operator new (std::size_t size)
+{
+    while (true)
+    {
+        if (void* const block = std::malloc (size + (size == 0)))
+            return block;
+        const std::new_handler handler = std::get_new_handler ();
+        if (!handler)
+            throw std::bad_alloc ();
+        refused = size;
+        handler ();
+    }
+}
+#endif

@@ -1,0 +1,16 @@
+// How the program ends before its time.
+#pragma once
+
+#include <cstdint>
+
+// What the host sees of an exit code: its lowest 8 bits, but never 0 for a failure.
+constexpr int CuExitStatus (std::uint32_t code) noexcept
+{
+    return code != 0 && (code & 0xFF) == 0 ? 0xFF : static_cast<int> (code & 0xFF);
+}
+
+// Runs what is registered for the exit. Safe from any thread; the first one decides.
+[[noreturn]] void CuExit (std::uint32_t code);
+
+// From now on an allocation that fails is reported and ends the program with code 200.
+void CuEndWhenOutOfMemory ();

@@ -1,0 +1,59 @@
+#include "base/CuLogFiles.h"
+
+#include "platform/files.h"
+#include "platform/names.h"
+
+namespace
+{
+platform::File openForAppending (std::string_view name)
+{
+    platform::OpenMode mode;
+    mode.access = platform::Access::Write;
+    mode.disposition = platform::Disposition::OpenAlways;
+    mode.appendOnly = true;
+    return platform::File (name, mode);
+}
+
+std::string logPath (std::string_view name)
+{
+    return name.starts_with ('/') ? platform::programPath (platform::toHostText (name)) : std::string (name);
+}
+
+std::string withCrLf (std::string_view text)
+{
+    std::string result;
+    result.reserve (text.size () + text.size () / 16);
+    for (char c : text)
+    {
+        if (c == '\n' && !result.ends_with ('\r'))
+            result += '\r';
+        result += c;
+    }
+    return result;
+}
+}
+
+bool CuLogFiles::Open (std::string_view name, std::string_view secondName)
+{
+    const std::scoped_lock lock (mutex_);
+    name_ = logPath (name);
+    secondName_ = logPath (secondName);
+    if (!name_.empty () && !openForAppending (name_))
+        name_.clear ();
+    return IsOpen ();
+}
+
+void CuLogFiles::Write (std::string_view entry)
+{
+    if (!IsOpen ())
+        return;
+    const std::string lines = withCrLf (entry);
+    const std::scoped_lock lock (mutex_);
+    platform::File file = openForAppending (name_);
+    if (!file)
+        return;
+    file.write (lines);
+    if (!secondName_.empty ())
+        if (platform::File second = openForAppending (secondName_))
+            second.write (lines);
+}
