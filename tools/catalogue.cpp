@@ -196,30 +196,29 @@ void writeFunctions (const std::vector<Function>& functions, std::ostream& decla
     }
 }
 
-// The expression that makes a constant: its fixed value, or the function that computes it.
+// The fixed value of a constant and the function that computes it, as in a CwSConstDef.
 std::string constantValue (const std::string& type, std::string value)
 {
     if (take (value, "folder "))
-        return "CwSConstFolder<" + value + ">";
+        return "\"\", CwSConstFolder<platform::Folder::" + value + ">";
     if (take (value, "environment "))
-        return "CwSConstEnvironment<\"" + value + "\">";
+        return "\"\", CwSConstEnvironment<\"" + value + "\">";
     if (value == "computer name")
-        return "CwSConstComputerName";
+        return "\"\", CwSConstComputerName";
     if (value == "user name")
-        return "CwSConstUserName";
-    if (type == "STRING")
-        return value;
+        return "\"\", CwSConstUserName";
+
     if (type == "INTEGER")
-        return "std::int64_t {" + value + "}";
-    if (type == "FLOAT")
-        return value;
-    if (type == "BOOL")
-        return value == "True" ? "true" : "false";
-    if (type == "VERSION")
-        return "CwSConstVersion {\"" + value + "\"}";
-    if (type == "VOID")
-        return "nullptr";
-    fail ("unknown type of a constant: " + type);
+        value = "std::int64_t {" + value + "}";
+    else if (type == "BOOL")
+        value = value == "True" ? "true" : "false";
+    else if (type == "VERSION")
+        value = "{\"" + value + "\", CwSType::Version}";
+    else if (type == "VOID")
+        value = "nullptr";
+    else if (type != "STRING" && type != "FLOAT")
+        fail ("unknown type of a constant: " + type);
+    return value + ", nullptr";
 }
 }
 

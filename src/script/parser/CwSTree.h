@@ -1,8 +1,8 @@
 // The syntax tree of a script: what the parser builds, and what the engine, the printer and the checks read.
 //
-// Nodes live in a memory pool and die with it. Their names and texts are views of the script's text, which lies in the
-// same pool. Every node tells its line and its kind, so a walk over the tree is a switch over `kind`; a list is a span,
-// and what is absent is null or empty.
+// Nodes live in a memory pool and die with it. Their names and texts are views of the script's text, which lies in
+// the same pool. Every node tells its line and its kind, so a walk over the tree is a switch over `kind`; a list is a
+// span, and what is absent is null or empty.
 //
 // An expression has a node for each operator that stands there and none for those that could: "a" is a CwSVarAccess,
 // "a + 1" a CwSAddExpr over two operands. Brackets are kept (CwSPrim), so that a tree prints as it was written.
@@ -32,7 +32,7 @@ class CwSObject
 {
 public:
     std::uint32_t line = 0; // of the first character; 0 in a text that is no file
-    const CwSNodeKind kind;
+    CwSNodeKind kind;
 
     // The node as what it is.
     template <class Node> Node& As () noexcept
@@ -142,10 +142,12 @@ struct CwSLit : CwSNode<CwSNodeKind::Lit, CwSExpr>
         std::span<CwSLangText> texts;
         std::uint64_t time; // Date, Time and DateTime
         const CwSVersion* version;
-        CwSIpAddress address;
-        const CwSIpAddress6* address6;
+        CuIp4Addr address;
+        const CuIp6Addr* address6;
         CwSNodeList<CwSExpr> items; // ValueList
     };
+
+    CwSLit () noexcept {}
 };
 
 // name [1, 2] . member [3]
@@ -318,7 +320,7 @@ struct CwSRepoDecl : CwSNode<CwSNodeKind::RepoDecl>
 {
     bool isGlobal = false;
     bool isCaseSensitive = false;
-    std::string_view name;
+    std::string_view name, file; // and the file that declares it
     std::span<CwSRepoColumn> columns; // the keys come first
 };
 

@@ -1,0 +1,83 @@
+#include "script/catalogue/CwSCatalogue.h"
+
+#include "base/CuMsgSink.h"
+#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSComputed.h"
+#include "script/catalogue/CwSNameIndex.h"
+#include "script/parser/CwSKeyword.h"
+
+#include <algorithm>
+
+namespace
+{
+constinit const CwSFuncDef functions[] = {
+#include "catalogue/functions.inc"
+};
+constinit const CwSFuncDef methods[] = {
+#include "catalogue/methods.inc"
+};
+constinit const CwSConstDef constants[] = {
+#include "catalogue/constants.inc"
+};
+
+constexpr std::string_view systemVariables[] = {"BREAKONERROR", "BREAKONFINISH", "LASTERRORNUM", "LASTERRORTEXT",
+                                                "LOGFILE",      "LOGFILTER",     "NEEDSFINISH",  "SILENT"};
+
+bool isKeyword (const std::string& name)
+{
+    const char* end = name.c_str ();
+    return CwSIsReserved (CwSReadWord (end)) && end == name.c_str () + name.size ();
+}
+}
+
+std::span<const CwSFuncDef> BuiltinFunctions () noexcept
+{
+    return functions;
+}
+
+std::span<const CwSFuncDef> BuiltinMethods () noexcept
+{
+    return methods;
+}
+
+std::span<const CwSConstDef> BuiltinConstants () noexcept
+{
+    return constants;
+}
+
+const CwSFuncDef* FindBuiltinFunction (std::string_view name)
+{
+    static const CwSNameIndex<CwSFuncDef> index (functions);
+    return index.Find (name);
+}
+
+const CwSFuncDef* FindBuiltinMethod (std::string_view name, const CwSFuncDef* after)
+{
+    static const CwSNameIndex<CwSFuncDef> index (methods);
+    return index.Find (name, after);
+}
+
+const CwSConstDef* FindBuiltinConstant (std::string_view name)
+{
+    static const CwSNameIndex<CwSConstDef> index (constants);
+    return index.Find (name);
+}
+
+bool IsReservedName (std::string_view name, unsigned classes)
+{
+    return (classes & ReservedKeywords && isKeyword (std::string (name))) ||
+           (classes & ReservedSystemVariables &&
+            std::ranges::any_of (systemVariables, [&] (auto variable) { return CuStrIEqual (variable, name); })) ||
+           (classes & ReservedConstants && FindBuiltinConstant (name)) ||
+           (classes & ReservedFunctions && FindBuiltinFunction (name));
+}
+
+bool CallBuiltin (const CwSFuncDef& record, CwSCall& call)
+{
+    if (record.function)
+        return record.function (call);
+    return CuFail (14644,
+                   {"Die Funktion \"[*]\" ist in diesem Programm nicht enthalten.",
+                    "The function \"[*]\" is not part of this program."},
+                   record.name);
+}

@@ -1,0 +1,120 @@
+#include "base/CuMsgSink.h"
+#include "script/catalogue/CwSCatalogue.h"
+#include "script/catalogue/CwSSignature.h"
+
+#include <gtest/gtest.h>
+
+#include <iostream>
+#include <set>
+
+namespace
+{
+std::string message ()
+{
+    return std::string (CuThreadContext::Get ().details.Peek ());
+}
+}
+
+TEST (Catalogue, findsNamesInAnyCase)
+{
+    ASSERT_TRUE (FindBuiltinFunction ("ACTIVATEwindow"));
+    EXPECT_STREQ (FindBuiltinFunction ("activatewindow")->name, "ActivateWindow");
+    EXPECT_FALSE (FindBuiltinFunction (""));
+    EXPECT_FALSE (FindBuiltinFunction ("ActivateWindo"));
+    std::set<std::string> receivers;
+    for (const CwSFuncDef* method = nullptr; (method = FindBuiltinMethod ("getnum", method));)
+        receivers.insert (CwSSignature::Of (*method).receiver.GetName ());
+    EXPECT_EQ (receivers, (std::set<std::string> {"BINFILE", "LIST", "MAP", "REPOSITORYLINK", "TABLE"}));
+}
+
+TEST (Catalogue, everySignatureIsRead)
+{
+    EXPECT_EQ (BuiltinFunctions ().size (), 433u);
+    EXPECT_EQ (BuiltinMethods ().size (), 217u);
+    for (const auto table : {BuiltinFunctions (), BuiltinMethods ()})
+        for (const CwSFuncDef& record : table)
+        {
+            CwSSignature signature;
+            EXPECT_TRUE (signature.ReadParams (record.signature, nullptr)) << record.name;
+            EXPECT_EQ (CwSSignature::Of (record).params.size (), signature.params.size ());
+        }
+
+    const CwSSignature& workdays = CwSSignature::Of (*FindBuiltinFunction ("AddWorkdays"));
+    EXPECT_EQ (workdays.result.GetName (), "STRUCT ccWorkdays");
+    EXPECT_EQ (workdays.result.Detail ().members.size (), 4u);
+    EXPECT_EQ (workdays.params[3].type.GetName (), "LIST OF STRUCT ccPublicHoliday");
+    EXPECT_TRUE (CwSSignature::Of (*FindBuiltinFunction ("Decrypt")).params[1].isSecret);
+    EXPECT_TRUE (CwSSignature::Of (*FindBuiltinFunction ("CallDynamicQtb")).isOpen);
+}
+
+TEST (Catalogue, brokenSignatures)
+{
+    const struct
+    {
+        const char* signature;
+        const char* place;
+    } cases[] = {
+        {"MS'a'.I", ".I"}, {"MS'a'XS", "XS"}, {"MS'a'MQ'b'", "MQ'b'"}, {"OS'a", "OS'a"}, {"MLiLiS'l'", "MLiLiS'l'"}};
+    for (const auto& [signature, place] : cases)
+    {
+        CuMsgSink::ClearError ();
+        EXPECT_FALSE (CwSSignature ().ReadParams (signature, nullptr)) << signature;
+        EXPECT_TRUE (
+            message ().starts_with ("Invalid function prototype at position \"" + std::string (place) + "\"."))
+            << message ();
+    }
+}
+
+TEST (Catalogue, constants)
+{
+    EXPECT_EQ (BuiltinConstants ().size (), 1420u);
+    const auto value = [] (std::string_view name, bool checkOnly = false)
+    {
+        CwSValue result;
+        EXPECT_TRUE (EvaluateConstant (*FindBuiltinConstant (name), nullptr, checkOnly, result)) << name;
+        return result;
+    };
+    EXPECT_TRUE (value ("true").GetBool ());
+    EXPECT_EQ (value ("ccNewLine").GetString (), "\n");
+    EXPECT_EQ (value ("ccConfigAll").GetInteger (), -1);
+    EXPECT_EQ (value ("ccWin10VerRedstone1").GetVersion ().parts[2], 14393u);
+    EXPECT_FALSE (value ("ccNoArg").IsGiven ());
+    EXPECT_FALSE (value ("ccPathAppData").GetString ().empty ());
+    EXPECT_TRUE (value ("ccPathAppData", true).GetString ().empty ());
+    EXPECT_FALSE (value ("ccUserName").GetString ().empty ());
+
+    const auto languages = ExportConstantGroup (BuiltinConstants (), nullptr, CwSConstDef::Languages, false);
+    EXPECT_EQ (languages.size (), 77u);
+    EXPECT_EQ (languages[0].first, "LangAfrikaans");
+    EXPECT_GT (ExportConstantGroup (BuiltinConstants (), nullptr, 0xFFFF, true).size (), 1300u);
+}
+
+TEST (Catalogue, reservedNames)
+{
+    EXPECT_TRUE (IsReservedName ("endif", ReservedKeywords));
+    EXPECT_FALSE (IsReservedName ("IN"));
+    EXPECT_TRUE (IsReservedName ("LogFile", ReservedSystemVariables));
+    EXPECT_TRUE (IsReservedName ("ccNewLine", ReservedConstants));
+    EXPECT_FALSE (IsReservedName ("ccNewLine", ReservedFunctions));
+    EXPECT_TRUE (IsReservedName ("ActivateWindow"));
+    EXPECT_FALSE (IsReservedName ("ActivateWindow", ReservedConstants));
+}
+
+// What scripts cannot call yet. In the end nothing is left here.
+TEST (Catalogue, listsWhatIsNotBuilt)
+{
+    int missing = 0;
+    for (const auto table : {BuiltinFunctions (), BuiltinMethods ()})
+        for (const CwSFuncDef& record : table)
+            if (!record.function)
+            {
+                std::cout << (missing++ ? ", " : "Not built: ") << CwSSignature::Of (record).receiver.GetName ()
+                          << '.' << record.name;
+                CwSValue result;
+                CwSCall call {nullptr, nullptr, nullptr, 0, false, result};
+                CuMsgSink::ClearError ();
+                EXPECT_FALSE (CallBuiltin (record, call));
+                EXPECT_NE (message ().find (record.name), std::string::npos);
+            }
+    std::cout << '\n' << missing << " of 650\n";
+}
