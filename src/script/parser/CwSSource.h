@@ -1,0 +1,14 @@
+// Prepares the text of a script for the parser: comments go, and every string is sure to end on its line.
+//
+// Lines keep their places, so that a position in the prepared text tells the line of the file. Documentation blocks and
+// scripts in other languages stay as they are written.
+#pragma once
+
+#include "base/CuMemPool.h"
+
+#include <optional>
+#include <string_view>
+
+// The prepared text lies in the pool and ends with a NUL. Nothing after a message, which names the file and the line
+// where an open string or comment begins.
+std::optional<std::string_view> PrepareSource (CuMemPool& pool, std::string_view fileName, std::string_view text);
