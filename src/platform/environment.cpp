@@ -61,6 +61,7 @@ const Standard standards[] = {
     {"ProgramData", Form::Text, pathOf<Folder::CommonAppData>},
     {"ALLUSERSPROFILE", Form::Text, pathOf<Folder::CommonAppData>},
     {"ProgramFiles", Form::Text, pathOf<Folder::ProgramFiles>},
+    {"ProgramFiles(x86)", Form::Text, pathOf<Folder::ProgramFiles32Bit>},
     {"CommonProgramFiles", Form::Text, pathOf<Folder::CommonFiles>},
 };
 

@@ -22,6 +22,7 @@
 #include <atomic>
 #include <charconv>
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
@@ -272,6 +273,7 @@ std::optional<Process> Process::start (const ProcessStart& what)
     for (const std::string& argument : what.arguments)
         arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument));
 
+    std::fflush (stdout); // what was printed before the start stands before what the program prints
     const int failure = posix_spawn (&state->id, program->c_str (), &rules.actions, &rules.attributes,
                                      pointersTo (arguments).data (), pointersTo (variables).data ());
     if (failure != 0)

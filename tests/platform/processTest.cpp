@@ -2,6 +2,7 @@
 
 #include "platform/drives.h"
 #include "platform/environment.h"
+#include "platform/hostText.h"
 
 #include <gtest/gtest.h>
 
@@ -102,8 +103,7 @@ TEST (Process, endsWithAllThatItHasStarted)
     ASSERT_TRUE (running);
     for (const platform::ProcessInfo& other : *running)
     {
-        std::ifstream file ("/proc/" + std::to_string (other.id) + "/cmdline");
-        std::string line {std::istreambuf_iterator<char> (file), {}};
+        std::string line = platform::hostText ("/proc/" + std::to_string (other.id) + "/cmdline");
         std::ranges::replace (line, '\0', ' ');
         EXPECT_EQ (line.find (sleep), line.npos) << line;
     }
