@@ -235,8 +235,11 @@ std::vector<std::string> splitArguments (std::string_view parameters)
 
 std::optional<Process> startCommand (ProcessStart what, std::string_view parameters)
 {
+    const auto program = hostPath (what.program);
+    if (!program)
+        return std::nullopt;
     ShellText shell;
-    shell.addArgument (what.program);
+    shell.addArgument (programPath (*program)); // the full path: a shell knows only the host's relative ones
     CommandReader (parameters, shell).read ();
     if (shell.isPlain ())
     {

@@ -184,10 +184,11 @@ private:
     std::map<std::string, Variable> variables_;
 };
 
+// Lives until the very end, since threads that were given up may still ask.
 Table& table ()
 {
-    static Table table;
-    return table;
+    static Table& only = *new Table;
+    return only;
 }
 }
 

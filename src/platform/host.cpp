@@ -105,9 +105,14 @@ HostOverride::~HostOverride ()
 
 bool RecordingHost::shutDown (ShutDownKind kind, ShutDownMode mode)
 {
-    constexpr const char* kinds[] {"logOff", "shutDown", "restart", "powerOff"};
-    constexpr const char* modes[] {"normal", "force", "forceIfHung"};
-    return record (std::string ("shutDown ") + kinds[static_cast<int> (kind)] + ' ' + modes[static_cast<int> (mode)]);
+    const std::string kindName = kind == ShutDownKind::LogOff     ? "logOff"
+                                 : kind == ShutDownKind::Restart  ? "restart"
+                                 : kind == ShutDownKind::PowerOff ? "powerOff"
+                                                                  : "shutDown";
+    const std::string modeName = mode == ShutDownMode::Normal  ? "normal"
+                                 : mode == ShutDownMode::Force ? "force"
+                                                               : "forceIfHung";
+    return record ("shutDown " + kindName + ' ' + modeName);
 }
 
 bool RecordingHost::setClock (std::int64_t seconds)

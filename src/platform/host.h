@@ -14,12 +14,13 @@
 
 namespace platform
 {
+// By the numbers that scripts know.
 enum class ShutDownKind
 {
-    LogOff,
-    ShutDown,
-    Restart,
-    PowerOff
+    LogOff = 0,
+    ShutDown = 1,
+    Restart = 2,
+    PowerOff = 8
 };
 
 enum class ShutDownMode

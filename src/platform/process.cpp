@@ -72,7 +72,7 @@ private:
     std::mutex mutex_;
     std::vector<pid_t> ids_;
 };
-Abandoned abandoned;
+Abandoned& abandoned = *new Abandoned; // threads that were given up may need it until the very end
 
 std::string newMark ()
 {

@@ -749,8 +749,6 @@ std::optional<std::string> ValueNames::next ()
 
 bool connect (std::string_view computer)
 {
-    computer.remove_prefix (std::min (computer.find_first_not_of ('\\'), computer.size ()));
-    const std::string name = foldName (computer);
-    return name == "." || name == "LOCALHOST" || name == foldName (computerName ()) || fail (error::badNetworkPath);
+    return isThisComputer (computer) || fail (error::badNetworkPath);
 }
 }

@@ -102,7 +102,9 @@ TEST (StartProcess, handsParametersOver)
     EXPECT_TRUE (
         StartProcess ("", '"' + program + "\" \"C:\\My Programs\\out.txt\" x", waitAndCheck | StartDirectly));
     EXPECT_EQ (platform::readFile ("C:\\My Programs\\out.txt"), "[x]");
-    EXPECT_TRUE (StartProcess (program, "\"C:\\My Programs\\out.txt\" x & exit 0", waitAndCheck));
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\My Programs"));
+    EXPECT_TRUE (StartProcess ("größe", "out.txt y & exit 0", waitAndCheck)); // found in the current directory
+    EXPECT_EQ (platform::readFile ("out.txt"), "[y]");
     EXPECT_EQ (takeMessages (), "");
 }
 
