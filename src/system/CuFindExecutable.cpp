@@ -1,5 +1,6 @@
 #include "system/CuFindExecutable.h"
 
+#include "base/CuListText.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "platform/environment.h"
@@ -20,18 +21,6 @@ bool isFile (std::string_view path)
     return attributes && !(*attributes & platform::attribute::directory);
 }
 
-std::vector<std::string> listOf (std::string_view text)
-{
-    std::vector<std::string> items;
-    for (std::size_t start = 0; start <= text.size ();)
-    {
-        const std::size_t end = std::min (text.find (';', start), text.size ());
-        items.emplace_back (text.substr (start, end - start));
-        start = end + 1;
-    }
-    return items;
-}
-
 class ExecutableSearch
 {
 public:
@@ -41,7 +30,7 @@ public:
         if (!name.extension.empty ())
             extensions_ = {'.' + name.extension};
         else if (const auto list = platform::environment ("PATHEXT"); list && !list->empty ())
-            extensions_ = listOf (*list);
+            extensions_ = CuSplit (*list, ';');
         else
             extensions_ = {".COM", ".EXE", ".BAT", ".CMD"};
     }
@@ -65,7 +54,7 @@ public:
         {
             lookInto (platform::systemDirectory ());
             lookInto (platform::windowsDirectory ());
-            for (const std::string& directory : listOf (platform::environment ("PATH").value_or ("")))
+            for (const std::string& directory : CuSplit (platform::environment ("PATH").value_or (""), ';'))
                 lookInto (directory);
         }
         return true;
