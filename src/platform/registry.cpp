@@ -15,8 +15,8 @@
 #include "platform/accounts.h"
 #include "platform/error.h"
 #include "platform/home.h"
+#include "platform/registryContents.h"
 #include "platform/registryPaths.h"
-#include "platform/system.h"
 #include "platform/time.h"
 
 #include <fcntl.h>
@@ -41,8 +41,6 @@ namespace
 constexpr std::size_t longestKeyName = 255, longestValueName = 16383;
 constexpr std::ptrdiff_t deepestKey = 512;
 constexpr std::chrono::seconds longestWait {5};
-
-constexpr std::uint32_t plainText = 1, expandableText = 2;
 
 // `path` is the folded path of a key, `folded` the folded name of a value; `position` keeps the order of creation.
 constexpr const char* schema = R"(
@@ -141,8 +139,8 @@ int waitForTurn (void*, int attempt)
 
 bool isOnNetwork (const std::string& directory)
 {
-    constexpr std::array<std::uint32_t, 4> kinds = {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, 0xFF534D42 /* CIFS */,
-                                                    0xFE534D42 /* SMB2 */};
+    constexpr std::array<std::uint32_t, 4> kinds = {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC,
+                                                    SMB2_SUPER_MAGIC};
     struct statfs info;
     return statfs (directory.c_str (), &info) == 0 &&
            std::ranges::find (kinds, static_cast<std::uint32_t> (info.f_type)) != kinds.end ();
@@ -195,6 +193,7 @@ private:
 
     bool exists () const { return access (path_.c_str (), F_OK) == 0; }
     bool open (const std::string& path, int flags);
+    bool execute (const char* sql);
     bool openFile ();
     bool openDraft (const std::string& path);
     int emptyLog (int pages);
@@ -378,6 +377,14 @@ bool Store::open (const std::string& path, int flags)
     return true;
 }
 
+bool Store::execute (const char* sql)
+{
+    const int result = sqlite3_exec (database_.get (), sql, nullptr, nullptr, nullptr);
+    if (result != SQLITE_OK)
+        noteFailure (result);
+    return result == SQLITE_OK;
+}
+
 bool Store::openFile ()
 {
     isDraft_ = false;
@@ -387,60 +394,45 @@ bool Store::openFile ()
     // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
     int keepLog = 1;
     sqlite3_file_control (database_.get (), "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
-    sqlite3_exec (database_.get (), "PRAGMA synchronous = FULL; PRAGMA journal_size_limit = 16777216", nullptr,
-                  nullptr, nullptr);
+    if (!execute ("PRAGMA synchronous = FULL; PRAGMA journal_size_limit = 16777216"))
+        return false;
+    const auto empty = [] (void* store, sqlite3*, const char*, int pages)
+    { return static_cast<Store*> (store)->emptyLog (pages); };
+    sqlite3_wal_hook (database_.get (), empty, this);
     return true;
+}
+
+// Moves the log's pages into the file now and then. The log can start afresh only when nobody reads from it; while
+// somebody does, SQLite itself would try again, with two flushes, after every single write.
+int Store::emptyLog (int pages)
+{
+    constexpr int enough = 1000;
+    emptiedAt_ = std::min (emptiedAt_, pages);
+    if (pages - emptiedAt_ >= enough)
+    {
+        emptiedAt_ = pages;
+        sqlite3_wal_checkpoint_v2 (database_.get (), "main", SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+    }
+    return SQLITE_OK;
 }
 
 bool Store::openDraft (const std::string& path)
 {
     isDraft_ = true;
     return open (path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE) &&
-           sqlite3_exec (database_.get (), "PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF", nullptr, nullptr,
-                         nullptr) == SQLITE_OK &&
-           fillDraft ();
+           execute ("PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF") && fillDraft ();
 }
 
-// What programs expect to find on every machine.
 bool Store::fillDraft ()
 {
-    struct Start
-    {
-        bool machine;
-        std::string key;
-        std::string_view value;
-        std::uint32_t type;
-        std::string text;
-    };
-    const std::string version = "\\SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion";
-    const std::string control = "\\SYSTEM\\CurrentControlSet\\Control";
-    const std::string own = '\\' + std::string (ownHive);
-    const Start contents[] = {
-        {true, "\\SOFTWARE\\Classes"},
-        {true, "\\SOFTWARE\\Clients"},
-        {true, "\\SOFTWARE\\Policies"},
-        {true, "\\SOFTWARE\\WOW6432Node\\Microsoft\\Windows NT"},
-        {true, version, "ProductName", plainText, "Windows 10 Pro"},
-        {true, version, "CurrentVersion", plainText, "6.3"},
-        {true, version, "ReleaseId", plainText, systemTable ().releaseId},
-        {true, control + "\\Session Manager\\Environment", "Path", expandableText,
-         "%SystemRoot%\\system32;%SystemRoot%"},
-        {true, "\\SYSTEM\\CurrentControlSet\\Hardware Profiles\\Current"},
-        {false, "\\.DEFAULT\\Environment"},
-        {false, own + "\\Environment"},
-        {false, own + "\\Software"},
-    };
-
-    if (sqlite3_exec (database_.get (), schema, nullptr, nullptr, nullptr) != SQLITE_OK)
+    if (!execute (schema))
         return false;
     Transaction transaction (*this);
-    for (const Start& start : contents)
+    for (const StartValue& start : startContents (machine_))
     {
-        if (start.machine != machine_)
-            continue;
         bool created;
         const auto key = makeKey (*this, start.key, foldName (start.key), created);
-        if (!key || (start.type && !putValue (*this, *key, start.value, start.type, start.text + '\0')))
+        if (!key || (start.type && !putValue (*this, *key, start.name, start.type, start.text + '\0')))
             return false;
     }
     return transaction && transaction.commit ();
@@ -457,16 +449,8 @@ bool Store::createFile ()
     fchmod (file, forAll ? 0644 : 0600);
     close (file);
 
-    const char* const journal =
-        isOnNetwork (directory_) ? "PRAGMA journal_mode = DELETE" : "PRAGMA journal_mode = WAL";
-    bool ok = openDraft (draft);
-    if (ok)
-    {
-        const int result = sqlite3_exec (database_.get (), journal, nullptr, nullptr, nullptr);
-        ok = result == SQLITE_OK;
-        if (!ok)
-            noteFailure (result);
-    }
+    bool ok = openDraft (draft) &&
+              execute (isOnNetwork (directory_) ? "PRAGMA journal_mode = DELETE" : "PRAGMA journal_mode = WAL");
     statements_ = {};
     database_.reset ();
     if (ok)

@@ -1,0 +1,19 @@
+// What programs expect to find in the registry of every machine, before anybody has written into it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace platform::registry
+{
+struct StartValue
+{
+    std::string key; // as it is kept, see registryPaths.h
+    std::string name;
+    std::uint32_t type = 0; // 0 for a key without values
+    std::string text;
+};
+
+std::vector<StartValue> startContents (bool machine);
+}
