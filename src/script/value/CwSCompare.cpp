@@ -109,7 +109,7 @@ std::optional<int> CwSValue::Compare (const CwSValue& other) const
     const CuDepthGuard depth;
     if (!depth)
     {
-        CuFail (15930, {"Die Werte sind zu tief verschachtelt.", "The values are nested too deeply."});
+        CwSFailDepth (15930);
         return std::nullopt;
     }
     CwSValue a = *this, b = other;

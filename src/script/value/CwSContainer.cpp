@@ -48,6 +48,11 @@ std::optional<std::string> CwSQuietText (unsigned flags, const CwSValue& value)
     return std::string (text.GetString ());
 }
 
+bool CwSFailDepth (int messageId)
+{
+    return CuFail (messageId, {"Die Werte sind zu tief verschachtelt.", "The values are nested too deeply."});
+}
+
 bool CwSFailElement (int messageId, std::size_t number, std::string_view type)
 {
     return CuFail (messageId,

@@ -38,4 +38,5 @@ std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValu
 
 // The text of an element; its own messages are dropped, since the container reports which one failed.
 std::optional<std::string> CwSQuietText (unsigned flags, const CwSValue& value);
+bool CwSFailDepth (int messageId); // values inside values without end
 bool CwSFailElement (int messageId, std::size_t number, std::string_view type);

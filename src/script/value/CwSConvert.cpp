@@ -155,8 +155,7 @@ bool readArray (unsigned flags, std::string_view text, CwSValue& result, CwSType
 {
     constexpr int invalid = 15928;
     const std::vector<std::string> items = CuSplitEscaped (text, '|', '\\', true);
-    if (type.IsGenericContainer ())
-        type = CwSTypeDesc::InitArray ({static_cast<std::uint32_t> (items.size ())}, CwSType::Any);
+    type = type.WithAnyElements (items.size ());
     CwSArray& array = result.Create<CwSArray> (type);
     if (static_cast<std::int64_t> (items.size ()) > array.GetCount ())
         return CuFail (invalid, {"Ungültiger Array-Wert \"[*]\"", "Invalid array value \"[*]\""}, text);
@@ -172,8 +171,7 @@ bool readArray (unsigned flags, std::string_view text, CwSValue& result, CwSType
 
 bool readList (unsigned flags, std::string_view text, CwSValue& result, CwSTypeDesc type)
 {
-    if (type.IsGenericContainer ())
-        type = type.Type () == CwSType::List ? CwSTypeDesc::InitList (CwSType::Any) : CwSTypeDesc::InitValueList ();
+    type = type.WithAnyElements ();
     CwSList* const list = new CwSList (type);
     result.SetObject (list, type.Type ());
     if (text.empty ())
@@ -191,8 +189,7 @@ bool readList (unsigned flags, std::string_view text, CwSValue& result, CwSTypeD
 bool readMap (unsigned flags, std::string_view text, CwSValue& result, CwSTypeDesc type)
 {
     constexpr int invalid = 15936;
-    if (type.IsGenericContainer ())
-        type = CwSTypeDesc::InitMap (CwSType::Any, CwSType::Any);
+    type = type.WithAnyElements ();
     CwSMap& map = result.Create<CwSMap> (type);
     if (text.empty ())
         return true;
@@ -408,24 +405,10 @@ bool fillStruct (unsigned flags, std::span<const CwSValue> items, CwSStruct& str
     return true;
 }
 
-// What a container without details becomes when it takes these values.
-CwSTypeDesc fullType (CwSTypeDesc type, std::int64_t count)
-{
-    const std::uint32_t size = static_cast<std::uint32_t> (std::max<std::int64_t> (count, 1));
-    switch (type.Type ())
-    {
-    case CwSType::Array: return CwSTypeDesc::InitArray ({size}, CwSType::Any);
-    case CwSType::List: return CwSTypeDesc::InitList (CwSType::Any);
-    case CwSType::Map: return CwSTypeDesc::InitMap (CwSType::Any, CwSType::Any);
-    case CwSType::Table: return CwSTypeDesc::InitTable (CwSType::Any, size);
-    default: return type;
-    }
-}
-
 bool fromValueList (unsigned flags, CwSValue& value, CwSTypeDesc type)
 {
     CwSList& source = value.Get<CwSList> ();
-    const CwSTypeDesc full = type.IsGenericContainer () ? fullType (type, source.GetCount ()) : type;
+    const CwSTypeDesc full = type.WithAnyElements (source.GetCount ());
     CwSValue filled;
     bool ok = false;
     flags |= ConvParseText;
@@ -526,7 +509,7 @@ bool CwSValue::Convert (unsigned flags, CwSValue& value, CwSTypeDesc type)
 {
     const CuDepthGuard depth;
     if (!depth)
-        return CuFail (15913, {"Die Werte sind zu tief verschachtelt.", "The values are nested too deeply."});
+        return CwSFailDepth (15913);
     if (value.GetType () == CwSType::NotGiven)
     {
         value.InitFromType (type);

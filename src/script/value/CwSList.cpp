@@ -4,6 +4,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuSort.h"
 #include "base/CuStrBuf.h"
+#include "system/CuReplaceFromList.h"
 
 #include <algorithm>
 #include <array>
@@ -176,6 +177,18 @@ bool CwSList::Replace (std::string_view find, std::string_view replacement, bool
             if (changed.ReplaceAll (find, replacement, caseSensitive) == 0)
                 return std::nullopt;
             return changed.Detach ();
+        });
+}
+
+bool CwSList::InsertVar (const CuNameValueList& variables, bool paths, char delimiter)
+{
+    return ChangeTexts (
+        [&] (std::string_view text) -> std::optional<std::string>
+        {
+            std::string changed (text);
+            if (CuStuff::ReplaceFromList (changed, variables, paths, delimiter) == 0)
+                return std::nullopt;
+            return changed;
         });
 }
 

@@ -1,6 +1,7 @@
 // LIST, and VALUELIST, the list of values between braces: elements in one growing array.
 #pragma once
 
+#include "base/CuNamedList.h"
 #include "script/value/CwSContainer.h"
 
 #include <cstdint>
@@ -76,6 +77,9 @@ public:
         return true;
     }
     bool Replace (std::string_view find, std::string_view replacement, bool caseSensitive);
+
+    // Puts the names of variables in the place of their values; with `paths`, only for whole pieces of a path.
+    bool InsertVar (const CuNameValueList& variables, bool paths, char delimiter);
 
     std::optional<std::string> PlainString (std::string_view delimiter) const;
     std::optional<std::string> QuotedString (char delimiter, char quote, bool quoteAll) const;

@@ -1,6 +1,7 @@
 // The methods that scripts call on lists.
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
 
 #include "base/CuMsgSink.h"
@@ -124,4 +125,13 @@ bool Func_StringList_CnvString (CwSCall& call)
         value.SetString (*text);
     }
     return true;
+}
+
+bool Func_StringList_InsertVar (CwSCall& call)
+{
+    constexpr std::int64_t anywhere = 0x80000000; // not only whole pieces of a path
+    const std::optional<std::int64_t> flags = call.UInt32 (1);
+    const char delimiter = firstOf (call.Text (2, "%"));
+    return flags && receiver (call).InsertVar (call[0].Get<CwSMap> ().ToNameValueList (), !(*flags & anywhere),
+                                               delimiter ? delimiter : '%');
 }

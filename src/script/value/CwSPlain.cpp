@@ -2,7 +2,6 @@
 #include "script/value/CwSValue.h"
 
 #include "base/CuDepthGuard.h"
-#include "base/CuMsgSink.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
@@ -14,7 +13,7 @@ std::optional<std::string> CwSValue::FormatPlain () const
     const CuDepthGuard depth;
     if (!depth)
     {
-        CuFail (15913, {"Die Werte sind zu tief verschachtelt.", "The values are nested too deeply."});
+        CwSFailDepth (15913);
         return std::nullopt;
     }
 

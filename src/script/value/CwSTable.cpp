@@ -265,7 +265,7 @@ bool CwSTable::ConvertFrom (unsigned flags, std::string_view text, CwSValue& res
                         "The string \"[*]\" cannot be converted into a table due to the invalid format."},
                        text);
 
-    const CwSTypeDesc element = type.IsGenericContainer () ? CwSTypeDesc (CwSType::Any) : type.GetElementType ();
+    const CwSTypeDesc element = type.WithAnyElements ().GetElementType ();
     CwSValue value;
     CwSTable& table = value.Create<CwSTable> (CwSTypeDesc::InitTable (element, wanted));
     for (std::uint32_t column = 0; column < wanted; ++column)

@@ -260,6 +260,20 @@ CwSTypeDesc CwSTypeDesc::GetKeyType () const noexcept
     return detail_->key ? CwSTypeDesc (detail_->key) : CwSTypeDesc ();
 }
 
+CwSTypeDesc CwSTypeDesc::WithAnyElements (std::size_t count) const
+{
+    const std::uint32_t size = static_cast<std::uint32_t> (std::max<std::size_t> (count, 1));
+    switch (detail_->generic ? Type () : CwSType::Void)
+    {
+    case CwSType::Array: return InitArray ({size}, CwSType::Any);
+    case CwSType::List: return InitList (CwSType::Any);
+    case CwSType::ValueList: return InitValueList ();
+    case CwSType::Map: return InitMap (CwSType::Any, CwSType::Any);
+    case CwSType::Table: return InitTable (CwSType::Any, size);
+    default: return *this;
+    }
+}
+
 bool CwSTypeDesc::Resolve (const CwSStructMan& structs)
 {
     if (Type () == CwSType::Struct && !detail_->generic)

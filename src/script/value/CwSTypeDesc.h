@@ -56,6 +56,9 @@ public:
     CwSTypeDesc GetKeyType () const noexcept;     // of a MAP
     bool IsGenericContainer () const noexcept;
 
+    // What a generic container is when there has to be one: with ANY elements, and room for so many.
+    CwSTypeDesc WithAnyElements (std::size_t count = 1) const;
+
     Match Compare (CwSTypeDesc other) const noexcept;
     bool IsIdentical (CwSTypeDesc other) const noexcept { return Compare (other) == Match::Identical; }
 

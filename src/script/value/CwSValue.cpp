@@ -119,6 +119,7 @@ CwSValue CwSValue::Default (CwSTypeDesc type)
 
 void CwSValue::InitFromType (CwSTypeDesc type)
 {
+    type = type.WithAnyElements ();
     switch (type.Type ())
     {
     case CwSType::Void: return SetVoid ();
@@ -151,7 +152,7 @@ bool CwSValue::CopyFrom (const CwSValue& source)
 {
     const CuDepthGuard depth;
     if (!depth)
-        return CuFail (15964, {"Die Werte sind zu tief verschachtelt.", "The values are nested too deeply."});
+        return CwSFailDepth (15964);
 
     CwSValue copy;
     bool ok = true;

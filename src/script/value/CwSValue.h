@@ -111,7 +111,10 @@ public:
     {
         return Content () == CwSType::NotGiven ? CwSType::Void : Content ();
     }
-    bool Is (CwSType type) const noexcept { return (head_ & (typeMask | anyMask)) == HeadOf (type); }
+    bool Is (CwSType type) const noexcept
+    {
+        return type == CwSType::Any ? IsAny () : (head_ & (typeMask | anyMask)) == HeadOf (type);
+    }
     bool IsContainer () const noexcept { return IsContainerTypeCode (Content ()); }
     bool IsGiven () const noexcept { return IsAny () || GetEffectiveType () != CwSType::Void; }
 

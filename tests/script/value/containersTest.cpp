@@ -200,7 +200,7 @@ TEST (Table, KeepsRowsOfOneLength)
     EXPECT_TRUE (table.AdjustColumnCount (1, narrow));
     EXPECT_EQ (textOf (narrow), "1||2|9|10|100");
 
-    const CwSValue empty = CwSValue::Default (typeOf ("Ta0"));
+    const CwSValue empty = CwSValue::Default (CwSTypeDesc::InitTable (CwSType::String, 0));
     EXPECT_TRUE (empty.Get<CwSTable> ().AddRow ({}));
     EXPECT_EQ (empty.Get<CwSTable> ().GetCellAddress (0, 0), nullptr);
     takeMessages ();
