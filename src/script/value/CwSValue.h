@@ -53,6 +53,12 @@ public:
         return *this;
     }
 
+    // A STRING of a new text, for callers that write its characters themselves.
+    explicit CwSValue (CwSText* text) noexcept : head_ (HeadOf (CwSType::String) | ownsBit), payload_ {.shared = text}
+    {
+        text->AddRef ();
+    }
+
     static CwSValue Integer (std::int64_t value) noexcept { return {CwSType::Integer, Payload {.integer = value}}; }
     static CwSValue Float (double value) noexcept { return {CwSType::Float, Payload {.number = value}}; }
     static CwSValue Bool (bool value) noexcept { return {CwSType::Bool, Payload {.integer = value}}; }
@@ -196,10 +202,6 @@ private:
     static constexpr std::uint64_t HeadOf (CwSType type) noexcept { return static_cast<std::uint64_t> (type); }
     CwSValue (std::uint64_t head, Payload payload) noexcept : head_ (head), payload_ (payload) {}
     CwSValue (CwSType type, Payload payload) noexcept : head_ (HeadOf (type)), payload_ (payload) {}
-    explicit CwSValue (CwSText* text) noexcept : head_ (HeadOf (CwSType::String) | ownsBit), payload_ {.shared = text}
-    {
-        text->AddRef ();
-    }
 
     bool Owns () const noexcept { return head_ & ownsBit; }
     CwSType Content () const noexcept { return static_cast<CwSType> (head_ & typeMask); }
