@@ -4,6 +4,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
+#include "files/CuVersionResource.h"
 
 #include <array>
 #include <chrono>
@@ -102,6 +103,28 @@ std::optional<CuStuff::BinaryType> CuStuff::GetBinaryType (std::string_view path
             {"Fehler beim Abfragen von Informationen der Datei \"[*]\": [*]",
              "Couldn't retrieve information on file \"[*]\": [*]"},
             path, CuSysError ("GetBinaryType"));
+    return std::nullopt;
+}
+
+std::optional<CuStuff::FileVersion> CuStuff::GetFileVersion (std::string_view path)
+{
+    if (const auto version = CuVersionResource::Load (path))
+    {
+        const auto parts = [] (std::uint64_t number)
+        {
+            CuVersion4 result;
+            for (int i = 3; i >= 0; --i, number >>= 16)
+                result.parts[static_cast<std::size_t> (i)] = static_cast<std::uint16_t> (number);
+            return result;
+        };
+        return FileVersion {parts (version->fileVersion), parts (version->productVersion)};
+    }
+    if (CuPathExists (path))
+        platform::fail (platform::error::resourceTypeNotFound);
+    CuFail (10686,
+            {"Fehler beim Abfragen der Version der Datei \"[*]\": [*]",
+             "Couldn't retrieve the version for file \"[*]\": [*]"},
+            path, CuSysError ("GetFileVersionInfo"));
     return std::nullopt;
 }
 

@@ -2,6 +2,7 @@
 // next restart.
 #pragma once
 
+#include "base/CuVersion4.h"
 #include "platform/files.h"
 
 #include <cstdint>
@@ -18,6 +19,13 @@ struct BinaryType
     std::string description;
 };
 std::optional<BinaryType> GetBinaryType (std::string_view path);
+
+// The version that a Windows program or library carries inside.
+struct FileVersion
+{
+    CuVersion4 file, product;
+};
+std::optional<FileVersion> GetFileVersion (std::string_view path);
 
 inline constexpr std::uint32_t NoVersionLimit = 0xFFFFFFFF;
 

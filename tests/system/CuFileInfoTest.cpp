@@ -50,6 +50,9 @@ TEST (FileInfo, kindsOfPrograms)
     ASSERT_TRUE (platform::replaceFile ("C:\\a.exe", "text"));
     EXPECT_FALSE (CuStuff::GetBinaryType ("C:\\a.exe"));
     EXPECT_TRUE (messages ().starts_with ("Couldn't retrieve information on file \"C:\\a.exe\": "));
+    EXPECT_FALSE (CuStuff::GetFileVersion ("C:\\a.exe"));
+    EXPECT_EQ (platform::lastError (), platform::error::resourceTypeNotFound);
+    EXPECT_TRUE (messages ().starts_with ("Couldn't retrieve the version for file \"C:\\a.exe\": "));
 }
 
 TEST (FileInfo, versionsWithinTheLimitsAreRead)
