@@ -1,5 +1,5 @@
 // Messages, paths and generated texts are built from "[*]" patterns, so a pattern has to keep up with snprintf.
-#include "base/CuFormat.h"
+#include "base/CuStrBuf.h"
 
 #include <benchmark/benchmark.h>
 
@@ -80,4 +80,20 @@ void snprintfDouble (benchmark::State& state)
     }
 }
 BENCHMARK (snprintfDouble);
+
+// A walk through a large directory may add a message for each file, the newest on top: the time for one must not grow
+// with their number.
+void messageLines (benchmark::State& state)
+{
+    for (auto _ : state)
+    {
+        CuStrVar lines;
+        lines.SetPrependLines (true);
+        for (std::int64_t i = 0; i < state.range (0); ++i)
+            lines.AddLine ("Couldn't read file \"[*]\".", name);
+        benchmark::DoNotOptimize (lines.Peek ());
+    }
+    state.SetItemsProcessed (state.iterations () * state.range (0));
+}
+BENCHMARK (messageLines)->Arg (1000)->Arg (100000);
 }

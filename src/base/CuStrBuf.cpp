@@ -84,11 +84,25 @@ CuStrBuf::CuStrBuf (Quoting quoting, std::string_view text)
     }
 }
 
+void CuStrBuf::JoinLines () const noexcept
+{
+    std::size_t length = text_.size ();
+    for (const std::string& line : linesAbove_)
+        length += line.size ();
+    std::string joined;
+    joined.reserve (length);
+    for (auto line = linesAbove_.rbegin (); line != linesAbove_.rend (); ++line)
+        joined += *line;
+    joined += text_;
+    text_ = std::move (joined);
+    linesAbove_.clear ();
+}
+
 std::string& CuStrBuf::Writable () noexcept
 {
     if (resetPending_)
         Clear ();
-    return text_;
+    return Text ();
 }
 
 const char* CuStrBuf::CStr ()
@@ -107,13 +121,14 @@ std::string CuStrBuf::Detach ()
 
 void CuStrBuf::Clear () noexcept
 {
+    linesAbove_.clear ();
     text_.clear ();
     resetPending_ = false;
 }
 
 void CuStrBuf::Assign (std::string_view text)
 {
-    text_ = std::string (text); // may be a part of this buffer
+    Text () = std::string (text); // may be a part of this buffer
     resetPending_ = false;
 }
 
@@ -141,7 +156,8 @@ void CuStrBuf::AppendFill (std::size_t n, char c)
 
 bool CuStrBuf::EnsureEndsWith (char c)
 {
-    if (!text_.empty () && text_.back () == c)
+    std::string& text = Text ();
+    if (!text.empty () && text.back () == c)
         return false;
     AppendChar (c);
     return true;
@@ -149,20 +165,21 @@ bool CuStrBuf::EnsureEndsWith (char c)
 
 void CuStrBuf::AddFormattedLine (std::string line)
 {
-    std::string& text = Writable ();
-    if (text.empty ())
-        text = std::move (line);
+    if (resetPending_)
+        Clear ();
+    if (text_.empty ())
+        text_ = std::move (line);
     else if (!prependLines_)
     {
-        if (text.back () != '\n')
-            text += '\n';
-        text += line;
+        if (Text ().back () != '\n')
+            text_ += '\n';
+        text_ += line;
     }
     else if (!line.empty ())
     {
         if (line.back () != '\n')
             line += '\n';
-        text.insert (0, line);
+        linesAbove_.push_back (std::move (line));
     }
 }
 
@@ -233,116 +250,126 @@ void CuStrBuf::AppendEscapedLiteral (std::string_view text, bool separate, bool 
 
 void CuStrBuf::TrimRight () noexcept
 {
-    text_.resize (CuTrimRight (text_).size ());
+    std::string& text = Text ();
+    text.resize (CuTrimRight (text).size ());
 }
 
 bool CuStrBuf::RemoveTrailingChar (char c) noexcept
 {
-    if (text_.empty () || text_.back () != c)
+    std::string& text = Text ();
+    if (text.empty () || text.back () != c)
         return false;
-    text_.pop_back ();
+    text.pop_back ();
     return true;
 }
 
 bool CuStrBuf::RemoveTrailingBackslash () noexcept
 {
-    return !text_.ends_with (":\\") && RemoveTrailingChar ('\\');
+    return !Text ().ends_with (":\\") && RemoveTrailingChar ('\\');
 }
 
 void CuStrBuf::RemoveAmpersands ()
 {
-    std::erase (text_, '&');
+    std::erase (Text (), '&');
 }
 
 std::size_t CuStrBuf::ReplaceChar (char from, char to) noexcept
 {
-    const auto count = std::count (text_.begin (), text_.end (), from);
-    std::replace (text_.begin (), text_.end (), from, to);
+    std::string& text = Text ();
+    const auto count = std::count (text.begin (), text.end (), from);
+    std::replace (text.begin (), text.end (), from, to);
     return count;
 }
 
 void CuStrBuf::MakeUpper ()
 {
-    text_ = CuStrUpperCopy (text_);
+    std::string& text = Text ();
+    text = CuStrUpperCopy (text);
 }
 
 void CuStrBuf::MakeLower ()
 {
-    text_ = CuStrLowerCopy (text_);
+    std::string& text = Text ();
+    text = CuStrLowerCopy (text);
 }
 
 void CuStrBuf::LowerFirst () noexcept
 {
-    if (!text_.empty ())
-        text_[0] = CuToLower (text_[0]);
+    std::string& text = Text ();
+    if (!text.empty ())
+        text[0] = CuToLower (text[0]);
 }
 
 void CuStrBuf::OemToAnsi () noexcept
 {
-    CuOemToAnsiInPlace (text_);
+    CuOemToAnsiInPlace (Text ());
 }
 
 void CuStrBuf::AnsiToOem () noexcept
 {
-    CuAnsiToOemInPlace (text_);
+    CuAnsiToOemInPlace (Text ());
 }
 
 void CuStrBuf::ToCrLf ()
 {
-    if (text_.find ('\r') != std::string::npos)
+    std::string& text = Text ();
+    if (text.find ('\r') != std::string::npos)
         return;
     std::string result;
-    result.reserve (text_.size () + std::count (text_.begin (), text_.end (), '\n'));
-    for (char c : text_)
+    result.reserve (text.size () + std::count (text.begin (), text.end (), '\n'));
+    for (char c : text)
     {
         if (c == '\n')
             result += '\r';
         result += c;
     }
-    text_ = std::move (result);
+    text = std::move (result);
 }
 
 void CuStrBuf::ToLf ()
 {
+    std::string& text = Text ();
     std::size_t kept = 0;
-    for (std::size_t i = 0; i < text_.size (); ++i)
-        if (text_[i] != '\r' || i + 1 == text_.size () || text_[i + 1] != '\n')
-            text_[kept++] = text_[i];
-    text_.resize (kept);
+    for (std::size_t i = 0; i < text.size (); ++i)
+        if (text[i] != '\r' || i + 1 == text.size () || text[i + 1] != '\n')
+            text[kept++] = text[i];
+    text.resize (kept);
 }
 
 bool CuStrBuf::EncodeFileName (FileNameForm form)
 {
+    std::string& text = Text ();
     std::string encoded;
     if (form == FileNameForm::Replaced)
     {
-        encoded = text_;
+        encoded = text;
         std::replace_if (
             encoded.begin (), encoded.end (),
             [] (char c) { return std::string_view ("/\\:*?\"<>|").find (c) != std::string_view::npos; }, '_');
     }
     else
-        encoded = form == FileNameForm::Escaped ? escapedFileName (text_) : strictFileName (text_);
-    const bool changed = encoded != text_;
-    text_ = std::move (encoded);
+        encoded = form == FileNameForm::Escaped ? escapedFileName (text) : strictFileName (text);
+    const bool changed = encoded != text;
+    text = std::move (encoded);
     return changed;
 }
 
 std::size_t CuStrBuf::ReplaceAll (std::string_view find, std::string_view replacement, bool caseSensitive,
                                   bool spacing)
 {
+    std::string& text = Text ();
     if (find.empty ())
         return 0;
     spacing = spacing && replacement.starts_with ('=');
 
     const auto next = [&] (std::size_t from)
-    { return caseSensitive ? text_.find (find, from) : CuStrIStr (text_, find, from); };
+    { return caseSensitive ? text.find (find, from) : CuStrIStr (text, find, from); };
 
     std::string result;
     std::size_t count = 0, copied = 0;
     for (std::size_t at = next (0); at != std::string::npos; at = next (copied))
     {
-        result.append (text_, copied, at - copied);
+        result.append (text, copied, at - copied);
         if (spacing && endsInAssignment (result))
             result += ' ';
         result += replacement;
@@ -351,8 +378,8 @@ std::size_t CuStrBuf::ReplaceAll (std::string_view find, std::string_view replac
     }
     if (count > 0)
     {
-        result.append (text_, copied);
-        text_ = std::move (result);
+        result.append (text, copied);
+        text = std::move (result);
     }
     return count;
 }

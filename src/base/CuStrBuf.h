@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class CuStrBuf
 {
@@ -40,9 +41,9 @@ public:
     void SetPrependLines (bool on) noexcept { prependLines_ = on; }
 
     const char* CStr ();
-    std::string_view Peek () const noexcept { return text_; }
+    std::string_view Peek () const noexcept { return Text (); }
     std::string Detach ();
-    std::size_t Length () const noexcept { return text_.size (); }
+    std::size_t Length () const noexcept { return Text ().size (); }
     bool IsEmpty () const noexcept { return text_.empty (); }
 
     void Clear () noexcept;
@@ -106,10 +107,20 @@ protected:
     CuStrBuf (bool autoReset, std::string text) noexcept : text_ (std::move (text)), autoReset_ (autoReset) {}
 
 private:
+    std::string& Text () const noexcept
+    {
+        if (!linesAbove_.empty ())
+            JoinLines ();
+        return text_;
+    }
+    void JoinLines () const noexcept;
     std::string& Writable () noexcept;
     void AddFormattedLine (std::string line);
 
-    std::string text_;
+    // Lines above the text join it when it is read: many of them would move it many times. There are none above an
+    // empty text.
+    mutable std::string text_;
+    mutable std::vector<std::string> linesAbove_;
     bool autoReset_ = true;
     bool resetPending_ = false;
     bool prependLines_ = false;
