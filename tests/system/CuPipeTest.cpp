@@ -82,6 +82,7 @@ std::string takeMessages ()
 
 TEST (CuPipe, servesEverybodyBesideTheOnesThatMisbehave)
 {
+    takeMessages ();
     Server server (300);
     CuPipeClient silent ("test\\pipe", ".", true), garbage ("Test\\Pipe", "localhost", true);
     ASSERT_EQ (silent.Connect (5000), CuPipeClient::Status::Connected); // and never says a word

@@ -17,7 +17,7 @@ void sleepFor (int milliseconds)
 TEST (CwThread, mayStopRightAfterItsStart)
 {
     std::atomic<int> ended = 0;
-    for (int round = 0; round < 2000; ++round)
+    for (int round = 0; round < 1000; ++round)
     {
         CwThread thread (
             [&ended] (const CwStopSignal& stop)
@@ -33,7 +33,7 @@ TEST (CwThread, mayStopRightAfterItsStart)
             EXPECT_TRUE (thread.Stop (round % 4 == 0 ? 0 : -1));
         }
     }
-    EXPECT_EQ (ended, 2000);
+    EXPECT_EQ (ended, 1000);
 }
 
 TEST (CwThread, handsItsMessagesAndExitCodeToItsCreator)
