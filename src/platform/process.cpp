@@ -120,11 +120,24 @@ void endCarriersOf (std::string_view mark)
     }
 }
 
+// Directories that do not exist yet are part of it: the program may be about to make them.
+std::optional<std::string> newHostPath (std::string_view path)
+{
+    if (auto known = hostPath (path))
+        return known;
+    const auto end = path.rfind ('\\');
+    if (lastError () != error::pathNotFound || end == path.npos || end < 3)
+        return std::nullopt;
+    const auto name = toHostName (path.substr (end + 1));
+    const auto directory = name ? newHostPath (path.substr (0, end)) : std::nullopt;
+    return directory ? std::optional (*directory + '/' + *name) : std::nullopt;
+}
+
 std::string hostArgument (const std::string& argument)
 {
     const bool isDrivePath = argument.size () > 2 && argument[1] == ':' && argument[2] == '\\';
     if (isDrivePath || argument.starts_with ("\\\\"))
-        if (auto path = hostPath (argument))
+        if (auto path = newHostPath (argument))
             return std::move (*path);
     return toHostText (argument);
 }

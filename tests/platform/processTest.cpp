@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -45,8 +46,12 @@ TEST (Process, getsExactlyTheseArguments)
                "[][ ][a b][\"][\\\"x\\\\][Gr\xC3\xB6\xC3\x9F"
                "e \xE2\x82\xAC][$HOME `id` ; rm * & | > x][%PATH%][a\nb][--]");
 
-    // It is a program of the host, so paths reach it in the host's form.
-    EXPECT_EQ (outputOf (Process::start (command ("/usr/bin/printf", {"%s", "Z:\\usr\\bin"}))), "/usr/bin");
+    // It is a program of the host, so paths reach it in the host's form, also those that it may be about to make.
+    const std::string drive = std::string (std::getenv ("VELANTIS_HOME")) + "/drive_c";
+    EXPECT_EQ (
+        outputOf (Process::start (command ("/usr/bin/printf", {"[%s]", "Z:\\usr\\bin", "C:\\new\\sub\\x", "C:\\",
+                                                               "\\\\no\\share", "C:\\a;C:\\b", "C:\\*.txt"}))),
+        "[/usr/bin][" + drive + "/new/sub/x][" + drive + "][\\\\no\\share][C:\\a;C:\\b][C:\\*.txt]");
 }
 
 TEST (Process, splitsParametersAsProgramsExpect)
