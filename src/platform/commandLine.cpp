@@ -126,12 +126,9 @@ private:
             reader_.skip ();
             if (reader_.atEnd ())
                 return;
-            if (reader_.next () != '"' && reader_.next () != '\\')
-            {
-                words_ += reader_.next ();
-                reader_.skip ();
-                return;
-            }
+            words_ += reader_.next (); // a quote is one for the program only
+            reader_.skip ();
+            return;
         }
         const std::size_t start = reader_.position ();
         std::string ignored;

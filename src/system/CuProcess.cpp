@@ -76,6 +76,17 @@ StartResult findAndStart (std::string_view program, std::string_view parameters,
     return complete (start (what), joined (*path, parameters), flags, timeout);
 }
 
+StartResult startDirectly (std::string_view program, const std::vector<std::string>& arguments,
+                           std::string_view shown, unsigned flags, StartTimeout timeout)
+{
+    return findAndStart (program, shown, flags, timeout,
+                         [&arguments] (platform::ProcessStart& what)
+                         {
+                             what.arguments = arguments;
+                             return platform::Process::start (what);
+                         });
+}
+
 std::string_view withoutQuotes (std::string_view text)
 {
     const bool isQuoted = text.size () >= 2 && text.front () == '"' && text.back () == '"';
@@ -106,7 +117,7 @@ CuStuff::StartResult CuStuff::StartProcess (std::string_view program, std::strin
     {
         std::vector<std::string> arguments = platform::splitArguments (parameters);
         if (!program.empty () || arguments.empty ())
-            return StartProcess (program, arguments, flags, timeout);
+            return startDirectly (program, arguments, parameters, flags, timeout);
         const std::string first = arguments.front ();
         arguments.erase (arguments.begin ());
         return StartProcess (first, arguments, flags | StartOwnDirectoryFirst, timeout);
@@ -129,12 +140,7 @@ CuStuff::StartResult CuStuff::StartProcess (std::string_view program, const std:
     std::string shown;
     for (const std::string& argument : arguments)
         shown = joined (shown, argument);
-    return findAndStart (program, shown, flags, timeout,
-                         [&arguments] (platform::ProcessStart& what)
-                         {
-                             what.arguments = arguments;
-                             return platform::Process::start (what);
-                         });
+    return startDirectly (program, arguments, shown, flags, timeout);
 }
 
 bool CuStuff::EnumProcesses (const std::function<bool (const platform::ProcessInfo& process)>& callback)

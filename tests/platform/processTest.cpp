@@ -170,6 +170,7 @@ TEST (CommandLine, meansWhatItMeansThere)
         {"a && false || /usr/bin/printf c", "[a]c"},
         {"abc | tr b x", "[axc]"},
         {"a ^& b \"c & d\" \"e \\\" & f\"", "[a][&][b][c & d][e \" & f]"},
+        {"^\"a b^\" ^\"c ^& d^\"", "[a b][c & d]"},
         {"%velantis test% %none% 100%", "[a][&][b][%none%][100%]"},
         {"a > nul & /usr/bin/printf b 2>nul", "b"},
         {"a 1>&2 2>&1", "[a]"},

@@ -127,10 +127,10 @@ TEST (StartProcess, reportsExitCodesAndWhatCannotStart)
 TEST (StartProcess, endsAProgramWhoseTimeIsUp)
 {
     const auto start = std::chrono::steady_clock::now ();
-    const StartResult result = StartProcess ("sleep", "60", waitAndCheck, {200, 99});
+    const StartResult result = StartProcess ("sleep", "\"60\"", waitAndCheck, {200, 99});
     EXPECT_FALSE (result);
     EXPECT_EQ (result.exitCode, 99u);
-    EXPECT_TRUE (takeMessages ().ends_with ("sleep 60\" returned error code 99."));
+    EXPECT_TRUE (takeMessages ().ends_with ("sleep \"60\"\" returned error code 99."));
     EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (20));
 }
 
