@@ -465,7 +465,9 @@ bool fromAny (unsigned flags, CwSValue& value, CwSTypeDesc type)
             GetTypeCodeName (CwSType::Any), heldType.GetName ());
         return failConversion (value, type);
     }
-    if (flags & ConvTypedAny && type.Type () == CwSType::String && !(flags & ConvCheckOnly))
+    if (flags & ConvCheckOnly)
+        held.InitFromType (type);
+    else if (flags & ConvTypedAny && type.Type () == CwSType::String)
         held.SetString (CuJoinEscaped ({heldType.GetCode (), held.GetString ()}, '|', '\\'));
     value = std::move (held);
     return true;

@@ -4,6 +4,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuSort.h"
 #include "base/CuStrBuf.h"
+#include "system/CuExpand.h"
 #include "system/CuReplaceFromList.h"
 
 #include <algorithm>
@@ -190,6 +191,12 @@ bool CwSList::InsertVar (const CuNameValueList& variables, bool paths, char deli
                 return std::nullopt;
             return changed;
         });
+}
+
+bool CwSList::ReplaceVar (unsigned sources, const CuNameValueList& variables, char delimiter)
+{
+    return ChangeTexts ([&] (std::string_view text) -> std::optional<std::string>
+                        { return CuStuff::ExpandVariables (text, sources, &variables, delimiter); });
 }
 
 std::optional<std::string> CwSList::PlainString (std::string_view delimiter) const

@@ -81,6 +81,9 @@ public:
     // Puts the names of variables in the place of their values; with `paths`, only for whole pieces of a path.
     bool InsertVar (const CuNameValueList& variables, bool paths, char delimiter);
 
+    // The other way round, from the sources of CuStuff::ExpandVariables and the given list.
+    bool ReplaceVar (unsigned sources, const CuNameValueList& variables, char delimiter);
+
     std::optional<std::string> PlainString (std::string_view delimiter) const;
     std::optional<std::string> QuotedString (char delimiter, char quote, bool quoteAll) const;
 

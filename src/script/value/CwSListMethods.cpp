@@ -5,6 +5,7 @@
 #include "script/value/CwSStringMode.h"
 
 #include "base/CuMsgSink.h"
+#include "system/CuExpand.h"
 
 namespace
 {
@@ -17,6 +18,13 @@ CwSList& receiver (CwSCall& call)
 std::optional<std::int64_t> asIndex (std::optional<std::int64_t> position) noexcept
 {
     return position ? std::optional (*position + 1) : std::nullopt;
+}
+
+// The character around the names of variables.
+char delimiterOf (CwSCall& call)
+{
+    const std::string_view text = call.Text (2);
+    return text.empty () ? '%' : text[0];
 }
 
 // The first character, NUL for an empty text.
@@ -131,7 +139,15 @@ bool Func_StringList_InsertVar (CwSCall& call)
 {
     constexpr std::int64_t anywhere = 0x80000000; // not only whole pieces of a path
     const std::optional<std::int64_t> flags = call.UInt32 (1);
-    const char delimiter = firstOf (call.Text (2, "%"));
     return flags && receiver (call).InsertVar (call[0].Get<CwSMap> ().ToNameValueList (), !(*flags & anywhere),
-                                               delimiter ? delimiter : '%');
+                                               delimiterOf (call));
+}
+
+bool Func_StringList_ReplaceVar (CwSCall& call)
+{
+    const std::optional<std::int64_t> sources = call.UInt32 (0, CuStuff::AllSources);
+    if (!sources)
+        return false;
+    const CuNameValueList own = call.Has (1) ? call[1].Get<CwSMap> ().ToNameValueList () : CuNameValueList ();
+    return receiver (call).ReplaceVar (static_cast<unsigned> (*sources), own, delimiterOf (call));
 }

@@ -1,5 +1,6 @@
 // The methods that scripts call on maps.
 #include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSCatalogue.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
@@ -92,6 +93,21 @@ bool Func_Map_PlainString (CwSCall& call)
 bool Func_Map_Remove (CwSCall& call)
 {
     return receiver (call).Remove (call[0]);
+}
+
+// The program's own constants, so that a script can put their names into texts.
+bool Func_StringMap_SetConst (CwSCall& call)
+{
+    constexpr std::int64_t allGroups = 0xFFFF, keepOrder = 0x80000000;
+    std::optional<std::int64_t> groups = call.UInt32 (0, allGroups);
+    if (!groups)
+        return false;
+    if (!(*groups & allGroups))
+        *groups |= allGroups;
+    const auto mask = static_cast<std::uint32_t> (*groups);
+    for (const auto& [name, value] : ExportConstantGroup (BuiltinConstants (), call.engine, mask, false))
+        receiver (call).SetString (name, value);
+    return *groups & keepOrder || receiver (call).SortByValueLen (false);
 }
 
 bool Func_StringMap_SortByValueLen (CwSCall& call)

@@ -2,6 +2,7 @@
 #include "values.h"
 
 #include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSMap.h"
 
 #include <initializer_list>
 #include <vector>
@@ -34,6 +35,24 @@ struct Case
     const char* after;  // what the receiver is then
 };
 
+TEST (Method, SetsTheProgramsConstantsLongestFirst)
+{
+    CwSValue receiver = valueOf ("MaSS", "Own|x"), result;
+    const CwSValue flags = CwSValue::NotGiven ();
+    CwSCall call {nullptr, &receiver, &flags, 1, false, result};
+    ASSERT_TRUE (Func_StringMap_SetConst (call));
+    const CwSMap& map = receiver.Get<CwSMap> ();
+    ASSERT_NE (receiver.Get<CwSMap> ().GetString ("TypeString"), nullptr);
+    EXPECT_EQ (receiver.Get<CwSMap> ().GetString ("TypeString")->GetString (), "1");
+    EXPECT_EQ (receiver.Get<CwSMap> ().GetString ("Own")->GetString (), "x");
+    std::size_t length = map.begin ()->value.GetString ().size ();
+    for (const CwSMap::Entry& entry : map)
+    {
+        EXPECT_LE (entry.value.GetString ().size (), length);
+        length = entry.value.GetString ().size ();
+    }
+}
+
 TEST (Method, WorksAsScriptsExpect)
 {
     const CwSValue none = CwSValue::NotGiven ();
@@ -58,6 +77,12 @@ TEST (Method, WorksAsScriptsExpect)
          {valueOf ("MaSS", "D|C:\\\\Data"), none, none},
          nullptr,
          "%D%\\\\x|C:\\\\Database"},
+        {Func_StringList_ReplaceVar,
+         "LiS",
+         "%D%x|%E%",
+         {number (0), valueOf ("MaSS", "D|C:"), none},
+         nullptr,
+         "C:x|%E%"},
         {Func_Map_Get, "MaSI", "a|1", {any (text ("A")), none}, "1", "a|1"},
         {Func_Map_Get, "MaSI", "a|1", {any (text ("b")), any (number (0))}, "0", "a|1"},
         {Func_Map_Get, "MaSI", "a|1", {any (text ("b")), none}, "Invalid Map index \"b\".", "a|1"},
