@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "base/CuWordWrap.h"
 #include "platform/names.h"
+#include "system/CuConsole.h"
 #include "system/CuDateText.h"
 #include "system/CuSettings.h"
 #include "system/CwUserContext.h"
@@ -53,11 +54,12 @@ Sink& sink ()
     return only;
 }
 
-void print (std::FILE* stream, std::string_view text)
+// Behind what the program has printed so far.
+void printError (std::string_view text)
 {
     const std::string hostText = platform::toHostText (text);
-    std::fwrite (hostText.data (), 1, hostText.size (), stream);
-    std::fflush (stream);
+    std::fflush (stdout);
+    std::fwrite (hostText.data (), 1, hostText.size (), stderr);
 }
 
 std::string codePart (CuMsgKind kind, int code, int messageId)
@@ -135,13 +137,13 @@ void show (const CuThreadContext& context, CuWindowId owner, CuMsgKind kind, std
     if (!context.display[kind])
         return;
     if (!context.dialog[kind])
-        return print (stdout, makeEntry (kind, header, wrapped));
+        return CuStuff::PrintConsole (makeEntry (kind, header, wrapped));
     if (sink ().display && sink ().display (owner, header, body, kind))
         return;
     std::string entry = makeEntry (kind, header, wrapped);
     if (!entry.ends_with ('\n'))
         entry += '\n';
-    print (stderr, entry);
+    printError (entry);
 }
 
 [[noreturn]] void terminate (CuThreadContext& context, std::uint32_t exitCode)
@@ -150,7 +152,7 @@ void show (const CuThreadContext& context, CuWindowId owner, CuMsgKind kind, std
     const std::string line = CuFormat ({"\n--- Beende [*] (Code [*])\n\n", "\n--- Terminating [*] (Code [*])\n\n"},
                                        sink ().programName, context.exitCode);
     if (context.display.Default ())
-        print (stdout, line);
+        CuStuff::PrintConsole (line);
     sink ().logs.Write (line);
     CuExit (exitCode);
 }

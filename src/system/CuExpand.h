@@ -1,8 +1,8 @@
 // Variables in texts: a name between two percent signs stands for its value.
 //
-// Values come from the environment, from a table of built-in names, from the registry (the name is a full path there)
-// and from INI files ("file|section|key"). A variable that names itself, directly or through others, is unknown inside
-// its own value, so that every expansion ends.
+// Values come from the environment, from a table of built-in names and from the registry, where the name is a full path.
+// A variable that names itself, directly or through others, is unknown inside its own value, so that every expansion
+// ends.
 #pragma once
 
 #include "base/CuNamedList.h"
@@ -15,7 +15,8 @@
 
 namespace CuStuff
 {
-// Asked in the order environment, built-in, registry, INI.
+// Asked in the order environment, built-in, registry. INI files are a source that callers may name already; nobody reads
+// it yet.
 enum ExpandSources : unsigned
 {
     FromEnvironment = 1,
