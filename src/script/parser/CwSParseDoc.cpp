@@ -176,38 +176,50 @@ bool CwSParser::ReadDocText (Place place, std::string_view text, CwSDocEntry& en
 // The lines below a tag, up to a line that begins with "#" and is none of the tables, lists and notes of a rich body.
 bool CwSParser::ParseDocBody (CwSDocBody kind, std::vector<CwSDocRow>& rows)
 {
+    const bool hasParagraphs = kind == CwSDocBody::Rich || kind == CwSDocBody::Plain;
     std::size_t emptyLines = 0;
-    for (bool isParagraph = false; !Rest ().empty ();)
+    while (!Rest ().empty ())
     {
         const Place place = Cursor ();
-        const std::string_view line = TakeLine (), text = CuSkipWhite (line);
+        const std::string_view line = PeekLine (), text = CuSkipWhite (line);
         if (text.starts_with ('#'))
         {
-            GoTo (place);
-            isParagraph = false;
             const std::size_t before = rows.size ();
             if (kind != CwSDocBody::Rich || !ParseDocItems (rows) || rows.size () == before)
-                return !Failed ();
+                break;
             continue;
         }
         if (text.empty ())
         {
-            isParagraph = false;
+            TakeLine ();
             ++emptyLines;
             continue;
         }
 
-        const bool isPlain = kind == CwSDocBody::Rich || kind == CwSDocBody::Plain;
         if (kind == CwSDocBody::Example && !rows.empty ())
             rows.resize (rows.size () + emptyLines, {.line = LineOf (place)});
         emptyLines = 0;
-        if (isPlain && isParagraph)
-            rows.back ().text = pool_.StrDup (CuFormat ("[*] [*]", rows.back ().text, text));
+        rows.push_back ({.line = LineOf (place), .text = kind == CwSDocBody::Example ? line : text});
+        if (hasParagraphs)
+            rows.back ().text = TakeParagraph ();
         else
-            rows.push_back ({.line = LineOf (place), .text = kind == CwSDocBody::Example ? line : text});
-        isParagraph = true;
+            TakeLine ();
     }
-    return true;
+    return !Failed ();
+}
+
+// Lines up to an empty one or the next tag, joined with blanks.
+std::string_view CwSParser::TakeParagraph ()
+{
+    std::string text;
+    for (; !Rest ().empty (); TakeLine ())
+    {
+        const std::string_view line = CuTrim (PeekLine ());
+        if (line.empty () || line.starts_with ('#'))
+            break;
+        (text += text.empty () ? "" : " ") += line;
+    }
+    return pool_.StrDup (text);
 }
 
 // A table, a list or a note, if one stands here.
@@ -216,20 +228,12 @@ bool CwSParser::ParseDocItems (std::vector<CwSDocRow>& rows)
     const Place start = Here ();
     for (const NoteTag& note : notes)
     {
-        std::string_view line = Rest ().substr (0, Rest ().find ('\n'));
+        std::string_view line = PeekLine ();
         if (!CwSTakeTagWord (line, note.name))
             continue;
-        CwSDocRow row {.kind = note.kind, .line = LineOf (start), .title = CuTrim (line)};
-        std::string text;
-        for (TakeLine (); !Rest ().empty (); TakeLine ())
-        {
-            const std::string_view next = CuTrim (Rest ().substr (0, Rest ().find ('\n')));
-            if (next.empty () || next.starts_with ('#'))
-                break;
-            (text += text.empty () ? "" : " ") += next;
-        }
-        row.text = pool_.StrDup (text);
-        rows.push_back (row);
+        TakeLine ();
+        rows.push_back ({.kind = note.kind, .line = LineOf (start), .title = CuTrim (line)});
+        rows.back ().text = TakeParagraph ();
         return true;
     }
     return ParseDocCells (CwSDocRowKind::Table, "#Table", "#TableKey", rows) &&

@@ -137,6 +137,7 @@ private:
     bool CheckDocGoesOn (Place start, CwSDocTag block);
     bool ReadDocText (Place place, std::string_view text, CwSDocEntry& entry);
     bool ParseDocBody (CwSDocBody kind, std::vector<CwSDocRow>& rows);
+    std::string_view TakeParagraph ();
     bool ParseDocItems (std::vector<CwSDocRow>& rows);
     bool ParseDocCells (CwSDocRowKind kind, std::string_view tag, std::string_view keyTag,
                         std::vector<CwSDocRow>& rows);

@@ -11,7 +11,12 @@
 
 namespace
 {
-using Names = std::unordered_map<std::string_view, std::string_view, CuNameHash, CuNameEqual>;
+struct NewName
+{
+    std::string_view text;
+    int hidden = 0; // how many declarations around this place give the old name another meaning
+};
+using Names = std::unordered_map<std::string_view, NewName, CuNameHash, CuNameEqual>;
 
 class Renaming
 {
@@ -28,14 +33,15 @@ public:
                 {
                     const std::string_view name = declaration->name;
                     declaration->name = pool.StrDup (std::string (name) + suffix);
-                    names.emplace (name, declaration->name);
+                    names.emplace (name, NewName {declaration->name});
                 }
         };
         Names structs;
         rename (file.structs, structs);
         rename (file.variables, variables_);
         rename (file.functions, functions_);
-        structs_.assign (structs.begin (), structs.end ());
+        for (const auto& [name, renamed] : structs)
+            structs_.emplace_back (name, renamed.text);
     }
 
     void Run ()
@@ -59,32 +65,40 @@ public:
     }
 
 private:
-    // The names that stand for something else here, innermost last.
+    // Until its end, the names that were hidden since its start have another meaning.
     class Scope
     {
     public:
         explicit Scope (Renaming& renaming) : hidden_ (renaming.hidden_), size_ (hidden_.size ()) {}
-        ~Scope () { hidden_.resize (size_); }
+        ~Scope ()
+        {
+            for (; hidden_.size () > size_; hidden_.pop_back ())
+                --hidden_.back ()->hidden;
+        }
         Scope (const Scope&) = delete;
         Scope& operator= (const Scope&) = delete;
 
     private:
-        std::vector<std::string_view>& hidden_;
+        std::vector<NewName*>& hidden_;
         std::size_t size_;
     };
     void Hide (std::string_view name)
     {
-        if (variables_.contains (name))
-            hidden_.push_back (name);
+        if (const auto renamed = variables_.find (name); renamed != variables_.end ())
+        {
+            ++renamed->second.hidden;
+            hidden_.push_back (&renamed->second);
+        }
     }
     void Hide (CwSNodeList<CwSVarDecl> declarations)
     {
         for (const CwSVarDecl* const declaration : declarations)
             Hide (declaration->name);
     }
-    bool IsHidden (std::string_view name) const
+    static void Rename (std::string_view& name, const Names& names)
     {
-        return std::ranges::any_of (hidden_, [&] (std::string_view hidden) { return CuStrIEqual (hidden, name); });
+        if (const auto renamed = names.find (name); renamed != names.end () && !renamed->second.hidden)
+            name = renamed->second.text;
     }
 
     void Declaration (CwSVarDecl* declaration)
@@ -129,7 +143,7 @@ private:
     CuMemPool& pool_;
     std::vector<std::pair<std::string, std::string>> structs_;
     Names variables_, functions_;
-    std::vector<std::string_view> hidden_;
+    std::vector<NewName*> hidden_;
 };
 
 void Renaming::Statement (CwSStmnt& statement)
@@ -183,9 +197,8 @@ void Renaming::For (CwSFor& node)
     Declaration (node.declaration);
     if (node.declaration)
         Hide (node.variable);
-    else if (const auto renamed = variables_.find (node.variable);
-             renamed != variables_.end () && !IsHidden (node.variable))
-        node.variable = renamed->second;
+    else
+        Rename (node.variable, variables_);
     for (CwSExpr* const part : {node.container, node.startNode, node.start, node.end, node.step, node.condition})
         Expression (part);
     Statements (node.body);
@@ -244,17 +257,15 @@ void Renaming::Access (CwSVarAccess& node)
 {
     for (CwSAccessElem& element : node.elements)
         Expressions (element.indices);
-    std::string_view& name = node.elements[0].name;
-    if (const auto renamed = variables_.find (name); renamed != variables_.end () && !IsHidden (name))
-        name = renamed->second;
+    Rename (node.elements[0].name, variables_);
 }
 
 void Renaming::Call (CwSFuncCall& node)
 {
     if (node.receiver)
         Access (*node.receiver);
-    else if (const auto renamed = functions_.find (node.name); renamed != functions_.end () && !node.inFile)
-        node.name = renamed->second;
+    else if (!node.inFile)
+        Rename (node.name, functions_);
     Expression (node.inFile);
     for (const CwSNamedExpr& argument : node.arguments)
         Expression (argument.expr);

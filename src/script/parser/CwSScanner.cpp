@@ -100,8 +100,7 @@ bool CwSScanner::TakeTag (std::string_view tag) noexcept
 
 std::string_view CwSScanner::TakeLine () noexcept
 {
-    const std::string_view rest = Rest ();
-    const std::string_view line = rest.substr (0, rest.find ('\n'));
+    const std::string_view line = PeekLine ();
     at_ += line.size ();
     if (at_ != end_)
         ++at_, ++line_;

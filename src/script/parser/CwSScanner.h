@@ -117,7 +117,8 @@ protected:
     bool TakeDirectly (std::string_view text) noexcept;           // without white space in front
     std::string_view TakeCharacters (std::size_t count) noexcept; // fewer at the end of the text
     bool TakeTag (std::string_view tag) noexcept;                 // "#EndRange": no longer word may stand there
-    std::string_view TakeLine () noexcept;                        // up to its end, which is skipped
+    std::string_view PeekLine () const noexcept { return Rest ().substr (0, Rest ().find ('\n')); }
+    std::string_view TakeLine () noexcept; // and its end
     std::string_view Rest () const noexcept { return {at_, end_}; }
 
     // ---- Literals

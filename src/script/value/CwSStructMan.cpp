@@ -3,7 +3,6 @@
 #include "base/CuStr.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace
 {
@@ -104,10 +103,10 @@ CwSStructMan::CwSStructMan () : structs_ (builtinRecords ()) {}
 
 std::optional<CwSTypeDesc> CwSStructMan::FindStruct (std::string_view name) const
 {
-    for (const Record& record : std::views::reverse (structs_))
-        if (CuStrIEqual (record.type.Detail ().name, name))
-            return record.type;
-    return std::nullopt;
+    const auto found =
+        std::find_if (structs_.rbegin (), structs_.rend (),
+                      [&] (const Record& record) { return CuStrIEqual (record.type.Detail ().name, name); });
+    return found == structs_.rend () ? std::nullopt : std::optional (found->type);
 }
 
 void CwSStructMan::AddStruct (CwSTypeDesc type, std::string_view origin)

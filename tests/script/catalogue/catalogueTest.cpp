@@ -108,8 +108,9 @@ TEST (Catalogue, listsWhatIsNotBuilt)
         for (const CwSFuncDef& record : table)
             if (!record.function)
             {
-                std::cout << (missing++ ? ", " : "Not built: ") << CwSSignature::Of (record).receiver.GetName ()
-                          << '.' << record.name;
+                const std::string receiver = CwSSignature::Of (record).receiver.GetName () + ".";
+                std::cout << (missing++ ? ", " : "Not built: ") << (receiver == "VOID." ? "" : receiver)
+                          << record.name;
                 CwSValue result;
                 CwSCall call {nullptr, nullptr, nullptr, 0, false, result};
                 CuMsgSink::ClearError ();
