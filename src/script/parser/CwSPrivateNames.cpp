@@ -1,6 +1,5 @@
 #include "script/parser/CwSPrivateNames.h"
 
-#include "base/CuFormat.h"
 #include "base/CuStr.h"
 
 #include <algorithm>
@@ -25,7 +24,7 @@ public:
     {
         // Unique in this process, so that engines can exchange structures.
         static std::atomic<std::uint64_t> count = 0;
-        const std::string suffix = CuFormat ("#[*]#", ++count);
+        const std::string suffix = "#" + std::to_string (++count) + "#";
         const auto rename = [&] (auto& declarations, Names& names)
         {
             for (auto* const declaration : declarations)

@@ -40,7 +40,7 @@ TEST (Parser, readsTheExamples)
         EXPECT_TRUE (script.lists) << file.path () << '\n' << script.messages;
         ++count;
     }
-    EXPECT_GE (count, 6);
+    EXPECT_GE (count, 8);
 }
 
 // errors.txt: a script, then its messages in English (">", the first with its number) and in German ("<").
