@@ -4,6 +4,7 @@
 #include "platform/random.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -12,10 +13,8 @@ constexpr std::size_t BlockSize = 8;
 // Each block waits for its own table look-ups, so several are worked on side by side.
 constexpr std::size_t SideBySide = 4;
 
-struct Block
-{
-    std::uint32_t left, right;
-};
+using Words = std::array<std::uint32_t, 18>;
+using Boxes = std::array<std::array<std::uint32_t, 256>, 4>;
 
 constexpr std::uint32_t reversed (std::uint32_t word) noexcept
 {
@@ -36,56 +35,45 @@ void storeHalf (char* bytes, std::uint32_t half) noexcept
         bytes[i] = static_cast<char> (half >> (8 * i));
 }
 
-// The sixteen rounds. Enciphering takes the words of `p` upwards, deciphering downwards.
-template <bool Encrypt, std::size_t Count>
-void runRounds (const std::array<std::uint32_t, 18>& p, const std::array<std::array<std::uint32_t, 256>, 4>& s,
-                std::array<Block, Count>& blocks) noexcept
+// The sixteen rounds. Enciphering takes the words of `p` upwards, deciphering downwards. The blocks are told apart at
+// compile time, so that their halves stay in registers.
+template <bool Encrypt, std::size_t... Block>
+void runRounds (const Words& p, const Boxes& s, std::uint32_t* left, std::uint32_t* right,
+                std::index_sequence<Block...>) noexcept
 {
     const auto word = [&p] (std::size_t i) { return Encrypt ? p[i] : p[17 - i]; };
-    const auto mix = [&s] (std::uint32_t x)
-    { return ((s[0][x >> 24] + s[1][x >> 16 & 0xFF]) ^ s[2][x >> 8 & 0xFF]) + s[3][x & 0xFF]; };
+    const auto mix = [&s] (std::uint32_t& x, std::uint32_t& y, std::uint32_t word)
+    {
+        x ^= word;
+        y ^= ((s[0][x >> 24] + s[1][x >> 16 & 0xFF]) ^ s[2][x >> 8 & 0xFF]) + s[3][x & 0xFF];
+    };
     for (std::size_t i = 0; i < 16; i += 2)
     {
-        for (Block& block : blocks)
-        {
-            block.left ^= word (i);
-            block.right ^= mix (block.left);
-        }
-        for (Block& block : blocks)
-        {
-            block.right ^= word (i + 1);
-            block.left ^= mix (block.right);
-        }
+        (mix (left[Block], right[Block], word (i)), ...);
+        (mix (right[Block], left[Block], word (i + 1)), ...);
     }
-    for (Block& block : blocks)
-        block = {block.right ^ word (17), block.left ^ word (16)};
+    ((left[Block] ^= word (16), right[Block] ^= word (17), std::swap (left[Block], right[Block])), ...);
 }
 
-template <bool Encrypt, std::size_t Count>
-void convertBlocks (const std::array<std::uint32_t, 18>& p, const std::array<std::array<std::uint32_t, 256>, 4>& s,
-                    char* bytes) noexcept
+template <bool Encrypt, std::size_t... Block>
+void convertBlocks (const Words& p, const Boxes& s, char* bytes, std::index_sequence<Block...> blocks) noexcept
 {
-    std::array<Block, Count> blocks;
-    for (std::size_t i = 0; i < Count; ++i)
-        blocks[i] = {loadHalf (bytes + i * BlockSize), loadHalf (bytes + i * BlockSize + 4)};
-    runRounds<Encrypt> (p, s, blocks);
-    for (std::size_t i = 0; i < Count; ++i)
-    {
-        storeHalf (bytes + i * BlockSize, blocks[i].left);
-        storeHalf (bytes + i * BlockSize + 4, blocks[i].right);
-    }
+    std::uint32_t left[] = {loadHalf (bytes + Block * BlockSize)...};
+    std::uint32_t right[] = {loadHalf (bytes + Block * BlockSize + 4)...};
+    runRounds<Encrypt> (p, s, left, right, blocks);
+    ((storeHalf (bytes + Block * BlockSize, left[Block]), storeHalf (bytes + Block * BlockSize + 4, right[Block])),
+     ...);
 }
 
 // In place; the length is a multiple of the block size.
 template <bool Encrypt>
-void convert (const std::array<std::uint32_t, 18>& p, const std::array<std::array<std::uint32_t, 256>, 4>& s,
-              std::string& data) noexcept
+void convert (const Words& p, const Boxes& s, std::string& data) noexcept
 {
     std::size_t i = 0;
     for (; i + SideBySide * BlockSize <= data.size (); i += SideBySide * BlockSize)
-        convertBlocks<Encrypt, SideBySide> (p, s, data.data () + i);
+        convertBlocks<Encrypt> (p, s, data.data () + i, std::make_index_sequence<SideBySide> ());
     for (; i < data.size (); i += BlockSize)
-        convertBlocks<Encrypt, 1> (p, s, data.data () + i);
+        convertBlocks<Encrypt> (p, s, data.data () + i, std::index_sequence<0> ());
 }
 
 constexpr std::string_view Trailer {"\0\0\0", 3};
@@ -129,18 +117,12 @@ void CuBlowFish::SetKey (std::string_view key)
 
 void CuBlowFish::EncryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept
 {
-    std::array<Block, 1> block {{{left, right}}};
-    runRounds<true> (p_, s_, block);
-    left = block[0].left;
-    right = block[0].right;
+    runRounds<true> (p_, s_, &left, &right, std::index_sequence<0> ());
 }
 
 void CuBlowFish::DecryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept
 {
-    std::array<Block, 1> block {{{left, right}}};
-    runRounds<false> (p_, s_, block);
-    left = block[0].left;
-    right = block[0].right;
+    runRounds<false> (p_, s_, &left, &right, std::index_sequence<0> ());
 }
 
 // The envelope: three random bytes, the complement of the first, then the data and three zeros, the bytes masked in
