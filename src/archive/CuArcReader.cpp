@@ -1,0 +1,452 @@
+// Unpacking: one walk through the blocks of an archive, which writes its files on the way.
+//
+// An archive may come from anybody. Its checksums find damage, not intent: so every length is held against what the
+// format allows, and every file must end up below the target directory.
+#include "archive/CuArc.h"
+#include "archive/CuArcIO.h"
+#include "archive/CuParallel.h"
+#include "archive/CuZip.h"
+#include "base/CuMsgSink.h"
+#include "files/CuBlowFish.h"
+#include "files/CuPath.h"
+#include "files/CuPathBelow.h"
+#include "platform/files.h"
+#include "system/CuDelayCallback.h"
+#include "system/CuFileInfo.h"
+#include "system/CuSettings.h"
+
+#include <algorithm>
+
+namespace
+{
+using namespace CuArcFormat;
+
+constexpr CuText AttributesFailed {"Fehler beim Setzen der Dateiattribute von \"[*]\": [*]",
+                                   "Couldn't set the attributes of file \"[*]\": [*]"};
+
+struct ExactTimes
+{
+    platform::FileTime created, written;
+};
+
+// 0 is no time, and stays so.
+platform::FileTime systemTimeOf (platform::FileTime local) noexcept
+{
+    return local == 0 ? 0 : platform::toSystemTime (local).value_or (0);
+}
+
+// A read-only file, perhaps of an earlier unpacking, is replaced.
+void clearReadOnly (std::string_view path)
+{
+    using namespace platform::attribute;
+    const auto full = CuPath::FullPath (path);
+    const auto attributes = full ? platform::fileAttributes (full->text) : std::nullopt;
+    if (attributes && (*attributes & (directory | readOnly)) == readOnly)
+        platform::setFileAttributes (full->text, *attributes & ~readOnly);
+}
+
+class Extractor
+{
+public:
+    Extractor (std::string_view directory, CuArcIO& io, int* failures, CuArcEntries* selection,
+               CuDelayCallback* progress)
+        : directory_ (directory), io_ (io), failures_ (failures), selection_ (selection), progress_ (progress)
+    {
+    }
+
+    bool Run (std::string_view path) { return io_.BeginRead (path) && ReadStart () && ReadBlocks (); }
+
+private:
+    bool ReadStart ();
+    bool ReadHeaderTexts (const Header& header);
+    bool ReadBlocks ();
+    bool ReadTimes ();
+    bool ExtractAll ();
+    bool ExtractSelected ();
+
+    struct Chunk
+    {
+        std::uint16_t length = 0, packedLength = 0;
+        std::string data; // as stored, then unpacked
+        int damage = 0;   // the number to report it under
+    };
+
+    enum class Target
+    {
+        Failed,
+        LeftOut,
+        Open
+    };
+
+    bool ExtractEntry (CuArcEntry* selected, const ExactTimes* times);
+    std::optional<EntryRecord> ReadEntryRecord ();
+    std::optional<EntryRecord> ReadPlainRecord ();
+    std::optional<EntryRecord> ReadEncipheredRecord ();
+    Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuArcFile& file);
+    bool ReadChunks (std::size_t count, bool wanted);
+    bool ReadChunk (Chunk& chunk);
+    void UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const;
+    bool WriteChunks (CuArcFile& file);
+    bool FinishTarget (const std::string& path, const EntryRecord& record, const ExactTimes* exact);
+
+    // A file could not be written: it is counted, or the work ends here.
+    bool CountFailure ()
+    {
+        if (failures_)
+            ++*failures_;
+        return failures_ != nullptr;
+    }
+
+    const std::string directory_;
+    CuArcIO& io_;
+    int* const failures_;
+    CuArcEntries* const selection_;
+    CuDelayCallback* const progress_;
+
+    const CuBlowFish cipher_ {CuBuiltinKey (CuKey::Archive)};
+    std::vector<CuZipUnpacker> unpackers_ {CuWorkerCount ()};
+    std::vector<Chunk> chunks_; // read last
+    std::string output_;
+    std::uint32_t entryCount_ = 0;
+    std::vector<ExactTimes> times_;
+};
+
+bool Extractor::ReadStart ()
+{
+    CuArcCheckedInput start (io_);
+    std::uint32_t magic = 0, version = 0;
+    if (!start.Get (magic, version))
+        return false;
+    if (magic != Magic)
+        return io_.ReportCorrupt (13212);
+    if (!CuStuff::CheckFileVersion (io_.CurrentName (), version, 1, LastVersion, 13273))
+        return false;
+    io_.SetVersion (version);
+
+    const auto enciphered = CuArcReadChecked (io_, HeaderSize, 13211);
+    if (!enciphered)
+        return false;
+    const auto plain = cipher_.Unpack (*enciphered, CuEnvelope::Without);
+    if (!plain)
+        return io_.ReportCorrupt (13213);
+    const Header header = ReadHeader (*plain, version);
+    if (header.firstVolumeSize != io_.VolumeSize ())
+        return io_.ReportCorrupt (13214);
+    entryCount_ = header.entryCount;
+    return ReadHeaderTexts (header);
+}
+
+bool Extractor::ReadHeaderTexts (const Header& header)
+{
+    CuArcCheckedInput texts (io_);
+    const auto readText = [&] (std::size_t length, std::string& text)
+    {
+        const auto bytes = texts.Read (length);
+        if (!bytes)
+            return false;
+        CuByteReader reader (*bytes);
+        text = ReadText (reader, io_.Version ());
+        return true;
+    };
+    CuArcIO::Header seen;
+    if (!readText (header.titleLength, seen.title) || !readText (header.commentLength, seen.comment) ||
+        !texts.Get (seen.created.date, seen.created.time))
+        return false;
+    seen.type = header.type;
+    seen.flags = header.flags;
+    seen.entryCount = header.entryCount;
+    return io_.OnHeader (seen) && texts.End (13216);
+}
+
+bool Extractor::ReadBlocks ()
+{
+    for (;;)
+    {
+        CuArcCheckedInput start (io_);
+        std::uint32_t tag = 0, shortLength = 0;
+        std::uint64_t length = 0;
+        if (!start.Get (tag) || !(io_.IsWide () ? start.Get (length) : start.Get (shortLength)) || !start.End (13217))
+            return false;
+        if (tag == EndTag)
+            return true;
+        if (tag == TimesTag)
+        {
+            if (!ReadTimes ())
+                return false;
+            continue;
+        }
+        switch (io_.OnBlock (tag, length + shortLength))
+        {
+        case CuArcIO::Next::Fail: return false;
+        case CuArcIO::Next::Stop: return true;
+        case CuArcIO::Next::GoOn: break;
+        case CuArcIO::Next::ExtractFiles:
+            if (selection_)
+                return ExtractSelected ();
+            if (!ExtractAll ())
+                return false;
+        }
+    }
+}
+
+bool Extractor::ReadTimes ()
+{
+    CuArcCheckedInput start (io_);
+    std::uint16_t version = 0;
+    std::uint32_t count = 0;
+    if (!start.Get (version, count) || !start.End (13275) ||
+        !io_.CheckVersion (version, PartVersion, PartVersion, 13275))
+        return false;
+    const auto records = CuArcReadChecked (io_, std::size_t {count} * TimesRecordSize, 13276);
+    if (!records)
+        return false;
+    times_.resize (std::min (count, entryCount_));
+    CuByteReader reader (*records);
+    for (ExactTimes& times : times_)
+    {
+        times.created = reader.Get<std::uint64_t> ();
+        times.written = reader.Get<std::uint64_t> ();
+    }
+    return true;
+}
+
+bool Extractor::ExtractAll ()
+{
+    if (progress_)
+        progress_->SetTotal (entryCount_);
+    for (std::uint32_t i = 0; i < entryCount_; ++i)
+        if (!ExtractEntry (nullptr, i < times_.size () ? &times_[i] : nullptr))
+            return false;
+    return true;
+}
+
+bool Extractor::ExtractSelected ()
+{
+    const auto isSelected = [] (const CuArcEntry& entry) { return entry.selected; };
+    if (progress_)
+        progress_->SetTotal (std::count_if (selection_->begin (), selection_->end (), isSelected));
+    for (CuArcEntry& entry : *selection_)
+        if (entry.selected && !(io_.SeekTo (entry.volume, entry.offset) && ExtractEntry (&entry, nullptr)))
+            return false;
+    return true;
+}
+
+std::optional<EntryRecord> Extractor::ReadEntryRecord ()
+{
+    return io_.Version () < 3 ? ReadPlainRecord () : ReadEncipheredRecord ();
+}
+
+std::optional<EntryRecord> Extractor::ReadPlainRecord ()
+{
+    CuArcCheckedInput input (io_);
+    EntryRecord record;
+    std::uint16_t nameLength = 0, shortCount = 0;
+    if (!input.Get (nameLength) || !(io_.IsWide () ? input.Get (record.chunkCount) : input.Get (shortCount)) ||
+        !input.Get (record.created.date, record.created.time, record.written.date, record.written.time,
+                    record.attributes))
+        return std::nullopt;
+    record.chunkCount += shortCount;
+    const auto bytes = input.Read (nameLength);
+    if (!bytes)
+        return std::nullopt;
+    CuByteReader reader (*bytes);
+    record.name = reader.GetText ();
+    if (!input.End (13218))
+        return std::nullopt;
+    if (!reader.Ok ())
+    {
+        io_.ReportCorrupt (13218);
+        return std::nullopt;
+    }
+    return record;
+}
+
+std::optional<EntryRecord> Extractor::ReadEncipheredRecord ()
+{
+    CuArcCheckedInput start (io_);
+    std::uint16_t length = 0;
+    if (!start.Read (EntryMark.size ()) || !start.Get (length) || !start.End (13258))
+        return std::nullopt;
+    const auto enciphered = CuArcReadChecked (io_, length, 13259);
+    if (!enciphered)
+        return std::nullopt;
+    const auto plain = cipher_.Unpack (*enciphered, CuEnvelope::With);
+    CuByteReader reader (plain ? std::string_view (*plain) : std::string_view ());
+    EntryRecord record;
+    record.chunkCount = reader.Get<std::uint64_t> ();
+    for (std::uint16_t* field :
+         {&record.created.date, &record.created.time, &record.written.date, &record.written.time, &record.attributes})
+        *field = reader.Get<std::uint16_t> ();
+    record.name = ReadName (reader, io_.Version ());
+    if (reader.Ok ())
+        return record;
+    io_.ReportCorrupt (13260);
+    return std::nullopt;
+}
+
+Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path,
+                                         CuArcFile& file)
+{
+    path = CuFormat ("[*][*]", directory_, CuPathPiece {record.name});
+    if (!io_.MapTarget (record.name, path, selected))
+        return Target::Failed;
+    if (path.empty ())
+        return Target::LeftOut;
+    if (!CuPath::LiesBelow (path, directory_))
+    {
+        CuFail (13222,
+                {"Die Datei \"[*]\" liegt nicht im Zielverzeichnis \"[*]\".",
+                 "File \"[*]\" does not lie within the target directory \"[*]\"."},
+                path, directory_);
+        return Target::Failed;
+    }
+    clearReadOnly (path);
+    return file.Open (path, CuArcFile::Mode::Create) ? Target::Open : Target::Failed;
+}
+
+bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
+{
+    const auto record = ReadEntryRecord ();
+    if (!record)
+        return false;
+    if (progress_)
+        progress_->Progress (1, record->name);
+
+    std::string path;
+    CuArcFile file;
+    Target target = OpenTarget (*record, selected, path, file);
+    if (target == Target::Failed && !CountFailure ())
+        return false;
+    const std::uint64_t total = selected ? selected->size : record->chunkCount * ChunkSize;
+    for (std::uint64_t done = 0; done < record->chunkCount; done += chunks_.size ())
+    {
+        // The next selected entry is found by its place, any other stands behind the chunks of this one.
+        if (target != Target::Open && selected)
+            return true;
+        if (!ReadChunks (std::min<std::uint64_t> (record->chunkCount - done, ChunksAtOnce), target == Target::Open))
+            return false;
+        if (target != Target::Open)
+            continue;
+        for (std::size_t i = 0; i < chunks_.size (); ++i)
+            io_.OnProgress (path, (done + i) * ChunkSize + chunks_[i].length, total, chunks_[i].length);
+        if (WriteChunks (file))
+            continue;
+        target = Target::Failed;
+        if (!CountFailure ())
+            return false;
+    }
+    if (target != Target::Open)
+        return true;
+    if (!file.Close () || !FinishTarget (path, *record, times))
+        return CountFailure ();
+    if (selected)
+        selected->extracted = true;
+    return true;
+}
+
+bool Extractor::ReadChunks (std::size_t count, bool wanted)
+{
+    chunks_.resize (count);
+    for (Chunk& chunk : chunks_)
+        if (!ReadChunk (chunk))
+            return false;
+    if (!wanted)
+        return true;
+    for (Chunk& chunk : chunks_)
+        UnpackChunk (unpackers_[0], chunk);
+    const auto damaged = std::ranges::find_if (chunks_, [] (const Chunk& chunk) { return chunk.damage != 0; });
+    return damaged == chunks_.end () || io_.ReportCorrupt (damaged->damage);
+}
+
+bool Extractor::ReadChunk (Chunk& chunk)
+{
+    CuArcCheckedInput input (io_);
+    std::uint16_t storedLength = 0;
+    if (!input.Get (chunk.length, chunk.packedLength, storedLength))
+        return false;
+    if (chunk.length > ChunkSize || storedLength > ChunkSize || chunk.packedLength > storedLength)
+        return io_.ReportCorrupt (13219);
+    const auto stored = input.Read (storedLength);
+    if (!stored)
+        return false;
+    chunk.data = *stored;
+    return input.End (13219);
+}
+
+void Extractor::UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const
+{
+    auto plain = cipher_.Unpack (chunk.data, CuEnvelope::Without);
+    chunk.damage = plain ? 0 : 13220;
+    if (!plain)
+        return;
+    plain->resize (chunk.packedLength);
+    if (chunk.packedLength == chunk.length)
+    {
+        chunk.data = std::move (*plain);
+        return;
+    }
+    const auto unpacked = unpacker.Unpack (*plain, chunk.length);
+    chunk.data = unpacked.value_or ("");
+    chunk.damage = unpacked ? 0 : 13221;
+}
+
+bool Extractor::WriteChunks (CuArcFile& file)
+{
+    output_.clear ();
+    for (const Chunk& chunk : chunks_)
+        output_ += chunk.data;
+    return file.Write (output_);
+}
+
+// The exact times, where there are any, else those of the record, which are even seconds.
+bool Extractor::FinishTarget (const std::string& path, const EntryRecord& record, const ExactTimes* exact)
+{
+    const ExactTimes local = exact ? *exact : ExactTimes {FileTimeOf (record.created), FileTimeOf (record.written)};
+    const auto full = CuPath::FullPath (path, 13268);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    platform::File file = CuStuff::CreateFileRetry (full->text, {.access = platform::Access::ReadWrite});
+    if (!file)
+        return CuFail (13233, AttributesFailed, path, CuSysError ("CreateFileW"));
+    if (!file.setTimes ({.created = systemTimeOf (local.created), .written = systemTimeOf (local.written)}))
+        return CuFail (13234, AttributesFailed, path, CuSysError ("SetFileTime"));
+    file.close ();
+    const std::uint32_t attributes = record.attributes & StoredAttributes;
+    return platform::setFileAttributes (full->text, attributes ? attributes : platform::attribute::normal) ||
+           CuFail (13235, AttributesFailed, path, CuSysError ("SetFileAttributesW"));
+}
+}
+
+std::string CuArc::DefaultExtension (std::string_view path)
+{
+    const std::size_t dot = path.rfind ('.'), backslash = path.rfind ('\\');
+    const bool hasExtension = dot != path.npos && (backslash == path.npos || dot > backslash);
+    return std::string (path) += hasExtension || path.find_first_of ("*?") != path.npos ? "" : ".QVK";
+}
+
+bool CuArc::IsArchive (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    CuArcFile file;
+    std::string start (8, '\0');
+    if (!file.Open (path, CuArcFile::Mode::Read) || !file.Read (start.data (), start.size ()))
+        return false;
+    CuByteReader reader (start);
+    const auto magic = reader.Get<std::uint32_t> (), version = reader.Get<std::uint32_t> ();
+    return magic == Magic && version >= 1 && version <= LastVersion;
+}
+
+bool CuArc::Extract (std::string_view path, std::string_view directory, CuArcIO* io, int* failures,
+                     CuArcEntries* selection, CuDelayCallback* progress)
+{
+    if (progress)
+        progress->SetText ({"Datei \"[*]\" wird gelesen", "Reading file \"[*]\""}, path);
+    CuArcIO plain;
+    CuArcIO& used = io ? *io : plain;
+    const bool extracted = Extractor (directory, used, failures, selection, progress).Run (DefaultExtension (path));
+    used.Close ();
+    if (progress)
+        progress->SetText ("");
+    return extracted;
+}

@@ -1,0 +1,49 @@
+#include "archive/CuArcTargets.h"
+
+#include "base/CuFormat.h"
+#include "files/CuPath.h"
+#include "system/CuFileInfo.h"
+
+bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuArcEntry*)
+{
+    const auto path = CuPath::FullPath (target);
+    if (!path)
+        return false;
+    const auto view = path->View ();
+    if (!platform::fileInfo (path->text) || platform::File (path->text, {.access = platform::Access::ReadWrite}))
+        return true;
+
+    // The file is made at once, so that nobody else takes its name.
+    std::string suffix;
+    platform::File beside;
+    for (unsigned number = 0; !beside; ++number)
+    {
+        suffix = CuFormat (".[*]", CuSpec {3, CuSpec::ZeroFill}, number);
+        beside = platform::File (path->text + suffix, {.access = platform::Access::Write,
+                                                       .disposition = platform::Disposition::CreateNew});
+        if (!beside && !platform::fileInfo (path->text + suffix))
+            return false;
+    }
+    beside.close ();
+    const std::string fresh = target + suffix;
+    if (!CuStuff::DeleteFileAtReboot (target) || !CuStuff::MoveFileAtReboot (fresh, target))
+        return false;
+    target = fresh;
+    replacePending_ = true;
+    return true;
+}
+
+CuSubdirIO::CuSubdirIO (std::string_view directory)
+    : prefixLength_ (directory.empty () ? 0 : directory.size () + !directory.ends_with ('\\'))
+{
+}
+
+bool CuSubdirIO::MapTarget (const std::string& name, std::string& target, const CuArcEntry*)
+{
+    if (prefixLength_ == 0)
+        return true;
+    if (name.size () < prefixLength_ || !target.ends_with (name))
+        return false;
+    target.erase (target.size () - name.size (), prefixLength_);
+    return true;
+}

@@ -1,0 +1,250 @@
+#include "archive/CuArc.h"
+
+#include "archive/CuArcIO.h"
+#include "archive/CuArcTargets.h"
+#include "base/CuMsgSink.h"
+#include "platform/files.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+using namespace std::string_literals;
+using testing::HasSubstr;
+
+namespace
+{
+std::string bytesOf (std::string_view hexadecimal)
+{
+    std::string bytes;
+    for (std::size_t i = 0; i < hexadecimal.size (); i += 2)
+        bytes += static_cast<char> (std::stoi (std::string (hexadecimal.substr (i, 2)), nullptr, 16));
+    return bytes;
+}
+
+const std::string Hello =
+    bytesOf ("51564b6601000000a32b2dfb6c43b01e1550d6d020c140fdd71199f1798166c26ba3b0cf225883187f94124a4649"
+             "4c452a000000dd76457c0600010022588318225883180000612e74787400baadd5c00500050008001d543329246c"
+             "d68956a2ec8d454e445800000000b4d1c18c");
+
+const CuArc::CreateOptions SmallFormat {.wide = false, .directory = false, .encipheredNames = false};
+
+std::string messages ()
+{
+    return CuThreadContext::Get ().details.Detach ();
+}
+
+void writeFile (const std::string& path, std::string_view content)
+{
+    for (std::size_t i = path.find ('\\', 3); i != path.npos; i = path.find ('\\', i + 1))
+        platform::createDirectory (path.substr (0, i));
+    platform::File file (path,
+                         {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways});
+    ASSERT_EQ (file.write (content), content.size ());
+}
+}
+
+TEST (Archive, readsAndWritesWhatOthersDo)
+{
+    writeFile ("C:\\t\\hello.qvk", Hello);
+    EXPECT_TRUE (CuArc::IsArchive ("C:\\t\\hello.qvk"));
+    EXPECT_TRUE (CuArc::Extract ("C:\\t\\hello", "C:\\t\\out")) << messages ();
+    EXPECT_EQ (platform::readFile ("C:\\t\\out\\a.txt"), "hello");
+    const auto time = platform::toSystemTime (*platform::fileTimeOf ({2024, 1, 2, 3, 4, 6}));
+    EXPECT_EQ (platform::fileInfo ("C:\\t\\out\\a.txt")->times.written, time);
+
+    EXPECT_TRUE (CuArc::PackDirectory ("C:\\t\\again.qvk", "C:\\t\\out", {}, SmallFormat)) << messages ();
+    std::string again = platform::readFile ("C:\\t\\again.qvk").value ();
+    again.replace (36, 8, Hello, 36, 8); // the time at which the archive was made
+    EXPECT_EQ (again, Hello);
+}
+
+namespace
+{
+// Everything below a directory, as text: what an unpacked tree must have in common with the packed one.
+std::string describeTree (const std::string& directory, const std::string& relative = "")
+{
+    std::string result;
+    const auto files = platform::listDirectory (directory + relative);
+    for (const auto& file : files.value ())
+    {
+        const std::string name = relative + '\\' + file.name;
+        if (file.attributes & platform::attribute::directory)
+            result += describeTree (directory, name);
+        else
+            result += name + ' ' + std::to_string (file.attributes & 7) + ' ' + std::to_string (file.times.created) +
+                      ' ' + std::to_string (file.times.written) + ' ' + *platform::readFile (directory + name) + '\n';
+    }
+    return result;
+}
+
+std::string noise (std::size_t length)
+{
+    std::string bytes (length, '\0');
+    std::uint32_t state = static_cast<std::uint32_t> (length);
+    for (char& byte : bytes)
+        byte = static_cast<char> ((state = state * 1664525 + 1013904223) >> 24);
+    return bytes;
+}
+
+void writeTree (const std::string& directory)
+{
+    const std::pair<const char*, std::string> files[] = {{"\\empty", ""},
+                                                         {"\\one byte", "1"},
+                                                         {"\\a chunk", std::string (8192, 'x')},
+                                                         {"\\a chunk and a byte", noise (8193)},
+                                                         {"\\Größe\\Ü\\b\\c\\d\\e\\f\\g\\h\\deep.txt", "deep"},
+                                                         {"\\Größe\\\x8F"
+                                                          "4E2D",
+                                                          "a name that the code page lacks"},
+                                                         {"\\noise", noise (250'000)},
+                                                         {"\\text", std::string (1'000'000, 't')}};
+    std::uint32_t attributes = 0;
+    for (const auto& [name, content] : files)
+    {
+        writeFile (directory + name, content);
+        platform::File file (directory + name, {.access = platform::Access::ReadWrite});
+        const platform::FileTime time = 133'000'000'000'000'001 + attributes * 3 * platform::unitsPerDay * 365;
+        ASSERT_TRUE (file.setTimes ({.created = time + 5, .written = time}));
+        file.close ();
+        ASSERT_TRUE (
+            platform::setFileAttributes (directory + name, attributes ? attributes : platform::attribute::normal));
+        attributes = (attributes + 1) % 8;
+    }
+}
+}
+
+TEST (Archive, givesBackWhatWasPacked)
+{
+    writeTree ("C:\\t\\in");
+    const std::string expected = describeTree ("C:\\t\\in");
+    for (const std::uint64_t volumeSize : {0, 5000})
+        for (const bool encipheredNames : {false, true})
+        {
+            SCOPED_TRACE (volumeSize + encipheredNames);
+            const std::string number = std::to_string (volumeSize + encipheredNames);
+            const std::string archive = "C:\\t\\" + number, target = archive + "\\sub";
+            EXPECT_TRUE (CuArc::PackDirectory (archive + ".qvk", "C:\\t\\in", {},
+                                               {.encipheredNames = encipheredNames, .volumeSize = volumeSize}));
+            EXPECT_TRUE (CuArc::Extract (archive, target)) << messages ();
+            EXPECT_EQ (describeTree (target), expected);
+            // Again, over files that are read-only or hidden.
+            EXPECT_TRUE (CuArc::Extract (archive, target)) << messages ();
+            EXPECT_EQ (platform::fileInfo (archive + ".002").has_value (), volumeSize != 0);
+        }
+}
+
+// Everything in an archive is covered by a checksum.
+TEST (Archive, noticesEveryChangedByte)
+{
+    writeFile ("C:\\damage\\in\\a.txt", std::string (100, 'a'));
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\damage\\good", "C:\\damage\\in"));
+    const std::string good = platform::readFile ("C:\\damage\\good.QVK").value ();
+    for (std::size_t i = 0; i < good.size (); ++i)
+    {
+        const std::string path = "C:\\damage\\" + std::to_string (i) + ".qvk";
+        std::string bad = good;
+        bad[i] ^= 1 << i % 8;
+        writeFile (path, bad);
+        const bool accepted = CuArc::Extract (path, "C:\\damage\\out") && CuArc::ReadDirectoryFile (path);
+        EXPECT_FALSE (accepted) << i;
+    }
+    for (const std::string& bad : {good.substr (0, good.size () - 1), good + 'x'})
+    {
+        const std::string path = "C:\\damage\\size.qvk";
+        writeFile (path, bad);
+        EXPECT_FALSE (CuArc::Extract (path, "C:\\damage\\out"));
+        EXPECT_EQ (CuThreadContext::Get ().messageId, 13214);
+    }
+}
+
+TEST (Archive, writesNothingOutsideOfTheTarget)
+{
+    writeFile ("C:\\evil\\evil", "evil");
+    writeFile ("C:\\evil\\outside\\kept", "kept");
+    writeFile ("C:\\evil\\out\\x", "");
+    const std::string host = platform::hostPath ("C:\\evil").value ();
+    std::filesystem::create_directory_symlink (host + "/outside", host + "/out/Link");
+    std::filesystem::create_symlink (host + "/outside/kept", host + "/out/kept");
+    std::filesystem::create_symlink (host + "/outside/fresh", host + "/out/fresh");
+    const std::string before = describeTree ("C:\\evil\\outside");
+
+    CuArcEntries entries;
+    for (const char* name :
+         {"..\\outside\\a", "x\\..\\..\\outside\\a", "C:\\evil\\outside\\a", "\\\\?\\C:\\evil\\outside\\a", "link\\a",
+          "LINK\\new\\a", "link\\kept", "kept", "KEPT", "fresh", "../outside/a", "..", ".", ""})
+        entries.push_back ({.source = "C:\\evil\\evil", .name = name});
+    entries.push_back ({.source = "C:\\evil\\evil", .name = "inside"});
+    ASSERT_TRUE (CuArc::Create ("C:\\evil\\evil.qvk", entries)) << messages ();
+    int failures = 0;
+    EXPECT_TRUE (CuArc::Extract ("C:\\evil\\evil.qvk", "C:\\evil\\out", nullptr, &failures)) << messages ();
+    EXPECT_EQ (describeTree ("C:\\evil\\outside"), before);
+    EXPECT_EQ (platform::readFile ("C:\\evil\\out\\inside"), "evil");
+    EXPECT_EQ (failures, static_cast<int> (entries.size ()) - 1) << messages ();
+    EXPECT_FALSE (CuArc::Extract ("C:\\evil\\evil.qvk", "C:\\evil\\out"));
+}
+
+TEST (Archive, unpacksWhatWasSelected)
+{
+    writeFile ("C:\\select\\in\\a.txt", "a");
+    writeFile ("C:\\select\\in\\sub\\b.txt", "b");
+    writeFile ("C:\\select\\in\\sub\\c.txt", "c");
+    writeFile ("C:\\select\\in\\sub\\d.bak", "d");
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\select\\a", "C:\\select\\in", {.excluded = "*.tmp|*.bak"}));
+    auto entries = CuArc::ReadDirectoryFile ("C:\\select\\a");
+    ASSERT_TRUE (entries) << messages ();
+    ASSERT_EQ (entries->size (), 3u);
+    EXPECT_EQ (entries->at (1).name, "sub\\b.txt");
+    EXPECT_EQ (entries->at (1).size, 1u);
+    entries->at (2).selected = true;
+    CuSubdirIO io ("sub");
+    EXPECT_TRUE (CuArc::Extract ("C:\\select\\a", "C:\\select\\out", &io, nullptr, &*entries)) << messages ();
+    EXPECT_EQ (platform::listDirectory ("C:\\select\\out")->size (), 1u);
+    EXPECT_EQ (platform::readFile ("C:\\select\\out\\c.txt"), "c");
+    EXPECT_TRUE (entries->at (2).extracted);
+}
+
+TEST (Archive, filesInUseAreCountedOrReplacedLater)
+{
+    writeFile ("C:\\used\\in\\a.txt", "fresh");
+    writeFile ("C:\\used\\in\\b.txt", "fresh");
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\used\\a", "C:\\used\\in"));
+    writeFile ("C:\\used\\out\\a.txt", "old");
+    const platform::File user ("C:\\used\\out\\a.txt", {.share = platform::Share::Read});
+
+    CuDelayedIO io;
+    EXPECT_TRUE (CuArc::Extract ("C:\\used\\a", "C:\\used\\out", &io)) << messages ();
+    EXPECT_TRUE (io.IsReplacePending ());
+    EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt"), "old");
+    EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt.000"), "fresh");
+
+    // The same for files to be packed: the archive is whole without them.
+    const platform::File writer ("C:\\used\\in\\a.txt", {.access = platform::Access::Write});
+    EXPECT_FALSE (CuArc::PackDirectory ("C:\\used\\b", "C:\\used\\in"));
+    EXPECT_FALSE (platform::fileInfo ("C:\\used\\b.QVK"));
+    int failures = 0;
+    EXPECT_TRUE (CuArc::PackDirectory ("C:\\used\\b", "C:\\used\\in", {}, {}, nullptr, &failures));
+    EXPECT_EQ (failures, 1);
+    EXPECT_TRUE (CuArc::Extract ("C:\\used\\b", "C:\\used\\out b")) << messages ();
+    EXPECT_EQ (platform::listDirectory ("C:\\used\\out b")->size (), 1u);
+}
+
+TEST (Archive, refusals)
+{
+    writeFile ("C:\\refused\\in\\a.txt", "a");
+    EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {.excluded = "*"}));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13201);
+    EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {}, {.wide = false}));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13245);
+    EXPECT_FALSE (platform::fileInfo ("C:\\refused\\a.QVK"));
+
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {}, {.notUnpackable = true}));
+    EXPECT_FALSE (CuArc::Extract ("C:\\refused\\a", "C:\\refused\\out"));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13215);
+    EXPECT_FALSE (CuArc::ReadDirectoryFile ("C:\\refused\\a"));
+    EXPECT_TRUE (CuArc::ReadDirectoryFile ("C:\\refused\\a", false));
+
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\refused\\small", "C:\\refused\\in", {}, SmallFormat));
+    EXPECT_FALSE (CuArc::ReadDirectoryFile ("C:\\refused\\small"));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13246);
+}
