@@ -1,0 +1,78 @@
+// A file of bytes. It is read and written in exact amounts, and every failing call reports the file's name.
+//
+// A failure is remembered until the file is closed: Write, Seek and GetWriteTime fail from then on, so a writer may go on
+// and look once, at the end.
+#pragma once
+
+#include "platform/files.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct CuFileBOpenArgs
+{
+    enum Mode
+    {
+        Read,
+        Create,   // empties a file that is there, makes the directories that are missing
+        Append,   // at its end; made when it is missing
+        ReadWrite // made when it is missing
+    };
+
+    std::string_view name;
+    Mode mode = Read;
+
+    // How often a failed attempt is repeated, and how many milliseconds later. With an error given, only that one is
+    // worth another attempt.
+    int retries = 0;
+    std::uint32_t pause = 0;
+    platform::ErrorCode retryError = platform::error::none;
+
+    // For files to which several programs append: whatever is written goes behind what is there then.
+    bool shared = false;
+};
+
+class CuFileB
+{
+public:
+    CuFileB () = default;
+    CuFileB (CuFileB&&) noexcept = default;
+    CuFileB& operator= (CuFileB&&) noexcept = default;
+    ~CuFileB () { Close (); }
+
+    // Closes the file that is open first.
+    bool Open (const CuFileBOpenArgs& args);
+    bool Open (std::string_view name, CuFileBOpenArgs::Mode mode = CuFileBOpenArgs::Read)
+    {
+        return Open ({.name = name, .mode = mode});
+    }
+
+    // Some hosts tell only here that earlier data could not be written.
+    bool Close ();
+
+    // All of it or a failure.
+    bool Read (void* data, std::size_t size);
+    bool Write (std::string_view data);
+
+    // The same as a text of its own. The amount may come from the file itself: no more memory is taken than there is data.
+    std::optional<std::string> ReadAlloc (std::uint64_t size);
+
+    // As much as there is; 0 at the end of the file.
+    std::optional<std::size_t> ReadSome (void* data, std::size_t size);
+
+    bool Flush (); // down to the disk
+    bool Seek (std::int64_t distance, platform::Origin origin = platform::Origin::Begin);
+    std::optional<std::uint64_t> Tell ();
+    std::optional<std::uint64_t> GetSize () const;
+    std::optional<platform::FileTimes> GetWriteTime ();
+
+    bool IsOpen () const noexcept { return static_cast<bool> (file_); }
+    const std::string& Name () const noexcept { return name_; } // as it was given
+
+private:
+    platform::File file_;
+    std::string name_;
+    bool atEnd_ = false, hasFailed_ = false;
+};

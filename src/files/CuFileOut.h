@@ -1,0 +1,47 @@
+// Writes text files. Owners collect a text and flush it; what was not flushed is not written.
+//
+// A new file gets the encoding that was asked for, with its mark. A file that is appended to keeps its own, so that what
+// is in it reads afterwards as it did before.
+#pragma once
+
+#include "base/CuStrBuf.h"
+#include "files/CuFileB.h"
+#include "files/CuTextEncoding.h"
+
+#include <string_view>
+
+class CuFileOut
+{
+public:
+    // What CuTextEncoding::Default stands for; scripts change it for the whole program.
+    static CuTextEncoding DefaultEncoding () noexcept;
+    static void SetDefaultEncoding (CuTextEncoding encoding) noexcept;
+
+    CuFileOut () = default;
+    ~CuFileOut ();
+    CuFileOut (const CuFileOut&) = delete;
+    CuFileOut& operator= (const CuFileOut&) = delete;
+
+    // Several programs append to the file at the same time, and none of them loses a line. To be set before opening.
+    void SetSharedLog (bool on) noexcept { isSharedLog_ = on; }
+
+    bool Open (std::string_view name, bool append = false, CuTextEncoding encoding = CuTextEncoding::Default);
+
+    // The text that the next Flush writes.
+    CuStrVar& Pending () noexcept { return pending_; }
+
+    // Line feeds become CR LF, unless the text has a CR already. Afterwards nothing is pending, even on a failure.
+    bool Flush ();
+
+    // Does not flush.
+    bool Close ();
+
+    bool HasFailed () const noexcept { return hasFailed_; }
+    CuTextEncoding Encoding () const noexcept { return encoding_; } // Default while no file is open
+
+private:
+    CuFileB file_;
+    CuStrVar pending_;
+    CuTextEncoding encoding_ = CuTextEncoding::Default;
+    bool isSharedLog_ = false, hasFailed_ = false;
+};

@@ -1,0 +1,35 @@
+// In which letters text files are written, and how that is found out where no mark at their start tells.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// By the numbers that scripts and stored files know.
+enum class CuTextEncoding
+{
+    Default, // what the program was told to write
+    Ansi,    // code page 1252
+    Utf16Le,
+    Utf16Be,
+    Utf8,
+    Oem // code page 1252, but German letters in their OEM codes
+};
+
+// Looks at a text without a mark, piece by piece. It is UTF-8, as this host's editors write, wherever it can be; else it
+// is in code page 1252. The OEM codes of German letters are meant only in a text that has none of them in the other code.
+class CuUnmarkedText
+{
+public:
+    void Add (std::string_view piece);
+
+    // More of the text would change nothing.
+    bool IsSettled () const noexcept { return !canBeUtf8_ && hasAnsiLetters_; }
+
+    CuTextEncoding Encoding () const noexcept;
+
+private:
+    std::string incomplete_; // the start of a character whose rest comes with the next piece
+    bool canBeUtf8_ = true, isAscii_ = true;
+    bool hasAnsiLetters_ = false, hasOemLetters_ = false;
+};
