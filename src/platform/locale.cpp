@@ -1,5 +1,7 @@
 #include "platform/locale.h"
 
+#include "platform/bootLines.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <string_view>
@@ -48,5 +50,19 @@ int uiLanguage ()
         if (const char* value = std::getenv (name); value && *value)
             return idOf (value);
     return english;
+}
+
+int systemLanguage ()
+{
+    // LANG=de_DE.UTF-8, with or without quotation marks.
+    constexpr std::string_view setting = "LANG=";
+    for (const char* const file : {"/etc/locale.conf", "/etc/default/locale"})
+        for (const std::string& line : readLines (file))
+            if (line.starts_with (setting))
+            {
+                const std::size_t start = line.find_first_not_of ("\"'", setting.size ());
+                return idOf (std::string_view (line).substr (std::min (start, line.size ())));
+            }
+    return uiLanguage ();
 }
 }

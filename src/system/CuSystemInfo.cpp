@@ -1,0 +1,18 @@
+#include "system/CuSystemInfo.h"
+
+#include "base/CuMsgSink.h"
+#include "platform/locale.h"
+#include "system/CwUserContext.h"
+
+std::optional<std::string> CuStuff::GetUserName (bool withMessages)
+{
+    if (withMessages)
+        return CwUserContext::GetUserName ();
+    const CuMsgSuppress quiet;
+    return CwUserContext::GetUserName ().value_or ("");
+}
+
+int CuStuff::GetSystemLanguage ()
+{
+    return platform::systemLanguage ();
+}
