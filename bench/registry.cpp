@@ -1,6 +1,6 @@
 // What a read of the registry costs beside the SQLite calls that it cannot do without: a statement prepared once, two
 // texts bound, one row fetched.
-#include "system/CwReg.h"
+#include "system/CwRegFile.h"
 
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
@@ -113,4 +113,15 @@ void writeRegistry (benchmark::State& state)
     }
 }
 BENCHMARK (writeRegistry)->Iterations (10000);
+
+// The 1,000 values of a registry file, which wait for the disk together.
+void restoreFile (benchmark::State& state)
+{
+    CwRegTree tree;
+    for (const auto& [key, value] : fixture ().names)
+        tree.push_back ({key, {{value, {}, CwRegValue::FromText ("restored")}}});
+    for (auto _ : state)
+        CwReg::WriteTree (tree);
+}
+BENCHMARK (restoreFile)->Iterations (10);
 }

@@ -165,6 +165,8 @@ struct CloseStatement
     void operator() (sqlite3_stmt* statement) const { sqlite3_finalize (statement); }
 };
 
+thread_local int burstDepth = 0;
+
 // One thread's connection to one of the two files.
 class Store
 {
@@ -177,6 +179,10 @@ public:
 
     bool openForReading ();
     bool openForWriting ();
+
+    // For the start and the end of a burst.
+    bool chooseFlushing ();
+    void flushLog ();
 
     sqlite3_stmt* statement (Sql sql);
     void noteFailure (int result);
@@ -394,12 +400,24 @@ bool Store::openFile ()
     // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
     int keepLog = 1;
     sqlite3_file_control (database_.get (), "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
-    if (!execute ("PRAGMA synchronous = FULL; PRAGMA journal_size_limit = 16777216"))
+    if (!execute ("PRAGMA journal_size_limit = 16777216") || !chooseFlushing ())
         return false;
     const auto empty = [] (void* store, sqlite3*, const char*, int pages)
     { return static_cast<Store*> (store)->emptyLog (pages); };
     sqlite3_wal_hook (database_.get (), empty, this);
     return true;
+}
+
+bool Store::chooseFlushing ()
+{
+    return !database_ || isDraft_ ||
+           execute (burstDepth > 0 ? "PRAGMA synchronous = NORMAL" : "PRAGMA synchronous = FULL");
+}
+
+void Store::flushLog ()
+{
+    if (database_ && !isDraft_)
+        flush (path_ + "-wal");
 }
 
 // Moves the log's pages into the file now and then. The log can start afresh only when nobody reads from it; while
@@ -729,6 +747,26 @@ std::optional<std::string> ValueNames::next ()
     if (query.ok () && Query (store, Sql::keyById, key_).next (error::keyDeleted))
         setLastError (error::noMoreItems);
     return std::nullopt;
+}
+
+WriteBurst::WriteBurst ()
+{
+    if (++burstDepth == 1)
+        for (const bool machine : {false, true})
+            Store::of (machine).chooseFlushing ();
+}
+
+WriteBurst::~WriteBurst ()
+{
+    if (--burstDepth > 0)
+        return;
+    const ErrorCode latest = lastError ();
+    for (const bool machine : {false, true})
+    {
+        Store::of (machine).chooseFlushing ();
+        Store::of (machine).flushLog ();
+    }
+    setLastError (latest);
 }
 
 bool connect (std::string_view computer)

@@ -98,6 +98,16 @@ private:
     std::int64_t last_ = 0;
 };
 
+// While one is alive, the writes of this thread wait for the disk together, at its end. For callers with many of them.
+class WriteBurst
+{
+public:
+    WriteBurst ();
+    ~WriteBurst ();
+    WriteBurst (const WriteBurst&) = delete;
+    WriteBurst& operator= (const WriteBurst&) = delete;
+};
+
 // Whether a computer's registry can be reached. Only this computer's can, by any of its names; else error 53.
 bool connect (std::string_view computer);
 }

@@ -47,6 +47,7 @@ bool writeKey (const CwRegFileKey& key)
 
 bool CwReg::WriteTree (const CwRegTree& tree)
 {
+    platform::registry::WriteBurst burst;
     return std::ranges::all_of (tree, writeKey);
 }
 
