@@ -1,6 +1,6 @@
 #include "system/CwRegMapping.h"
 
-#include "base/CuMsgSink.h"
+#include "messages.h"
 #include "platform/files.h"
 
 #include <gmock/gmock.h>
@@ -10,13 +10,6 @@ namespace
 {
 using testing::ElementsAre;
 using testing::Optional;
-
-std::string message ()
-{
-    std::string text (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return text;
-}
 
 std::optional<CwRegTree> read (const CwReg::Lines& lines, const CwReg::ReadOptions& options = {})
 {
@@ -74,9 +67,9 @@ TEST (RegFile, restoresWhatItExported)
         CwReg::Lines first {header}, second {header};
         ASSERT_TRUE (CwReg::ExportKey (key, first, flags | CwReg::Recursive));
         const auto tree = read (first);
-        ASSERT_TRUE (tree) << message ();
+        ASSERT_TRUE (tree) << takeMessages ();
         ASSERT_TRUE (CwReg::DeleteKey (key));
-        ASSERT_TRUE (CwReg::WriteTree (*tree)) << message ();
+        ASSERT_TRUE (CwReg::WriteTree (*tree)) << takeMessages ();
         ASSERT_TRUE (CwReg::ExportKey (key, second, flags | CwReg::Recursive));
         EXPECT_EQ (first, second);
     }
@@ -103,7 +96,7 @@ TEST (RegFile, readsTheEditorsFormats)
     };
     for (const auto& [header, line, value] : cases)
         EXPECT_EQ (readValue ({header, "; comment", "", "[HKEY_CURRENT_USER\\A]", line}), value)
-            << line << message ();
+            << line << takeMessages ();
 }
 
 TEST (RegFile, readsItsOwnFormat)
@@ -129,7 +122,7 @@ TEST (RegFile, readsItsOwnFormat)
         const auto tree = read ({ownHeader, "// comment", "[HKCU\\%App%]", "  Entry=-\"gone\"",
                                  "  XEntry = \"\\x41\"", std::string ("  Type=") + type, line},
                                 {.variables = &variables});
-        ASSERT_TRUE (tree) << message ();
+        ASSERT_TRUE (tree) << takeMessages ();
         EXPECT_EQ (tree->at (0).name, R"(HKCU\C:\A "1")");
         ASSERT_EQ (tree->at (0).entries.size (), 2u);
         EXPECT_TRUE (tree->at (0).entries[0].deleted);
@@ -164,10 +157,10 @@ TEST (RegFile, saysWhatIsWrongWithAFile)
     for (const auto& [lines, text] : cases)
     {
         EXPECT_FALSE (read (lines)) << text;
-        EXPECT_THAT (message (), testing::HasSubstr (text));
+        EXPECT_THAT (takeMessages (), testing::HasSubstr (text));
     }
     EXPECT_FALSE (CwReg::ReadRegFile ("Z:\\no\\such.reg"));
-    EXPECT_THAT (message (), testing::StartsWith ("Couldn't open the input file \"Z:\\no\\such.reg\": "));
+    EXPECT_THAT (takeMessages (), testing::StartsWith ("Couldn't open the input file \"Z:\\no\\such.reg\": "));
     EXPECT_THAT (read ({}), Optional (testing::IsEmpty ()));
     EXPECT_TRUE (read ({"regedit4"}));
 }
@@ -195,7 +188,7 @@ TEST (RegFile, sortsMergesAndDeletes)
     CuRegSetStr ("HKCU\\Z\\Sub\\v", "1");
     CuRegSetStr ("HKCU\\B\\a", "1");
     EXPECT_FALSE (CwReg::WriteTree (*tree));
-    EXPECT_THAT (message (), testing::HasSubstr ("\"HKEY_CURRENT_USER\\B\\c\" is not assigned a value"));
+    EXPECT_THAT (takeMessages (), testing::HasSubstr ("\"HKEY_CURRENT_USER\\B\\c\" is not assigned a value"));
     bool exists = true;
     EXPECT_TRUE (CwReg::KeyExists ("HKCU\\Z", exists) && !exists);
     EXPECT_TRUE (CwReg::ValueExists ("HKCU\\B", "a", exists) && !exists);
@@ -222,7 +215,7 @@ TEST (RegFile, writesVariablesForTheirValues)
     lines.erase (lines.begin ());
     lines.insert (lines.begin (), ownHeader);
     const auto tree = read (lines, {.variables = &variables});
-    ASSERT_TRUE (tree) << message ();
+    ASSERT_TRUE (tree) << takeMessages ();
     EXPECT_EQ (tree->at (0).entries.at (0).value, value);
 }
 
@@ -264,7 +257,7 @@ TEST (RegMapping, changesTheTreeAndTheRegistry)
     EXPECT_EQ (tree ({R"(CE|HKCU\A|v|Ask|r|x|y)"}, answer), R"([HKCU\A]v=changed w=2 [HKCU\AB][HKCU\A\X])");
     EXPECT_THAT (tree ({R"(CE|HKCU\A|w|Ask|r|x|y)"}, answer), testing::StartsWith ("failed"));
     EXPECT_THAT (tree ({R"(CK|HKCU\A|Ask|N|x)"}), testing::StartsWith ("failed"));
-    EXPECT_THAT (message (), testing::StartsWith ("The Registry mapping uses a callback"));
+    EXPECT_THAT (takeMessages (), testing::StartsWith ("The Registry mapping uses a callback"));
 
     std::vector<CwRegMapCmd> mapping;
     ASSERT_TRUE (CwReg::ReadMapping (
@@ -283,7 +276,7 @@ TEST (RegMapping, changesTheTreeAndTheRegistry)
     for (const char* const bad : {R"(CE|HKCU\K|v|4|0100000)", "XX|a", "RK|a", R"(CK|a|b|X|c)"})
     {
         EXPECT_FALSE (CwReg::ReadMapping ({bad}, "file", mapping)) << bad;
-        EXPECT_THAT (message (), testing::StartsWith (std::string ("Line \"") + bad));
+        EXPECT_THAT (takeMessages (), testing::StartsWith (std::string ("Line \"") + bad));
     }
 }
 
@@ -296,5 +289,5 @@ TEST (RegList, namesWhatToExport)
     EXPECT_TRUE (items[1].kind == Kind::KeyWithSubkeys && items[1].optional && items[1].key == "HKCU\\A");
     EXPECT_TRUE (items[2].kind == Kind::Key && !items[2].optional && items[2].key == "HKCU\\B");
     EXPECT_FALSE (CwReg::ReadRegList ({"x HKCU"}, "file", items));
-    EXPECT_EQ (message (), "Unknown command \"X\" in Registry list \"file\".");
+    EXPECT_EQ (takeMessages (), "Unknown command \"X\" in Registry list \"file\".");
 }

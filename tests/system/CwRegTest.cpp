@@ -1,6 +1,6 @@
 #include "system/CwReg.h"
 
-#include "base/CuMsgSink.h"
+#include "messages.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -9,13 +9,6 @@ namespace
 {
 using testing::ElementsAre;
 using testing::Optional;
-
-std::string message ()
-{
-    std::string text (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return text;
-}
 
 std::string bytes (std::initializer_list<int> codes)
 {
@@ -58,7 +51,7 @@ TEST (RegValue, readsWhatProgramsStore)
 
     CwRegValue refused;
     EXPECT_FALSE (refused.SetFromRaw (CwReg::DWord, bytes ({1, 2, 0xAB})));
-    EXPECT_EQ (message (), "Expecting 4 bytes of data, but found 3 bytes (contents: 0102ab).");
+    EXPECT_EQ (takeMessages (), "Expecting 4 bytes of data, but found 3 bytes (contents: 0102ab).");
 }
 
 TEST (Reg, pathsNameKeysAndEntries)
@@ -78,7 +71,7 @@ TEST (Reg, pathsNameKeysAndEntries)
     EXPECT_TRUE (CwReg::KeyExists ("HKLM\\Software\\Wide", exists) && exists);
     EXPECT_TRUE (CwReg::KeyExists ("HKLM32\\Software\\Wide", exists) && !exists);
     --CwReg::RedirectionOffDepth;
-    EXPECT_EQ (message (), "");
+    EXPECT_EQ (takeMessages (), "");
 
     const struct
     {
@@ -92,10 +85,10 @@ TEST (Reg, pathsNameKeysAndEntries)
     for (const auto& [path, text] : refused)
     {
         EXPECT_FALSE (CwReg::KeyExists (path, exists));
-        EXPECT_THAT (message (), testing::StartsWith (text));
+        EXPECT_THAT (takeMessages (), testing::StartsWith (text));
     }
     EXPECT_FALSE (CuRegSetStr ("HKCU\\C", "1"));
-    EXPECT_EQ (message (), "Couldn't set registry entry \"HKCU\\C\\\":\nMissing entry name in \"HKCU\\C\".");
+    EXPECT_EQ (takeMessages (), "Couldn't set registry entry \"HKCU\\C\\\":\nMissing entry name in \"HKCU\\C\".");
 }
 
 TEST (Reg, rewritesAndChecksPaths)
@@ -125,12 +118,13 @@ TEST (Reg, answersOnlyForTheTypesThatAreAskedFor)
     EXPECT_THAT (CwReg::GetNumber ("HKCU\\T", "big"), Optional (258u));
 
     EXPECT_FALSE (CwReg::GetUInt32 ("HKCU\\T", "path"));
-    EXPECT_EQ (message (), "Registry entry \"HKEY_CURRENT_USER\\T\\path\" is of type REG_EXPAND_SZ, while type "
-                           "REG_DWORD is expected.");
+    EXPECT_EQ (takeMessages (), "Registry entry \"HKEY_CURRENT_USER\\T\\path\" is of type REG_EXPAND_SZ, while type "
+                                "REG_DWORD is expected.");
     EXPECT_FALSE (CwReg::GetNumber ("HKCU\\T", "path"));
-    EXPECT_THAT (message (), testing::EndsWith ("types is expected: REG_DWORD, REG_DWORD_BIG_ENDIAN, REG_QWORD."));
+    EXPECT_THAT (takeMessages (),
+                 testing::EndsWith ("types is expected: REG_DWORD, REG_DWORD_BIG_ENDIAN, REG_QWORD."));
     EXPECT_FALSE (CwReg::QueryValue ("HKCU\\T", "none"));
-    EXPECT_EQ (message (), "Missing registry entry \"HKEY_CURRENT_USER\\T\\none\".");
+    EXPECT_EQ (takeMessages (), "Missing registry entry \"HKEY_CURRENT_USER\\T\\none\".");
 
     bool exists = false;
     EXPECT_TRUE (CwReg::ValueExists ("HKCU\\T", "path", exists, CwReg::Sz) && !exists);
@@ -148,7 +142,7 @@ TEST (Reg, tellsWhichKeysItMakes)
     EXPECT_TRUE (CwReg::CreateKey ("HKCU\\A\\B", note));
     EXPECT_THAT (made, ElementsAre ("HKEY_CURRENT_USER\\A", "HKEY_CURRENT_USER\\A\\B", "HKEY_CURRENT_USER\\A\\B\\C"));
     EXPECT_FALSE (CwReg::CreateKey ("HKCU\\A\\" + std::string (256, 'x') + "\\y"));
-    EXPECT_THAT (message (), testing::HasSubstr ("x\" could not be created)"));
+    EXPECT_THAT (takeMessages (), testing::HasSubstr ("x\" could not be created)"));
 }
 
 TEST (Reg, deletesTreesAndKeepsRoots)
@@ -158,9 +152,9 @@ TEST (Reg, deletesTreesAndKeepsRoots)
     EXPECT_TRUE (CwReg::DeleteKey ("HKCU\\A"));
     EXPECT_TRUE (CwReg::DeleteValue ("HKCU\\A", "x"));
     EXPECT_FALSE (CwReg::DeleteKey ("HKCU"));
-    EXPECT_THAT (message (), testing::StartsWith ("Couldn't delete registry key \"HKCU\": "));
+    EXPECT_THAT (takeMessages (), testing::StartsWith ("Couldn't delete registry key \"HKCU\": "));
     EXPECT_FALSE (CwReg::GetKeyLastWrite ("HKCU\\A"));
-    EXPECT_EQ (message (), "The given registry key \"HKCU\\A\" does not exist.");
+    EXPECT_EQ (takeMessages (), "The given registry key \"HKCU\\A\" does not exist.");
 }
 
 TEST (RegEnum, seesValuesAndSubkeysAndStartsAgain)
@@ -192,6 +186,6 @@ TEST (RegEnum, seesValuesAndSubkeysAndStartsAgain)
     ASSERT_TRUE (walk.OpenValues ("HKCU\\E"));
     CwReg::DeleteKey ("HKCU\\E");
     EXPECT_FALSE (walk.NextValue (name));
-    EXPECT_THAT (message (), testing::StartsWith ("Couldn't query entry #1 of registry key \"HKCU\\E\": "));
+    EXPECT_THAT (takeMessages (), testing::StartsWith ("Couldn't query entry #1 of registry key \"HKCU\\E\": "));
     EXPECT_FALSE (walk.OpenValues ("HKCU\\E"));
 }
