@@ -16,8 +16,8 @@
 class CwSContainer : public CwSRefVar
 {
 public:
-    CwSTypeDesc GetValueType () const noexcept { return type_; }
-    CwSTypeDesc GetElementType () const noexcept { return type_.GetElementType (); }
+    CwSTypeDesc GetValueType () const noexcept { return type_; }                     // LIST OF STRING
+    CwSTypeDesc GetElementType () const noexcept { return type_.GetElementType (); } // STRING; a MAP's values
 
 protected:
     explicit CwSContainer (CwSTypeDesc type) { SetValueType (type); }

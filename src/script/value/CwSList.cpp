@@ -114,17 +114,30 @@ bool CwSList::CopyFrom (const CwSList& source)
     return true;
 }
 
+std::int64_t CwSList::FindText (const CwSText& text, std::int64_t start) const noexcept
+{
+    // Most texts differ in length or in the last letter. Asked for both at once, the processor rarely guesses wrong.
+    const auto lastWeight = [] (const CwSText& each)
+    { return CuWeight (each.Data ()[each.Length () - (each.Length () != 0)]); };
+    const std::size_t length = text.Length ();
+    const std::uint8_t last = lastWeight (text);
+    for (std::int64_t i = start; i < GetCount (); ++i)
+    {
+        const CwSText& each = values_[i].GetText ();
+        const bool likely = (each.Length () == length) & (lastWeight (each) == last);
+        if (likely && each.Equals (text))
+            return i;
+    }
+    return -1;
+}
+
 std::optional<std::int64_t> CwSList::Find (CwSValue value, std::int64_t start)
 {
     if (!CwSValue::ConvertToType (0, value, GetElementType ()))
         return std::nullopt;
     start = std::max<std::int64_t> (start, 0);
     if (value.Is (CwSType::String))
-    {
-        const auto isWanted = [&] (const CwSValue& each) { return each.GetText ().Equals (value.GetText ()); };
-        const auto found = std::ranges::find_if (Values ().subspan (std::min (start, GetCount ())), isWanted);
-        return found == Values ().end () ? -1 : found - Values ().begin ();
-    }
+        return FindText (value.GetText (), start);
     for (std::int64_t i = start; i < GetCount (); ++i)
     {
         const std::optional<int> order = values_[i].Compare (value);

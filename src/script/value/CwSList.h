@@ -98,6 +98,7 @@ public:
 
 private:
     bool CheckTexts () const;
+    std::int64_t FindText (const CwSText& text, std::int64_t start) const noexcept;
 
     std::vector<CwSValue> values_;
     CwSRef<CwSList> subList_;
