@@ -1,0 +1,72 @@
+#include "script/loading/CwSLoader.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuStr.h"
+#include "files/CuPath.h"
+#include "script/loading/CwSDefinitions.h"
+#include "script/parser/CwSParser.h"
+#include "script/parser/CwSSource.h"
+#include "system/CuSplitPath.h"
+
+#include <algorithm>
+
+std::optional<std::string> CwSLoadHost::OpenSource (std::string_view path, bool& enciphered)
+{
+    return ReadScriptFile (path, enciphered);
+}
+
+bool CwSLoader::LoadScriptFile (std::string_view path, CwSProgram& program)
+{
+    program = {};
+    const auto full = CuPath::FullPathWide (path);
+    if (!full)
+        return false;
+    program.files.push_back ({.name = std::string (path), .path = *full});
+
+    for (std::size_t i = 0; i < program.files.size (); ++i)
+    {
+        CwSLoadedFile& file = program.files[i];
+        bool isEnciphered = false;
+        const auto text = host_.OpenSource (file.path, isEnciphered);
+        if (!text || !ParseFile (file, *text))
+            return !file.usedBy.empty () &&
+                   CuFail (0,
+                           {"Eine Datei, auf die in einer USES-Deklaration der Datei \"[*]\" verwiesen wird, konnte "
+                            "nicht gelesen werden.",
+                            "Couldn't read a file referenced by a USES declaration in file \"[*]\"."},
+                           file.usedBy);
+        program.isEnciphered |= isEnciphered;
+        if (!AddUsedFiles (program, file))
+            return false;
+    }
+    return CheckMultipleDefinitions (program);
+}
+
+bool CwSLoader::ParseFile (CwSLoadedFile& file, std::string_view text)
+{
+    const auto prepared = PrepareSource (pool_, file.path, text);
+    if (!prepared)
+        return false;
+    const auto lists = CwSParser (pool_, *prepared, {.fileName = file.path}).ParseFile ();
+    if (lists)
+        file.lists = *lists;
+    return lists.has_value ();
+}
+
+// A name without a drive counts from the directory of the file that uses it, also one that begins with a backslash.
+bool CwSLoader::AddUsedFiles (CwSProgram& program, const CwSLoadedFile& user)
+{
+    const std::string directory = CuStuff::SplitDirFile (user.path).directory;
+    for (const CwSUsesDecl* const uses : user.lists.uses)
+    {
+        const bool hasDrive = !CuStuff::SplitPath (uses->file).drive.empty ();
+        const auto path = CuPath::FullPathWide (hasDrive ? std::string (uses->file)
+                                                         : CuFormat ("[*][*]", directory, CuPathPiece {uses->file}));
+        if (!path)
+            return false;
+        const auto isSame = [&] (const CwSLoadedFile& file) { return CuStrIEqual (file.path, *path); };
+        if (std::ranges::none_of (program.files, isSame))
+            program.files.push_back ({.usedBy = user.path, .name = std::string (uses->file), .path = *path});
+    }
+    return true;
+}
