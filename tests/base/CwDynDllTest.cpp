@@ -1,18 +1,8 @@
 #include "base/CwDynDll.h"
 
-#include "base/CuMsgSink.h"
+#include "messages.h"
 
 #include <gtest/gtest.h>
-
-namespace
-{
-std::string takeMessages ()
-{
-    std::string messages (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return messages;
-}
-}
 
 TEST (CwDynDll, findsOurFunctionsAndThoseOfTheHost)
 {

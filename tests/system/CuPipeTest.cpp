@@ -2,7 +2,7 @@
 
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
+#include "messages.h"
 #include "system/CwThread.h"
 
 #include <gtest/gtest.h>
@@ -72,12 +72,6 @@ std::string ask (const std::string& text)
     return answer;
 }
 
-std::string takeMessages ()
-{
-    std::string messages (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return messages;
-}
 }
 
 TEST (CuPipe, servesEverybodyBesideTheOnesThatMisbehave)

@@ -1,6 +1,6 @@
 #include "system/CuProcess.h"
 
-#include "base/CuMsgSink.h"
+#include "messages.h"
 #include "platform/environment.h"
 #include "platform/files.h"
 #include "system/CuFindExecutable.h"
@@ -17,13 +17,6 @@ using namespace CuStuff;
 namespace
 {
 constexpr unsigned waitAndCheck = StartWait | StartCheckExitCode;
-
-std::string takeMessages ()
-{
-    std::string messages (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return messages;
-}
 
 // A program that writes its arguments, each in brackets, into the file that its first one names.
 std::string makeProgram (const std::string& path)
