@@ -12,6 +12,7 @@
 namespace
 {
 std::atomic<int> language = -1;
+std::atomic<int> userLanguage = CuEnglish;
 
 // While the language is being determined, texts that are needed on the way are English.
 thread_local bool determining = false;
@@ -37,15 +38,23 @@ int CuGetLanguage ()
     // Whoever reports a failure picks its text first; the failure must still be there afterwards.
     const platform::ErrorCode failure = platform::lastError ();
     determining = true;
-    const int found = determineLanguage () == CuGerman ? CuGerman : CuEnglish;
+    userLanguage = determineLanguage ();
+    const int found = userLanguage == CuGerman ? CuGerman : CuEnglish;
     determining = false;
     platform::setLastError (failure);
     language = found;
     return found;
 }
 
+int CuGetUserLanguage ()
+{
+    CuGetLanguage ();
+    return userLanguage;
+}
+
 void CuSetLanguage (int chosen) noexcept
 {
+    userLanguage = chosen;
     language = chosen == CuGerman ? CuGerman : CuEnglish;
 }
 

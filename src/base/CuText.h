@@ -24,6 +24,9 @@ inline constexpr int CuGerman = 7, CuEnglish = 9;
 // The language of the program, determined at the first call: the setting `Language`, else that of the host.
 int CuGetLanguage ();
 
+// The same before the program had to choose: 12 for somebody who reads French. For texts in more than two languages.
+int CuGetUserLanguage ();
+
 // From now on the program speaks this language.
 void CuSetLanguage (int language) noexcept;
 
