@@ -1,0 +1,194 @@
+#include "script/engine/CwScriptAdd.h"
+
+#include "platform/files.h"
+#include "system/CuStoredText.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace
+{
+bool NotSupported ()
+{
+    return CuFail (14703, {"Diese Funktion wird von diesem Programm nicht unterstützt.",
+                           "This function is not supported by this program."});
+}
+
+std::nullopt_t NoValue ()
+{
+    NotSupported ();
+    return std::nullopt;
+}
+}
+
+bool CwScriptAdd::Read::Open ()
+{
+    const auto fail = [this] (const char* function)
+    {
+        failed_ = true;
+        return CuFail (10501, {"Fehler beim Lesen der Datei \"[*]\": [*]", "Error reading file \"[*]\": [*]"}, name_,
+                       CuSysError (function));
+    };
+    platform::File file (name_);
+    if (!file)
+        return fail ("CreateFile");
+    const auto size = file.size ();
+    if (!size)
+        return fail ("GetFileSize");
+    std::string bytes (*size, '\0');
+    const auto count = file.read (bytes.data (), bytes.size ());
+    if (!count)
+        return fail ("ReadFile");
+    bytes.resize (*count);
+    std::optional<std::string> text = CuStuff::LoadStoredFile (bytes, name_);
+    failed_ = !text;
+    text_ = std::move (text).value_or ("");
+    return !failed_;
+}
+
+std::optional<std::uint64_t> CwScriptAdd::Read::GetSize () const
+{
+    const auto info = platform::fileInfo (name_);
+    return info ? std::optional (info->size) : std::nullopt;
+}
+
+bool CwScriptAdd::Read::ReadLine ()
+{
+    line_ = {};
+    if (position_ >= text_.size ())
+        return false;
+    const std::size_t end = std::min (text_.find ('\n', position_), text_.size ());
+    line_ = std::string_view (text_).substr (position_, end - position_);
+    position_ = end + 1;
+    return true;
+}
+
+CwScriptAdd::~CwScriptAdd () = default;
+
+std::unique_ptr<CwScriptAdd::Read> CwScriptAdd::OpenSource (std::string_view path, bool& enciphered)
+{
+    enciphered = false;
+    return std::make_unique<Read> (path);
+}
+
+bool CwScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
+{
+    return CallBuiltin (record, call);
+}
+
+std::optional<CwScriptAdd::QtkFile> CwScriptAdd::GetQtkFile (int)
+{
+    CuFail (0, {"Bitte geben Sie den Pfad der QTK-Datei an, die Sie analysieren möchten.",
+                "Please specify the path of the QTK file that you want to analyze."});
+    return NoValue ();
+}
+
+bool CwScriptAdd::FailSystemAccess (std::string_view function)
+{
+    return CuFail (14752,
+                   {"Die Funktion \"[*]\" kann in diesem Zusammenhang nicht aufgerufen werden, da hier kein "
+                    "Systemzugriff erlaubt ist.",
+                    "The function \"[*]\" cannot be called in this context, since system access is denied here."},
+                   function);
+}
+
+bool CwScriptAdd::SetDataGlobal (std::string_view name, const CwSValue& value)
+{
+    CwSValue copy;
+    if (!copy.CopyFrom (value))
+        return false;
+    copy.UnwrapAll ();
+    copy.UnshareTypes ();
+    if (const auto known = dataGlobals_.find (name); known != dataGlobals_.end ())
+        known->second = std::move (copy);
+    else
+        dataGlobals_.emplace (name, std::move (copy));
+    return true;
+}
+
+const CwSValue* CwScriptAdd::GetDataGlobal (std::string_view name) const
+{
+    const auto known = dataGlobals_.find (name);
+    return known == dataGlobals_.end () ? nullptr : &known->second;
+}
+
+// ---- What this host does not have, one operation a line
+// clang-format off
+
+CuWindowId CwScriptAdd::GetHostWnd () { return 0; }
+CuWindowId CwScriptAdd::GetProgressWnd (int) { return 0; }
+CwSValue* CwScriptAdd::GetProgressResult () { return nullptr; }
+std::function<void ()> CwScriptAdd::GetMessagePump () { return {}; }
+std::string CwScriptAdd::GetCabinetPath () { return {}; }
+std::string CwScriptAdd::GetExtensionDllDir () { return {}; }
+bool CwScriptAdd::IsSystemAccessDenied () { return false; }
+bool CwScriptAdd::NeedsFinish (const CwSFinishParam&) { return true; }
+void CwScriptAdd::OnStatementDone () {}
+void CwScriptAdd::OnEndAll () {}
+
+std::optional<int> CwScriptAdd::ShowMessage (const Message&) { return NoValue (); }
+bool CwScriptAdd::DontShowDlg (std::string_view, std::string_view) { return NotSupported (); }
+std::optional<bool> CwScriptAdd::FileDlg (const FileChoice&, CwSList&) { return NoValue (); }
+std::optional<bool> CwScriptAdd::DirDlg (std::string_view, std::string_view, bool, std::string&)
+{
+    return NoValue ();
+}
+std::optional<bool> CwScriptAdd::DataDlg (CwSDataDlgArgs&) { return NoValue (); }
+bool CwScriptAdd::ListDlg (const CwSList&, const ListChoice&, CwSList&) { return NotSupported (); }
+bool CwScriptAdd::TableDlg (const CwSTable&, const ListChoice&, CwSList&) { return NotSupported (); }
+std::optional<bool> CwScriptAdd::TreeDlg (const CwSTable&, const ListChoice&, CwSList&) { return NoValue (); }
+std::optional<bool> CwScriptAdd::TreeListDlg (CwSTreeListDlgArgs&) { return NoValue (); }
+std::optional<bool> CwScriptAdd::ProcessDlg (CwSProcessDlgArgs&) { return NoValue (); }
+bool CwScriptAdd::TableInputDlg (CwSTableInputDlgArgs&) { return NotSupported (); }
+bool CwScriptAdd::TableStateDlg (CwSTableStateDlgArgs&) { return NotSupported (); }
+bool CwScriptAdd::ExplorerDlg (CwSExplorerDlgArgs&) { return NotSupported (); }
+bool CwScriptAdd::RegDlg (CwSRegDlgArgs&) { return NotSupported (); }
+bool CwScriptAdd::OsLangDlg (CwSOsLangDlgArgs&) { return NotSupported (); }
+
+bool CwScriptAdd::SetDefaultData () { return NotSupported (); }
+std::optional<bool> CwScriptAdd::ConfigDlg (std::string_view, std::string_view, std::string_view)
+{
+    return NoValue ();
+}
+std::optional<std::string> CwScriptAdd::GetConfigVar (std::string_view) { return NoValue (); }
+bool CwScriptAdd::GetConfigList (CwSMap&, std::uint32_t) { return NotSupported (); }
+
+bool CwScriptAdd::ExecuteQtk (std::string_view, const CwSMap*, std::uint32_t, CwScript&) { return NotSupported (); }
+std::optional<bool> CwScriptAdd::IsSubQtk () { return NoValue (); }
+bool CwScriptAdd::CopyComponentFiles (std::string_view, int) { return NotSupported (); }
+bool CwScriptAdd::QtkRegister (int) { return NotSupported (); }
+bool CwScriptAdd::QtkDeregister (int, std::string_view) { return NotSupported (); }
+std::optional<bool> CwScriptAdd::QtkIsRegistered (int, std::int64_t, std::int64_t, std::string_view)
+{
+    return NoValue ();
+}
+bool CwScriptAdd::QtkRegistrySet (int, std::string_view, const CwSValue&, std::string_view) { return NotSupported (); }
+std::optional<CwSValue> CwScriptAdd::QtkRegistryGet (int, std::string_view, const CwSValue&, std::string_view)
+{
+    return NoValue ();
+}
+std::optional<std::string> CwScriptAdd::QtkRegistryPath (int, std::string_view) { return NoValue (); }
+
+bool CwScriptAdd::ProgressDlgShow (std::optional<std::string_view>, bool, std::string_view) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgShowEx (std::optional<std::string_view>, std::string_view, int, int, int)
+{
+    return NotSupported ();
+}
+bool CwScriptAdd::ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view>, bool)
+{
+    return NotSupported ();
+}
+bool CwScriptAdd::ProgressDlgTextEx (std::string_view, std::string_view) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgBarScaled (std::uint64_t, std::uint64_t, std::uint64_t) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgBar (int, int, int) { return NotSupported (); }
+std::optional<bool> CwScriptAdd::ProgressDlgCancel () { return NoValue (); }
+bool CwScriptAdd::ProgressDlgWaitEx () { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgStreamFileEx (std::string_view, int) { return NotSupported (); }
+bool CwScriptAdd::BackgroundDlgShow (const Background&) { return NotSupported (); }
+bool CwScriptAdd::BackgroundDlgText (std::string_view, std::string_view, std::string_view) { return NotSupported (); }
+bool CwScriptAdd::BackgroundDlgHide () { return NotSupported (); }
+bool CwScriptAdd::CheckDataFile (std::string_view, bool, std::string_view, std::vector<CwSMsg>&)
+{
+    return NotSupported ();
+}
+// clang-format on

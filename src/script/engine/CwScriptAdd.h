@@ -1,0 +1,250 @@
+// The host of a script: all that depends on the program which runs it.
+//
+// The engine never talks to a window or to the program around it. It asks its host, and hosts differ: this base knows
+// no windows and answers what it cannot do with "This function is not supported by this program." (14703). Hosts with
+// windows derive from it and replace what they support. An operation that fails leaves its message on the calling
+// thread and gives false or nothing.
+//
+// Engines that start each other share their host, so it also holds what they have in common.
+#pragma once
+
+#include "base/CuMsgSink.h"
+#include "base/CuNamedList.h"
+#include "script/catalogue/CwSFuncDef.h"
+#include "script/parser/CwSMsg.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
+#include "script/value/CwSTable.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+class CwScript;
+
+// How the program ends when a script has asked for it (NEEDSFINISH).
+struct CwSFinishParam
+{
+    std::string title, text;
+    bool canCancel = false;
+    int delay = 0;
+    int type = 2;
+    int mode = 0;
+};
+
+// What the dialog built-ins prepare for their dialog. Each is defined beside the built-in that fills it.
+struct CwSDataDlgArgs;
+struct CwSProcessDlgArgs;
+struct CwSTableInputDlgArgs;
+struct CwSTableStateDlgArgs;
+struct CwSTreeListDlgArgs;
+struct CwSExplorerDlgArgs;
+struct CwSRegDlgArgs;
+struct CwSOsLangDlgArgs;
+
+class CwScriptAdd
+{
+public:
+    // The source text of a script, line by line.
+    class Read
+    {
+    public:
+        explicit Read (std::string_view name) : name_ (name) {}
+        virtual ~Read () = default;
+
+        virtual bool Open (); // false after a message
+        virtual std::optional<std::uint64_t> GetSize () const;
+        bool ReadLine (); // false at the end
+        std::string_view GetLine () const noexcept { return line_; }
+        bool Failed () const noexcept { return failed_; }
+
+    protected:
+        std::string name_;
+        std::string text_;
+
+    private:
+        std::size_t position_ = 0;
+        std::string_view line_;
+        bool failed_ = false;
+    };
+
+    // The same for a text that is in memory already.
+    class MemRead : public Read
+    {
+    public:
+        MemRead (std::string_view name, std::string_view text) : Read (name) { text_ = text; }
+
+        bool Open () override { return true; }
+        std::optional<std::uint64_t> GetSize () const override { return text_.size (); }
+    };
+
+    CwScriptAdd () = default;
+    CwScriptAdd (const CwScriptAdd&) = delete;
+    CwScriptAdd& operator= (const CwScriptAdd&) = delete;
+    virtual ~CwScriptAdd ();
+
+    // Tells whether the file was enciphered. The reader has still to be opened.
+    virtual std::unique_ptr<Read> OpenSource (std::string_view path, bool& enciphered);
+
+    virtual CuWindowId GetHostWnd ();
+
+    // ---- Dialogs
+
+    struct Message
+    {
+        std::string_view text, title;
+        std::uint32_t flags = 0;
+        int timeout = 0;
+        std::string_view timeoutText;
+        std::string_view buttons; // all in one text
+        std::string_view dontShowEntry;
+        int dontShowResult = 0;
+        std::string_view bitmap;
+    };
+    virtual std::optional<int> ShowMessage (const Message& message); // the button that was pressed
+    virtual bool DontShowDlg (std::string_view title, std::string_view entries);
+
+    struct FileChoice
+    {
+        bool open = true;
+        std::string_view path, title;
+        const CwSMap* filter = nullptr; // texts to patterns
+        std::uint32_t flags = 0;
+        std::string_view registryKey;
+    };
+    virtual std::optional<bool> FileDlg (const FileChoice& choice, CwSList& result);
+    virtual std::optional<bool> DirDlg (std::string_view path, std::string_view title, bool drivesOnly,
+                                        std::string& result);
+    virtual std::optional<bool> DataDlg (CwSDataDlgArgs& arguments);
+
+    struct ListChoice
+    {
+        std::string_view title, header, bitmap;
+        std::uint64_t options = 0;
+        int minSelect = 0;
+        std::string_view registryKey;
+        const CwSList* selected = nullptr;
+        std::string_view description; // only for trees
+    };
+    virtual bool ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result);
+    virtual bool TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result);
+    virtual std::optional<bool> TreeDlg (const CwSTable& tree, const ListChoice& choice, CwSList& result);
+    virtual std::optional<bool> TreeListDlg (CwSTreeListDlgArgs& arguments);
+    virtual std::optional<bool> ProcessDlg (CwSProcessDlgArgs& arguments);
+    virtual bool TableInputDlg (CwSTableInputDlgArgs& arguments);
+    virtual bool TableStateDlg (CwSTableStateDlgArgs& arguments);
+    virtual bool ExplorerDlg (CwSExplorerDlgArgs& arguments);
+    virtual bool RegDlg (CwSRegDlgArgs& arguments);
+    virtual bool OsLangDlg (CwSOsLangDlgArgs& arguments);
+
+    // ---- Configuration
+
+    virtual bool SetDefaultData ();
+    virtual std::optional<bool> ConfigDlg (std::string_view section, std::string_view source,
+                                           std::string_view target);
+    virtual std::optional<std::string> GetConfigVar (std::string_view name);
+    virtual bool GetConfigList (CwSMap& result, std::uint32_t flags);
+
+    // ---- Components
+
+    struct QtkFile
+    {
+        std::string file, directory;
+        int number = 0;
+    };
+    virtual bool ExecuteQtk (std::string_view path, const CwSMap* config, std::uint32_t flags, CwScript& engine);
+    virtual std::optional<QtkFile> GetQtkFile (int request);
+    virtual std::optional<bool> IsSubQtk ();
+    virtual bool CopyComponentFiles (std::string_view target, int type);
+    virtual bool QtkRegister (int type);
+    virtual bool QtkDeregister (int type, std::string_view guid);
+    virtual std::optional<bool> QtkIsRegistered (int type, std::int64_t minimum, std::int64_t maximum,
+                                                 std::string_view guid);
+    virtual bool QtkRegistrySet (int type, std::string_view entry, const CwSValue& value, std::string_view guid);
+    virtual std::optional<CwSValue> QtkRegistryGet (int type, std::string_view entry, const CwSValue& otherwise,
+                                                    std::string_view guid);
+    virtual std::optional<std::string> QtkRegistryPath (int type, std::string_view guid);
+
+    // ---- Progress. Without a title the dialog is hidden.
+
+    virtual bool ProgressDlgShow (std::optional<std::string_view> title, bool showBar, std::string_view cancelButton);
+    virtual bool ProgressDlgShowEx (std::optional<std::string_view> title, std::string_view bitmap,
+                                    int bitmapPosition, int width, int height);
+    virtual bool ProgressDlgText (std::optional<std::string_view> line1, std::optional<std::string_view> line2,
+                                  bool skipable);
+    virtual bool ProgressDlgTextEx (std::string_view line1, std::string_view line2);
+    virtual bool ProgressDlgBarScaled (std::uint64_t position, std::uint64_t minimum, std::uint64_t maximum);
+    virtual bool ProgressDlgBar (int position, int minimum, int maximum); // -1: not given
+    virtual std::optional<bool> ProgressDlgCancel ();
+    virtual bool ProgressDlgWaitEx ();
+    virtual bool ProgressDlgStreamFileEx (std::string_view file, int delay);
+    virtual CuWindowId GetProgressWnd (int selector); // 0 when none is open
+    virtual CwSValue* GetProgressResult ();
+
+    struct Background
+    {
+        std::string_view bitmap;
+        int transparentColor = 0;
+        std::string_view font;
+        int heights[3] {};
+        int colorStart = 0, colorEnd = 0, colorTop = 0, colorBottom = 0;
+    };
+    virtual bool BackgroundDlgShow (const Background& background);
+    virtual bool BackgroundDlgText (std::string_view line1, std::string_view line2, std::string_view line3);
+    virtual bool BackgroundDlgHide ();
+
+    // ---- Around the script
+
+    virtual bool CheckDataFile (std::string_view file, bool flag, std::string_view section,
+                                std::vector<CwSMsg>& messages);
+
+    // Serves the waiting messages of the host's windows; empty without windows.
+    virtual std::function<void ()> GetMessagePump ();
+
+    // The only way from a script into a built-in function or method. Returns when the work is done, wherever it is done.
+    virtual bool CallFunction (const CwSFuncDef& record, CwSCall& call);
+
+    // For hosts that refresh their windows while a script runs: called between two statements whenever RequestRefresh
+    // of the engine has been called.
+    virtual void OnStatementDone ();
+
+    virtual bool NeedsFinish (const CwSFinishParam& param); // whether the host accepts
+    virtual void OnEndAll ();
+
+    // The cabinet that the script came from; empty for none.
+    virtual std::string GetCabinetPath ();
+    virtual bool IsSystemAccessDenied ();
+
+    // With its final backslash; empty for none.
+    virtual std::string GetExtensionDllDir ();
+
+    // ---- What engines of one host share
+
+    // Gives the old state back, for the caller to restore.
+    bool SetSystemAccessDenied (bool denied) noexcept { return std::exchange (systemAccessDenied_, denied); }
+
+    // Built-ins that a text from outside may call are marked `Unrestricted`; false after a message for the others while
+    // system access is denied.
+    bool CheckSystemAccess (bool isUnrestricted, std::string_view function)
+    {
+        return isUnrestricted || (!systemAccessDenied_ && !IsSystemAccessDenied ()) || FailSystemAccess (function);
+    }
+
+    // The data globals: values that every engine of this host sees. They are copied on their way in.
+    bool SetDataGlobal (std::string_view name, const CwSValue& value);
+    const CwSValue* GetDataGlobal (std::string_view name) const; // null when there is none
+
+    // Counts the entry points that a form is running.
+    int entryDepth = 0;
+
+private:
+    static bool FailSystemAccess (std::string_view function);
+
+    bool systemAccessDenied_ = false;
+    std::unordered_map<std::string, CwSValue, CuNameHash, CuNameEqual> dataGlobals_;
+};
