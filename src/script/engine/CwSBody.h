@@ -1,0 +1,250 @@
+// Typed register code: what a function of a script becomes when it is first called.
+//
+// A variable keeps its declared type for life, so most types are known before anything runs. Lowering uses that: names
+// become places in a frame, operators become instructions for exactly these types, and what is not known until the
+// script runs goes to a few general instructions. The loop in CwSRun.cpp runs the result. Errors, debuggers and
+// clean-up parts cost nothing until they happen: they work from the tables beside the code.
+//
+// A frame is a row of cells of 8 bytes:
+//     number parameters | given | value parameters | value locals | number locals | temporaries
+// INTEGER, FLOAT and BOOL take one cell without any tag; everything else is a CwSValue in two. The frame of a called
+// function begins among the temporaries of its caller, who puts the arguments straight into it; the result is left in
+// its first cell.
+#pragma once
+
+#include "script/engine/CwSProgram.h"
+#include "script/value/CwSValue.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct CwSFuncDef;
+struct CwSConstDef;
+
+union [[gnu::may_alias]] CwSCell
+{
+    std::int64_t i;
+    double f;
+};
+
+using CwSPlace = std::uint16_t; // of a cell in its frame
+inline constexpr CwSPlace CwSNowhere = 0xFFFF;
+
+// The instructions. `a`, `b` and `c` are places; "K" is a constant in the instruction. A comparison that jumps has its
+// second operand as a place or, as "K", in `small`.
+// clang-format off
+#define CWS_INSTRUCTIONS(X) \
+    X (Nop) X (Exit) X (Prepare) X (Enter) \
+    /* numbers: a = b op c, or a = b op k */ \
+    X (Move) X (LoadK) X (Not) X (ToFloat) \
+    X (AddI) X (SubI) X (MulI) X (DivI) X (ModI) X (AddIK) X (SubIK) X (MulIK) X (DivIK) X (ModIK) \
+    X (AddF) X (SubF) X (MulF) X (DivF) X (ModF) X (AddFK) X (SubFK) X (MulFK) X (DivFK) \
+    X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
+    X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
+    /* jumps; those that go back serve what is pending */ \
+    X (Jump) X (Loop) X (JumpTrue) X (JumpFalse) \
+    X (JumpLess) X (JumpLessEqual) X (JumpEqual) X (JumpNotEqual) \
+    X (JumpLessK) X (JumpLessEqualK) X (JumpGreaterK) X (JumpGreaterEqualK) X (JumpEqualK) X (JumpNotEqualK) \
+    X (JumpBool) X (JumpGiven) \
+    X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \
+    /* values: places of temporaries are written without a look at what is there, those of variables are not */ \
+    X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Unbox) \
+    X (Assign) X (AssignK) X (AssignTaken) X (Init) \
+    X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (ValueList) \
+    /* the way to a stored value: each step goes on from where the last one ended */ \
+    X (AtPlace) X (AtGlobal) X (AtList) X (AtArray) X (AtArrays) X (AtMap) X (AtMember) X (AtName) X (AtIndex) \
+    X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) \
+    X (SystemGet) X (SystemSet) X (Constant) \
+    /* calls */ \
+    X (Call) X (CallBuiltin) X (CallMethod) \
+    X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
+    /* errors, clean-up parts, loops over containers */ \
+    X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (EnterCallback) X (CheckCallback) \
+    X (FinishNote) X (FinishCheck) \
+    X (EachStart) X (EachNext)
+// clang-format on
+
+enum class CwSOp : std::uint16_t
+{
+#define CWS_NAME(name) name,
+    CWS_INSTRUCTIONS (CWS_NAME)
+#undef CWS_NAME
+        Count
+};
+
+struct CwSInstruction
+{
+    CwSOp op = CwSOp::Nop;
+    CwSPlace a = 0, b = 0, c = 0;
+    struct Jump
+    {
+        std::int32_t distance, small;
+    };
+    union
+    {
+        std::int64_t k = 0;
+        double f;
+        const void* p;
+        Jump jump; // the distance counts from this instruction
+    };
+};
+static_assert (sizeof (CwSInstruction) == 16);
+
+// An operand of an instruction that takes many.
+struct CwSOperand
+{
+    enum class Kind : std::uint8_t
+    {
+        None, // an argument that is left out
+        Integer,
+        Float,
+        Bool,
+        Value,
+        Owned, // a value that the instruction has to release
+        Literal
+    };
+    Kind kind = Kind::None;
+    bool isWrapped = false; // it goes to a parameter of type ANY
+    CwSPlace place = 0;
+    const CwSValue* literal = nullptr;
+};
+using CwSOperands = std::vector<CwSOperand>;
+
+struct CwSBuiltinCall
+{
+    const CwSFuncDef* record = nullptr; // null for a method that is chosen by the type of the receiver
+    std::string_view name;
+    CwSOperands operands; // one for each parameter, then the further ones
+    CwSTypeDesc result;   // what the code behind the call counts on; VOID: anything
+};
+
+// The type that a value must get, and what to say above the error when it cannot.
+struct CwSConversion
+{
+    CwSTypeDesc type;
+    std::string explanation;
+};
+
+// A step on the way to a stored value that has to know names, for its messages.
+struct CwSStep
+{
+    const CwSVarAccess* access;
+    std::size_t element;
+    bool create = false; // missing entries of a map
+    CwSTypeDesc type;    // AtMember: of the structure
+    std::uint32_t member = 0;
+};
+
+// What a loop over a container needs to know.
+struct CwSEach
+{
+    CwSTypeDesc variable;
+    bool hasStartNode;
+};
+
+// An error of the script itself, known before it runs.
+struct CwSKnownError
+{
+    int id;
+    std::string text;
+    bool isCatchable = false;
+    std::string explanation; // a line above the error
+};
+
+struct CwSGlobal
+{
+    std::string name;
+    CwSValue value;
+    CwSTypeDesc type;
+    bool isConst = false;
+    std::string file;
+    std::uint32_t line = 0;
+};
+
+struct CwSBody
+{
+    struct Statement
+    {
+        std::int32_t from, to;
+        const CwSStmnt* node;
+    };
+
+    enum class RegionKind : std::uint8_t
+    {
+        Catch,
+        CatchAll,
+        Finally,  // also runs after END
+        Release,  // of what USING holds
+        InCleanup // a part of a clean-up part that must not keep the rest from running
+    };
+    struct Region
+    {
+        std::int32_t from, to, handler;
+        RegionKind kind;
+        CwSPlace state = CwSNowhere; // Finally and Release: where the reason for coming is noted
+        CwSPlace kept = CwSNowhere;  // and what was said about it
+    };
+
+    // The value temporaries in use, linked from the newest to the oldest.
+    struct Held
+    {
+        CwSPlace place;
+        std::int32_t older;
+    };
+
+    struct Name
+    {
+        std::string_view name;
+        CwSTypeDesc type;
+        CwSPlace place;
+        std::int32_t from, to;
+    };
+
+    std::vector<CwSInstruction> code;
+    std::vector<const CwSObject*> nodes; // per instruction: where its error points
+    std::vector<std::int32_t> held;      // per instruction: into `holders`, or -1
+    std::vector<Held> holders;
+    std::vector<Statement> statements; // outer before inner
+    std::vector<Region> regions;       // inner before outer
+    std::vector<Name> names;           // variables, for tools
+
+    CwSPlace valuesFrom = 0, valuesTo = 0; // the lasting values of a frame
+    std::uint32_t cells = 0;
+    CwSPlace breakOnError = CwSNowhere, lastErrorNumber = CwSNowhere, lastErrorText = CwSNowhere;
+    CwSPlace scope = CwSNowhere; // see CwSScope
+
+    // What the instructions point at.
+    std::deque<CwSValue> literals;
+    std::deque<CwSOperands> operands;
+    std::deque<CwSBuiltinCall> calls;
+    std::deque<CwSStep> steps;
+    std::deque<CwSKnownError> errors;
+    std::deque<CwSEach> loops;
+    std::deque<CwSTypeDesc> types;
+    std::deque<CwSConversion> conversions;
+};
+
+struct CwSScriptFunction
+{
+    const CwSInstruction* start = nullptr; // the one instruction Prepare until the function is first called
+    std::uint32_t cells = 0;               // that the frame takes
+    const CwSFunc* node = nullptr;
+    const CwSLoadedFile* file = nullptr;
+    std::unique_ptr<CwSBody> body;
+
+    // Where the arguments go follows from the declaration alone, so that callers can be lowered first.
+    std::vector<CwSPlace> parameters;
+    CwSPlace given = CwSNowhere; // one bit for each parameter that the call gives; only where some can be left out
+    CwSPlace valuesFrom = 0, parametersEnd = 0;
+};
+
+constexpr bool CwSIsNumber (CwSType type) noexcept
+{
+    return type == CwSType::Integer || type == CwSType::Float || type == CwSType::Bool;
+}

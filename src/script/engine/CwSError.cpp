@@ -1,0 +1,99 @@
+// Errors of scripts: where they have happened, as people read it.
+#include "base/CuStr.h"
+#include "base/CuThreadContext.h"
+#include "script/engine/CwSMachine.h"
+#include "script/parser/CwSPrint.h"
+
+namespace
+{
+constexpr std::uint32_t withContext = 0x800; // in LOGFILTER
+}
+
+int CwSMessage::PendingId () noexcept
+{
+    const CuThreadContext& context = CuThreadContext::Get ();
+    return context.quietDepth > 0 ? context.nestedId : context.messageId;
+}
+
+CwSMessage CwSMessage::Take ()
+{
+    CuThreadContext& context = CuThreadContext::Get ();
+    const bool quiet = context.quietDepth > 0;
+    return {std::exchange (quiet ? context.nestedId : context.messageId, 0),
+            (quiet ? context.nested : context.details).Detach ()};
+}
+
+void CwSMessage::Put () &&
+{
+    const CwSMessage newer = Take ();
+    CuStrBuf& buffer = CuMsgSink::Buffer (newer.id != 0 ? newer.id : id);
+    if (newer.text.empty ())
+        buffer.Assign (text);
+    else
+        buffer.Assign (text.empty () ? newer.text : newer.text + '\n' + text);
+}
+
+const CwSObject* CwSMachine::Here () const noexcept
+{
+    if (!stack_->run)
+        return nullptr;
+    const CwSBody& body = RunningBody ();
+    return body.nodes[stack_->pc - body.code.data ()];
+}
+
+// The beginning of a message: "Error in line 5 of file "C:\t.qtz" at "x = 1 / 0": ".
+const std::string& CwSMachine::Context (const CwSObject& node)
+{
+    const auto [entry, isNew] = printed_.try_emplace (&node);
+    if (!isNew)
+        return entry->second;
+
+    std::string source;
+    const bool isThrow = node.kind == CwSNodeKind::FuncCall && CuStrIEqual (node.As<CwSFuncCall> ().name, "Throw");
+    if (!isThrow)
+        source = CuFormat ({" bei \"[*]\"", " at \"[*]\""}, CwSPrintLine (node));
+    const std::string_view file = CurrentFile ();
+    entry->second =
+        node.line != 0 && !file.empty ()
+            ? CuFormat ({"Fehler in Zeile [*] der Datei \"[*]\"[*]: ", "Error in line [*] of file \"[*]\"[*]: "},
+                        node.line, file, source)
+            : CuFormat ({"Fehler[*]: ", "Error[*]: "}, source);
+    return entry->second;
+}
+
+std::string_view CwSMachine::CurrentFile () const noexcept
+{
+    if (stack_->run && stack_->top != stack_->run->base)
+        return Callee (stack_->top[-1]).file->path;
+    return linkedFile_;
+}
+
+bool CwSMachine::Report (int id, std::string_view text, const CwSObject* node, bool isCatchable)
+{
+    std::string line;
+    if (node && engine_.logFilter & withContext && !engine_.reportShort_)
+        line = Context (*node);
+    engine_.reportShort_ = false;
+    line += text;
+    while (line.ends_with (' '))
+        line.pop_back ();
+    if (!line.empty () && !line.ends_with ('.') && !line.ends_with (':'))
+        line += '.';
+    CuMsgSink::Buffer (id).AddLine ("[*]", line);
+    engine_.errorsCatchable_ = engine_.errorsCatchable_ && isCatchable;
+    return false;
+}
+
+bool CwSMachine::ReportNested (const CwSObject* node, const CuText& prefix, bool isCatchable)
+{
+    const CwSMessage message = CwSMessage::Take ();
+    return Report (message.id, std::string (CuPickText (prefix)) + message.text, node, isCatchable);
+}
+
+bool CwSMachine::Raise (const CwSKnownError& error)
+{
+    Report (error.id, error.text, Here (), error.isCatchable);
+    if (!error.explanation.empty ())
+        CuFail (0, "[*]", error.explanation);
+    return false;
+}

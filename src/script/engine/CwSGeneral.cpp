@@ -1,0 +1,411 @@
+// Operations on values whose types are known only now, or that are too rare for an instruction of their own.
+#include "base/CuNumber.h"
+#include "base/CuStr.h"
+#include "script/catalogue/CwSConstDef.h"
+#include "script/engine/CwSMachine.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSValueText.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace
+{
+constexpr const char* operatorText (CwSOperator op) noexcept
+{
+    switch (op)
+    {
+    case CwSOperator::Or: return "OR";
+    case CwSOperator::And: return "AND";
+    case CwSOperator::LessEqual: return "<=";
+    case CwSOperator::GreaterEqual: return ">=";
+    case CwSOperator::NotEqual: return "<>";
+    case CwSOperator::Less: return "<";
+    case CwSOperator::Greater: return ">";
+    case CwSOperator::Equal: return "=";
+    case CwSOperator::Add: return "+";
+    case CwSOperator::Subtract: return "-";
+    case CwSOperator::Multiply: return "*";
+    case CwSOperator::Divide: return "/";
+    case CwSOperator::Mod: return "MOD";
+    case CwSOperator::Join: return "&";
+    default: return "^";
+    }
+}
+
+constexpr CuText notBoolean {"Ein boolescher Operator kann nicht auf einen Wert vom Typ [*] angewendet werden",
+                             "A boolean operator cannot be used on a value of type [*]"};
+
+std::string nameOf (const CwSValue& value)
+{
+    return CwSTypeDesc::InitFromValue (value).GetName ();
+}
+
+bool convertQuietly (CwSValue& value, CwSTypeDesc type)
+{
+    const CuMsgSuppress quiet;
+    CwSValue converted = value;
+    if (!CwSValue::ConvertToType (0, converted, type))
+        return false;
+    value = std::move (converted);
+    return true;
+}
+
+bool holdsRelation (CwSOperator op, int order) noexcept
+{
+    switch (op)
+    {
+    case CwSOperator::Less: return order < 0;
+    case CwSOperator::LessEqual: return order <= 0;
+    case CwSOperator::Greater: return order > 0;
+    case CwSOperator::GreaterEqual: return order >= 0;
+    case CwSOperator::Equal: return order == 0;
+    default: return order != 0;
+    }
+}
+
+bool isRelation (CwSOperator op) noexcept
+{
+    return op >= CwSOperator::LessEqual && op <= CwSOperator::Equal;
+}
+
+CwSValue& valueAt (CwSCell* frame, CwSPlace place) noexcept
+{
+    return reinterpret_cast<CwSValue&> (frame[place]);
+}
+
+// The operands that an instruction had to release.
+void releaseOwned (const CwSOperands& operands, CwSCell* frame) noexcept
+{
+    for (const CwSOperand& operand : operands)
+        if (operand.kind == CwSOperand::Kind::Owned)
+            valueAt (frame, operand.place).~CwSValue ();
+}
+
+CwSValue valueOf (const CwSOperand& operand, CwSCell* frame)
+{
+    switch (operand.kind)
+    {
+    case CwSOperand::Kind::None: return {};
+    case CwSOperand::Kind::Integer: return CwSValue::Integer (frame[operand.place].i);
+    case CwSOperand::Kind::Float: return CwSValue::Float (frame[operand.place].f);
+    case CwSOperand::Kind::Bool: return CwSValue::Bool (frame[operand.place].i);
+    case CwSOperand::Kind::Literal: return *operand.literal;
+    default: return valueAt (frame, operand.place);
+    }
+}
+}
+
+bool CwSMachine::Convert (CwSValue& value, const CwSConversion& conversion)
+{
+    if (CwSValue::ConvertToType (0, value, conversion.type))
+        return true;
+    ReportNested (Here (),
+                  {"Fehler bei der Zuweisung eines Wertes an eine Variable, einen Funktionsparameter oder einen "
+                   "Container-Index: ",
+                   "Error assigning a value to a variable, a function parameter or a container index: "});
+    if (!conversion.explanation.empty ())
+        CuFail (0, "[*]", conversion.explanation);
+    return false;
+}
+
+// ---- Operators
+
+// Two types that differ meet where one of them can go.
+bool CwSMachine::MatchOperands (CwSOperator op, CwSValue& left, CwSValue& right)
+{
+    const CwSTypeDesc a = CwSTypeDesc::InitFromValue (left), b = CwSTypeDesc::InitFromValue (right);
+    if (a.Type () == b.Type () &&
+        (!IsContainerTypeCode (a.Type ()) || a.IsIdentical (b) || a.Type () == CwSType::Tree))
+        return true;
+    for (const CwSType type : {CwSType::Float, CwSType::DateTime, CwSType::String})
+        if ((a.Type () == type && convertQuietly (right, type)) || (b.Type () == type && convertQuietly (left, type)))
+            return true;
+    if ((a.Type () == CwSType::Any && convertQuietly (left, b)) ||
+        (b.Type () == CwSType::Any && convertQuietly (right, a)))
+        return true;
+
+    CwSValue first = left, second = right;
+    first.UnwrapAll ();
+    second.UnwrapAll ();
+    Fail (14639,
+          {"Die beiden Operanden sind inkompatibel (die Typen [*] und [*] können nicht miteinander verknüpft werden)",
+           "The two operands are incompatibel (types [*] and [*] cannot be combined with each other)"},
+          nameOf (first), nameOf (second));
+    return CuFail (0, {"Ungültige Operanden für den Operator [*]:", "Invalid operands for operator [*]:"},
+                   operatorText (op));
+}
+
+bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
+{
+    if (op == CwSOperator::None) // NOT
+    {
+        if (!left.Is (CwSType::Bool))
+            return Fail (14642, notBoolean, nameOf (left));
+        left.SetBool (!left.GetBool ());
+        return true;
+    }
+    if (!MatchOperands (op, left, right))
+        return false;
+    if (isRelation (op))
+    {
+        const std::optional<int> order = left.Compare (right);
+        if (!order)
+            return ReportNested (Here ());
+        left.SetBool (holdsRelation (op, *order));
+        return true;
+    }
+
+    switch (op)
+    {
+    case CwSOperator::Or:
+    case CwSOperator::And:
+        if (!left.Is (CwSType::Bool))
+            return Fail (14640, notBoolean, nameOf (left));
+        left.SetBool (op == CwSOperator::Or ? left.GetBool () || right.GetBool ()
+                                            : left.GetBool () && right.GetBool ());
+        return true;
+    case CwSOperator::Join:
+    case CwSOperator::JoinPath:
+    {
+        if (!left.Is (CwSType::String))
+            return Fail (14640,
+                         {"Ein String-Operator kann nicht auf einen Wert vom Typ [*] angewendet werden",
+                          "A string operator cannot be used on a value of type [*]"},
+                         nameOf (left));
+        std::string_view piece = right.GetString ();
+        if (op == CwSOperator::JoinPath && !left.GetString ().empty ())
+        {
+            if (!left.GetString ().ends_with ('\\') && !piece.starts_with ('\\'))
+                left.Append ("\\");
+            else if (left.GetString ().ends_with ('\\') && piece.starts_with ('\\'))
+                piece.remove_prefix (1);
+        }
+        left.Append (piece);
+        return true;
+    }
+    default: break;
+    }
+
+    const bool isDivision = op == CwSOperator::Divide || op == CwSOperator::Mod;
+    const auto divisionByZero = [this] {
+        return Report (14640, CuFormat ({"Division durch Null", "Division by zero"}), Here (), true);
+    };
+    if (left.Is (CwSType::Integer))
+    {
+        const std::uint64_t a = left.GetInteger (), b = right.GetInteger ();
+        if (isDivision && b == 0)
+            return divisionByZero ();
+        if (isDivision && b + 1 == 0)
+        {
+            left.SetInteger (op == CwSOperator::Divide ? 0 - a : 0);
+            return true;
+        }
+        left.SetInteger (op == CwSOperator::Add        ? a + b
+                         : op == CwSOperator::Subtract ? a - b
+                         : op == CwSOperator::Multiply ? a * b
+                         : op == CwSOperator::Divide   ? left.GetInteger () / right.GetInteger ()
+                                                       : left.GetInteger () % right.GetInteger ());
+        return true;
+    }
+    if (left.Is (CwSType::Float))
+    {
+        const double a = left.GetFloat (), b = right.GetFloat ();
+        if (isDivision && b == 0)
+            return divisionByZero ();
+        left.SetFloat (op == CwSOperator::Add        ? a + b
+                       : op == CwSOperator::Subtract ? a - b
+                       : op == CwSOperator::Multiply ? a * b
+                       : op == CwSOperator::Divide   ? a / b
+                                                     : std::fmod (a, b));
+        return true;
+    }
+    return Fail (14640,
+                 {"Ein numerischer Operator kann nicht auf einen Wert vom Typ [*] angewendet werden",
+                  "A numeric operator cannot be used on a value of type [*]"},
+                 nameOf (left));
+}
+
+bool CwSMachine::Operate (const CwSInstruction& instruction, CwSCell* frame)
+{
+    CwSValue &left = valueAt (frame, instruction.b), &right = valueAt (frame, instruction.c);
+    CwSValue result = left;
+    if (!ApplyOperator (static_cast<CwSOperator> (instruction.jump.small), result, right))
+        return false;
+    if (instruction.jump.distance & 1)
+        left.~CwSValue ();
+    if (instruction.jump.distance & 2)
+        right.~CwSValue ();
+    new (frame + instruction.a) CwSValue (std::move (result));
+    return true;
+}
+
+bool CwSMachine::Compare (const CwSInstruction& instruction, CwSCell* frame)
+{
+    CwSValue &left = valueAt (frame, instruction.b), &right = valueAt (frame, instruction.c);
+    const auto op = static_cast<CwSOperator> (instruction.jump.small);
+    bool holds;
+    if (left.Is (CwSType::String) && right.Is (CwSType::String))
+        holds = op == CwSOperator::Equal      ? left.GetText ().Equals (right.GetText ())
+                : op == CwSOperator::NotEqual ? !left.GetText ().Equals (right.GetText ())
+                                              : holdsRelation (op, CuStrICmp (left.GetString (), right.GetString ()));
+    else
+    {
+        CwSValue result = left;
+        if (!ApplyOperator (op, result, right))
+            return false;
+        holds = result.GetBool ();
+    }
+    if (instruction.jump.distance & 1)
+        left.~CwSValue ();
+    if (instruction.jump.distance & 2)
+        right.~CwSValue ();
+    frame[instruction.a].i = holds;
+    return true;
+}
+
+// ---- Texts and lists of many pieces
+
+// Leaves the text in `joined_`.
+bool CwSMachine::JoinPieces (const CwSOperands& pieces, CwSCell* frame)
+{
+    joined_.clear ();
+    for (const CwSOperand& piece : pieces)
+    {
+        char digits[24];
+        switch (piece.kind)
+        {
+        case CwSOperand::Kind::Integer:
+            joined_.append (digits, std::to_chars (digits, std::end (digits), frame[piece.place].i).ptr);
+            continue;
+        case CwSOperand::Kind::Float: joined_ += CuDoubleText (frame[piece.place].f); continue;
+        case CwSOperand::Kind::Bool: joined_ += FormatBoolValue (frame[piece.place].i); continue;
+        default: break;
+        }
+        const CwSValue& value = piece.literal ? *piece.literal : valueAt (frame, piece.place);
+        if (value.Is (CwSType::String))
+        {
+            joined_ += value.GetString ();
+            continue;
+        }
+        CwSValue text = value;
+        if (!convertQuietly (text, CwSType::String))
+        {
+            CwSValue empty = CwSValue::String ({});
+            return MatchOperands (CwSOperator::Join, empty, text);
+        }
+        joined_ += text.GetString ();
+    }
+    return true;
+}
+
+bool CwSMachine::Join (const CwSOperands& pieces, CwSCell* frame, CwSPlace target)
+{
+    if (!JoinPieces (pieces, frame))
+        return false;
+    releaseOwned (pieces, frame);
+    new (frame + target) CwSValue (CwSValue::String (joined_));
+    return true;
+}
+
+bool CwSMachine::Append (const CwSOperands& pieces, CwSCell* frame, CwSValue& target)
+{
+    const CwSOperand& first = pieces[0];
+    const bool isPlace = first.kind == CwSOperand::Kind::Value || first.kind == CwSOperand::Kind::Owned;
+    const CwSValue* const only = pieces.size () != 1 ? nullptr
+                                 : isPlace           ? &valueAt (frame, first.place)
+                                                     : first.literal;
+    if (only && only->Is (CwSType::String))
+        target.Append (only->GetString ());
+    else
+    {
+        if (!JoinPieces (pieces, frame))
+            return false;
+        target.Append (joined_);
+    }
+    releaseOwned (pieces, frame);
+    return true;
+}
+
+void CwSMachine::MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPlace target)
+{
+    auto* const list = new CwSList (CwSTypeDesc::InitValueList ());
+    CwSValue result;
+    result.SetObject (list, CwSType::ValueList);
+    list->Reserve (items.size ());
+    for (const CwSOperand& item : items)
+    {
+        CwSValue value = valueOf (item, frame);
+        if (!value.IsAny ())
+            value.Wrap ();
+        list->Add (std::move (value));
+    }
+    releaseOwned (items, frame);
+    new (frame + target) CwSValue (std::move (result));
+}
+
+// ---- Stored values and settings
+
+bool CwSMachine::StoreConverted (CwSValue& target, CwSValue& value, bool isOwned)
+{
+    CwSValue converted = value;
+    if (!Convert (converted, {CwSTypeDesc::InitFromValue (target), {}}))
+        return false;
+    target = std::move (converted);
+    if (isOwned)
+        value.~CwSValue ();
+    return true;
+}
+
+void CwSMachine::GetSystem (int which, CwSValue& result) const
+{
+    switch (which)
+    {
+    case 0: return result.SetBool (engine_.NeedsFinish ());
+    case 1: return result.SetBool (engine_.IsSilent ());
+    case 2: return result.SetString (engine_.logFile);
+    default: return result.SetInteger (engine_.logFilter);
+    }
+}
+
+bool CwSMachine::SetSystem (int which, const CwSValue& value)
+{
+    switch (which)
+    {
+    case 0: engine_.SetNeedsFinish (value.GetBool ()); return true;
+    case 1: engine_.SetSilent (value.GetBool ()); return true;
+    case 2: engine_.logFile = value.GetString (); return true;
+    default: break;
+    }
+    const auto filter = CheckUInt32Range (value.GetInteger ());
+    if (!filter)
+        return ReportNested (Here ());
+    engine_.logFilter = static_cast<std::uint32_t> (*filter);
+    return true;
+}
+
+bool CwSMachine::GetConstant (const CwSConstDef& constant, CwSCell* place)
+{
+    CwSValue value;
+    if (!EvaluateConstant (constant, &engine_, false, value))
+        return ReportNested (Here ());
+    new (place) CwSValue (std::move (value));
+    return true;
+}
+
+// Leaves an error when the script must not end here.
+void CwSMachine::RequestEnd (bool isAll)
+{
+    if (engine_.inCallback_)
+        Fail (14709, {"Die Anweisung END kann nicht innerhalb von Callbacks verwendet werden.",
+                      "Statement END cannot be used within callbacks."});
+    else if (engine_.endForbidden_)
+        Fail (14709, {"Die Anweisung END kann in diesem Programm nicht verwendet werden.",
+                      "Statement END cannot be used in this program."});
+    else
+    {
+        engine_.endRequested_ = true;
+        if (isAll)
+            engine_.Host ().OnEndAll ();
+    }
+}

@@ -1,0 +1,244 @@
+// Linking: before anything runs, the files of a program become one. Structures are made known, declared types get their
+// members, functions get their places in the tables, and the global variables their first values, file by file.
+#include "base/CuStr.h"
+#include "script/engine/CwSMachine.h"
+
+CwSScriptFunction* CwSMachine::FindFunction (std::string_view name) const
+{
+    const auto found = functionNames_.find (name);
+    return found == functionNames_.end () ? nullptr : found->second;
+}
+
+CwSGlobal* CwSMachine::FindGlobal (std::string_view name) const
+{
+    const auto found = globalNames_.find (name);
+    return found == globalNames_.end () ? nullptr : found->second;
+}
+
+bool CwSMachine::Link (const CwSProgram& program)
+{
+    DropCode ();
+    functions_.clear ();
+    functionNames_.clear ();
+
+    for (const CwSLoadedFile& file : program.files)
+        for (CwSStructDecl* const declaration : file.lists.structs)
+            if (linkedFile_ = file.path; !LinkStruct (*declaration))
+                return false;
+    for (const CwSLoadedFile& file : program.files)
+        if (linkedFile_ = file.path; !ResolveDeclarations (file.lists.variables))
+            return false;
+    for (const CwSLoadedFile& file : program.files)
+        for (CwSFunc* const function : file.lists.functions)
+        {
+            linkedFile_ = file.path;
+            if (!ResolveType (function->result, *function) || !ResolveDeclarations (function->parameters) ||
+                !ResolveDeclarations (function->locals) || !ResolveStatements (function->body) ||
+                !ResolveStatements (function->finallyPart))
+                return false;
+            AddFunction (file, *function);
+        }
+    for (const CwSLoadedFile& file : program.files)
+        for (const CwSVarDecl* const declaration : file.lists.variables)
+            if (linkedFile_ = file.path; !LinkGlobal (*declaration))
+                return false;
+
+    // Code that ran for the first values did not see the later variables.
+    DropCode ();
+    linkedFile_ = program.files.empty () ? std::string () : program.files.front ().path;
+    return true;
+}
+
+void CwSMachine::Unlink ()
+{
+    DropCode ();
+    functions_.clear ();
+    functionNames_.clear ();
+    printed_.clear ();
+    engine_.eventHandler_ = nullptr;
+}
+
+void CwSMachine::UnlinkGlobals () noexcept
+{
+    globalNames_.clear ();
+    globals_.clear ();
+}
+
+void CwSMachine::AddFunction (const CwSLoadedFile& file, const CwSFunc& node)
+{
+    static const CwSInstruction prepare {CwSOp::Prepare};
+    CwSScriptFunction& function = functions_.emplace_back ();
+    function.start = &prepare;
+    function.node = &node;
+    function.file = &file;
+    CwSPlaceParameters (function);
+    functionNames_.emplace (node.name, &function);
+}
+
+void CwSMachine::DropCode ()
+{
+    static const CwSInstruction prepare {CwSOp::Prepare};
+    if (!stack_->run)
+        dropped_.clear ();
+    for (CwSScriptFunction& function : functions_)
+        if (function.body)
+        {
+            function.start = &prepare;
+            dropped_.push_back (std::move (function.body));
+        }
+}
+
+// ---- Types
+
+bool CwSMachine::ResolveType (CwSTypeDesc& type, const CwSObject& node)
+{
+    if (type.Resolve (*engine_.structs_))
+        return true;
+    const CwSMessage message = CwSMessage::Take ();
+    return Report (14719, message.text, &node, true);
+}
+
+bool CwSMachine::ResolveDeclarations (CwSNodeList<CwSVarDecl> declarations)
+{
+    for (CwSVarDecl* const declaration : declarations)
+        if (!ResolveType (declaration->type, *declaration))
+            return false;
+    return true;
+}
+
+// Declarations inside of statements.
+bool CwSMachine::ResolveStatements (CwSStmnts statements)
+{
+    const auto resolve = [this] (CwSVarDecl* declaration)
+    { return !declaration || ResolveType (declaration->type, *declaration); };
+    const auto resolveParts = [this] (std::span<CwSExprStmnts> parts)
+    {
+        for (const CwSExprStmnts& part : parts)
+            if (!ResolveStatements (part.statements))
+                return false;
+        return true;
+    };
+    for (const CwSStmnt& statement : statements)
+    {
+        bool ok = true;
+        switch (statement.type)
+        {
+        case CwSStmntKind::Try:
+        {
+            const CwSTry& node = statement.node->As<CwSTry> ();
+            ok = ResolveStatements (node.body) && ResolveStatements (node.catchPart) &&
+                 ResolveStatements (node.successPart);
+            break;
+        }
+        case CwSStmntKind::Using:
+            for (const CwSUsingItem& item : statement.node->As<CwSUsing> ().items)
+                ok = ok && resolve (item.declaration);
+            ok = ok && ResolveStatements (statement.node->As<CwSUsing> ().body);
+            break;
+        case CwSStmntKind::If:
+            ok = resolveParts (statement.node->As<CwSIf> ().parts) &&
+                 ResolveStatements (statement.node->As<CwSIf> ().elsePart);
+            break;
+        case CwSStmntKind::Select:
+            ok = resolveParts (statement.node->As<CwSSelect> ().cases) &&
+                 ResolveStatements (statement.node->As<CwSSelect> ().defaultPart);
+            break;
+        case CwSStmntKind::Block:
+            ok = ResolveDeclarations (statement.node->As<CwSBlock> ().locals) &&
+                 ResolveStatements (statement.node->As<CwSBlock> ().statements);
+            break;
+        case CwSStmntKind::Loop: ok = ResolveStatements (statement.node->As<CwSLoop> ().body.statements); break;
+        case CwSStmntKind::For:
+            ok = resolve (statement.node->As<CwSFor> ().declaration) &&
+                 ResolveStatements (statement.node->As<CwSFor> ().body);
+            break;
+        default: break;
+        }
+        if (!ok)
+            return false;
+    }
+    return true;
+}
+
+bool CwSMachine::LinkStruct (CwSStructDecl& declaration)
+{
+    if (!ResolveDeclarations (declaration.members))
+        return false;
+    std::vector<CwSMember> members;
+    for (const CwSVarDecl* member : declaration.members)
+        members.push_back ({member->name, member->type});
+    const CwSTypeDesc type = CwSTypeDesc::InitStruct (declaration.name, members);
+    const std::optional<CwSTypeDesc> known = engine_.structs_->FindStruct (declaration.name);
+    if (!known)
+        engine_.structs_->AddStruct (type);
+    else if (&known->Detail () != &type.Detail ())
+        return Report (14652,
+                       CuFormat ({"Die Struktur \"[*]\" ist bereits mit anderem Inhalt deklariert",
+                                  "Struct \"[*]\" is already declared with different content"},
+                                 StripStructNameSuffix (declaration.name)),
+                       &declaration, false);
+    return true;
+}
+
+// ---- Global variables
+
+bool CwSMachine::LinkGlobal (const CwSVarDecl& declaration)
+{
+    const std::string_view name = StripStructNameSuffix (declaration.name);
+    const auto firstValue = [&] (CwSValue& value)
+    {
+        if (declaration.value)
+            return Evaluate (*declaration.value, &value) && !engine_.endRequested_ &&
+                   Convert (value, {declaration.type, {}});
+        value.InitFromType (declaration.type);
+        return true;
+    };
+    CwSGlobal* const known = FindGlobal (declaration.name);
+    if (!known)
+    {
+        CwSValue value;
+        if (!firstValue (value))
+            return false;
+        CwSGlobal& global =
+            globals_.emplace_back (CwSGlobal {std::string (declaration.name), std::move (value), declaration.type,
+                                              declaration.isConst, linkedFile_, declaration.line});
+        globalNames_.emplace (global.name, &global);
+        return true;
+    }
+
+    if (!known->type.IsIdentical (declaration.type))
+        return Report (
+            14652,
+            CuFormat ({"Die globale Variable \"[*]\" ist bereits mit dem Typ [*] definiert; sie kann nicht mit "
+                       "dem Typ [*] neu definiert werden",
+                       "The global variable \"[*]\" is already defined as type [*]; it cannot be redefined as "
+                       "type [*]"},
+                      name, known->type.GetName (), declaration.type.GetName ()),
+            &declaration, false);
+    if (known->isConst != declaration.isConst)
+        return Report (
+            14652,
+            CuFormat ({"Der globale Bezeichner \"[*]\" ist sowohl als Variable als auch als Konstante definiert",
+                       "Global identifier \"[*]\" is defined as both variable and constant"},
+                      name),
+            &declaration, false);
+    if (!known->isConst)
+        return true; // the first declaration counts
+
+    CwSValue value;
+    if (!firstValue (value))
+        return false;
+    if (value.Compare (known->value) == 0)
+        return true;
+    CwSValue first = known->value;
+    if (!CwSValue::ConvertToType (0, first, CwSType::String) || !CwSValue::ConvertToType (0, value, CwSType::String))
+        return ReportNested (&declaration);
+    return Report (
+        14652,
+        CuFormat ({"Die globale Variable \"[*]\" ist bereits mit dem Wert [*] initialisiert; eine zweite "
+                   "Definition mit dem Wert [*] wird nicht unterstützt",
+                   "The global variable \"[*]\" is already inizialized with value [*]; a second definition "
+                   "with value [*] is not supported"},
+                  name, first.GetString (), value.GetString ()),
+        &declaration, false);
+}

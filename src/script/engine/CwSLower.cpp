@@ -1,0 +1,460 @@
+#include "script/engine/CwSLower.h"
+
+#include "base/CuStr.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace
+{
+constexpr std::array<std::string_view, 4> functionVariables {"BREAKONERROR", "LASTERRORNUM", "LASTERRORTEXT",
+                                                             "BREAKONFINISH"};
+constexpr std::array<std::string_view, 4> engineVariables {"NEEDSFINISH", "SILENT", "LOGFILE", "LOGFILTER"};
+
+constexpr CuText localCollision {
+    "Die Variable \"[*]\" ist bereits als lokale Variable oder Funktionsparameter definiert",
+    "Variable \"[*]\" is already defined as a local variable or function parameter"};
+constexpr CuText parameterCollision {"Die Variable \"[*]\" ist bereits als Funktionsparameter definiert",
+                                     "Variable \"[*]\" is already defined as a function parameter"};
+}
+
+void CwSPlaceParameters (CwSScriptFunction& function)
+{
+    const auto parameters = function.node->parameters;
+    CwSPlace next = 0;
+    function.parameters.assign (parameters.size (), 0);
+    for (std::size_t i = 0; i < parameters.size (); ++i)
+        if (CwSIsNumber (parameters[i]->type.Type ()))
+            function.parameters[i] = next++;
+    if (std::any_of (parameters.begin (), parameters.end (), [] (const CwSVarDecl* one) { return one->value; }))
+    {
+        function.given = next;
+        next += (parameters.size () + 63) / 64;
+    }
+    function.valuesFrom = next;
+    for (std::size_t i = 0; i < parameters.size (); ++i)
+        if (!CwSIsNumber (parameters[i]->type.Type ()))
+            function.parameters[i] = std::exchange (next, next + 2);
+    function.parametersEnd = next;
+    function.cells = next + 2u;
+}
+
+std::unique_ptr<CwSBody> CwSLowerFunction (CwSMachine& machine, CwSScriptFunction& function)
+{
+    return CwSLowerer (machine, &function).Function ();
+}
+
+std::unique_ptr<CwSBody> CwSLowerExpression (CwSMachine& machine, const CwSExpr& expression)
+{
+    return CwSLowerer (machine, nullptr).Expression (expression);
+}
+
+CwSLowerer::CwSLowerer (CwSMachine& machine, CwSScriptFunction* function) : machine_ (machine), function_ (function)
+{
+}
+
+std::unique_ptr<CwSBody> CwSLowerer::Expression (const CwSExpr& expression)
+{
+    body_ = std::make_unique<CwSBody> ();
+    const At at (*this, expression);
+    const CwSPlace result = ReserveValue ();
+    PutTagged (Lower (expression), result);
+    Emit (CwSOp::Exit, result);
+    return std::move (body_);
+}
+
+std::unique_ptr<CwSBody> CwSLowerer::Function ()
+{
+    // The first pass may find system variables that the function names.
+    do
+    {
+        known_ = named_;
+        if (!Setup ())
+            break;
+        Prologue ();
+        const CwSFunc& node = *function_->node;
+
+        Cleanup cleanup;
+        const std::int32_t from = static_cast<std::int32_t> (body_->code.size ());
+        if (!node.finallyPart.empty ())
+        {
+            cleanup.state = LastingNumber ();
+            EmitK (CwSOp::LoadK, 0, cleanup.state);
+            cleanups_.push_back (&cleanup);
+        }
+        Lower (node.body);
+        Bind (functionEnd_);
+        if (!node.finallyPart.empty ())
+            FinallyPart (cleanup, from);
+
+        const At at (*this, node);
+        if (node.result.Type () != CwSType::Void)
+            Raise (
+                14648,
+                {"Die Funktion \"[*]\" ist so definiert, daß sie einen Wert vom Typ [*] zurückliefert; tatsächlich "
+                 "gibt sie aber keinen Wert zurück",
+                 "The function \"[*]\" is defined to return a value of type [*], while it actually returns no "
+                 "value"},
+                StripStructNameSuffix (node.name), node.result.GetName ());
+        Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom, body_->valuesTo);
+        if (!functionReturn_.jumps.empty ())
+        {
+            Bind (functionReturn_);
+            ReturnResult ();
+        }
+        Undeclare (variables_.size ());
+    } while (named_ & ~known_);
+
+    if (isTooLarge_)
+    {
+        body_ = std::make_unique<CwSBody> ();
+        body_->valuesFrom = function_->valuesFrom;
+        body_->valuesTo = function_->parametersEnd;
+        body_->cells = function_->cells;
+        const At at (*this, *function_->node);
+        Raise (14644, {"Die Funktion \"[*]\" ist zu groß", "The function \"[*]\" is too large"},
+               StripStructNameSuffix (function_->node->name));
+    }
+    return std::move (body_);
+}
+
+bool CwSLowerer::Setup ()
+{
+    const CwSFunc& node = *function_->node;
+    body_ = std::make_unique<CwSBody> ();
+    held_ = -1;
+    variables_.clear ();
+    loops_.clear ();
+    cleanups_.clear ();
+    functionEnd_ = {};
+    functionReturn_ = {};
+    resultPlace_ = breakOnFinish_ = CwSNowhere;
+    finallyEnd_ = finallyReturn_ = nullptr;
+
+    // The system variables, the call's scope, a waiting error and a waiting result; then what the declarations and statements need.
+    valueCount_ = 4;
+    numberCount_ = 5;
+    for (const CwSVarDecl* local : node.locals)
+        ++(CwSIsNumber (local->type.Type ()) ? numberCount_ : valueCount_);
+    CountPlaces (node.body);
+    CountPlaces (node.finallyPart);
+
+    const std::uint32_t end = function_->parametersEnd + 2 * valueCount_ + numberCount_;
+    isTooLarge_ = end > 50000;
+    if (isTooLarge_)
+        return false;
+    nextValue_ = function_->parametersEnd;
+    nextNumber_ = nextValue_ + 2 * valueCount_;
+    body_->valuesFrom = function_->valuesFrom;
+    body_->valuesTo = nextNumber_;
+    top_ = end;
+    body_->cells = end + 2;
+    return true;
+}
+
+// How many places for variables and for the engine's own notes a list of statements can need.
+void CwSLowerer::CountPlaces (CwSStmnts statements)
+{
+    const auto count = [&] (const CwSVarDecl* variable)
+    {
+        if (variable)
+            ++(CwSIsNumber (variable->type.Type ()) ? numberCount_ : valueCount_);
+    };
+    for (const CwSStmnt& statement : statements)
+        switch (statement.type)
+        {
+        case CwSStmntKind::Try:
+            CountPlaces (statement.node->As<CwSTry> ().body);
+            CountPlaces (statement.node->As<CwSTry> ().catchPart);
+            CountPlaces (statement.node->As<CwSTry> ().successPart);
+            break;
+        case CwSStmntKind::Using:
+            ++valueCount_;
+            numberCount_ += 2;
+            for (const CwSUsingItem& item : statement.node->As<CwSUsing> ().items)
+                count (item.declaration);
+            CountPlaces (statement.node->As<CwSUsing> ().body);
+            break;
+        case CwSStmntKind::If:
+            for (const CwSExprStmnts& part : statement.node->As<CwSIf> ().parts)
+                CountPlaces (part.statements);
+            CountPlaces (statement.node->As<CwSIf> ().elsePart);
+            break;
+        case CwSStmntKind::Select:
+            for (const CwSExprStmnts& part : statement.node->As<CwSSelect> ().cases)
+                CountPlaces (part.statements);
+            CountPlaces (statement.node->As<CwSSelect> ().defaultPart);
+            break;
+        case CwSStmntKind::Block:
+            for (const CwSVarDecl* local : statement.node->As<CwSBlock> ().locals)
+                count (local);
+            CountPlaces (statement.node->As<CwSBlock> ().statements);
+            break;
+        case CwSStmntKind::Loop: CountPlaces (statement.node->As<CwSLoop> ().body.statements); break;
+        case CwSStmntKind::For:
+            ++valueCount_;
+            numberCount_ += 3;
+            count (statement.node->As<CwSFor> ().declaration);
+            CountPlaces (statement.node->As<CwSFor> ().body);
+            break;
+        default: break;
+        }
+}
+
+void CwSLowerer::Prologue ()
+{
+    const CwSFunc& node = *function_->node;
+    const At at (*this, node);
+    if (node.isCallback)
+        Emit (CwSOp::EnterCallback);
+    Emit (CwSOp::Enter, function_->parametersEnd, top_ - function_->parametersEnd);
+    SystemVariables ();
+
+    for (std::size_t i = 0; i < node.parameters.size (); ++i)
+    {
+        const CwSVarDecl& parameter = *node.parameters[i];
+        const At here (*this, parameter);
+        CheckCollision (parameter, parameterCollision);
+        variables_.push_back ({parameter.name, parameter.type, function_->parameters[i], nullptr, &parameter, 0});
+    }
+    Defaults ();
+    for (const CwSVarDecl* local : node.locals)
+    {
+        const At here (*this, *local);
+        Declare (*local);
+    }
+}
+
+// Parameters that the call has left out.
+void CwSLowerer::Defaults ()
+{
+    const CwSFunc& node = *function_->node;
+    for (std::size_t i = 0; i < node.parameters.size (); ++i)
+    {
+        const CwSVarDecl& parameter = *node.parameters[i];
+        if (!parameter.value)
+            continue;
+        const At here (*this, parameter);
+        Label given;
+        EmitJump (CwSOp::JumpGiven, given, function_->given + i / 64, i % 64);
+        const CwSPlace mark = top_;
+        Into (*parameter.value, parameter.type, function_->parameters[i],
+              CuPickText ({"Der Funktionsparameter hat einen ungültigen Standardwert:",
+                           "The function parameter has an invalid default value:"}));
+        top_ = mark;
+        Bind (given);
+    }
+}
+
+void CwSLowerer::SystemVariables ()
+{
+    const auto add = [&] (SystemVariable which, CwSType type)
+    {
+        if (!(known_ & which))
+            return CwSNowhere;
+        const CwSPlace place = CwSIsNumber (type) ? LastingNumber () : LastingValue ();
+        variables_.push_back (
+            {functionVariables[std::countr_zero (unsigned (which))], type, place, nullptr, nullptr, 0});
+        return place;
+    };
+    body_->breakOnError = add (BreakOnError, CwSType::Bool);
+    body_->lastErrorNumber = add (LastErrorNum, CwSType::Integer);
+    body_->lastErrorText = add (LastErrorText, CwSType::String);
+    breakOnFinish_ = add (BreakOnFinish, CwSType::Integer);
+    if (known_ & Scope)
+        body_->scope = LastingValue ();
+    if (body_->breakOnError != CwSNowhere)
+        EmitK (CwSOp::LoadK, 1, body_->breakOnError);
+    if (body_->lastErrorText != CwSNowhere)
+        EmitP (CwSOp::Init, Keep (CwSType::String), body_->lastErrorText);
+    if (breakOnFinish_ != CwSNowhere)
+        EmitK (CwSOp::LoadK, 1, breakOnFinish_);
+}
+
+// ---- Names
+
+CwSLowerer::Variable* CwSLowerer::FindLocal (std::string_view name)
+{
+    for (std::size_t i = variables_.size (); i-- > 0;)
+        if (CuStrIEqual (variables_[i].name, name))
+            return &variables_[i];
+    return nullptr;
+}
+
+std::optional<CwSLowerer::Variable> CwSLowerer::FindVariable (std::string_view name)
+{
+    if (const Variable* const local = FindLocal (name))
+        return *local;
+    if (function_)
+        for (std::size_t i = 0; i < functionVariables.size (); ++i)
+            if (CuStrIEqual (functionVariables[i], name))
+            {
+                named_ |= 1u << i;
+                const CwSType types[] = {CwSType::Bool, CwSType::Integer, CwSType::String, CwSType::Integer};
+                return Variable {functionVariables[i], types[i], 0};
+            }
+    if (CwSGlobal* const global = machine_.FindGlobal (name))
+        return Variable {global->name, global->type, CwSNowhere, global};
+    return std::nullopt;
+}
+
+bool CwSLowerer::IsSystemName (std::string_view name, int& which) const
+{
+    const auto found = std::find_if (engineVariables.begin (), engineVariables.end (),
+                                     [&] (std::string_view one) { return CuStrIEqual (one, name); });
+    which = static_cast<int> (found - engineVariables.begin ());
+    return found != engineVariables.end ();
+}
+
+// A name that is taken is an error when the script gets here.
+void CwSLowerer::CheckCollision (const CwSVarDecl& declaration, const CuText& collision)
+{
+    const auto otherPlace = [] (const std::string& file, std::uint32_t line) -> std::string
+    {
+        if (line == 0)
+            return {};
+        if (file.empty ())
+            return CuFormat ({". Andere Definition in Zeile [*]", ". Other definition in line [*]"}, line);
+        return CuFormat (
+            {". Andere Definition in der Datei \"[*]\", Zeile [*]", ". Other definition in file \"[*]\", line [*]"},
+            file, line);
+    };
+    const std::string_view name = StripStructNameSuffix (declaration.name);
+    if (const Variable* const local = FindLocal (declaration.name))
+        RaiseText (14638,
+                   CuFormat (collision, name) + otherPlace ({}, local->declaration ? local->declaration->line : 0));
+    else if (const CwSGlobal* const global = machine_.FindGlobal (declaration.name))
+        RaiseText (14638, CuFormat ({"Die Variable \"[*]\" ist bereits als globale Variable definiert",
+                                     "Variable \"[*]\" is already defined at global scope"},
+                                    name) +
+                              otherPlace (global->file, global->line));
+}
+
+// Makes a variable, with the first value of its type.
+void CwSLowerer::Declare (const CwSVarDecl& declaration)
+{
+    CheckCollision (declaration, localCollision);
+    const bool isNumber = CwSIsNumber (declaration.type.Type ());
+    const CwSPlace place = isNumber ? LastingNumber () : LastingValue ();
+    if (isNumber)
+        EmitK (CwSOp::LoadK, 0, place);
+    else
+        EmitP (CwSOp::Init, Keep (declaration.type), place);
+    variables_.push_back ({declaration.name, declaration.type, place, nullptr, &declaration,
+                           static_cast<std::int32_t> (body_->code.size ())});
+}
+
+void CwSLowerer::Undeclare (std::size_t count)
+{
+    for (; count > 0; --count)
+    {
+        const Variable& variable = variables_.back ();
+        if (variable.declaration)
+            body_->names.push_back ({variable.name, variable.type, variable.place, variable.from,
+                                     static_cast<std::int32_t> (body_->code.size ())});
+        variables_.pop_back ();
+    }
+}
+
+// ---- Code
+
+std::int32_t CwSLowerer::Emit (CwSOp op, CwSPlace a, CwSPlace b, CwSPlace c)
+{
+    body_->code.push_back ({op, a, b, c, {}});
+    body_->nodes.push_back (node_);
+    body_->held.push_back (held_);
+    return static_cast<std::int32_t> (body_->code.size () - 1);
+}
+
+CwSInstruction& CwSLowerer::EmitK (CwSOp op, std::int64_t k, CwSPlace a, CwSPlace b, CwSPlace c)
+{
+    CwSInstruction& instruction = body_->code[Emit (op, a, b, c)];
+    instruction.k = k;
+    return instruction;
+}
+
+CwSInstruction& CwSLowerer::EmitP (CwSOp op, const void* p, CwSPlace a, CwSPlace b, CwSPlace c)
+{
+    CwSInstruction& instruction = body_->code[Emit (op, a, b, c)];
+    instruction.p = p;
+    return instruction;
+}
+
+void CwSLowerer::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std::int32_t small, CwSPlace c)
+{
+    const std::int32_t at = Emit (op, a, b, c);
+    body_->code[at].jump = {target.target - at, small};
+    if (target.target < 0)
+        target.jumps.push_back (at);
+}
+
+void CwSLowerer::Bind (Label& label)
+{
+    label.target = static_cast<std::int32_t> (body_->code.size ());
+    for (const std::int32_t at : label.jumps)
+        body_->code[at].jump.distance = label.target - at;
+}
+
+CwSPlace CwSLowerer::Reserve (CwSPlace cells)
+{
+    if (top_ > 60000)
+    {
+        isTooLarge_ = true;
+        return top_;
+    }
+    const CwSPlace place = top_;
+    top_ += cells;
+    body_->cells = std::max<std::uint32_t> (body_->cells, top_ + 2u);
+    return place;
+}
+
+void CwSLowerer::Hold (CwSPlace place)
+{
+    body_->holders.push_back ({place, held_});
+    held_ = static_cast<std::int32_t> (body_->holders.size () - 1);
+}
+
+void CwSLowerer::Unhold (CwSPlace place)
+{
+    std::vector<CwSPlace> newer;
+    while (held_ >= 0)
+    {
+        const CwSBody::Held holder = body_->holders[held_];
+        held_ = holder.older;
+        if (holder.place == place)
+            break;
+        newer.push_back (holder.place);
+    }
+    for (; !newer.empty (); newer.pop_back ())
+        Hold (newer.back ());
+}
+
+CwSLowerer::Value CwSLowerer::Literal (CwSValue value)
+{
+    const CwSTypeDesc type = CwSTypeDesc::InitFromValue (value);
+    return {type, CwSNowhere, false, &body_->literals.emplace_back (std::move (value))};
+}
+
+CwSLowerer::Value CwSLowerer::Temporary (const Type& type, CwSPlace place)
+{
+    const bool isNumber = type && CwSIsNumber (type->Type ());
+    if (!isNumber)
+        Hold (place);
+    return {type, place, !isNumber, nullptr};
+}
+
+// The value is only there for the code behind, which never runs.
+CwSLowerer::Value CwSLowerer::RaiseText (int id, std::string text, std::string explanation)
+{
+    EmitP (CwSOp::Raise,
+           &body_->errors.emplace_back (CwSKnownError {id, std::move (text), false, std::move (explanation)}));
+    Value nothing = Literal ({});
+    nothing.type.reset ();
+    return nothing;
+}
+
+const void* CwSLowerer::Keep (const CwSTypeDesc& type)
+{
+    return &body_->types.emplace_back (type);
+}

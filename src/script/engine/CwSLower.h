@@ -1,0 +1,261 @@
+// Lowering: the syntax tree of one function becomes typed register code.
+//
+// An expression says, as a Value, where its result is and what is known of its type. Results that nobody has a place
+// for go to temporaries, which are used like a stack; a temporary that holds a share of something is listed as held
+// until an instruction takes it over, so that an error can release it. Variables are used where they are.
+//
+// Instructions read all their operands before they write their result, so a result may take the place of an operand.
+#pragma once
+
+#include "script/engine/CwSMachine.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
+const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver);
+
+class CwSLowerer
+{
+public:
+    // Without a function, for a single expression.
+    CwSLowerer (CwSMachine& machine, CwSScriptFunction* function);
+
+    std::unique_ptr<CwSBody> Function ();
+    std::unique_ptr<CwSBody> Expression (const CwSExpr& expression);
+
+private:
+    using Type = std::optional<CwSTypeDesc>; // nothing: not known before the script runs
+
+    struct Value
+    {
+        Type type;
+        CwSPlace place = CwSNowhere;
+        bool isOwned = false;              // a temporary that whoever uses it has to release
+        const CwSValue* literal = nullptr; // then there is no place
+
+        bool IsNumber () const noexcept { return type && CwSIsNumber (type->Type ()); }
+        bool Is (CwSType code) const noexcept { return type && type->Type () == code; }
+    };
+
+    struct Variable
+    {
+        std::string_view name;
+        CwSTypeDesc type;
+        CwSPlace place = CwSNowhere;
+        CwSGlobal* global = nullptr;
+        const CwSVarDecl* declaration = nullptr;
+        std::int32_t from = 0;
+    };
+
+    struct Label
+    {
+        std::vector<std::int32_t> jumps;
+        std::int32_t target = -1;
+    };
+
+    // A part of a function that must not be left without its clean-up part.
+    struct Cleanup
+    {
+        struct Exit
+        {
+            std::int64_t id;
+            Label* target;
+            std::size_t depth; // of the clean-up parts around the target
+        };
+        CwSPlace state;
+        Label start;
+        std::vector<Exit> exits;
+    };
+
+    struct Loop
+    {
+        bool isFor;
+        Label* end;
+        std::size_t depth;
+    };
+
+    // Where errors of the instructions made meanwhile point.
+    class At
+    {
+    public:
+        At (CwSLowerer& lowerer, const CwSObject& node) noexcept
+            : lowerer_ (lowerer), before_ (std::exchange (lowerer.node_, &node))
+        {
+        }
+        ~At () { lowerer_.node_ = before_; }
+        At (const At&) = delete;
+        At& operator= (const At&) = delete;
+
+    private:
+        CwSLowerer& lowerer_;
+        const CwSObject* before_;
+    };
+
+    // ---- Code and temporaries: CwSLower.cpp
+    std::int32_t Emit (CwSOp op, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
+    CwSInstruction& EmitK (CwSOp op, std::int64_t k, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
+    CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
+    void EmitJump (CwSOp op, Label& target, CwSPlace a = 0, CwSPlace b = 0, std::int32_t small = 0, CwSPlace c = 0);
+    void Bind (Label& label);
+    CwSPlace Reserve (CwSPlace cells);
+    CwSPlace ReserveNumber () { return Reserve (1); }
+    CwSPlace ReserveValue () { return Reserve (2); }
+    void Hold (CwSPlace place);
+    void Unhold (CwSPlace place);
+    void Drop (const Value& value) // an instruction has taken it over
+    {
+        if (value.isOwned)
+            Unhold (value.place);
+    }
+    void Release (const Value& value)
+    {
+        if (value.isOwned)
+        {
+            Emit (CwSOp::Free, value.place);
+            Unhold (value.place);
+        }
+    }
+    Value Literal (CwSValue value);
+    Value Temporary (const Type& type, CwSPlace place); // holds it, if it is a value
+    template <class... Arguments>
+    Value Raise (int id, const CuText& pattern, Arguments&&... arguments)
+    {
+        return RaiseText (id, CuFormat (pattern, arguments...));
+    }
+    Value RaiseText (int id, std::string text, std::string explanation = {});
+    const void* Keep (const CwSTypeDesc& type);
+    bool Setup ();
+    void Prologue ();
+    void Defaults ();
+    void SystemVariables ();
+    void CountPlaces (CwSStmnts statements);
+    CwSPlace LastingNumber () { return nextNumber_++; }
+    CwSPlace LastingValue () { return std::exchange (nextValue_, nextValue_ + 2); }
+
+    // ---- Names
+    Variable* FindLocal (std::string_view name);
+    std::optional<Variable> FindVariable (std::string_view name);
+    bool IsSystemName (std::string_view name, int& which) const;
+    void Declare (const CwSVarDecl& declaration);
+    void CheckCollision (const CwSVarDecl& declaration, const CuText& collision);
+    void Undeclare (std::size_t count);
+
+    // ---- Expressions: CwSLowerExpr.cpp
+    Value Lower (const CwSExpr& expression, CwSPlace wanted = CwSNowhere);
+    Type TypeOf (const CwSExpr& expression);
+    static Type Combine (CwSOperator op, const Type& left, const Type& right);
+    Value LowerCond (const CwSCondExpr& node, CwSPlace wanted);
+    Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node);
+    Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
+    Value LowerRelation (const CwSRelExpr& node);
+    Value LowerNot (const CwSPrim& node);
+    Value LowerLiteral (const CwSLit& node);
+    Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
+    Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
+    static bool IsJoin (CwSOperator op, const Type& left, const Type& right);
+    CwSOperand Operand (const Value& value) const;
+
+    void JumpUnless (const CwSExpr& condition, Label& target);
+    void JumpOn (const CwSExpr& condition, bool when, Label& target);
+    bool JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
+
+    // Brings a value to a place, in a given type. The place is a temporary or a number.
+    void Into (const CwSExpr& expression, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
+    void Put (Value value, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
+    void PutTagged (const Value& value, CwSPlace place); // as it is, into a place for values
+    void Store (Value value, const Variable& variable);  // into a local variable
+    CwSPlace AsNumber (const Value& value);
+    CwSPlace AsFloat (const Value& value);
+    Value AsValue (const Value& value); // with its type in a place for values
+    static bool IsSame (const Type& type, CwSTypeDesc wanted);
+    static const CwSLit* SingleLiteral (const CwSExpr& expression);
+
+    // ---- Variables and elements: CwSLowerAccess.cpp
+    Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);
+    Value ReadConstant (const CwSConstDef& constant);
+    void CheckGlobal ();
+    Type TypeOfAccess (const CwSVarAccess& access);
+    Type TypeOfElement (const Type& base, const CwSAccessElem& element, bool isFirst) const;
+    struct Way
+    {
+        Type type;
+        std::vector<Value> keys; // to be released when the way's end has been used
+        bool failed = false;
+    };
+    Way Reach (const CwSVarAccess& access, bool create);
+    void ReleaseKeys (Way& way);
+
+    // ---- Calls: CwSLowerCall.cpp
+    Value LowerCall (const CwSFuncCall& call, CwSPlace wanted);
+    Type TypeOfCall (const CwSFuncCall& call);
+    static Type ResultOf (const CwSFuncDef& record);
+    Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
+    Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
+    bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
+
+    Value Converted (const Value& value, CwSTypeDesc type, std::string_view explanation);
+
+    // Nothing, after an error that is raised, when the arguments do not fit.
+    template <class NameOf>
+    std::optional<std::vector<std::size_t>> MatchArguments (const CwSFuncCall& call, std::size_t parameters,
+                                                            NameOf nameOf);
+
+    // ---- Statements: CwSLowerStmnt.cpp
+    void Lower (CwSStmnts statements);
+    void Lower (const CwSStmnt& statement);
+    void LowerAssign (const CwSAssign& node);
+    void AssignSystem (int which, const CwSAssign& node);
+    void AssignElement (const CwSAssign& node);
+    void AssignLocal (const CwSAssign& node, const Variable& variable);
+    void LowerAppend (const CwSAssign& node, CwSPlace place);
+    void LowerIf (const CwSIf& node);
+    void LowerSelect (const CwSSelect& node);
+    void LowerLoop (const CwSLoop& node);
+    void LowerFor (const CwSFor& node);
+    void LowerCount (const CwSFor& node, const Variable& variable);
+    void LowerEach (const CwSFor& node, const Variable& variable);
+    void LowerForCondition (const CwSFor& node, Label& end);
+    void LowerTry (const CwSTry& node);
+    void LowerUsing (const CwSUsing& node);
+    void LowerBlock (const CwSBlock& node);
+    void Forget (const Variable& variable);
+    bool IsConstant (const CwSVarAccess& access);
+    void LowerReturn (const CwSStmnt& statement);
+    void FinallyPart (Cleanup& cleanup, std::int32_t from);
+    void EndCleanup (Cleanup& cleanup, CwSPlace kept);
+    void Exit (Label& target, std::size_t depth);
+    void ReturnResult ();
+
+    CwSMachine& machine_;
+    CwSScriptFunction* function_;
+    std::unique_ptr<CwSBody> body_;
+    const CwSObject* node_ = nullptr;
+    CwSPlace top_ = 0;
+    std::int32_t held_ = -1;
+
+    std::vector<Variable> variables_;
+    CwSPlace nextValue_ = 0, nextNumber_ = 0; // lasting places not given away yet
+    std::uint32_t valueCount_ = 0, numberCount_ = 0;
+    CwSPlace resultPlace_ = CwSNowhere; // of a RETURN that has to wait for clean-up parts
+
+    std::vector<Loop> loops_;
+    std::vector<Cleanup*> cleanups_;
+    Label functionEnd_, functionReturn_;
+    Label *finallyEnd_ = nullptr, *finallyReturn_ = nullptr; // inside FINALLY
+
+    // System variables of a function exist where it names them. The first time one is found, lowering starts again.
+    enum SystemVariable : unsigned
+    {
+        BreakOnError = 1,
+        LastErrorNum = 2,
+        LastErrorText = 4,
+        BreakOnFinish = 8,
+        Scope = 16 // what built-ins keep with the call
+    };
+    unsigned named_ = 0, known_ = 0;
+    CwSPlace breakOnFinish_ = CwSNowhere;
+    bool isTooLarge_ = false;
+};

@@ -1,0 +1,244 @@
+// Variables, constants, and the way to members and elements.
+//
+// All indexes are computed before the way to the value is gone, since they can call functions of the script, which
+// might move what lies on the way. Then each step goes on from where the last one ended, and the end of the way is read
+// or written at once.
+#include "script/catalogue/CwSCatalogue.h"
+#include "script/engine/CwSLower.h"
+
+#include <algorithm>
+
+// ---- Types
+
+// What an element of an access leads to; nothing where only the running script can tell.
+CwSLowerer::Type CwSLowerer::TypeOfElement (const Type& base, const CwSAccessElem& element, bool isFirst) const
+{
+    Type type = base;
+    if (type && !isFirst)
+    {
+        const int member = type->Type () == CwSType::Struct ? type->Detail ().FindMember (element.name) : -1;
+        if (member < 0)
+            return std::nullopt;
+        type = type->Detail ().members[member].type;
+    }
+    if (!type || element.indices.empty ())
+        return type;
+    const CwSType code = type->Type ();
+    if (type->IsGenericContainer () || !IsContainerTypeCode (code) || code == CwSType::Struct ||
+        code == CwSType::Tree)
+        return std::nullopt;
+    return type->GetElementType ();
+}
+
+CwSLowerer::Type CwSLowerer::TypeOfAccess (const CwSVarAccess& access)
+{
+    const std::string_view name = access.elements[0].name;
+    const bool isPlain = access.elements.size () == 1 && access.elements[0].indices.empty ();
+    Type type;
+    if (int which; isPlain && IsSystemName (name, which))
+        return which < 2 ? CwSType::Bool : which == 2 ? CwSType::String : CwSType::Integer;
+    if (const Variable* const local = FindLocal (name))
+        type = local->type;
+    else if (const CwSConstDef* const constant = FindBuiltinConstant (name))
+        type = constant->value.Type ();
+    else if (const auto variable = FindVariable (name))
+        type = variable->type;
+    else
+        return std::nullopt;
+    for (const CwSAccessElem& element : access.elements)
+        type = TypeOfElement (type, element, &element == access.elements.data ());
+    return type;
+}
+
+// ---- Reading
+
+CwSLowerer::Value CwSLowerer::ReadConstant (const CwSConstDef& constant)
+{
+    if (!constant.compute)
+        return Literal (constant.value.Get ());
+    const CwSPlace place = ReserveValue ();
+    EmitP (CwSOp::Constant, &constant, place);
+    return Temporary (constant.value.Type (), place);
+}
+
+CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace wanted)
+{
+    const CwSPlace mark = top_;
+    const CwSAccessElem& first = access.elements[0];
+    const bool isPlain = access.elements.size () == 1 && first.indices.empty ();
+    if (int which; isPlain && IsSystemName (first.name, which))
+    {
+        const Type type = TypeOfAccess (access);
+        const CwSPlace place = ReserveValue ();
+        Emit (CwSOp::SystemGet, place, which);
+        return Temporary (type, place);
+    }
+    if (isPlain)
+    {
+        if (const Variable* const local = FindLocal (first.name))
+            return {local->type, local->place};
+        if (const CwSConstDef* const constant = FindBuiltinConstant (first.name))
+            return ReadConstant (*constant);
+        if (const auto variable = FindVariable (first.name);
+            variable && variable->global && variable->global->isConst)
+        {
+            CheckGlobal ();
+            return {variable->type, CwSNowhere, false, &variable->global->value};
+        }
+    }
+
+    Way way = Reach (access, false);
+    if (way.failed)
+        return Literal ({});
+    const bool isNumber = way.type && CwSIsNumber (way.type->Type ());
+    if (way.keys.empty ())
+        top_ = mark;
+    const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted : Reserve (isNumber ? 1 : 2);
+    Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, place);
+    if (!isNumber)
+        Hold (place);
+    ReleaseKeys (way);
+    return {way.type, place, !isNumber};
+}
+
+// Callbacks may run on another thread: they see nothing that the whole script shares.
+void CwSLowerer::CheckGlobal ()
+{
+    if (function_ && function_->node->isCallback)
+        EmitP (
+            CwSOp::CheckCallback,
+            &body_->errors.emplace_back (CwSKnownError {
+                14641, CuFormat ({"Innerhalb von Callback-Funktionen kann nicht auf globale Variablen und Konstanten "
+                                  "zugegriffen werden.",
+                                  "Global variables and constants cannot be accessed in callback functions."})}));
+}
+
+// ---- The way to a value
+
+void CwSLowerer::ReleaseKeys (Way& way)
+{
+    for (std::size_t i = way.keys.size (); i-- > 0;)
+        Release (way.keys[i]);
+}
+
+// Leaves the loop at the value; a map gets missing entries where `create` is set.
+CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
+{
+    const At at (*this, access);
+    const std::string_view name = access.elements[0].name;
+    const Variable* const found = FindLocal (name);
+    Variable base = found ? *found : Variable {};
+    const CwSValue* fixed = nullptr;
+    if (!found)
+    {
+        if (const CwSConstDef* const constant = FindBuiltinConstant (name))
+        {
+            base.type = constant->value.Type ();
+            fixed = Literal (constant->value.Get ()).literal;
+        }
+        else if (const auto variable = FindVariable (name))
+        {
+            base = *variable;
+            if (base.global)
+            {
+                CheckGlobal ();
+                fixed = &base.global->value;
+            }
+        }
+        else
+        {
+            Raise (14641, {"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""},
+                   StripStructNameSuffix (name));
+            return {.failed = true};
+        }
+    }
+
+    // First all keys, each in the form that its step takes.
+    struct Keys
+    {
+        CwSOp op = CwSOp::AtIndex;
+        CwSPlace place = 0;
+    };
+    std::vector<Keys> steps (access.elements.size ());
+    Way way {base.type};
+    for (std::size_t i = 0; i < access.elements.size (); ++i)
+    {
+        const CwSAccessElem& element = access.elements[i];
+        const std::size_t count = element.indices.size ();
+        if (count == 0)
+        {
+            way.type = TypeOfElement (way.type, element, i == 0);
+            continue;
+        }
+        const Type container = TypeOfElement (way.type, {element.name, {}}, i == 0);
+        way.type = TypeOfElement (way.type, element, i == 0);
+        const CwSType code = container && !container->IsGenericContainer () ? container->Type () : CwSType::Void;
+        const bool areNumbers = std::all_of (element.indices.begin (), element.indices.end (),
+                                             [&] (const CwSExpr* index)
+                                             {
+                                                 const Type type = TypeOf (*index);
+                                                 return type && type->Type () == CwSType::Integer;
+                                             });
+        const auto dimensions = code == CwSType::Array ? std::ranges::count_if (container->Detail ().sizes,
+                                                                                [] (auto n) { return n != 0; })
+                                                       : 1;
+        if (areNumbers && std::cmp_equal (count, dimensions) &&
+            (code == CwSType::List || code == CwSType::ValueList || code == CwSType::Array))
+        {
+            if (count == 1)
+            {
+                steps[i] = {code == CwSType::Array ? CwSOp::AtArray : CwSOp::AtList,
+                            AsNumber (Lower (*element.indices[0]))};
+                continue;
+            }
+            steps[i] = {CwSOp::AtArrays, Reserve (count)};
+            for (std::size_t k = 0; k < count; ++k)
+                Into (*element.indices[k], CwSType::Integer, steps[i].place + k);
+            continue;
+        }
+        if (code == CwSType::Map && count == 1 && IsSame (TypeOf (*element.indices[0]), container->GetKeyType ()))
+        {
+            const Value key = AsValue (Lower (*element.indices[0]));
+            steps[i] = {CwSOp::AtMap, key.place};
+            way.keys.push_back (key);
+            continue;
+        }
+        steps[i] = {CwSOp::AtIndex, Reserve (2 * count)};
+        for (std::size_t k = 0; k < count; ++k)
+        {
+            const CwSPlace place = steps[i].place + 2 * k;
+            PutTagged (Lower (*element.indices[k]), place);
+            way.keys.push_back (Temporary (std::nullopt, place));
+        }
+    }
+
+    // Then the way.
+    if (fixed)
+        EmitP (CwSOp::AtGlobal, fixed);
+    else
+        Emit (CwSOp::AtPlace, AsValue ({base.type, base.place}).place);
+    Type type = base.type;
+    for (std::size_t i = 0; i < access.elements.size (); ++i)
+    {
+        const CwSAccessElem& element = access.elements[i];
+        const auto step = [&] () -> CwSStep& {
+            return body_->steps.emplace_back (CwSStep {&access, i, create});
+        };
+        if (i > 0)
+        {
+            const int member =
+                type && type->Type () == CwSType::Struct ? type->Detail ().FindMember (element.name) : -1;
+            CwSStep& name = step ();
+            if (member >= 0)
+            {
+                name.type = *type;
+                name.member = member;
+            }
+            EmitP (member >= 0 ? CwSOp::AtMember : CwSOp::AtName, &name);
+        }
+        if (!element.indices.empty ())
+            EmitP (steps[i].op, &step (), steps[i].place, element.indices.size ());
+        type = TypeOfElement (type, element, i == 0);
+    }
+    return way;
+}

@@ -1,0 +1,374 @@
+// Calls. Built-ins come before functions of the script; a method is chosen by the type of its receiver. Arguments of a
+// script's function are computed straight into its frame; those of a built-in stay where they are, and the instruction
+// lists their places.
+#include "base/CuMsgSink.h"
+#include "script/catalogue/CwSCatalogue.h"
+#include "script/catalogue/CwSSignature.h"
+#include "script/engine/CwSLower.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr CuText oneParameter {"Die Funktion \"[*]\" erwartet einen Parameter",
+                               "The function \"[*]\" expects one parameter"};
+constexpr CuText manyParameters {"Die Funktion \"[*]\" erwartet [*] Parameter",
+                                 "The function \"[*]\" expects [*] parameters"};
+
+std::string badParameter (std::size_t position, std::string_view function)
+{
+    return CuFormat ({"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
+                      "Parameter #[*] of function \"[*]\" has an invalid value:"},
+                     position + 1, function);
+}
+
+bool fits (const std::optional<CwSTypeDesc>& type, CwSTypeDesc parameter)
+{
+    if (!type || type->Type () != parameter.Type ())
+        return false;
+    return !IsContainerTypeCode (parameter.Type ()) || parameter.IsGenericContainer () ||
+           parameter.Type () == CwSType::Tree || type->IsIdentical (parameter);
+}
+}
+
+// The method for a receiver: one for exactly its type, else one for any of its kind.
+const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver)
+{
+    const CwSFuncDef* generic = nullptr;
+    for (const CwSFuncDef* record = FindBuiltinMethod (name); record; record = FindBuiltinMethod (name, record))
+    {
+        const CwSTypeDesc own = CwSSignature::Of (*record).receiver;
+        if (fits (receiver, own) && !own.IsGenericContainer ())
+            return record;
+        if (!generic && own.Compare (receiver) != CwSTypeDesc::Match::Different)
+            generic = record;
+    }
+    return generic;
+}
+
+CwSLowerer::Type CwSLowerer::TypeOfCall (const CwSFuncCall& call)
+{
+    if (call.inFile)
+        return std::nullopt;
+    const CwSFuncDef* record = nullptr;
+    if (call.receiver)
+    {
+        const Type receiver = TypeOfAccess (*call.receiver);
+        record = receiver ? CwSFindMethod (call.name, *receiver) : nullptr;
+    }
+    else
+        record = FindBuiltinFunction (call.name);
+    if (record)
+        return ResultOf (*record);
+    const CwSScriptFunction* const function = call.receiver ? nullptr : machine_.FindFunction (call.name);
+    return function ? Type (function->node->result) : std::nullopt;
+}
+
+// What code can count on. ANY says nothing, and neither does a container whose elements the table leaves open.
+CwSLowerer::Type CwSLowerer::ResultOf (const CwSFuncDef& record)
+{
+    const CwSTypeDesc type = CwSSignature::Of (record).result;
+    return type.Type () == CwSType::Any || type.IsGenericContainer () ? std::nullopt : Type (type);
+}
+
+CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wanted)
+{
+    if (call.inFile)
+        return Raise (14703, {"Diese Funktion wird von diesem Programm nicht unterstützt.",
+                              "This function is not supported by this program."});
+    if (call.receiver)
+    {
+        const CwSAccessElem& first = call.receiver->elements[0];
+        const bool isConstant = !FindLocal (first.name) && (FindBuiltinConstant (first.name) ||
+                                                            [&]
+                                                            {
+                                                                const CwSGlobal* const global =
+                                                                    machine_.FindGlobal (first.name);
+                                                                return global && global->isConst;
+                                                            }());
+        if (isConstant)
+            return Raise (14644,
+                          {"Für einen konstanten Wert kann keine Methode aufgerufen werden; bitte weisen Sie den "
+                           "konstanten Wert einer Variablen zu, und rufen Sie die Methode für diese Variable auf",
+                           "Cannot call a method of a constant value; please assign the constant value to a "
+                           "variable and call the method for this variable"});
+        const Type receiver = TypeOfAccess (*call.receiver);
+        if (!receiver)
+            return CallBuiltin (call, nullptr, wanted);
+        if (const CwSFuncDef* const record = CwSFindMethod (call.name, *receiver))
+            return CallBuiltin (call, record, wanted);
+        return Raise (14644,
+                      {"Die Methode \"[*]\" ist für Objekte vom Typ [*] nicht definiert",
+                       "Method \"[*]\" is not defined for objects of type [*]"},
+                      call.name, receiver->GetName ());
+    }
+    if (const CwSFuncDef* const record = FindBuiltinFunction (call.name))
+    {
+        if (function_ && (CuStrIEqual (call.name, "CdPush") || CuStrIEqual (call.name, "SetFinishParam")))
+            named_ |= Scope;
+        return CallBuiltin (call, record, wanted);
+    }
+
+    if (function_ && function_->node->isCallback)
+        EmitP (CwSOp::CheckCallback,
+               &body_->errors.emplace_back (CwSKnownError {
+                   14644, CuFormat ({"Andere Funktionen desselben Skripts oder einer DLL können innerhalb von "
+                                     "Callback-Funktionen nicht aufgerufen werden.",
+                                     "Other functions of the same script or a DLL cannot be called in callback "
+                                     "functions."})}));
+    if (const CwSScriptFunction* const function = machine_.FindFunction (call.name))
+        return CallFunction (call, *function);
+    return Raise (14644, {"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""},
+                  StripStructNameSuffix (call.name));
+}
+
+// A call that gives nothing is no argument. False when the error is raised.
+bool CwSLowerer::CheckArgument (const CwSFuncCall& call, std::size_t argument)
+{
+    const CwSExpr& expression = *call.arguments[argument].expr;
+    const Type type = expression.kind == CwSNodeKind::FuncCall ? TypeOf (expression) : Type ();
+    if (!type || type->Type () != CwSType::Void)
+        return true;
+    const At at (*this, expression);
+    Release (Lower (expression));
+    RaiseText (14647,
+               CuFormat ({"Eine Funktion ohne Rückgabewert kann nicht als Parameter eines anderen Funktionsaufrufs "
+                          "verwendet werden.",
+                          "A function without return value may not be used as parameter within another function "
+                          "call."}),
+               badParameter (argument, StripStructNameSuffix (call.name)));
+    return false;
+}
+
+// Gives each argument the number of its parameter. Positions behind a name count on.
+template <class NameOf>
+std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFuncCall& call, std::size_t parameters,
+                                                                    NameOf nameOf)
+{
+    std::vector<std::size_t> places (call.arguments.size ());
+    std::vector<bool> taken (std::max (parameters, call.arguments.size ()));
+    for (std::size_t i = 0; i < call.arguments.size (); ++i)
+    {
+        const std::string_view name = call.arguments[i].name;
+        std::size_t place = i;
+        if (!name.empty ())
+        {
+            place = 0;
+            while (place < parameters && !CuStrIEqual (nameOf (place), name))
+                ++place;
+            if (place == parameters)
+            {
+                Raise (14647,
+                       {"Die Funktion \"[*]\" besitzt keinen Parameter mit Namen \"[*]\".",
+                        "The function \"[*]\" does not have a parameter named \"[*]\"."},
+                       StripStructNameSuffix (call.name), name);
+                return std::nullopt;
+            }
+        }
+        if (taken[place])
+        {
+            Raise (14647,
+                   {"Der [*]. Funktionsparameter hat bereits einen Wert; er kann nicht mehrfach gesetzt werden.",
+                    "The [*]. function parameter already has a value; it cannot be set more than once."},
+                   place + 1);
+            return std::nullopt;
+        }
+        taken[place] = call.arguments[i].expr;
+        places[i] = place;
+    }
+    return places;
+}
+
+// ---- Functions of the script
+
+CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function)
+{
+    const CwSFunc& callee = *function.node;
+    const std::string_view name = StripStructNameSuffix (call.name);
+    const std::size_t count = callee.parameters.size ();
+    const auto places = MatchArguments (
+        call, count, [&] (std::size_t i) { return StripStructNameSuffix (callee.parameters[i]->name); });
+    if (!places)
+        return Literal ({});
+
+    const CwSPlace note = breakOnFinish_ != CwSNowhere ? ReserveNumber () : CwSNowhere; // outlives the call
+    const CwSPlace frame = top_;
+    Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
+    const CwSPlace mark = top_;
+    std::vector<std::uint64_t> given ((count + 63) / 64);
+    const auto unhold = [&]
+    {
+        for (std::size_t i = 0; i < count; ++i)
+            if (given[i / 64] >> i % 64 & 1 && !CwSIsNumber (callee.parameters[i]->type.Type ()))
+                Unhold (frame + function.parameters[i]);
+    };
+    bool isTooMany = false;
+    for (std::size_t i = 0; i < call.arguments.size (); ++i)
+    {
+        const CwSExpr* const argument = call.arguments[i].expr;
+        if (!argument)
+            continue;
+        const std::size_t place = (*places)[i];
+        const At at (*this, *argument);
+        if (!CheckArgument (call, i))
+        {
+            unhold ();
+            return Literal ({});
+        }
+        if (place >= count)
+        {
+            Release (Lower (*argument));
+            isTooMany = true;
+            continue;
+        }
+        const At conversion (*this, call);
+        const CwSTypeDesc type = callee.parameters[place]->type;
+        const CwSPlace target = frame + function.parameters[place];
+        Into (*argument, type, target, badParameter (place, name));
+        if (!CwSIsNumber (type.Type ()))
+            Hold (target);
+        given[place / 64] |= std::uint64_t (1) << place % 64;
+        top_ = mark;
+    }
+
+    bool isMissing = isTooMany || call.arguments.size () > count;
+    for (std::size_t i = 0; i < count && !isMissing; ++i)
+        isMissing = !(given[i / 64] >> i % 64 & 1) && !callee.parameters[i]->value;
+    if (isMissing)
+    {
+        unhold ();
+        return count == 1 ? Raise (14648, oneParameter, name) : Raise (14648, manyParameters, name, count);
+    }
+    if (function.given != CwSNowhere)
+        for (std::size_t i = 0; i < given.size (); ++i)
+            EmitK (CwSOp::LoadK, static_cast<std::int64_t> (given[i]), frame + function.given + i);
+    for (std::size_t i = 0; i < count; ++i)
+        if (!(given[i / 64] >> i % 64 & 1) && !CwSIsNumber (callee.parameters[i]->type.Type ()))
+            EmitP (CwSOp::CopyK, Literal ({}).literal, frame + function.parameters[i]);
+
+    if (note != CwSNowhere)
+        Emit (CwSOp::FinishNote, note);
+    EmitP (CwSOp::Call, &function, frame);
+    unhold ();
+    if (note != CwSNowhere)
+        Emit (CwSOp::FinishCheck, note, breakOnFinish_, 2);
+    top_ = frame;
+    if (callee.result.Type () == CwSType::Void)
+        return Literal ({});
+    return Temporary (callee.result, Reserve (CwSIsNumber (callee.result.Type ()) ? 1 : 2));
+}
+
+// ---- Built-ins
+
+// Without a record the method is chosen when the script runs.
+CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted)
+{
+    const CwSPlace mark = top_;
+    static const CwSSignature open {{}, {}, {}, true};
+    const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
+    const std::size_t parameters = signature.params.size ();
+    const auto places = MatchArguments (call, parameters, [&] (std::size_t i) { return signature.params[i].name; });
+    if (!places)
+        return Literal ({});
+
+    std::size_t count = parameters;
+    for (const std::size_t place : *places)
+        count = std::max (count, place + 1);
+    std::vector<Value> values (count);
+    std::vector<bool> given (count);
+    const auto drop = [&]
+    {
+        for (std::size_t i = count; i-- > 0;)
+            Drop (values[i]);
+    };
+    for (std::size_t i = 0; i < call.arguments.size (); ++i)
+        if (const CwSExpr* const argument = call.arguments[i].expr)
+        {
+            if (!CheckArgument (call, i))
+                return drop (), Literal ({});
+            values[(*places)[i]] = Lower (*argument);
+            given[(*places)[i]] = true;
+        }
+    if (count > parameters && !signature.isOpen)
+    {
+        drop ();
+        return parameters == 1 ? Raise (14647, oneParameter, call.name)
+                               : Raise (14647, manyParameters, call.name, parameters);
+    }
+
+    CwSBuiltinCall& builtin = body_->calls.emplace_back ();
+    builtin.record = record;
+    builtin.name = call.name;
+    for (std::size_t i = 0; i < count; ++i)
+    {
+        if (!given[i])
+        {
+            if (i < parameters && signature.params[i].isMandatory)
+            {
+                drop ();
+                return RaiseText (14647,
+                                  CuFormat ({"Bitte geben Sie einen Wert für den Parameter an.",
+                                             "Please specify a value for the parameter."}),
+                                  badParameter (i, call.name));
+            }
+            builtin.operands.emplace_back ();
+            continue;
+        }
+        bool isWrapped = false;
+        if (i < parameters)
+        {
+            const CwSTypeDesc type = signature.params[i].type;
+            isWrapped = type.Type () == CwSType::Any && !values[i].Is (CwSType::Any);
+            if (!isWrapped && !fits (values[i].type, type))
+                values[i] = Converted (values[i], type, badParameter (i, call.name));
+        }
+        builtin.operands.push_back (Operand (values[i]));
+        builtin.operands.back ().isWrapped = isWrapped;
+    }
+
+    Way way;
+    if (call.receiver)
+        way = Reach (*call.receiver, false);
+    const Type result = record ? ResultOf (*record) : std::nullopt;
+    builtin.result = result.value_or (CwSTypeDesc ());
+    const bool isVoid = record && signature.result.Type () == CwSType::Void;
+    const bool isNumber = result && CwSIsNumber (result->Type ());
+    const bool hasKeys = !way.keys.empty (); // they live a little longer
+    const CwSPlace place = isVoid                             ? CwSNowhere
+                           : isNumber && wanted != CwSNowhere ? wanted
+                           : hasKeys                          ? Reserve (2)
+                                                              : mark;
+    EmitP (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, &builtin, place);
+    drop ();
+    if (isVoid)
+    {
+        ReleaseKeys (way);
+        top_ = mark;
+        return Literal ({});
+    }
+    if (!hasKeys)
+    {
+        top_ = mark;
+        if (place == mark)
+            Reserve (isNumber ? 1 : 2);
+    }
+    const Value value = Temporary (result, place);
+    ReleaseKeys (way);
+    return value;
+}
+
+// The value in another type, as an operand: a constant at once, anything else when the script runs.
+CwSLowerer::Value CwSLowerer::Converted (const Value& value, CwSTypeDesc type, std::string_view explanation)
+{
+    if (value.literal && !IsRefTypeCode (type.Type ()) && !IsRefTypeCode (value.literal->GetType ()))
+    {
+        const CuMsgSuppress quiet;
+        CwSValue converted = *value.literal;
+        if (converted.GetType () != CwSType::Void && CwSValue::ConvertToType (0, converted, type))
+            return Literal (std::move (converted));
+    }
+    const bool isNumber = CwSIsNumber (type.Type ());
+    const CwSPlace place = Reserve (isNumber ? 1 : 2);
+    Put (value, type, place, explanation);
+    return Temporary (type, place);
+}

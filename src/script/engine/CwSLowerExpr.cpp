@@ -1,0 +1,658 @@
+// Expressions. Operators whose types are known get instructions of their own; all others go to the general operator,
+// which also knows what is wrong with operands that do not fit.
+#include "base/CuMsgSink.h"
+#include "script/engine/CwSLower.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace
+{
+bool fitsSmall (std::int64_t value) noexcept
+{
+    return value == static_cast<std::int32_t> (value);
+}
+
+// x < y is y > x, and for whole numbers not (x < y) is x >= y.
+CwSOperator mirrored (CwSOperator op) noexcept
+{
+    switch (op)
+    {
+    case CwSOperator::Less: return CwSOperator::Greater;
+    case CwSOperator::Greater: return CwSOperator::Less;
+    case CwSOperator::LessEqual: return CwSOperator::GreaterEqual;
+    case CwSOperator::GreaterEqual: return CwSOperator::LessEqual;
+    default: return op;
+    }
+}
+
+CwSOperator negated (CwSOperator op) noexcept
+{
+    switch (op)
+    {
+    case CwSOperator::Less: return CwSOperator::GreaterEqual;
+    case CwSOperator::Greater: return CwSOperator::LessEqual;
+    case CwSOperator::LessEqual: return CwSOperator::Greater;
+    case CwSOperator::GreaterEqual: return CwSOperator::Less;
+    case CwSOperator::Equal: return CwSOperator::NotEqual;
+    default: return CwSOperator::Equal;
+    }
+}
+
+bool isMultiplicative (CwSOperator op) noexcept
+{
+    return op >= CwSOperator::Add && op <= CwSOperator::Mod;
+}
+
+CwSOp offset (CwSOp first, CwSOperator op) noexcept
+{
+    return static_cast<CwSOp> (static_cast<int> (first) + static_cast<int> (op) -
+                               static_cast<int> (CwSOperator::Add));
+}
+static_assert (static_cast<int> (CwSOp::ModI) - static_cast<int> (CwSOp::AddI) ==
+               static_cast<int> (CwSOperator::Mod) - static_cast<int> (CwSOperator::Add));
+}
+
+// ---- Types
+
+bool CwSLowerer::IsSame (const Type& type, CwSTypeDesc wanted)
+{
+    return type && type->Type () == wanted.Type () &&
+           (!IsContainerTypeCode (wanted.Type ()) || type->IsIdentical (wanted) || wanted.Type () == CwSType::Tree);
+}
+
+bool CwSLowerer::IsJoin (CwSOperator op, const Type& left, const Type& right)
+{
+    const auto isText = [] (const Type& type) { return type && type->Type () == CwSType::String; };
+    return op == CwSOperator::Join && (isText (left) || isText (right));
+}
+
+CwSLowerer::Type CwSLowerer::Combine (CwSOperator op, const Type& left, const Type& right)
+{
+    if (op == CwSOperator::Join || op == CwSOperator::JoinPath)
+        return CwSType::String;
+    if (!left || !right)
+        return std::nullopt;
+    const CwSType a = left->Type (), b = right->Type ();
+    if (a == b && a != CwSType::Any)
+        return left;
+    const auto isNumeric = [] (CwSType type) { return type == CwSType::Integer || type == CwSType::Float; };
+    if (isNumeric (a) && isNumeric (b))
+        return CwSType::Float;
+    if (a == CwSType::Any && isNumeric (b))
+        return right;
+    if (b == CwSType::Any && isNumeric (a))
+        return left;
+    return std::nullopt;
+}
+
+CwSLowerer::Type CwSLowerer::TypeOf (const CwSExpr& expression)
+{
+    switch (expression.kind)
+    {
+    case CwSNodeKind::OrExpr:
+    case CwSNodeKind::AndExpr:
+    case CwSNodeKind::RelExpr: return CwSType::Bool;
+    case CwSNodeKind::CondExpr:
+    {
+        const CwSCondExpr& node = expression.As<CwSCondExpr> ();
+        const Type first = TypeOf (*node.thenPart), second = TypeOf (*node.elsePart);
+        return second && IsSame (first, *second) ? first : std::nullopt;
+    }
+    case CwSNodeKind::AddExpr:
+    case CwSNodeKind::MulExpr:
+    {
+        const std::span<const CwSTerm> terms = expression.kind == CwSNodeKind::AddExpr
+                                                   ? expression.As<CwSAddExpr> ().terms
+                                                   : expression.As<CwSMulExpr> ().terms;
+        Type type = TypeOf (*terms[0].operand);
+        for (const CwSTerm& term : terms.subspan (1))
+            type = Combine (term.op, type, TypeOf (*term.operand));
+        return type;
+    }
+    case CwSNodeKind::Prim:
+        return expression.As<CwSPrim> ().isNot ? CwSType::Bool : TypeOf (*expression.As<CwSPrim> ().operand);
+    case CwSNodeKind::Lit:
+        switch (expression.As<CwSLit> ().type)
+        {
+        case CwSLitKind::Integer: return CwSType::Integer;
+        case CwSLitKind::Float: return CwSType::Float;
+        case CwSLitKind::String:
+        case CwSLitKind::MultiLang: return CwSType::String;
+        case CwSLitKind::Date: return CwSType::Date;
+        case CwSLitKind::Time: return CwSType::Time;
+        case CwSLitKind::DateTime: return CwSType::DateTime;
+        case CwSLitKind::Version: return CwSType::Version;
+        case CwSLitKind::IpAddress: return CwSType::IpAddress;
+        case CwSLitKind::IpAddress6: return CwSType::IpAddress6;
+        case CwSLitKind::ValueList: return CwSTypeDesc::InitValueList ();
+        }
+        return std::nullopt;
+    case CwSNodeKind::VarAccess: return TypeOfAccess (expression.As<CwSVarAccess> ());
+    case CwSNodeKind::FuncCall: return TypeOfCall (expression.As<CwSFuncCall> ());
+    default: return std::nullopt;
+    }
+}
+
+// ---- Getting values to places
+
+CwSPlace CwSLowerer::AsNumber (const Value& value)
+{
+    if (!value.literal)
+        return value.place;
+    const CwSPlace place = ReserveNumber ();
+    EmitK (CwSOp::LoadK, value.literal->GetInteger (), place);
+    return place;
+}
+
+CwSPlace CwSLowerer::AsFloat (const Value& value)
+{
+    const CwSPlace place = value.Is (CwSType::Float) && !value.literal ? value.place : ReserveNumber ();
+    if (value.literal)
+        EmitK (CwSOp::LoadK, 0, place).f = value.Is (CwSType::Float)
+                                               ? value.literal->GetFloat ()
+                                               : static_cast<double> (value.literal->GetInteger ());
+    else if (value.Is (CwSType::Integer))
+        Emit (CwSOp::ToFloat, place, value.place);
+    return place;
+}
+
+void CwSLowerer::PutTagged (const Value& value, CwSPlace place)
+{
+    if (value.literal)
+        EmitP (CwSOp::CopyK, value.literal, place);
+    else if (value.IsNumber ())
+        Emit (value.Is (CwSType::Integer) ? CwSOp::BoxI
+              : value.Is (CwSType::Float) ? CwSOp::BoxF
+                                          : CwSOp::BoxB,
+              place, value.place);
+    else if (value.place != place)
+        Emit (value.isOwned ? CwSOp::Take : CwSOp::Copy, place, value.place);
+    Drop (value);
+}
+
+CwSLowerer::Value CwSLowerer::AsValue (const Value& value)
+{
+    if (!value.literal && !value.IsNumber ())
+        return value;
+    const CwSPlace place = ReserveValue ();
+    PutTagged (value, place);
+    if (value.IsNumber ())
+        return {value.type, place}; // owns nothing
+    Hold (place);
+    return {value.type, place, true};
+}
+
+void CwSLowerer::Put (Value value, CwSTypeDesc type, CwSPlace place, std::string_view explanation)
+{
+    const bool isNumber = CwSIsNumber (type.Type ());
+    if (value.literal && !IsRefTypeCode (type.Type ()) && !IsRefTypeCode (value.literal->GetType ()))
+    {
+        const CuMsgSuppress quiet;
+        CwSValue converted = *value.literal;
+        if (value.literal->GetType () != CwSType::Void && CwSValue::ConvertToType (0, converted, type))
+        {
+            if (isNumber)
+                EmitK (CwSOp::LoadK, converted.GetInteger (), place);
+            else
+                EmitP (CwSOp::CopyK, Literal (std::move (converted)).literal, place);
+            return;
+        }
+    }
+    if (isNumber && IsSame (value.type, type))
+    {
+        if (value.place != place)
+            Emit (CwSOp::Move, place, value.place);
+        return;
+    }
+    if (type.Type () == CwSType::Float && value.Is (CwSType::Integer))
+    {
+        Emit (CwSOp::ToFloat, place, value.place);
+        return;
+    }
+
+    const CwSPlace target = isNumber ? ReserveValue () : place;
+    const bool isSame = IsSame (value.type, type);
+    PutTagged (value, target);
+    if (isSame)
+        return;
+    Hold (target);
+    EmitP (CwSOp::Convert, &body_->conversions.emplace_back (CwSConversion {type, std::string (explanation)}),
+           target);
+    Unhold (target);
+    if (isNumber)
+        Emit (CwSOp::Unbox, place, target);
+}
+
+void CwSLowerer::Into (const CwSExpr& expression, CwSTypeDesc type, CwSPlace place, std::string_view explanation)
+{
+    Put (Lower (expression, CwSIsNumber (type.Type ()) ? place : CwSNowhere), type, place, explanation);
+}
+
+void CwSLowerer::Store (Value value, const Variable& variable)
+{
+    if (CwSIsNumber (variable.type.Type ()))
+        return Put (value, variable.type, variable.place);
+    if (!IsSame (value.type, variable.type))
+    {
+        const CwSPlace place = ReserveValue ();
+        Put (value, variable.type, place);
+        Emit (CwSOp::AssignTaken, variable.place, place);
+        return;
+    }
+    if (value.literal)
+        EmitP (CwSOp::AssignK, value.literal, variable.place);
+    else
+        Emit (value.isOwned ? CwSOp::AssignTaken : CwSOp::Assign, variable.place, value.place);
+    Drop (value);
+}
+
+// ---- Operators
+
+// The result goes to `wanted`, if somebody wants it there: the last instruction writes it, and only that.
+CwSLowerer::Value CwSLowerer::Lower (const CwSExpr& expression, CwSPlace wanted)
+{
+    const At at (*this, expression);
+    switch (expression.kind)
+    {
+    case CwSNodeKind::CondExpr: return LowerCond (expression.As<CwSCondExpr> (), wanted);
+    case CwSNodeKind::OrExpr: return LowerLogic (expression.As<CwSOrExpr> ().terms, expression);
+    case CwSNodeKind::AndExpr: return LowerLogic (expression.As<CwSAndExpr> ().terms, expression);
+    case CwSNodeKind::RelExpr: return LowerRelation (expression.As<CwSRelExpr> ());
+    case CwSNodeKind::AddExpr: return LowerTerms (expression.As<CwSAddExpr> ().terms, wanted);
+    case CwSNodeKind::MulExpr: return LowerTerms (expression.As<CwSMulExpr> ().terms, wanted);
+    case CwSNodeKind::Prim:
+        return expression.As<CwSPrim> ().isNot ? LowerNot (expression.As<CwSPrim> ())
+                                               : Lower (*expression.As<CwSPrim> ().operand, wanted);
+    case CwSNodeKind::Lit: return LowerLiteral (expression.As<CwSLit> ());
+    case CwSNodeKind::VarAccess: return LowerAccess (expression.As<CwSVarAccess> (), wanted);
+    default: return LowerCall (expression.As<CwSFuncCall> (), wanted);
+    }
+}
+
+CwSLowerer::Value CwSLowerer::LowerCond (const CwSCondExpr& node, CwSPlace wanted)
+{
+    const Type first = TypeOf (*node.thenPart), second = TypeOf (*node.elsePart);
+    const Type type = second && IsSame (first, *second) ? first : std::nullopt;
+    const bool isNumber = type && CwSIsNumber (type->Type ());
+    const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted : Reserve (isNumber ? 1 : 2);
+    const CwSPlace inner = top_;
+
+    Label otherwise, end;
+    JumpUnless (*node.condition, otherwise);
+    const auto branch = [&] (const CwSExpr& expression)
+    {
+        if (isNumber)
+            Into (expression, *type, place);
+        else
+            PutTagged (Lower (expression), place);
+        top_ = inner;
+    };
+    branch (*node.thenPart);
+    EmitJump (CwSOp::Jump, end);
+    Bind (otherwise);
+    branch (*node.elsePart);
+    Bind (end);
+    top_ = inner;
+    return Temporary (type, place);
+}
+
+// AND and OR stop as soon as a BOOL decides.
+CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node)
+{
+    const bool isOr = node.kind == CwSNodeKind::OrExpr;
+    const bool isPlain = std::all_of (terms.begin (), terms.end (),
+                                      [&] (const CwSTerm& term)
+                                      {
+                                          const Type type = TypeOf (*term.operand);
+                                          return type && type->Type () == CwSType::Bool;
+                                      });
+    Label end;
+    if (isPlain)
+    {
+        const CwSPlace place = ReserveNumber (), inner = top_;
+        for (const CwSTerm& term : terms)
+        {
+            Into (*term.operand, CwSType::Bool, place);
+            top_ = inner;
+            if (&term != &terms.back ())
+                EmitJump (isOr ? CwSOp::JumpTrue : CwSOp::JumpFalse, end, place);
+        }
+        Bind (end);
+        return {CwSType::Bool, place};
+    }
+
+    const CwSPlace place = ReserveValue (), inner = top_;
+    PutTagged (Lower (*terms[0].operand), place);
+    Hold (place);
+    for (const CwSTerm& term : terms.subspan (1))
+    {
+        EmitJump (CwSOp::JumpBool, end, place, isOr);
+        const Value right = AsValue (Lower (*term.operand));
+        const std::int32_t at = Emit (CwSOp::Operate, place, place, right.place);
+        body_->code[at].jump = {1 + 2 * right.isOwned, static_cast<std::int32_t> (term.op)};
+        Drop (right);
+        top_ = inner;
+    }
+    Bind (end);
+    Unhold (place);
+    Emit (CwSOp::Unbox, place, place);
+    top_ = place + 1;
+    return {CwSType::Bool, place};
+}
+
+CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node)
+{
+    const CwSPlace mark = top_;
+    const Value value = Lower (*node.operand);
+    if (value.Is (CwSType::Bool))
+    {
+        const CwSPlace place = AsNumber (value);
+        top_ = mark;
+        const CwSPlace result = ReserveNumber ();
+        Emit (CwSOp::Not, result, place);
+        return {CwSType::Bool, result};
+    }
+    const Value operand = AsValue (value);
+    const std::int32_t at = Emit (CwSOp::Operate, mark, operand.place, operand.place);
+    body_->code[at].jump = {operand.isOwned, static_cast<std::int32_t> (CwSOperator::None)};
+    Drop (operand);
+    top_ = mark;
+    ReserveValue ();
+    Emit (CwSOp::Unbox, mark, mark);
+    top_ = mark + 1;
+    return {CwSType::Bool, mark};
+}
+
+CwSOperand CwSLowerer::Operand (const Value& value) const
+{
+    using Kind = CwSOperand::Kind;
+    if (value.literal)
+        return {Kind::Literal, false, 0, value.literal};
+    if (!value.IsNumber ())
+        return {value.isOwned ? Kind::Owned : Kind::Value, false, value.place};
+    return {value.Is (CwSType::Integer) ? Kind::Integer
+            : value.Is (CwSType::Float) ? Kind::Float
+                                        : Kind::Bool,
+            false, value.place};
+}
+
+CwSLowerer::Value CwSLowerer::LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted)
+{
+    const CwSPlace mark = top_;
+    Value value = Lower (*terms[0].operand, terms.size () == 1 ? wanted : CwSNowhere);
+    for (std::size_t i = 1; i < terms.size (); ++i)
+    {
+        if (!IsJoin (terms[i].op, value.type, TypeOf (*terms[i].operand)))
+        {
+            const Value right = Lower (*terms[i].operand);
+            value = Arithmetic (terms[i].op, value, right, mark, i + 1 == terms.size () ? wanted : CwSNowhere);
+            continue;
+        }
+        // All pieces of a text at once.
+        std::vector<Value> pieces {value};
+        for (; i < terms.size () && terms[i].op == CwSOperator::Join; ++i)
+            pieces.push_back (Lower (*terms[i].operand));
+        --i;
+        CwSOperands& operands = body_->operands.emplace_back ();
+        for (const Value& piece : pieces)
+            operands.push_back (Operand (piece));
+        EmitP (CwSOp::Join, &operands, mark);
+        for (std::size_t p = pieces.size (); p-- > 0;)
+            Drop (pieces[p]);
+        top_ = mark;
+        value = Temporary (CwSType::String, ReserveValue ());
+    }
+    return value;
+}
+
+CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted)
+{
+    const Type type = Combine (op, left.type, right.type);
+    const bool isNumeric = isMultiplicative (op) && type && left.IsNumber () && right.IsNumber () &&
+                           (type->Type () == CwSType::Integer || type->Type () == CwSType::Float);
+    if (!isNumeric)
+        return General (CwSOp::Operate, op, left, right, mark, type);
+
+    const auto result = [&]
+    {
+        top_ = mark;
+        return wanted != CwSNowhere ? wanted : ReserveNumber ();
+    };
+    if (type->Type () == CwSType::Integer)
+    {
+        if (left.literal && !right.literal && (op == CwSOperator::Add || op == CwSOperator::Multiply))
+            std::swap (left, right);
+        const CwSPlace a = AsNumber (left);
+        if (right.literal)
+        {
+            const std::int64_t k = right.literal->GetInteger ();
+            const bool needsTest = op == CwSOperator::Divide || op == CwSOperator::Mod;
+            if (!needsTest || (k != 0 && k != -1))
+            {
+                const CwSPlace place = result ();
+                EmitK (offset (CwSOp::AddIK, op), k, place, a);
+                return {type, place};
+            }
+        }
+        const CwSPlace b = AsNumber (right), place = result ();
+        Emit (offset (CwSOp::AddI, op), place, a, b);
+        return {type, place};
+    }
+    if (left.literal && !right.literal && (op == CwSOperator::Add || op == CwSOperator::Multiply))
+        std::swap (left, right);
+    const CwSPlace a = AsFloat (left);
+    if (right.literal && op != CwSOperator::Mod)
+    {
+        const double k = right.Is (CwSType::Float) ? right.literal->GetFloat ()
+                                                   : static_cast<double> (right.literal->GetInteger ());
+        if (op != CwSOperator::Divide || k != 0)
+        {
+            const CwSPlace place = result ();
+            EmitK (offset (CwSOp::AddFK, op), 0, place, a).f = k;
+            return {type, place};
+        }
+    }
+    const CwSPlace b = AsFloat (right), place = result ();
+    Emit (offset (CwSOp::AddF, op), place, a, b);
+    return {type, place};
+}
+
+// `result` is the type that a success must have; the general operators leave a value with its tag.
+CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark,
+                                       const Type& result)
+{
+    left = AsValue (left);
+    right = AsValue (right);
+    const std::int32_t at = Emit (op, mark, left.place, right.place);
+    body_->code[at].jump = {left.isOwned + 2 * right.isOwned, static_cast<std::int32_t> (code)};
+    Drop (right);
+    Drop (left);
+    top_ = mark;
+    if (op == CwSOp::Compare)
+        return {CwSType::Bool, ReserveNumber ()};
+    ReserveValue ();
+    if (!result || !CwSIsNumber (result->Type ()))
+        return Temporary (result, mark);
+    Emit (CwSOp::Unbox, mark, mark);
+    top_ = mark + 1;
+    return {result, mark};
+}
+
+CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node)
+{
+    using Operator = CwSOperator;
+    const CwSPlace mark = top_;
+    Value left = Lower (*node.left), right = Lower (*node.right);
+    const bool isWhole =
+        left.IsNumber () && !left.Is (CwSType::Float) && IsSame (left.type, right.type.value_or (CwSType::Void));
+    const Type both = Combine (Operator::Add, left.type, right.type);
+    const bool isFloat = left.IsNumber () && right.IsNumber () && both && both->Type () == CwSType::Float;
+    if (!isWhole && !isFloat)
+        return General (CwSOp::Compare, node.op, left, right, mark, CwSType::Bool);
+
+    Operator op = node.op;
+    if (op == Operator::Greater || op == Operator::GreaterEqual)
+    {
+        std::swap (left, right);
+        op = mirrored (op);
+    }
+    const CwSPlace a = isFloat ? AsFloat (left) : AsNumber (left), b = isFloat ? AsFloat (right) : AsNumber (right);
+    top_ = mark;
+    const CwSPlace place = ReserveNumber ();
+    const int which = op == Operator::Less ? 0 : op == Operator::LessEqual ? 1 : op == Operator::Equal ? 2 : 3;
+    Emit (static_cast<CwSOp> (static_cast<int> (isFloat ? CwSOp::LessF : CwSOp::LessI) + which), place, a, b);
+    return {CwSType::Bool, place};
+}
+
+// ---- Conditions
+
+void CwSLowerer::JumpUnless (const CwSExpr& condition, Label& target)
+{
+    JumpOn (condition, false, target);
+}
+
+void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
+{
+    const CwSPlace mark = top_;
+    const At at (*this, condition);
+    const auto isBool = [&] (const CwSExpr& expression)
+    {
+        const Type type = TypeOf (expression);
+        return type && type->Type () == CwSType::Bool;
+    };
+    if (condition.kind == CwSNodeKind::Prim)
+    {
+        const CwSPrim& node = condition.As<CwSPrim> ();
+        if (!node.isNot || isBool (*node.operand))
+            return JumpOn (*node.operand, when != node.isNot, target);
+    }
+    if (condition.kind == CwSNodeKind::RelExpr && JumpOnRelation (condition.As<CwSRelExpr> (), when, target))
+        return;
+    if (condition.kind == CwSNodeKind::AndExpr || condition.kind == CwSNodeKind::OrExpr)
+    {
+        const bool isOr = condition.kind == CwSNodeKind::OrExpr;
+        const std::span<const CwSTerm> terms =
+            isOr ? condition.As<CwSOrExpr> ().terms : condition.As<CwSAndExpr> ().terms;
+        if (std::all_of (terms.begin (), terms.end (), [&] (const CwSTerm& term) { return isBool (*term.operand); }))
+        {
+            // The value that decides at once either jumps to the target or past the others.
+            Label past;
+            for (const CwSTerm& term : terms)
+                if (isOr == when || &term == &terms.back ())
+                    JumpOn (*term.operand, when, target);
+                else
+                    JumpOn (*term.operand, isOr, past);
+            Bind (past);
+            return;
+        }
+    }
+    const CwSPlace place = ReserveNumber ();
+    const Value value = Lower (condition, place);
+    CwSPlace tested = place;
+    if (value.Is (CwSType::Bool) && !value.literal)
+        tested = value.place;
+    else
+        Put (value, CwSType::Bool, place);
+    EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, tested);
+    top_ = mark;
+}
+
+bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& target)
+{
+    using Operator = CwSOperator;
+    const Type leftType = TypeOf (*node.left), rightType = TypeOf (*node.right);
+    if (!leftType || !rightType || leftType->Type () != rightType->Type () ||
+        (leftType->Type () != CwSType::Integer && leftType->Type () != CwSType::Bool))
+        return false;
+
+    const CwSPlace mark = top_;
+    Value left = Lower (*node.left), right = Lower (*node.right);
+    Operator op = when ? node.op : negated (node.op);
+    if (left.literal && !right.literal)
+    {
+        std::swap (left, right);
+        op = mirrored (op);
+    }
+    if (right.literal && fitsSmall (right.literal->GetInteger ()))
+    {
+        const CwSOp jumps[] = {CwSOp::JumpLessEqualK, CwSOp::JumpGreaterEqualK, CwSOp::JumpNotEqualK,
+                               CwSOp::JumpLessK,      CwSOp::JumpGreaterK,      CwSOp::JumpEqualK};
+        EmitJump (jumps[static_cast<int> (op) - static_cast<int> (Operator::LessEqual)], target, AsNumber (left), 0,
+                  static_cast<std::int32_t> (right.literal->GetInteger ()));
+    }
+    else
+    {
+        if (op == Operator::Greater || op == Operator::GreaterEqual)
+        {
+            std::swap (left, right);
+            op = mirrored (op);
+        }
+        const CwSPlace a = AsNumber (left), b = AsNumber (right);
+        EmitJump (op == Operator::Less        ? CwSOp::JumpLess
+                  : op == Operator::LessEqual ? CwSOp::JumpLessEqual
+                  : op == Operator::Equal     ? CwSOp::JumpEqual
+                                              : CwSOp::JumpNotEqual,
+                  target, a, b);
+    }
+    top_ = mark;
+    return true;
+}
+
+// ---- Literals
+
+CwSLowerer::Value CwSLowerer::LowerLiteral (const CwSLit& node)
+{
+    if (node.type != CwSLitKind::ValueList)
+        return Literal (CwSLiteralValue (node));
+
+    const CwSPlace mark = top_;
+    std::vector<Value> items;
+    for (const CwSExpr* item : node.items)
+        items.push_back (Lower (*item));
+    CwSOperands& operands = body_->operands.emplace_back ();
+    for (const Value& item : items)
+        operands.push_back (Operand (item));
+    EmitP (CwSOp::ValueList, &operands, mark);
+    for (std::size_t i = items.size (); i-- > 0;)
+        Drop (items[i]);
+    top_ = mark;
+    return Temporary (CwSTypeDesc::InitValueList (), ReserveValue ());
+}
+
+const CwSLit* CwSLowerer::SingleLiteral (const CwSExpr& expression)
+{
+    const CwSExpr* node = &expression;
+    while (node->kind == CwSNodeKind::Prim && !node->As<CwSPrim> ().isNot)
+        node = node->As<CwSPrim> ().operand;
+    return node->kind == CwSNodeKind::Lit ? &node->As<CwSLit> () : nullptr;
+}
+
+CwSValue CwSLiteralValue (const CwSLit& node)
+{
+    switch (node.type)
+    {
+    case CwSLitKind::Integer: return CwSValue::Integer (node.integer);
+    case CwSLitKind::Float: return CwSValue::Float (node.number);
+    case CwSLitKind::String: return CwSValue::String (node.text);
+    case CwSLitKind::MultiLang:
+    {
+        const auto found =
+            std::find_if (node.texts.begin (), node.texts.end (),
+                          [] (const CwSLangText& text) { return text.language == CuGetUserLanguage (); });
+        return CwSValue::String (found == node.texts.end () ? node.texts[0].text : found->text);
+    }
+    case CwSLitKind::Date: return CwSValue::Date (node.time);
+    case CwSLitKind::Time: return CwSValue::Time (node.time);
+    case CwSLitKind::DateTime: return CwSValue::DateTime (node.time);
+    default: break;
+    }
+    CwSValue value;
+    if (node.type == CwSLitKind::Version)
+        value.SetVersion (*node.version);
+    else if (node.type == CwSLitKind::IpAddress)
+        value.SetIpAddress (node.address);
+    else if (node.type == CwSLitKind::IpAddress6)
+        value.SetIpAddress6 (*node.address6);
+    return value;
+}

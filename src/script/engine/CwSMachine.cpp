@@ -1,0 +1,308 @@
+#include "script/engine/CwSMachine.h"
+
+#include "base/CuStr.h"
+
+#include <csignal>
+
+namespace
+{
+volatile std::sig_atomic_t interrupted = 0;
+}
+
+void CwScript::Interrupt () noexcept
+{
+    if (!interrupted)
+        CwSPending.fetch_add (1);
+    interrupted = 1;
+}
+
+bool CwScript::WasInterrupted () noexcept
+{
+    return interrupted;
+}
+
+CwSMachine::CwSMachine (CwScript& engine, CwSMachine* parent)
+    : engine_ (engine), stack_ (parent ? parent->stack_ : std::make_shared<Stack> ())
+{
+}
+
+CwSMachine::~CwSMachine ()
+{
+    const std::lock_guard lock (eventsMutex_);
+    CwSPending.fetch_sub (static_cast<int> (events_.size ()) + refresh_);
+}
+
+// ---- Runs of the loop
+
+// An inner run goes on behind the frame of the running function and counts as one more call.
+bool CwSMachine::Begin (Run& run)
+{
+    Stack& stack = *stack_;
+    if (run.outer)
+    {
+        run.frame += stack.run->machine->RunningBody ().cells;
+        if (stack.top == stack.calls.data () + stack.calls.size () || run.frame + run.body.cells > stack.cellsEnd)
+            return Fail (14644, {"Stapelüberlauf", "Stack overflow"});
+        *stack.top++ = stack.pc;
+        run.base = stack.top;
+    }
+    run.machine = this;
+    stack.run = &run;
+    stack.frame = run.frame;
+    stack.pc = run.body.code.data ();
+    return true;
+}
+
+void CwSMachine::End (Run& run) noexcept
+{
+    Stack& stack = *stack_;
+    stack.run = run.outer;
+    stack.top = run.outerTop;
+    stack.frame = run.outerFrame;
+    stack.pc = run.outerPc;
+}
+
+// The function that has just been called is turned into code. Null when there is no room for its frame.
+const CwSInstruction* CwSMachine::Prepare ()
+{
+    Stack& stack = *stack_;
+    CwSScriptFunction& function = const_cast<CwSScriptFunction&> (Callee (stack.top[-1]));
+    if (!function.body)
+    {
+        function.body = CwSLowerFunction (*this, function);
+        function.cells = function.body->cells;
+        function.start = function.body->code.data ();
+    }
+    return stack.frame + function.cells <= stack.cellsEnd ? function.start : nullptr;
+}
+
+CwSReason CwSMachine::Reason () const noexcept
+{
+    return !engine_.endRequested_ ? CwSReason::Error : interrupted ? CwSReason::Stop : CwSReason::End;
+}
+
+// Does what waits. Events are for the time between two statements. False after an error, and when the script shall end.
+bool CwSMachine::Serve (bool isBetweenStatements)
+{
+    if (interrupted && !isStopping_)
+    {
+        isStopping_ = true; // the clean-up parts run on undisturbed
+        engine_.endRequested_ = true;
+    }
+    if (engine_.endRequested_)
+        return false;
+    if (!isBetweenStatements)
+        return true;
+    if (refresh_.exchange (false))
+    {
+        CwSPending.fetch_sub (1);
+        engine_.Host ().OnStatementDone ();
+    }
+    while (engine_.eventHandler_ && !engine_.inCallback_)
+    {
+        CwSEvent event;
+        {
+            const std::lock_guard lock (eventsMutex_);
+            if (events_.empty ())
+                break;
+            event = events_.front ();
+            events_.pop_front ();
+            CwSPending.fetch_sub (1);
+        }
+        CwSValue argument, result;
+        CwSStruct& structure =
+            argument.Create<CwSStruct> (engine_.structs_->FindStruct ("ccEvent").value_or (CwSTypeDesc ()));
+        structure.SetMember ("iType", CwSValue::Integer (event.type));
+        structure.SetMember ("iId", CwSValue::Integer (event.id));
+        structure.SetMember ("dtTime", CwSValue::DateTime (event.time));
+        if (!Call (*engine_.eventHandler_, {&argument, 1}, result) || engine_.endRequested_)
+            return false;
+    }
+    return true;
+}
+
+void CwSMachine::Post (const CwSEvent& event)
+{
+    const std::lock_guard lock (eventsMutex_);
+    events_.push_back (event);
+    CwSPending.fetch_add (1);
+}
+
+void CwSMachine::RequestRefresh () noexcept
+{
+    if (!refresh_.exchange (true))
+        CwSPending.fetch_add (1);
+}
+
+bool CwSMachine::Evaluate (const CwSExpr& expression, CwSValue* result)
+{
+    const std::unique_ptr<CwSBody> body = CwSLowerExpression (*this, expression);
+    return Execute (*body, result);
+}
+
+// For built-ins and events: the arguments are there already, and only have to get their declared types.
+bool CwSMachine::Call (const CwSScriptFunction& function, std::span<const CwSValue> arguments, CwSValue& result)
+{
+    const CwSFunc& node = *function.node;
+    const std::size_t count = node.parameters.size ();
+    CwSBody body;
+    const auto emit = [&] (CwSInstruction instruction)
+    {
+        body.code.push_back (instruction);
+        body.nodes.push_back (nullptr);
+        body.held.push_back (-1);
+    };
+    body.cells = function.cells + 2;
+
+    bool fits = arguments.size () <= count;
+    for (std::size_t i = arguments.size (); i < count; ++i)
+        fits = fits && node.parameters[i]->value;
+    if (!fits)
+        return count == 1 ? Report (14648,
+                                    CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
+                                               "The function \"[*]\" expects one parameter"},
+                                              StripStructNameSuffix (node.name)),
+                                    nullptr, false)
+                          : Report (14648,
+                                    CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
+                                               "The function \"[*]\" expects [*] parameters"},
+                                              StripStructNameSuffix (node.name), count),
+                                    nullptr, false);
+
+    CwSCell given {.i = 0};
+    for (std::size_t i = 0; i < arguments.size (); ++i)
+    {
+        const CwSPlace place = function.parameters[i];
+        const CwSTypeDesc type = node.parameters[i]->type;
+        CwSValue& value = body.literals.emplace_back (arguments[i]);
+        if (!Convert (value, {type, {}}))
+            return CuFail (0,
+                           {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
+                            "Parameter #[*] of function \"[*]\" has an invalid value:"},
+                           i + 1, StripStructNameSuffix (node.name));
+        CwSInstruction load {CwSIsNumber (type.Type ()) ? CwSOp::LoadK : CwSOp::CopyK, place};
+        if (CwSIsNumber (type.Type ()))
+            load.k = value.GetInteger ();
+        else
+            load.p = &value;
+        emit (load);
+        given.i |= std::int64_t (1) << i % 64;
+    }
+    for (std::size_t i = arguments.size (); i < count; ++i)
+        if (!CwSIsNumber (node.parameters[i]->type.Type ()))
+        {
+            CwSInstruction load {CwSOp::CopyK, function.parameters[i]};
+            load.p = &body.literals.emplace_back ();
+            emit (load);
+        }
+    if (function.given != CwSNowhere)
+    {
+        CwSInstruction load {CwSOp::LoadK, function.given};
+        load.k = given.i;
+        emit (load);
+    }
+    CwSInstruction call {CwSOp::Call};
+    call.p = &function;
+    emit (call);
+    const CwSType type = node.result.Type ();
+    if (type == CwSType::Void)
+    {
+        CwSInstruction none {CwSOp::CopyK};
+        none.p = &body.literals.emplace_back ();
+        emit (none);
+    }
+    else if (CwSIsNumber (type))
+        emit ({type == CwSType::Integer ? CwSOp::BoxI : type == CwSType::Float ? CwSOp::BoxF : CwSOp::BoxB});
+    emit ({CwSOp::Exit});
+
+    const bool wasCatchable = engine_.errorsCatchable_;
+    const bool ok = Execute (body, &result);
+    engine_.inCallback_ = false;
+    engine_.errorsCatchable_ = engine_.errorsCatchable_ || (ok && wasCatchable);
+    return ok;
+}
+
+// ---- The running function
+
+// Each frame from the innermost to the outermost of this engine, until the visitor is content.
+template <class Visitor>
+void CwSMachine::VisitFrames (Visitor visit) const
+{
+    const Stack& stack = *stack_;
+    const Run* run = stack.run;
+    const CwSInstruction* const* top = stack.top;
+    CwSCell* frame = stack.frame;
+    while (run)
+    {
+        for (; top != run->base; frame -= (*--top)->a)
+            if (run->machine == this && visit (Callee (top[-1]), frame))
+                return;
+        top = run->outerTop;
+        frame = run->outerFrame;
+        run = run->outer;
+    }
+}
+
+CwSScope& CwSMachine::Scope ()
+{
+    CwSScope* scope = nullptr;
+    VisitFrames (
+        [&] (const CwSScriptFunction& function, CwSCell* frame)
+        {
+            if (function.body->scope == CwSNowhere)
+                return true;
+            CwSValue& value = reinterpret_cast<CwSValue&> (frame[function.body->scope]);
+            if (value.GetEffectiveType () != CwSType::Hidden)
+                value.Create<CwSScope> ();
+            scope = &value.Get<CwSScope> ();
+            return true;
+        });
+    if (scope)
+        return *scope;
+    if (!ownScope_)
+        ownScope_ = new CwSScope;
+    return *ownScope_;
+}
+
+CwSFinishParam CwSMachine::FinishParam () const
+{
+    std::optional<CwSFinishParam> found;
+    VisitFrames (
+        [&] (const CwSScriptFunction& function, CwSCell* frame)
+        {
+            if (function.body->scope == CwSNowhere)
+                return false;
+            const CwSValue& value = reinterpret_cast<const CwSValue&> (frame[function.body->scope]);
+            if (value.GetEffectiveType () == CwSType::Hidden)
+                found = value.Get<CwSScope> ().finishParam;
+            return found.has_value ();
+        });
+    if (!found && ownScope_)
+        found = ownScope_->finishParam;
+    return found.value_or (CwSFinishParam ());
+}
+
+std::optional<bool> CwSMachine::ParamIsDefault (std::string_view name) const
+{
+    bool isInside = false;
+    std::optional<bool> result;
+    VisitFrames (
+        [&] (const CwSScriptFunction& function, const CwSCell* frame)
+        {
+            isInside = true;
+            const auto parameters = function.node->parameters;
+            for (std::size_t i = 0; i < parameters.size () && !result; ++i)
+                if (CuStrIEqual (StripStructNameSuffix (parameters[i]->name), name))
+                    result = function.given != CwSNowhere && !(frame[function.given + i / 64].i >> i % 64 & 1);
+            return true;
+        });
+    if (!isInside)
+        CuFail (14758, {"Die Funktion ist im aktuellen Kontext nicht verfügbar.",
+                        "The function is not available within the current context."});
+    else if (!result)
+        CuFail (14758,
+                {"Die aktuelle Funktion besitzt keinen Parameter mit dem Namen \"[*]\".",
+                 "The current function does not have a parameter called \"[*]\"."},
+                name);
+    return result;
+}

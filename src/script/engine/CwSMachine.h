@@ -1,0 +1,220 @@
+// The running part of the engine: tables of functions and globals, the stacks, and what the instructions need.
+//
+// Built-ins know only CwScript. This class is shared by lowering, which asks it for names, the loop, which runs on its
+// stacks, and the unwinder.
+#pragma once
+
+#include "base/CuFormat.h"
+#include "script/engine/CwSBody.h"
+#include "script/engine/CwScript.h"
+#include "script/value/CwSStruct.h"
+
+#include <array>
+#include <atomic>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+// How many things wait to be served between two statements, in all engines: the one word that running code looks at.
+inline constinit std::atomic<int> CwSPending = 0;
+
+// What a thread has to say about an error, taken off it for a while.
+struct CwSMessage
+{
+    int id = 0;
+    std::string text; // the outermost line first
+
+    static CwSMessage Take ();
+    static int PendingId () noexcept;
+    void Put () &&; // behind what the thread has collected meanwhile
+};
+
+// What belongs to one call of a function besides its variables. Made when a built-in first asks for it.
+struct CwSScope : CwSRefVar
+{
+    static constexpr CwSType type = CwSType::Hidden;
+
+    std::vector<std::string> directories;
+    std::optional<CwSFinishParam> finishParam;
+};
+
+// Why a frame is left before its end. The numbers stand in the cell that a clean-up part reads when it is done; those
+// above 0 are places in the code to go on at.
+enum class CwSReason : std::int64_t
+{
+    None = 0,
+    Error = -1,
+    End = -2, // only FINALLY parts run
+    Stop = -3 // as for an error, but nobody can catch it
+};
+
+class CwSMachine
+{
+public:
+    CwSMachine (CwScript& engine, CwSMachine* parent);
+    ~CwSMachine ();
+
+    bool Link (const CwSProgram& program);
+    void Unlink ();
+    void UnlinkGlobals () noexcept;
+    bool Evaluate (const CwSExpr& expression, CwSValue* result);
+    bool Call (const CwSScriptFunction& function, std::span<const CwSValue> arguments, CwSValue& result);
+
+    // ---- Names, for lowering
+
+    CwScript& Engine () const noexcept { return engine_; }
+    CwSScriptFunction* FindFunction (std::string_view name) const;
+    CwSGlobal* FindGlobal (std::string_view name) const;
+
+    // ---- The running function, for built-ins
+
+    CwSScope& Scope ();
+    CwSFinishParam FinishParam () const;
+    std::optional<bool> ParamIsDefault (std::string_view name) const;
+
+    // From any thread.
+    void Post (const CwSEvent& event);
+    void RequestRefresh () noexcept;
+
+    // ---- Errors: CwSError.cpp
+
+    // The error of a script: adds file, line and source of the node, and gives false. One that is not catchable is
+    // left to CATCHALL.
+    bool Report (int id, std::string_view text, const CwSObject* node, bool isCatchable);
+    template <class... Arguments>
+    bool Fail (int id, const CuText& pattern,
+               Arguments&&... arguments) // at the running instruction; for CATCHALL only
+    {
+        return Report (id, CuFormat (pattern, arguments...), Here (), false);
+    }
+
+    // The same for an operation whose message the thread has already.
+    bool ReportNested (const CwSObject* node, const CuText& prefix = "", bool isCatchable = true);
+    const CwSObject* Here () const noexcept;
+
+private:
+    const std::string& Context (const CwSObject& node);
+    std::string_view CurrentFile () const noexcept;
+
+    struct Run // of the loop: built-ins can start another one inside
+    {
+        const CwSBody& body;         // the few instructions that it begins with
+        const CwSInstruction** base; // of its calls
+        CwSCell* frame;
+        Run* outer;
+        const CwSInstruction** outerTop; // where the outer one stands
+        CwSCell* outerFrame;
+        const CwSInstruction* outerPc;
+        CwSMachine* machine = nullptr;
+        bool hasFailed = false;
+    };
+    struct Stack
+    {
+        static constexpr std::size_t cellCount = 8 << 20; // 64 MB, of which only what is used costs anything
+        static constexpr std::size_t callCount = 1000;
+
+        std::unique_ptr<CwSCell[]> cells = std::make_unique_for_overwrite<CwSCell[]> (cellCount);
+        CwSCell* cellsEnd = cells.get () + cellCount;
+        std::array<const CwSInstruction*, callCount> calls;
+
+        // Where the innermost loop stands while other code runs.
+        const CwSInstruction** top = calls.data ();
+        CwSCell* frame = cells.get ();
+        const CwSInstruction* pc = nullptr;
+        Run* run = nullptr;
+    };
+
+    // ---- The loop: CwSRun.cpp
+    bool Execute (const CwSBody& entry, CwSValue* result);
+    bool Begin (Run& run);
+    void End (Run& run) noexcept;
+    const CwSInstruction* Prepare ();
+    bool Serve (bool isBetweenStatements);
+    template <class Visitor>
+    void VisitFrames (Visitor visit) const;
+    CwSReason Reason () const noexcept;
+    const CwSBody& RunningBody () const noexcept;
+    static const CwSScriptFunction& Callee (const CwSInstruction* call) noexcept;
+
+    // ---- After an error: CwSUnwind.cpp
+    const CwSInstruction* Unwind (Run& run, CwSReason reason);
+    const CwSInstruction* Handle (const CwSBody& body, std::int32_t place, CwSReason reason, CwSCell* frame);
+    CwSReason Resume (CwSReason reason, CwSValue& kept);
+    void KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept);
+    void SetLastError (CwSCell* frame, CwSMessage message);
+    bool Raise (const CwSKnownError& error);
+
+    // ---- General operations, for what has no instruction of its own: CwSGeneral.cpp. False after a reported error.
+    bool Convert (CwSValue& value, const CwSConversion& conversion);
+    bool Operate (const CwSInstruction& instruction, CwSCell* frame);
+    bool Compare (const CwSInstruction& instruction, CwSCell* frame);
+    bool ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right);
+    bool MatchOperands (CwSOperator op, CwSValue& left, CwSValue& right);
+    bool Join (const CwSOperands& pieces, CwSCell* frame, CwSPlace target);
+    bool Append (const CwSOperands& pieces, CwSCell* frame, CwSValue& target);
+    bool JoinPieces (const CwSOperands& pieces, CwSCell* frame);
+    void MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPlace target);
+    bool StoreConverted (CwSValue& target, CwSValue& value, bool isOwned);
+    void GetSystem (int which, CwSValue& result) const;
+    bool SetSystem (int which, const CwSValue& value);
+    bool GetConstant (const CwSConstDef& constant, CwSCell* place);
+    void RequestEnd (bool isAll);
+
+    // ---- The way to a value: CwSReach.cpp. Null after a reported error.
+    CwSValue* ReachMember (CwSValue& base, const CwSStep& step);
+    CwSValue* ReachIndex (CwSValue& base, const CwSStep& step, CwSValue* keys, std::size_t count);
+    CwSValue* ReachNumbers (CwSValue& base, const CwSStep& step, const CwSCell* numbers, std::size_t count);
+
+    // ---- Built-ins and containers: CwSCall.cpp
+    bool CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place);
+    bool CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, CwSValue& receiver);
+    bool CallRecord (const CwSFuncDef& record, const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place,
+                     CwSValue* receiver);
+    bool ConvertArguments (const CwSFuncDef& record, std::vector<CwSValue>& arguments);
+    bool EachStart (const CwSEach& each, CwSValue& container, CwSCell* position);
+    enum class EachResult
+    {
+        Found,
+        End,
+        Failed
+    };
+    EachResult EachNext (CwSValue& container, CwSCell* position, CwSCell* target);
+
+    // Linking: CwSLink.cpp
+    void AddFunction (const CwSLoadedFile& file, const CwSFunc& node);
+    bool LinkStruct (CwSStructDecl& declaration);
+    bool LinkGlobal (const CwSVarDecl& declaration);
+    bool ResolveType (CwSTypeDesc& type, const CwSObject& node);
+    bool ResolveStatements (CwSStmnts statements);
+    bool ResolveDeclarations (CwSNodeList<CwSVarDecl> declarations);
+    void DropCode ();
+
+    CwScript& engine_;
+    std::shared_ptr<Stack> stack_;
+    std::deque<CwSScriptFunction> functions_;
+    std::unordered_map<std::string_view, CwSScriptFunction*, CuNameHash, CuNameEqual> functionNames_;
+    std::deque<CwSGlobal> globals_;
+    std::unordered_map<std::string_view, CwSGlobal*, CuNameHash, CuNameEqual> globalNames_;
+    std::vector<std::unique_ptr<CwSBody>> dropped_; // may still be running
+    std::string linkedFile_;                        // whose globals are being set up
+    std::unordered_map<const CwSObject*, std::string>
+        printed_; // where errors have happened before, as messages say it
+    CwSRef<CwSScope> ownScope_;
+    std::string joined_; // for texts that are being put together
+
+    std::mutex eventsMutex_;
+    std::deque<CwSEvent> events_;
+    std::atomic<bool> refresh_ = false;
+    bool isStopping_ = false;
+};
+
+// Turns a function or a single expression into code: CwSLower.cpp. What is wrong with it is raised when it runs.
+std::unique_ptr<CwSBody> CwSLowerFunction (CwSMachine& machine, CwSScriptFunction& function);
+std::unique_ptr<CwSBody> CwSLowerExpression (CwSMachine& machine, const CwSExpr& expression);
+void CwSPlaceParameters (CwSScriptFunction& function);

@@ -1,0 +1,631 @@
+// The loop that runs register code.
+//
+// Instruction bodies hold plain data only: a computed jump leaves a block without running any destructor. Whatever has
+// one stands in a function of its own, most of them in CwSGeneral.cpp.
+#include "script/engine/CwSMachine.h"
+#include "script/value/CwSArray.h"
+#include "script/value/CwSStruct.h"
+
+#include <cmath>
+#include <cstring>
+
+#define CWS_VALUE(place) (*reinterpret_cast<CwSValue*> (frame + (place)))
+
+namespace
+{
+// Calls that are running use their frames: a value goes, and its place says so.
+void releaseValues (CwSCell* frame, CwSPlace from, CwSPlace to) noexcept
+{
+    for (CwSCell *cell = frame + from, *const end = frame + to; cell < end; cell += 2)
+        reinterpret_cast<CwSValue*> (cell)->~CwSValue ();
+}
+
+// All whole numbers wrap around.
+std::int64_t wrap (std::uint64_t value) noexcept
+{
+    return static_cast<std::int64_t> (value);
+}
+std::uint64_t bits (std::int64_t value) noexcept
+{
+    return static_cast<std::uint64_t> (value);
+}
+
+// True for the two divisors that need care: 0 and -1.
+bool isSpecialDivisor (std::int64_t divisor) noexcept
+{
+    return bits (divisor) + 1 <= 1;
+}
+}
+
+// False after an error that nobody has caught. An END comes to its end here as well, and is no error.
+bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
+{
+    // clang-format off
+    static const void* const labels[] = {
+#define CWS_LABEL(name) &&do##name,
+        CWS_INSTRUCTIONS (CWS_LABEL)
+#undef CWS_LABEL
+    };
+    // clang-format on
+    Stack& stack = *stack_;
+    Run run {entry, stack.top, stack.frame, stack.run, stack.top, stack.frame, stack.pc};
+    if (!Begin (run))
+        return false;
+
+    const CwSInstruction* pc = entry.code.data ();
+    CwSCell* frame = run.frame;
+    const CwSInstruction** calls = run.base;
+    const CwSInstruction** const callsEnd = stack.calls.data () + stack.calls.size ();
+    CwSCell* const cellsEnd = stack.cellsEnd;
+    CwSValue* at = nullptr;
+
+#define CASE(name) \
+    do             \
+    ##name:
+#define DISPATCH() goto* labels[static_cast<int> (pc->op)]
+#define NEXT()       \
+    do               \
+    {                \
+        ++pc;        \
+        DISPATCH (); \
+    } while (false)
+#define JUMP()                   \
+    do                           \
+    {                            \
+        pc += pc->jump.distance; \
+        DISPATCH ();             \
+    } while (false)
+#define JUMP_IF(condition) \
+    do                     \
+    {                      \
+        if (condition)     \
+            JUMP ();       \
+        NEXT ();           \
+    } while (false)
+#define SAVE() (stack.top = calls, stack.frame = frame, stack.pc = pc)
+#define TRY(operation)    \
+    do                    \
+    {                     \
+        SAVE ();          \
+        if (!(operation)) \
+            goto failed;  \
+        NEXT ();          \
+    } while (false)
+#define BINARY(name, member, expression)                             \
+    CASE (name)                                                      \
+    {                                                                \
+        const auto x = frame[pc->b].member, y = frame[pc->c].member; \
+        frame[pc->a] = {.member = expression};                       \
+        NEXT ();                                                     \
+    }
+#define WITH_K(name, member, constant, expression)        \
+    CASE (name)                                           \
+    {                                                     \
+        const auto x = frame[pc->b].member, y = constant; \
+        frame[pc->a] = {.member = expression};            \
+        NEXT ();                                          \
+    }
+#define COMPARE(name, member, expression)                            \
+    CASE (name)                                                      \
+    {                                                                \
+        const auto x = frame[pc->b].member, y = frame[pc->c].member; \
+        frame[pc->a].i = expression;                                 \
+        NEXT ();                                                     \
+    }
+// Loops end here, so this is where others get their turn.
+#define JUMP_BACK()                                                        \
+    do                                                                     \
+    {                                                                      \
+        if (CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]] \
+        {                                                                  \
+            SAVE ();                                                       \
+            if (!Serve (true))                                             \
+                goto failed;                                               \
+        }                                                                  \
+        JUMP ();                                                           \
+    } while (false)
+
+    DISPATCH ();
+
+    CASE (Nop) NEXT ();
+    CASE (Exit)
+    {
+        SAVE ();
+        End (run);
+        if (result)
+            *result = std::move (CWS_VALUE (pc->a));
+        CWS_VALUE (pc->a).~CwSValue ();
+        return true;
+    }
+    CASE (Prepare)
+    {
+        SAVE ();
+        if (const CwSInstruction* const start = Prepare ())
+        {
+            pc = start;
+            DISPATCH ();
+        }
+        pc = *--calls;
+        frame -= pc->a;
+        goto overflow;
+    }
+    CASE (Enter)
+    {
+        std::memset (frame + pc->a, 0, pc->b * sizeof (CwSCell));
+        NEXT ();
+    }
+
+    // ---- Numbers
+
+    CASE (Move)
+    {
+        frame[pc->a] = frame[pc->b];
+        NEXT ();
+    }
+    CASE (LoadK)
+    {
+        frame[pc->a].i = pc->k;
+        NEXT ();
+    }
+    CASE (Not)
+    {
+        frame[pc->a].i = !frame[pc->b].i;
+        NEXT ();
+    }
+    CASE (ToFloat)
+    {
+        frame[pc->a] = {.f = static_cast<double> (frame[pc->b].i)};
+        NEXT ();
+    }
+    BINARY (AddI, i, wrap (bits (x) + bits (y)))
+    BINARY (SubI, i, wrap (bits (x) - bits (y)))
+    BINARY (MulI, i, wrap (bits (x) * bits (y)))
+    CASE (DivI)
+    {
+        const std::int64_t x = frame[pc->b].i, y = frame[pc->c].i;
+        if (isSpecialDivisor (y)) [[unlikely]]
+        {
+            if (y == 0)
+                goto divisionByZero;
+            frame[pc->a].i = wrap (0 - bits (x));
+            NEXT ();
+        }
+        frame[pc->a].i = x / y;
+        NEXT ();
+    }
+    CASE (ModI)
+    {
+        const std::int64_t x = frame[pc->b].i, y = frame[pc->c].i;
+        if (isSpecialDivisor (y)) [[unlikely]]
+        {
+            if (y == 0)
+                goto divisionByZero;
+            frame[pc->a].i = 0;
+            NEXT ();
+        }
+        frame[pc->a].i = x % y;
+        NEXT ();
+    }
+    WITH_K (AddIK, i, pc->k, wrap (bits (x) + bits (y)))
+    WITH_K (SubIK, i, pc->k, wrap (bits (x) - bits (y)))
+    WITH_K (MulIK, i, pc->k, wrap (bits (x) * bits (y)))
+    WITH_K (DivIK, i, pc->k, x / y)
+    WITH_K (ModIK, i, pc->k, x % y)
+    BINARY (AddF, f, x + y)
+    BINARY (SubF, f, x - y)
+    BINARY (MulF, f, x * y)
+    CASE (DivF)
+    {
+        const double x = frame[pc->b].f, y = frame[pc->c].f;
+        if (y == 0) [[unlikely]]
+            goto divisionByZero;
+        frame[pc->a] = {.f = x / y};
+        NEXT ();
+    }
+    CASE (ModF)
+    {
+        const double x = frame[pc->b].f, y = frame[pc->c].f;
+        if (y == 0) [[unlikely]]
+            goto divisionByZero;
+        frame[pc->a] = {.f = std::fmod (x, y)};
+        NEXT ();
+    }
+    WITH_K (AddFK, f, pc->f, x + y)
+    WITH_K (SubFK, f, pc->f, x - y)
+    WITH_K (MulFK, f, pc->f, x * y)
+    WITH_K (DivFK, f, pc->f, x / y)
+    COMPARE (LessI, i, x < y)
+    COMPARE (LessEqualI, i, x <= y)
+    COMPARE (EqualI, i, x == y)
+    COMPARE (NotEqualI, i, x != y)
+    // "Not a number" is neither less nor greater than anything, so it counts as equal.
+    COMPARE (LessF, f, x < y)
+    COMPARE (LessEqualF, f, !(x > y))
+    COMPARE (EqualF, f, !(x < y || x > y))
+    COMPARE (NotEqualF, f, x < y || x > y)
+
+    // ---- Jumps
+
+    CASE (Jump) JUMP ();
+    CASE (Loop) JUMP_BACK ();
+    CASE (JumpTrue) JUMP_IF (frame[pc->a].i);
+    CASE (JumpFalse) JUMP_IF (!frame[pc->a].i);
+    CASE (JumpLess) JUMP_IF (frame[pc->a].i < frame[pc->b].i);
+    CASE (JumpLessEqual) JUMP_IF (frame[pc->a].i <= frame[pc->b].i);
+    CASE (JumpEqual) JUMP_IF (frame[pc->a].i == frame[pc->b].i);
+    CASE (JumpNotEqual) JUMP_IF (frame[pc->a].i != frame[pc->b].i);
+    CASE (JumpLessK) JUMP_IF (frame[pc->a].i < pc->jump.small);
+    CASE (JumpLessEqualK) JUMP_IF (frame[pc->a].i <= pc->jump.small);
+    CASE (JumpGreaterK) JUMP_IF (frame[pc->a].i > pc->jump.small);
+    CASE (JumpGreaterEqualK) JUMP_IF (frame[pc->a].i >= pc->jump.small);
+    CASE (JumpEqualK) JUMP_IF (frame[pc->a].i == pc->jump.small);
+    CASE (JumpNotEqualK) JUMP_IF (frame[pc->a].i != pc->jump.small);
+    CASE (JumpBool) JUMP_IF (CWS_VALUE (pc->a).Is (CwSType::Bool) && CWS_VALUE (pc->a).GetBool () == bool (pc->b));
+    CASE (JumpGiven) JUMP_IF (bits (frame[pc->a].i) >> pc->b & 1);
+    CASE (ForNext)
+    {
+        std::int64_t& counter = frame[pc->a].i;
+        if (__builtin_add_overflow (counter, 1, &counter)) [[unlikely]]
+            NEXT ();
+        if (counter > frame[pc->b].i)
+            NEXT ();
+        JUMP_BACK ();
+    }
+    CASE (ForNextK)
+    {
+        if (++frame[pc->a].i > pc->jump.small)
+            NEXT ();
+        JUMP_BACK ();
+    }
+    CASE (ForNextStep)
+    {
+        std::int64_t& counter = frame[pc->a].i;
+        const std::int64_t last = frame[pc->b].i, step = frame[pc->c].i;
+        if (__builtin_add_overflow (counter, step, &counter) ||
+            (step > 0 ? counter > last : step < 0 && counter < last))
+            NEXT ();
+        JUMP_BACK ();
+    }
+    CASE (ForTest)
+    {
+        const std::int64_t counter = frame[pc->a].i, last = frame[pc->b].i, step = frame[pc->c].i;
+        JUMP_IF (step > 0 ? counter > last : step < 0 && counter < last);
+    }
+    CASE (ForStep)
+    {
+        std::int64_t& counter = frame[pc->a].i;
+        JUMP_IF (__builtin_add_overflow (counter, frame[pc->b].i, &counter));
+    }
+
+    // ---- Values
+
+    CASE (Copy)
+    {
+        new (frame + pc->a) CwSValue (CWS_VALUE (pc->b));
+        NEXT ();
+    }
+    CASE (CopyK)
+    {
+        new (frame + pc->a) CwSValue (*static_cast<const CwSValue*> (pc->p));
+        NEXT ();
+    }
+    CASE (Take)
+    {
+        const CwSCell head = frame[pc->b], payload = frame[pc->b + 1];
+        frame[pc->b].i = 0;
+        frame[pc->a] = head;
+        frame[pc->a + 1] = payload;
+        NEXT ();
+    }
+    CASE (Free)
+    {
+        CWS_VALUE (pc->a).~CwSValue ();
+        NEXT ();
+    }
+    CASE (BoxI)
+    {
+        new (frame + pc->a) CwSValue (CwSValue::Integer (frame[pc->b].i));
+        NEXT ();
+    }
+    CASE (BoxF)
+    {
+        new (frame + pc->a) CwSValue (CwSValue::Float (frame[pc->b].f));
+        NEXT ();
+    }
+    CASE (BoxB)
+    {
+        new (frame + pc->a) CwSValue (CwSValue::Bool (frame[pc->b].i));
+        NEXT ();
+    }
+    CASE (Unbox)
+    {
+        frame[pc->a].i = CWS_VALUE (pc->b).GetInteger ();
+        NEXT ();
+    }
+    CASE (Assign)
+    {
+        CWS_VALUE (pc->a) = CWS_VALUE (pc->b);
+        NEXT ();
+    }
+    CASE (AssignK)
+    {
+        CWS_VALUE (pc->a) = *static_cast<const CwSValue*> (pc->p);
+        NEXT ();
+    }
+    CASE (AssignTaken)
+    {
+        CWS_VALUE (pc->a) = std::move (CWS_VALUE (pc->b));
+        NEXT ();
+    }
+    CASE (Init)
+    {
+        CWS_VALUE (pc->a).InitFromType (*static_cast<const CwSTypeDesc*> (pc->p));
+        NEXT ();
+    }
+    CASE (Convert) TRY (Convert (CWS_VALUE (pc->a), *static_cast<const CwSConversion*> (pc->p)));
+    CASE (Operate) TRY (Operate (*pc, frame));
+    CASE (Compare) TRY (Compare (*pc, frame));
+    CASE (Join) TRY (Join (*static_cast<const CwSOperands*> (pc->p), frame, pc->a));
+    CASE (Append) TRY (Append (*static_cast<const CwSOperands*> (pc->p), frame, CWS_VALUE (pc->a)));
+    CASE (AppendAt) TRY (Append (*static_cast<const CwSOperands*> (pc->p), frame, *at));
+    CASE (ValueList)
+    {
+        MakeValueList (*static_cast<const CwSOperands*> (pc->p), frame, pc->a);
+        NEXT ();
+    }
+
+    // ---- The way to a stored value
+
+#define STEP() (*static_cast<const CwSStep*> (pc->p))
+#define REACH(operation)         \
+    do                           \
+    {                            \
+        SAVE ();                 \
+        if (!(at = (operation))) \
+            goto failed;         \
+        NEXT ();                 \
+    } while (false)
+
+    CASE (AtPlace)
+    {
+        at = &CWS_VALUE (pc->a);
+        NEXT ();
+    }
+    CASE (AtGlobal)
+    {
+        at = static_cast<CwSValue*> (const_cast<void*> (pc->p));
+        NEXT ();
+    }
+    CASE (AtList)
+    {
+        if (CwSValue* const element = at->Get<CwSList> ().Find (frame[pc->a].i - 1)) [[likely]]
+        {
+            at = element;
+            NEXT ();
+        }
+        REACH (ReachNumbers (*at, STEP (), frame + pc->a, 1));
+    }
+    CASE (AtArray)
+    {
+        if (CwSValue* const element = at->Get<CwSArray> ().Find (frame[pc->a].i - 1)) [[likely]]
+        {
+            at = element;
+            NEXT ();
+        }
+        REACH (ReachNumbers (*at, STEP (), frame + pc->a, 1));
+    }
+    CASE (AtArrays) REACH (ReachNumbers (*at, STEP (), frame + pc->a, pc->b));
+    CASE (AtMap)
+    {
+        if (CwSValue* const value = at->Get<CwSMap> ().Find (CWS_VALUE (pc->a))) [[likely]]
+        {
+            at = value;
+            NEXT ();
+        }
+        REACH (ReachIndex (*at, STEP (), &CWS_VALUE (pc->a), 1));
+    }
+    CASE (AtMember)
+    {
+        CwSStruct& structure = at->Get<CwSStruct> ();
+        if (&structure.Layout () == &STEP ().type.Detail ()) [[likely]]
+        {
+            at = &structure.Values ()[STEP ().member];
+            NEXT ();
+        }
+        REACH (ReachMember (*at, STEP ()));
+    }
+    CASE (AtName) REACH (ReachMember (*at, STEP ()));
+    CASE (AtIndex) REACH (ReachIndex (*at, STEP (), &CWS_VALUE (pc->a), pc->b));
+    CASE (GetNumber)
+    {
+        frame[pc->a].i = at->GetInteger ();
+        NEXT ();
+    }
+    CASE (GetValue)
+    {
+        new (frame + pc->a) CwSValue (*at);
+        NEXT ();
+    }
+    CASE (SetNumber)
+    {
+        at->PutInteger (frame[pc->a].i);
+        NEXT ();
+    }
+    CASE (SetValue)
+    {
+        *at = CWS_VALUE (pc->a);
+        NEXT ();
+    }
+    CASE (SetTaken)
+    {
+        *at = std::move (CWS_VALUE (pc->a));
+        NEXT ();
+    }
+    CASE (SetAny) TRY (StoreConverted (*at, CWS_VALUE (pc->a), pc->b));
+    CASE (SystemGet)
+    {
+        new (frame + pc->a) CwSValue;
+        GetSystem (pc->b, CWS_VALUE (pc->a));
+        NEXT ();
+    }
+    CASE (SystemSet) TRY (SetSystem (pc->b, CWS_VALUE (pc->a)));
+    CASE (Constant) TRY (GetConstant (*static_cast<const CwSConstDef*> (pc->p), frame + pc->a));
+
+    // ---- Calls
+
+    CASE (Call)
+    {
+        const CwSScriptFunction& function = *static_cast<const CwSScriptFunction*> (pc->p);
+        if (calls == callsEnd || frame + pc->a + function.cells > cellsEnd) [[unlikely]]
+            goto overflow;
+        if (CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
+        {
+            SAVE ();
+            if (!Serve (false))
+                goto failed;
+        }
+        *calls++ = pc;
+        frame += pc->a;
+        pc = function.start;
+        DISPATCH ();
+    }
+    CASE (CallBuiltin)
+    {
+        SAVE ();
+        if (calls == callsEnd) [[unlikely]]
+            goto overflow;
+        if (!CallBuiltin (*static_cast<const CwSBuiltinCall*> (pc->p), frame, pc->a))
+            goto failed;
+        if (engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
+            if (!Serve (pc->a == CwSNowhere))
+                goto failed;
+        NEXT ();
+    }
+    CASE (CallMethod)
+    {
+        SAVE ();
+        if (calls == callsEnd) [[unlikely]]
+            goto overflow;
+        if (!CallMethod (*static_cast<const CwSBuiltinCall*> (pc->p), frame, pc->a, *at))
+            goto failed;
+        if (engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
+            if (!Serve (pc->a == CwSNowhere))
+                goto failed;
+        NEXT ();
+    }
+    CASE (ReturnNothing)
+    {
+        releaseValues (frame, pc->b, pc->c);
+        pc = *--calls;
+        frame -= pc->a;
+        NEXT ();
+    }
+    CASE (ReturnNumber)
+    {
+        const CwSCell number = frame[pc->a];
+        releaseValues (frame, pc->b, pc->c);
+        frame[0] = number;
+        pc = *--calls;
+        frame -= pc->a;
+        NEXT ();
+    }
+    CASE (ReturnValue)
+    {
+        const CwSCell head = frame[pc->a], payload = frame[pc->a + 1];
+        frame[pc->a].i = 0;
+        releaseValues (frame, pc->b, pc->c);
+        frame[0] = head;
+        frame[1] = payload;
+        pc = *--calls;
+        frame -= pc->a;
+        NEXT ();
+    }
+
+    // ---- Errors and clean-up parts
+
+    CASE (Raise) TRY (Raise (*static_cast<const CwSKnownError*> (pc->p)));
+    CASE (Try)
+    {
+        SetLastError (frame, {});
+        NEXT ();
+    }
+    CASE (Catch)
+    {
+        SAVE ();
+        SetLastError (frame, CwSMessage::Take ());
+        NEXT ();
+    }
+    CASE (CleanupFailed)
+    {
+        KeepFailure (static_cast<const CwSKnownError*> (pc->p), frame[pc->a].i, CWS_VALUE (pc->b));
+        NEXT ();
+    }
+    CASE (EndCleanup)
+    {
+        if (frame[pc->a].i >= 0)
+            NEXT ();
+        SAVE ();
+        pc = Unwind (run, Resume (static_cast<CwSReason> (frame[pc->a].i), CWS_VALUE (pc->b)));
+        goto unwound;
+    }
+    CASE (End)
+    {
+        SAVE ();
+        RequestEnd (pc->a);
+        goto failed;
+    }
+    CASE (EnterCallback)
+    {
+        engine_.inCallback_ = true;
+        NEXT ();
+    }
+    CASE (CheckCallback)
+    {
+        if (!engine_.inCallback_)
+            NEXT ();
+        TRY (Raise (*static_cast<const CwSKnownError*> (pc->p)));
+    }
+    CASE (FinishNote)
+    {
+        frame[pc->a].i = engine_.needsFinish_;
+        NEXT ();
+    }
+    CASE (FinishCheck)
+    {
+        if (frame[pc->a].i || !engine_.needsFinish_ || frame[pc->b].i != pc->c)
+            NEXT ();
+        engine_.endRequested_ = true;
+        SAVE ();
+        goto failed;
+    }
+    CASE (EachStart) TRY (EachStart (*static_cast<const CwSEach*> (pc->p), CWS_VALUE (pc->a), frame + pc->b));
+    CASE (EachNext)
+    {
+        SAVE ();
+        const EachResult found = EachNext (CWS_VALUE (pc->a), frame + pc->b, frame + pc->c);
+        if (found == EachResult::Failed)
+            goto failed;
+        JUMP_IF (found == EachResult::End);
+    }
+
+    // ---- What hardly ever happens
+
+overflow:
+    SAVE ();
+    Fail (14644, {"Stapelüberlauf", "Stack overflow"});
+    goto failed;
+divisionByZero:
+    SAVE ();
+    Report (14640, CuFormat ({"Division durch Null", "Division by zero"}), Here (), true);
+failed: // or ended
+    pc = Unwind (run, Reason ());
+unwound:
+    if (pc)
+    {
+        frame = stack.frame;
+        calls = stack.top;
+        DISPATCH ();
+    }
+    End (run);
+    return !run.hasFailed;
+}

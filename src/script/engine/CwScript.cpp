@@ -1,0 +1,235 @@
+#include "script/engine/CwScript.h"
+
+#include "files/CuPath.h"
+#include "platform/files.h"
+#include "script/engine/CwSMachine.h"
+#include "script/parser/CwSParser.h"
+#include "system/CuDateText.h"
+#include "system/CuIdentity.h"
+#include "system/CwUserContext.h"
+
+#include <algorithm>
+
+namespace
+{
+// Structures of the engine, then those of the engine that has called this one.
+class KnownStructs : public CwSStructMan
+{
+public:
+    explicit KnownStructs (const CwSStructMan* parent) : parent_ (parent) {}
+
+    std::optional<CwSTypeDesc> FindStruct (std::string_view name) const override
+    {
+        const std::optional<CwSTypeDesc> own = CwSStructMan::FindStruct (name);
+        return own || !parent_ ? own : parent_->FindStruct (name);
+    }
+
+private:
+    const CwSStructMan* parent_;
+};
+}
+
+CwScript::CwScript (Globals globals, CwScriptAdd* host, CuMemPool* pool)
+    : ownHost_ (host ? nullptr : std::make_unique<CwScriptAdd> ()),
+      ownPool_ (pool ? nullptr : std::make_unique<CuMemPool> ()),
+      host_ (host ? host : ownHost_.get ()),
+      pool_ (pool ? pool : ownPool_.get ()),
+      structs_ (std::make_unique<KnownStructs> (nullptr)),
+      globals_ (globals),
+      machine_ (std::make_unique<CwSMachine> (*this, nullptr))
+{
+}
+
+CwScript::CwScript (Globals globals, CwScript& parent)
+    : logFile (parent.logFile),
+      logFilter (parent.logFilter),
+      host_ (parent.host_),
+      pool_ (parent.pool_),
+      structs_ (std::make_unique<KnownStructs> (parent.structs_.get ())),
+      globals_ (globals),
+      endForbidden_ (parent.endForbidden_),
+      silent_ (parent.silent_),
+      needsFinish_ (parent.needsFinish_),
+      externalDepth_ (parent.externalDepth_),
+      machine_ (std::make_unique<CwSMachine> (*this, parent.machine_.get ()))
+{
+}
+
+CwScript::~CwScript ()
+{
+    while (!states_.empty ())
+        states_.pop_back ();
+}
+
+CwSState* CwScript::FindState (const void* key) const noexcept
+{
+    const auto found = std::ranges::find (states_, key, [] (const auto& state) { return state.first; });
+    return found == states_.end () ? nullptr : found->second.get ();
+}
+
+// ---- Loading and running
+
+const CwSFuncCall* CwScript::ParseFuncCall (std::string_view text)
+{
+    CwSParser parser (*pool_, pool_->StrDup (text));
+    return parser.ParseFuncCall ();
+}
+
+const CwSExpr* CwScript::ParseExpr (std::string_view text)
+{
+    CwSParser parser (*pool_, pool_->StrDup (text));
+    const CwSExpr* const expression = parser.ParseExpr ();
+    if (!expression || parser.AtEnd ())
+        return expression;
+    CuFail (14761, {"Hinter dem Ende des Ausdrucks wurden weitere Daten gefunden.",
+                    "Found additional data after the expression's end."});
+    return nullptr;
+}
+
+bool CwScript::RunFunction (const CwSProgram& program, const CwSFuncCall& call, CwSValue* result)
+{
+    bool ok = PrepareProgram (program);
+    if (ok && !endRequested_)
+        ok = EvalCall (call, result);
+    return FinishRun (ok);
+}
+
+bool CwScript::PrepareProgram (const CwSProgram& program)
+{
+    return machine_->Link (program);
+}
+
+bool CwScript::EvalCall (const CwSExpr& call, CwSValue* result)
+{
+    return endRequested_ || machine_->Evaluate (call, result);
+}
+
+bool CwScript::FinishRun (bool succeeded)
+{
+    machine_->Unlink ();
+    if (globals_ == Globals::PerRun)
+        machine_->UnlinkGlobals ();
+    if (succeeded)
+        return true;
+    const CuThreadContext& context = CuThreadContext::Get ();
+    WriteScriptLog (CuFormat ({"Bei der Ausführung des Skripts ist der Fehler [*] aufgetreten:\n[*]",
+                               "Error [*] occured while processing the script:\n[*]"},
+                              CwSMessage::PendingId (),
+                              (context.quietDepth > 0 ? context.nested : context.details).Peek ()),
+                    0x42);
+    return false;
+}
+
+void CwScript::TakeOverChildState (const CwScript& child)
+{
+    needsFinish_ = child.needsFinish_;
+    endRequested_ |= child.endRequested_;
+    if (needsFinish_)
+        finishParam_ = child.finishParam_;
+}
+
+// ---- For built-ins
+
+bool CwScript::IsSilent () const
+{
+    return silent_ || !CuStuff::HasInteractiveDesktop ();
+}
+
+void CwScript::SetNeedsFinish (bool needed)
+{
+    if (!needed)
+    {
+        needsFinish_ = false;
+        return;
+    }
+    CwSFinishParam param = machine_->FinishParam ();
+    if (!host_->NeedsFinish (param))
+        return;
+    needsFinish_ = true;
+    finishParam_ = std::move (param);
+}
+
+void CwScript::SetFinishParam (const CwSFinishParam& param)
+{
+    machine_->Scope ().finishParam = param;
+}
+
+std::vector<std::string>& CwScript::Directories ()
+{
+    return machine_->Scope ().directories;
+}
+
+std::optional<bool> CwScript::ParamIsDefault (std::string_view name)
+{
+    return machine_->ParamIsDefault (name);
+}
+
+const CwSScriptFunction* CwScript::FindFunction (std::string_view name)
+{
+    return machine_->FindFunction (name);
+}
+
+bool CwScript::CallScriptFunction (const CwSScriptFunction& function, std::span<const CwSValue> arguments,
+                                   CwSValue& result)
+{
+    return machine_->Call (function, arguments, result) && !endRequested_;
+}
+
+void CwScript::PostEvent (const CwSEvent& event)
+{
+    machine_->Post (event);
+}
+
+void CwScript::RequestRefresh ()
+{
+    machine_->RequestRefresh ();
+}
+
+// ---- The log that a script names in LOGFILE
+
+bool CwScript::WriteScriptLog (std::string_view text, std::uint32_t kind)
+{
+    constexpr std::uint32_t none = 1, addInfo = 0x400, end = 0x40000000, start = 0x80000000;
+    if (logFile.empty () || logFilter & none || kind == 0)
+        return true;
+    const std::uint32_t others = kind & ~(kind & start ? start : end);
+    if ((others & logFilter) != others)
+        return true;
+
+    std::string record;
+    if (kind & start)
+        CuAppendFormat (record, {"\n+++ Starte [*]\n", "\n+++ Starting [*]\n"}, text);
+    else if (kind & end)
+        CuAppendFormat (record, {"\n--- Beende [*]\n", "\n--- Terminating [*]\n"}, text);
+    else
+    {
+        static const std::pair<std::uint32_t, CuText> labels[] = {{0x100, {"Information", "Information"}},
+                                                                  {0x80, {"Warnung", "Warning"}},
+                                                                  {0x40, {"Fehler", "Error"}},
+                                                                  {0x20, {"Debug", "Debug"}}};
+        const auto label = std::ranges::find_if (labels, [&] (const auto& one) { return kind & one.first; });
+        if (label != std::end (labels))
+        {
+            CuAppendFormat (record, "\n>>> [*]", label->second);
+            if (logFilter & addInfo)
+                CuAppendFormat (record, " ([*] [*], \"[*]\")", CuStuff::FormatDateTime (0, CuDateMode::Points),
+                                CuStuff::FormatTimeZone (true), CwUserContext::GetUserName ().value_or (""));
+            record += '\n';
+        }
+        record += text;
+        if (!record.ends_with ('\n'))
+            record += '\n';
+    }
+
+    const auto path = CuPath::FullPath (logFile);
+    if (!path)
+        return false;
+    const platform::NativeSystemView view = path->View ();
+    platform::File file (
+        path->text,
+        {.access = platform::Access::Write, .disposition = platform::Disposition::OpenAlways, .appendOnly = true});
+    if (file && file.write (record) == record.size ())
+        return true;
+    return CuFail (10501, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Error writing to file \"[*]\": [*]"},
+                   logFile, CuSysError ("WriteFile"));
+}
