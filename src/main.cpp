@@ -1,7 +1,6 @@
-#include <cstdio>
+#include "wizard/CApp.h"
 
-int main ()
+int main (int count, char** arguments)
 {
-    std::puts ("Velantis " VELANTIS_VERSION);
-    return 0;
+    return CApp ().Run ({arguments + 1, static_cast<std::size_t> (count > 0 ? count - 1 : 0)});
 }
