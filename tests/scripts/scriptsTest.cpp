@@ -1,0 +1,111 @@
+// Runs each program of this folder as a user starts it, and compares what it prints with its comments:
+//
+//     PrintLine (1 + 1)    //> 2
+//
+// "//> text" is the next line on the standard output, "//! text" stands in the report of a failure, in this order, and
+// "//! exit 8" is the exit code, otherwise 0. A line that prints more than once has the further lines below it. Programs
+// in folders are for others to use.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+#include <string_view>
+#include <sys/wait.h>
+#include <vector>
+
+namespace
+{
+namespace fs = std::filesystem;
+
+const fs::path folder = fs::path (VELANTIS_TESTS) / "scripts";
+
+struct Expected
+{
+    std::string output;
+    std::vector<std::string> messages;
+    int exitCode = 0;
+};
+
+std::string readFile (const fs::path& path)
+{
+    std::ostringstream text;
+    text << std::ifstream (path).rdbuf ();
+    return text.str ();
+}
+
+Expected readComments (const fs::path& script)
+{
+    Expected expected;
+    std::ifstream file (script);
+    for (std::string line; std::getline (file, line);)
+    {
+        if (const std::size_t at = line.find ("//>"); at != line.npos)
+            expected.output += line.substr (std::min (at + 4, line.size ())) + "\n";
+        const std::size_t at = line.find ("//! ");
+        if (at == line.npos)
+            continue;
+        const std::string message = line.substr (at + 4);
+        if (message.starts_with ("exit "))
+            expected.exitCode = std::atoi (message.c_str () + 5);
+        else
+            expected.messages.push_back (message);
+    }
+    return expected;
+}
+
+std::vector<std::string> programs ()
+{
+    std::vector<std::string> names;
+    for (const fs::directory_entry& entry : fs::directory_iterator (folder))
+        if (entry.path ().extension () == ".qtz")
+            names.push_back (entry.path ().stem ().string ());
+    std::ranges::sort (names);
+    return names;
+}
+
+// The report wraps its lines.
+std::string withoutBreaks (std::string text)
+{
+    std::string result;
+    std::istringstream words (text);
+    for (std::string word; words >> word;)
+        result += word + ' ';
+    return result;
+}
+}
+
+class Scripts : public testing::TestWithParam<std::string>
+{
+};
+
+TEST_P (Scripts, printsWhatItSays)
+{
+    const fs::path script = folder / (GetParam () + ".qtz");
+    const Expected expected = readComments (script);
+    const fs::path home = std::getenv ("VELANTIS_HOME");
+    const std::string command = "cd '" + home.string () + "' && '" VELANTIS_PROGRAM "' '" + script.string () +
+                                "' >output 2>errors </dev/null";
+    const int status = std::system (command.c_str ());
+
+    const std::string errors = readFile (home / "errors"), words = withoutBreaks (errors);
+    EXPECT_EQ (readFile (home / "output"), expected.output) << errors;
+    EXPECT_EQ (WIFEXITED (status) ? WEXITSTATUS (status) : -1, expected.exitCode) << errors;
+    std::size_t at = 0;
+    for (const std::string& message : expected.messages)
+    {
+        at = words.find (withoutBreaks (message), at);
+        EXPECT_NE (at, std::string::npos) << message << "\n" << errors;
+        at = at == std::string::npos ? 0 : at;
+    }
+    if (expected.exitCode == 0)
+    {
+        EXPECT_EQ (errors, "");
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P (All, Scripts, testing::ValuesIn (programs ()),
+                          [] (const auto& info) { return info.param; });
