@@ -1,0 +1,117 @@
+#include "platform/ui/UiDialog.h"
+
+#include "platform/ui/fonts.h"
+#include "platform/ui/pending.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+
+#include <QApplication>
+#include <QWindow>
+
+#include <vector>
+
+namespace
+{
+std::vector<UiDialog*> running;
+
+// The toolkit must stand before the base class is made.
+Qt::WindowFlags flagsFor (unsigned frame)
+{
+    platform::startScreen ();
+    Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint;
+    flags.setFlag (Qt::WindowCloseButtonHint, !(frame & UiDialog::NoCloseBox));
+    flags.setFlag (Qt::WindowMinimizeButtonHint, frame & UiDialog::MinimizeBox);
+    flags.setFlag (Qt::WindowMaximizeButtonHint, frame & UiDialog::MaximizeBox);
+    return flags;
+}
+}
+
+namespace platform
+{
+void endDialogs ()
+{
+    if (!running.empty ())
+        running.back ()->end (UiDialog::NotShown);
+}
+}
+
+// The owner is no parent to the toolkit: a parent deletes its children, and dialogs live on the stack of whoever runs
+// them.
+UiDialog::UiDialog (QWidget* owner, unsigned frame) : QDialog (nullptr, flagsFor (frame)), owner_ (owner)
+{
+    setFont (platform::fontOf (owner));
+    if (owner)
+        connect (owner, &QObject::destroyed, this, [this] { end (0); });
+}
+
+UiDialog::~UiDialog () = default;
+
+void UiDialog::setTitle (std::string_view title)
+{
+    setWindowTitle (platform::toQt (title));
+}
+
+void UiDialog::setFrame (unsigned frame)
+{
+    setWindowFlags (flagsFor (frame));
+}
+
+bool UiDialog::makeReady ()
+{
+    if (!platform::hasScreen ())
+        return false;
+    if (!std::exchange (isPrepared_, true))
+        prepare ();
+    if (hasEnded_)
+        return false;
+
+    winId (); // makes the host's window, which learns what it stands above
+    const QWidget* above = owner_ ? owner_->window () : QApplication::activeModalWidget ();
+    if (!above)
+        above = QApplication::activeWindow ();
+    if (above && above != this && above->windowHandle ())
+        windowHandle ()->setTransientParent (above->windowHandle ());
+    return true;
+}
+
+int UiDialog::run ()
+{
+    answer_ = NotShown;
+    hasEnded_ = false;
+    if (!makeReady ())
+        return answer_;
+
+    const bool isWaiting = QApplication::overrideCursor () != nullptr;
+    if (isWaiting)
+        QApplication::setOverrideCursor (Qt::ArrowCursor);
+    running.push_back (this);
+    exec ();
+    std::erase (running, this);
+    if (isWaiting)
+        QApplication::restoreOverrideCursor ();
+    platform::throwPending ();
+    return answer_;
+}
+
+bool UiDialog::present ()
+{
+    hasEnded_ = false;
+    if (!makeReady ())
+        return false;
+    show ();
+    return true;
+}
+
+void UiDialog::end (int answer)
+{
+    if (std::exchange (hasEnded_, true))
+        return;
+    answer_ = answer;
+    if (isVisible ())
+        done (answer);
+}
+
+int UiDialog::runningCount () noexcept
+{
+    return static_cast<int> (running.size ());
+}

@@ -1,0 +1,61 @@
+// A dialog that runs until it answers with a number, as the program's dialogs do.
+//
+// It stands above its owner, which cannot be used meanwhile, and ends with it. It may answer before it is shown: from
+// `prepare`, where a derived class makes and places its controls. Escape and the close box ask `cancelled`.
+#pragma once
+
+#include "platform/ui/windows.h"
+
+#include <QDialog>
+#include <QPointer>
+
+#include <string_view>
+
+class UiDialog : public QDialog
+{
+public:
+    static constexpr int Ok = 1, Cancel = 2, Abort = 3, NotShown = -1;
+
+    enum Frame : unsigned
+    {
+        Fixed = 0,
+        Sizable = 1,
+        MinimizeBox = 2,
+        MaximizeBox = 4,
+        NoCloseBox = 8
+    };
+
+    explicit UiDialog (QWidget* owner = nullptr, unsigned frame = Fixed);
+    ~UiDialog () override;
+
+    QWidget* owner () const { return owner_; }
+    void setTitle (std::string_view title);
+    void setFrame (unsigned frame); // before it is shown
+
+    // The answer; NotShown where there is no screen. An owner that ends meanwhile ends the dialog with 0.
+    int run ();
+
+    void end (int answer);
+
+    // Shows it without waiting, for windows that tell what the program does. False where there is no screen, or it
+    // ended before it was shown.
+    bool present ();
+
+    // How many dialogs are running, one above the other.
+    static int runningCount () noexcept;
+
+protected:
+    // Called once, before the dialog is shown.
+    virtual void prepare () {}
+
+    virtual void cancelled () { end (Cancel); }
+
+    void reject () override { cancelled (); }
+
+private:
+    bool makeReady ();
+
+    QPointer<QWidget> owner_;
+    int answer_ = 0;
+    bool isPrepared_ = false, hasEnded_ = false;
+};

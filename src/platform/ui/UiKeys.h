@@ -1,0 +1,16 @@
+// Keys that a window sees before the control that has the focus: first those nearest to the control, then those around
+// them. A form, its page and its frame thus each have their say.
+#pragma once
+
+class QKeyEvent;
+class QWidget;
+
+// To be derived from by widgets, beside QWidget.
+class UiKeys
+{
+public:
+    virtual ~UiKeys () = default;
+
+    // True: the key has done its work, and nobody else gets it.
+    virtual bool keyBefore (QWidget* control, const QKeyEvent& key) = 0;
+};

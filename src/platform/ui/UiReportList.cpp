@@ -1,0 +1,86 @@
+#include "platform/ui/UiReportList.h"
+
+#include "platform/ui/icons.h"
+#include "platform/ui/text.h"
+
+#include <QHeaderView>
+
+namespace
+{
+// Marks of lists with boxes.
+constexpr int unchecked = 1, checked = 2;
+constexpr int uncheckedIcon = 2361, checkedIcon = 2340;
+}
+
+UiReportList::UiReportList (QWidget* parent) : UiTree (parent)
+{
+    setRootIsDecorated (false);
+    setItemsExpandable (false);
+    setIndentation (0);
+    connect (header (), &QHeaderView::sectionClicked, this,
+             [this] (int column)
+             {
+                 if (headerClicked)
+                     headerClicked (column);
+             });
+    connect (this, &QTreeWidget::itemActivated, this,
+             [this] (QTreeWidgetItem* item)
+             {
+                 if (activated)
+                     activated (static_cast<UiTreeItem&> (*item));
+             });
+}
+
+void UiReportList::setColumns (std::span<const std::string> titles)
+{
+    QStringList names;
+    for (const std::string& title : titles)
+        names.append (platform::toQt (title));
+    setColumnCount (static_cast<int> (names.size ()));
+    setHeaderLabels (names);
+    setHeaderHidden (false);
+    header ()->setSectionsClickable (true);
+}
+
+void UiReportList::setColumnTitle (int column, std::string_view title)
+{
+    headerItem ()->setText (column, platform::toQt (title));
+}
+
+int UiReportList::indexOf (const UiTreeItem* item) const
+{
+    return indexOfTopLevelItem (const_cast<UiTreeItem*> (item));
+}
+
+void UiReportList::setCheckable (bool on)
+{
+    marks.clear ();
+    markClicked = nullptr;
+    if (!on)
+        return;
+    marks = {QIcon (), platform::iconOf (uncheckedIcon), platform::iconOf (checkedIcon)};
+    markClicked = [this] (UiTreeItem& item)
+    {
+        setChecked (item, !isChecked (item));
+        if (checkChanged)
+            checkChanged (item);
+    };
+}
+
+void UiReportList::setChecked (UiTreeItem& item, bool on)
+{
+    item.mark = on ? checked : unchecked;
+    viewport ()->update ();
+}
+
+bool UiReportList::isChecked (const UiTreeItem& item) const
+{
+    return item.mark == checked;
+}
+
+void UiReportList::setSortMark (int column, bool descending)
+{
+    header ()->setSortIndicatorShown (column >= 0);
+    if (column >= 0)
+        header ()->setSortIndicator (column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
+}

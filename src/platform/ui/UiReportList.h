@@ -1,0 +1,35 @@
+// Lists with columns, check boxes and a mark that shows by which column they are sorted. Flat trees, so that pictures,
+// marks and data work as there.
+#pragma once
+
+#include "platform/ui/UiTree.h"
+
+#include <span>
+
+class UiReportList : public UiTree
+{
+public:
+    explicit UiReportList (QWidget* parent = nullptr);
+
+    void setColumns (std::span<const std::string> titles);
+    void setColumnTitle (int column, std::string_view title);
+
+    UiTreeItem* add (std::string_view text, int image = 0) { return insert (nullptr, text, image); }
+    int count () const { return topLevelItemCount (); }
+    int indexOf (const UiTreeItem* item) const;
+
+    // Boxes in front of the first column.
+    void setCheckable (bool on);
+    void setChecked (UiTreeItem& item, bool on);
+    bool isChecked (const UiTreeItem& item) const;
+
+    // Which column is marked as sorted; -1: none. The list itself is sorted by `sort` only.
+    void setSortMark (int column, bool descending);
+    void sort (const std::function<bool (const UiTreeItem&, const UiTreeItem&)>& before)
+    {
+        sortChildren (nullptr, before);
+    }
+
+    std::function<void (int column)> headerClicked;
+    std::function<void (UiTreeItem&item)> activated, checkChanged;
+};

@@ -1,0 +1,456 @@
+#include "platform/ui/UiStyle.h"
+
+#include "platform/ui/metrics.h"
+
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPainter>
+#include <QPainterPath>
+#include <QStyleOption>
+
+#include <algorithm>
+
+using platform::systemColor;
+using platform::SystemColor;
+
+namespace
+{
+constexpr qreal radius = 4;
+constexpr int boxSize = 16, menuItemHeight = 28, menuIconColumn = 32;
+
+const QColor hotFace (237, 243, 251), hotBorder (142, 171, 212), pressedFace (217, 229, 246);
+const QColor disabledFace (240, 242, 244), disabledBorder (221, 225, 230), track (226, 230, 236);
+const QColor handle (184, 191, 201), hotHandle (142, 151, 164), focusRing (31, 99, 190, 90);
+const QColor hotAccent (43, 116, 212), pressedAccent (22, 78, 154);
+
+QColor accent ()
+{
+    return systemColor (SystemColor::Accent);
+}
+
+class Saved
+{
+public:
+    explicit Saved (QPainter& painter) : painter_ (painter)
+    {
+        painter_.save ();
+        painter_.setRenderHint (QPainter::Antialiasing);
+    }
+    ~Saved () { painter_.restore (); }
+    Saved (const Saved&) = delete;
+    Saved& operator= (const Saved&) = delete;
+
+private:
+    QPainter& painter_;
+};
+
+// A box whose line covers whole pixels.
+void drawBox (QPainter& painter, QRectF place, const QColor& face, const QColor& border, qreal corner = radius)
+{
+    painter.setPen (border.isValid () ? QPen (border, 1) : QPen (Qt::NoPen));
+    painter.setBrush (face);
+    if (border.isValid ())
+        place.adjust (0.5, 0.5, -0.5, -0.5);
+    painter.drawRoundedRect (place, corner, corner);
+}
+
+// A small angle that points up, down, left or right.
+void drawChevron (QPainter& painter, QPointF middle, int direction, const QColor& color, qreal size = 3.5)
+{
+    const Saved saved (painter);
+    painter.translate (middle);
+    painter.rotate (direction);
+    painter.setPen (QPen (color, 1.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.setBrush (Qt::NoBrush);
+    const QPointF points[] = {{-size, -size / 2}, {0, size / 2}, {size, -size / 2}};
+    painter.drawPolyline (points, 3);
+}
+constexpr int down = 0, left = 90, up = 180, right = 270;
+
+void drawTick (QPainter& painter, const QRectF& box, const QColor& color)
+{
+    painter.setPen (QPen (color, 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.setBrush (Qt::NoBrush);
+    const QPointF start = box.topLeft ();
+    const qreal unit = box.width () / 16;
+    const QPointF points[] = {start + QPointF (4.2, 8.3) * unit, start + QPointF (6.9, 11) * unit,
+                              start + QPointF (11.8, 5.3) * unit};
+    painter.drawPolyline (points, 3);
+}
+
+bool isDefault (const QStyleOption& option)
+{
+    const auto* const button = qstyleoption_cast<const QStyleOptionButton*> (&option);
+    return button && (button->features & QStyleOptionButton::DefaultButton);
+}
+
+// The default button is filled with the accent colour, so that everybody sees what Enter does.
+void drawButton (QPainter& painter, const QStyleOption& option)
+{
+    const Saved saved (painter);
+    const QStyle::State state = option.state;
+    const bool isPressed = state & (QStyle::State_Sunken | QStyle::State_On), isHot = state & QStyle::State_MouseOver;
+    if (!(state & QStyle::State_Enabled))
+        return drawBox (painter, option.rect, disabledFace, disabledBorder);
+    if (isDefault (option))
+        drawBox (painter, option.rect, isPressed ? pressedAccent : isHot ? hotAccent : accent (), {});
+    else
+        drawBox (painter, option.rect,
+                 isPressed ? pressedFace
+                 : isHot   ? hotFace
+                           : systemColor (SystemColor::Window),
+                 isPressed || isHot ? hotBorder : systemColor (SystemColor::Border));
+}
+
+void drawCheckBox (QPainter& painter, const QStyleOption& option)
+{
+    const Saved saved (painter);
+    const bool isEnabled = option.state & QStyle::State_Enabled;
+    const bool isOn = option.state & (QStyle::State_On | QStyle::State_NoChange);
+    const bool isHot = option.state & QStyle::State_MouseOver;
+    const QRectF box (option.rect);
+    if (!isOn)
+        return drawBox (painter, box, isEnabled ? systemColor (SystemColor::Window) : disabledFace,
+                        !isEnabled ? disabledBorder
+                        : isHot    ? accent ()
+                                   : handle,
+                        3);
+    drawBox (painter, box, !isEnabled ? handle : isHot ? hotAccent : accent (), {}, 3);
+    if (option.state & QStyle::State_On)
+        return drawTick (painter, box, Qt::white);
+    painter.setPen (QPen (Qt::white, 2, Qt::SolidLine, Qt::RoundCap));
+    painter.drawLine (box.center () - QPointF (3, 0), box.center () + QPointF (3, 0));
+}
+
+void drawRadioButton (QPainter& painter, const QStyleOption& option)
+{
+    const Saved saved (painter);
+    const bool isEnabled = option.state & QStyle::State_Enabled, isOn = option.state & QStyle::State_On;
+    const bool isHot = option.state & QStyle::State_MouseOver;
+    const QRectF box (option.rect);
+    const QColor filled = !isEnabled ? handle : isHot ? hotAccent : accent ();
+    drawBox (painter, box,
+             isOn        ? filled
+             : isEnabled ? systemColor (SystemColor::Window)
+                         : disabledFace,
+             isOn         ? QColor ()
+             : !isEnabled ? disabledBorder
+             : isHot      ? accent ()
+                          : handle,
+             box.width () / 2);
+    if (isOn)
+        drawBox (painter, QRectF (box.center () - QPointF (3, 3), QSizeF (6, 6)), Qt::white, {}, 3);
+}
+
+// Edits and lists: the line takes the accent colour while they have the focus.
+void drawField (QPainter& painter, const QStyleOption& option, const QColor& face)
+{
+    const Saved saved (painter);
+    const bool isEnabled = option.state & QStyle::State_Enabled, hasFocus = option.state & QStyle::State_HasFocus;
+    const QColor border = !isEnabled                               ? disabledBorder
+                          : hasFocus                               ? accent ()
+                          : option.state & QStyle::State_MouseOver ? hotHandle
+                                                                   : systemColor (SystemColor::Border);
+    drawBox (painter, option.rect, face, border, 3);
+    if (hasFocus && isEnabled)
+        drawBox (painter, QRectF (option.rect).adjusted (1, 1, -1, -1), Qt::transparent, focusRing, 2);
+}
+
+void drawScrollBar (QPainter& painter, const QStyleOptionSlider& bar, QRect slider)
+{
+    const Saved saved (painter);
+    painter.fillRect (bar.rect, systemColor (SystemColor::ButtonFace));
+    if (bar.minimum == bar.maximum)
+        return;
+    const bool isHot = bar.state & QStyle::State_MouseOver || bar.activeSubControls & QStyle::SC_ScrollBarSlider;
+    const int inset = isHot ? 3 : 4;
+    const bool isVertical = bar.orientation == Qt::Vertical;
+    const QRectF place = isVertical ? slider.adjusted (inset, 2, -inset, -2) : slider.adjusted (2, inset, -2, -inset);
+    drawBox (painter, place, isHot ? hotHandle : handle, {}, std::min (place.width (), place.height ()) / 2);
+}
+
+void drawMenuItem (QPainter& painter, const QStyleOptionMenuItem& item)
+{
+    const Saved saved (painter);
+    if (item.menuItemType == QStyleOptionMenuItem::Separator)
+        return painter.fillRect (item.rect.adjusted (8, item.rect.height () / 2, -8, 0).left (),
+                                 item.rect.center ().y (), item.rect.width () - 16, 1, disabledBorder);
+
+    const bool isEnabled = item.state & QStyle::State_Enabled;
+    if (item.state & QStyle::State_Selected && isEnabled)
+        drawBox (painter, item.rect.adjusted (4, 1, -4, -1), systemColor (SystemColor::Highlight), {}, 3);
+    const QColor color = systemColor (isEnabled ? SystemColor::MenuText : SystemColor::GrayText);
+    const QRect sign (item.rect.left () + 10, item.rect.center ().y () - 7, 16, 16);
+    if (item.checked)
+        drawTick (painter, sign, accent ());
+    else if (!item.icon.isNull ())
+        item.icon.paint (&painter, sign, Qt::AlignCenter, isEnabled ? QIcon::Normal : QIcon::Disabled);
+
+    const qsizetype tab = item.text.indexOf (u'\t');
+    const QRect text = item.rect.adjusted (menuIconColumn + 2, 0, -16, 0);
+    QFont font = item.font;
+    painter.setPen (color);
+    painter.setFont (font);
+    constexpr int flags = Qt::AlignVCenter | Qt::TextShowMnemonic | Qt::TextSingleLine;
+    painter.drawText (text, flags | Qt::AlignLeft, tab < 0 ? item.text : item.text.left (tab));
+    if (tab >= 0)
+    {
+        painter.setPen (systemColor (SystemColor::GrayText));
+        painter.drawText (text, flags | Qt::AlignRight, item.text.mid (tab + 1));
+    }
+    if (item.menuItemType == QStyleOptionMenuItem::SubMenu)
+        drawChevron (painter, {item.rect.right () - 12.0, item.rect.center ().y () + 0.5}, right, color, 3);
+}
+
+void drawProgress (QPainter& painter, const QStyleOptionProgressBar& bar)
+{
+    const Saved saved (painter);
+    const QRectF place = QRectF (bar.rect).adjusted (0, 0, 0, 0);
+    const qreal corner = std::min<qreal> (radius, place.height () / 2);
+    drawBox (painter, place, track, {}, corner);
+    const double range = static_cast<double> (bar.maximum) - bar.minimum;
+    if (range <= 0 || bar.progress <= bar.minimum)
+        return;
+    const double part = std::min ((static_cast<double> (bar.progress) - bar.minimum) / range, 1.0);
+    QPainterPath inside;
+    inside.addRoundedRect (place, corner, corner);
+    painter.setClipPath (inside);
+    painter.fillRect (QRectF (place.topLeft (), QSizeF (place.width () * part, place.height ())), accent ());
+}
+
+void drawHeader (QPainter& painter, const QStyleOptionHeader& header)
+{
+    const Saved saved (painter);
+    const bool isHot = header.state & QStyle::State_MouseOver;
+    painter.fillRect (header.rect, isHot ? hotFace : systemColor (SystemColor::ButtonFace));
+    const QColor line = disabledBorder;
+    painter.fillRect (header.rect.left (), header.rect.bottom (), header.rect.width (), 1, line);
+    if (header.position != QStyleOptionHeader::End && header.position != QStyleOptionHeader::OnlyOneSection)
+        painter.fillRect (header.rect.right (), header.rect.top () + 4, 1, header.rect.height () - 8, line);
+}
+}
+
+UiStyle::UiStyle () : QProxyStyle (QStringLiteral ("fusion")) {}
+
+void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                             const QWidget* widget) const
+{
+    switch (element)
+    {
+    case PE_PanelButtonCommand:
+    case PE_PanelButtonTool: return drawButton (*painter, *option);
+    case PE_IndicatorCheckBox:
+    case PE_IndicatorItemViewItemCheck: return drawCheckBox (*painter, *option);
+    case PE_IndicatorRadioButton: return drawRadioButton (*painter, *option);
+    case PE_FrameFocusRect:
+    {
+        const Saved saved (*painter);
+        return drawBox (*painter, option->rect, Qt::transparent, focusRing, 3);
+    }
+    case PE_PanelLineEdit:
+    {
+        const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*> (option);
+        if (frame && frame->lineWidth > 0)
+            drawField (*painter, *option, option->palette.color (QPalette::Base));
+        else if (!widget || !dynamic_cast<QComboBox*> (widget->parentWidget ()))
+            painter->fillRect (option->rect, option->palette.color (QPalette::Base));
+        return;
+    }
+    case PE_Frame:
+    case PE_FrameLineEdit:
+        if (const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*> (option);
+            !frame || frame->lineWidth > 0)
+            drawField (*painter, *option, Qt::transparent);
+        return;
+    case PE_FrameMenu:
+    {
+        const Saved saved (*painter);
+        return drawBox (*painter, option->rect, Qt::transparent, systemColor (SystemColor::Border), 0);
+    }
+    case PE_PanelMenu: return painter->fillRect (option->rect, systemColor (SystemColor::Window));
+    case PE_PanelItemViewRow: return;
+    case PE_PanelItemViewItem:
+        if (option->state & State_Selected)
+            painter->fillRect (option->rect, option->palette.color (QPalette::Highlight));
+        else if (option->state & State_MouseOver && option->state & State_Enabled)
+            painter->fillRect (option->rect, hotFace);
+        return;
+    case PE_IndicatorBranch:
+        if (option->state & State_Selected)
+            painter->fillRect (option->rect, option->palette.color (QPalette::Highlight));
+        if (option->state & State_Children)
+            drawChevron (*painter, QRectF (option->rect).center (), option->state & State_Open ? down : right,
+                         hotHandle);
+        return;
+    case PE_IndicatorHeaderArrow:
+        if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option))
+            drawChevron (*painter, QRectF (option->rect).center (),
+                         header->sortIndicator == QStyleOptionHeader::SortUp ? down : up, accent ());
+        return;
+    case PE_IndicatorArrowDown:
+    case PE_IndicatorSpinDown:
+        return drawChevron (*painter, QRectF (option->rect).center (), down, option->palette.color (QPalette::Text));
+    case PE_IndicatorArrowUp:
+    case PE_IndicatorSpinUp:
+        return drawChevron (*painter, QRectF (option->rect).center (), up, option->palette.color (QPalette::Text));
+    default: QProxyStyle::drawPrimitive (element, option, painter, widget);
+    }
+}
+
+void UiStyle::drawControl (ControlElement element, const QStyleOption* option, QPainter* painter,
+                           const QWidget* widget) const
+{
+    switch (element)
+    {
+    case CE_PushButtonBevel:
+    {
+        drawButton (*painter, *option);
+        const auto* const button = qstyleoption_cast<const QStyleOptionButton*> (option);
+        if (button && button->features & QStyleOptionButton::HasMenu)
+            drawChevron (*painter, {option->rect.right () - 11.0, option->rect.center ().y () + 1.0}, down,
+                         option->palette.color (QPalette::ButtonText));
+        return;
+    }
+    case CE_PushButtonLabel:
+        if (isDefault (*option) && option->state & State_Enabled)
+        {
+            QStyleOptionButton label (*qstyleoption_cast<const QStyleOptionButton*> (option));
+            label.palette.setColor (QPalette::ButtonText, Qt::white);
+            return QProxyStyle::drawControl (element, &label, painter, widget);
+        }
+        break;
+    case CE_MenuItem:
+        if (const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*> (option))
+            return drawMenuItem (*painter, *item);
+        break;
+    case CE_MenuEmptyArea: return;
+    case CE_ProgressBar:
+        if (const auto* const bar = qstyleoption_cast<const QStyleOptionProgressBar*> (option);
+            bar && bar->maximum > bar->minimum)
+            return drawProgress (*painter, *bar);
+        break;
+    case CE_HeaderSection:
+        if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option))
+            return drawHeader (*painter, *header);
+        break;
+    case CE_HeaderEmptyArea:
+        painter->fillRect (option->rect, systemColor (SystemColor::ButtonFace));
+        return painter->fillRect (option->rect.left (), option->rect.bottom (), option->rect.width (), 1,
+                                  disabledBorder);
+    default: break;
+    }
+    QProxyStyle::drawControl (element, option, painter, widget);
+}
+
+void UiStyle::drawComplexControl (ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                                  const QWidget* widget) const
+{
+    if (control == CC_ScrollBar)
+        if (const auto* const bar = qstyleoption_cast<const QStyleOptionSlider*> (option))
+            return drawScrollBar (*painter, *bar, subControlRect (control, option, SC_ScrollBarSlider, widget));
+    if (control == CC_ComboBox)
+        if (const auto* const box = qstyleoption_cast<const QStyleOptionComboBox*> (option))
+        {
+            if (box->frame)
+                drawField (*painter, *option,
+                           option->state & State_Enabled ? option->palette.color (QPalette::Base) : disabledFace);
+            const QRect arrow = subControlRect (control, option, SC_ComboBoxArrow, widget);
+            return drawChevron (*painter, QRectF (arrow).center (), down,
+                                option->state & State_Enabled ? systemColor (SystemColor::WindowText) : handle);
+        }
+    QProxyStyle::drawComplexControl (control, option, painter, widget);
+}
+
+// Scroll bars have no buttons at their ends: the handle has the whole length.
+QRect UiStyle::subControlRect (ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                               const QWidget* widget) const
+{
+    const auto* const bar = qstyleoption_cast<const QStyleOptionSlider*> (option);
+    if (control != CC_ScrollBar || !bar)
+        return QProxyStyle::subControlRect (control, option, part, widget);
+
+    const bool isVertical = bar->orientation == Qt::Vertical;
+    const int length = isVertical ? bar->rect.height () : bar->rect.width ();
+    const qint64 range = static_cast<qint64> (bar->maximum) - bar->minimum;
+    const int shortest = std::min (28, length);
+    const int size =
+        range <= 0
+            ? length
+            : std::clamp (static_cast<int> (length * static_cast<qint64> (bar->pageStep) / (range + bar->pageStep)),
+                          shortest, length);
+    const int start =
+        sliderPositionFromValue (bar->minimum, bar->maximum, bar->sliderPosition, length - size, bar->upsideDown);
+    const auto piece = [&] (int from, int to)
+    {
+        const QRect rect = isVertical ? QRect (0, from, bar->rect.width (), to - from)
+                                      : QRect (from, 0, to - from, bar->rect.height ());
+        return visualRect (bar->direction, bar->rect, rect.translated (bar->rect.topLeft ()));
+    };
+    switch (part)
+    {
+    case SC_ScrollBarSlider: return piece (start, start + size);
+    case SC_ScrollBarGroove: return piece (0, length);
+    case SC_ScrollBarSubPage: return piece (0, start);
+    case SC_ScrollBarAddPage: return piece (start + size, length);
+    default: return {};
+    }
+}
+
+QRect UiStyle::subElementRect (SubElement element, const QStyleOption* option, const QWidget* widget) const
+{
+    if (element == SE_PushButtonFocusRect)
+        return option->rect.adjusted (3, 3, -3, -3);
+    if (element == SE_ProgressBarGroove || element == SE_ProgressBarContents)
+        return option->rect;
+    return QProxyStyle::subElementRect (element, option, widget);
+}
+
+QSize UiStyle::sizeFromContents (ContentsType type, const QStyleOption* option, const QSize& size,
+                                 const QWidget* widget) const
+{
+    const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*> (option);
+    if (type != CT_MenuItem || !item)
+        return QProxyStyle::sizeFromContents (type, option, size, widget);
+    if (item->menuItemType == QStyleOptionMenuItem::Separator)
+        return {size.width (), 9};
+    const int keys = item->text.contains (u'\t') ? 24 : 0;
+    return {size.width () + menuIconColumn + 34 + keys, std::max (menuItemHeight, size.height ())};
+}
+
+int UiStyle::pixelMetric (PixelMetric metric, const QStyleOption* option, const QWidget* widget) const
+{
+    switch (metric)
+    {
+    case PM_ScrollBarExtent: return platform::metrics::scrollBar;
+    case PM_IndicatorWidth:
+    case PM_IndicatorHeight:
+    case PM_ExclusiveIndicatorWidth:
+    case PM_ExclusiveIndicatorHeight: return boxSize;
+    case PM_CheckBoxLabelSpacing:
+    case PM_RadioButtonLabelSpacing: return 7;
+    case PM_MenuPanelWidth: return 1;
+    case PM_MenuVMargin: return 4;
+    case PM_MenuHMargin: return 0;
+    case PM_ButtonShiftHorizontal:
+    case PM_ButtonShiftVertical: return 0;
+    case PM_SmallIconSize:
+    case PM_ButtonIconSize: return platform::metrics::smallIcon;
+    default: return QProxyStyle::pixelMetric (metric, option, widget);
+    }
+}
+
+int UiStyle::styleHint (StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                        QStyleHintReturn* data) const
+{
+    switch (hint)
+    {
+    case SH_UnderlineShortcut: return 1;
+    case SH_ItemView_ShowDecorationSelected: return 1;
+    case SH_ComboBox_Popup: return 0;
+    case SH_ScrollBar_ContextMenu: return 0;
+    case SH_Menu_Scrollable: return 1;
+    case SH_DialogButtonBox_ButtonsHaveIcons: return 0;
+    default: return QProxyStyle::styleHint (hint, option, widget, data);
+    }
+}

@@ -1,0 +1,27 @@
+// The look of buttons, boxes, edits, lists, bars and menus: flat, with thin lines and one colour that draws the eye.
+//
+// Drawn by hand on top of the toolkit's plain style, which still measures and places everything that is not named here.
+#pragma once
+
+#include <QProxyStyle>
+
+class UiStyle : public QProxyStyle
+{
+public:
+    UiStyle ();
+
+    void drawPrimitive (PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                        const QWidget* widget) const override;
+    void drawControl (ControlElement element, const QStyleOption* option, QPainter* painter,
+                      const QWidget* widget) const override;
+    void drawComplexControl (ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                             const QWidget* widget) const override;
+    QRect subControlRect (ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                          const QWidget* widget) const override;
+    QRect subElementRect (SubElement element, const QStyleOption* option, const QWidget* widget) const override;
+    QSize sizeFromContents (ContentsType type, const QStyleOption* option, const QSize& size,
+                            const QWidget* widget) const override;
+    int pixelMetric (PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override;
+    int styleHint (StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                   QStyleHintReturn* data) const override;
+};

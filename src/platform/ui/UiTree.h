@@ -1,0 +1,96 @@
+// Trees as the program's dialogs use them: items with pictures, a mark such as a box in front, an overlay and data.
+//
+// Pictures come from lists that belong to the control; an item names them by their place. The mark in front is a
+// picture of a second list, 0 being none.
+#pragma once
+
+#include <QIcon>
+#include <QTreeWidget>
+
+#include <any>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class UiTreeItem : public QTreeWidgetItem
+{
+public:
+    std::string text (int column = 0) const;
+    void setText (int column, std::string_view text);
+    void setText (std::string_view text) { setText (0, text); }
+
+    std::any data;      // what the item stands for
+    int image = 0;      // in the list of pictures
+    int openImage = -1; // while selected; -1: the same
+    int overlay = 0;    // drawn over the picture; 0: none
+    int mark = 0;       // in front of the picture; 0: none
+    bool isCut = false; // drawn pale
+    bool isBold = false;
+    QColor color, background; // invalid: those of the tree
+
+    UiTreeItem* parentItem () const { return static_cast<UiTreeItem*> (parent ()); }
+    UiTreeItem* item (int place) const { return static_cast<UiTreeItem*> (child (place)); }
+};
+
+class UiTree : public QTreeWidget
+{
+public:
+    enum class Part
+    {
+        Nowhere,
+        Button,
+        Mark,
+        Icon,
+        Label,
+        RightOfLabel
+    };
+    struct Hit
+    {
+        UiTreeItem* item = nullptr;
+        Part part = Part::Nowhere;
+        int column = 0;
+    };
+
+    explicit UiTree (QWidget* parent = nullptr);
+
+    std::vector<QIcon> images, marks, overlays;
+
+    // `behind` the last item, or the place among the children. No parent: a root.
+    UiTreeItem* insert (UiTreeItem* parent, std::string_view text, int image = 0, int place = -1);
+    UiTreeItem* root (int place = 0) const { return static_cast<UiTreeItem*> (topLevelItem (place)); }
+    UiTreeItem* current () const { return static_cast<UiTreeItem*> (currentItem ()); }
+    UiTreeItem* firstVisible () const;
+    void setFirstVisible (UiTreeItem* item);
+
+    // The items in the order in which they stand on the screen when all are open; nothing behind the last one.
+    UiTreeItem* next (const UiTreeItem* item) const;
+    UiTreeItem* previous (const UiTreeItem* item) const;
+    UiTreeItem* lastBelow (UiTreeItem* item) const;
+
+    void sortChildren (UiTreeItem* parent, const std::function<bool (const UiTreeItem&, const UiTreeItem&)>& before);
+    Hit hit (QPoint place) const;
+
+    void setDropTarget (UiTreeItem* item);
+    void setInsertMark (UiTreeItem* item, bool behind);
+
+    // Called for the user's clicks and for the program's own calls alike. `expanding` may refuse.
+    std::function<bool (UiTreeItem& item, bool open)> expanding;
+    std::function<void (UiTreeItem& item, bool open)> expanded;
+    std::function<void (UiTreeItem* item)> selected;
+    std::function<void (UiTreeItem& item)> markClicked;
+
+    void setOpen (UiTreeItem& item, bool open);
+
+protected:
+    void mousePressEvent (QMouseEvent* event) override;
+    void keyPressEvent (QKeyEvent* event) override;
+    void paintEvent (QPaintEvent* event) override;
+
+private:
+    friend class UiTreeDelegate;
+
+    UiTreeItem* dropTarget_ = nullptr;
+    UiTreeItem* insertItem_ = nullptr;
+    bool insertBehind_ = false, isTelling_ = false;
+};

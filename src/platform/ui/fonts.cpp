@@ -1,0 +1,134 @@
+#include "platform/ui/fonts.h"
+
+#include "platform/text.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+
+#include <QFontDatabase>
+#include <QFontMetrics>
+#include <QPainter>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace platform
+{
+namespace
+{
+constexpr int dotsPerInch = 96, pointsPerInch = 72;
+
+// Rounds to the nearest, away from zero in the middle.
+int scale (int value, int factor, int divisor) noexcept
+{
+    const int product = value * factor;
+    return (product + (product < 0 ? -divisor : divisor) / 2) / divisor;
+}
+
+// Faces that definitions and stored texts name, and those that stand in for them here, the best one first.
+struct Replacement
+{
+    const char* face;
+    std::initializer_list<const char*> faces;
+};
+const Replacement replacements[] = {
+    {"MS Shell Dlg", {"Inter", "Open Sans", "Noto Sans", "DejaVu Sans"}},
+    {"MS Shell Dlg 2", {"Inter", "Open Sans", "Noto Sans", "DejaVu Sans"}},
+    {"MS Sans Serif", {"Inter", "Open Sans", "Noto Sans", "DejaVu Sans"}},
+    {"Segoe UI", {"Inter", "Open Sans", "Noto Sans", "DejaVu Sans"}},
+    {"Tahoma", {"Inter", "Open Sans", "Noto Sans", "DejaVu Sans"}},
+    {"Verdana", {"DejaVu Sans"}},
+    {"Arial", {"Liberation Sans", "DejaVu Sans"}},
+    {"Times New Roman", {"Liberation Serif", "DejaVu Serif"}},
+    {"Courier", {"Liberation Mono", "DejaVu Sans Mono"}},
+    {"Courier New", {"Liberation Mono", "DejaVu Sans Mono"}},
+    {"Symbol", {"DejaVu Sans"}},
+};
+
+QString presentFace (const QString& face)
+{
+    startScreen ();
+    if (QFontDatabase::hasFamily (face))
+        return face;
+    for (const Replacement& replacement : replacements)
+        if (face.compare (QLatin1StringView (replacement.face), Qt::CaseInsensitive) == 0)
+            for (const char* const other : replacement.faces)
+                if (const QLatin1StringView name (other); QFontDatabase::hasFamily (name))
+                    return name;
+    return face;
+}
+}
+
+QFont fontFrom (const FontSpec& spec)
+{
+    QFont font (presentFace (toQt (spec.face)));
+    font.setPixelSize (std::max (std::abs (spec.height), 1));
+    font.setBold (spec.bold);
+    font.setItalic (spec.italic);
+    font.setUnderline (spec.underline);
+    return font;
+}
+
+FontSpec specOf (const QFont& font)
+{
+    const int height = font.pixelSize () > 0 ? font.pixelSize () : pointsToPixels (font.pointSize ());
+    return {fromQt (font.family ()), height, font.bold (), font.italic (), font.underline ()};
+}
+
+QFont messageFont ()
+{
+    static const QFont font = fontFrom ({"MS Shell Dlg", 13});
+    return font;
+}
+
+QFont fontOf (const QWidget* window)
+{
+    return window ? window->font () : messageFont ();
+}
+
+int pointsToPixels (int points) noexcept
+{
+    return scale (points, dotsPerInch, pointsPerInch);
+}
+
+int pixelsToPoints (int pixels) noexcept
+{
+    return scale (pixels, pointsPerInch, dotsPerInch);
+}
+
+TextMeasure::TextMeasure (const QFont& font) : font_ (font)
+{
+    font_.setKerning (false);
+    const QFontMetrics metrics (font_);
+    height_ = metrics.height ();
+    ascent_ = metrics.ascent ();
+    for (unsigned code = 0; code < widths_.size (); ++code)
+        widths_[code] =
+            static_cast<unsigned short> (metrics.horizontalAdvance (QChar (unicodeOf (static_cast<char> (code)))));
+}
+
+std::vector<unsigned> TextMeasure::widths (std::string_view text) const
+{
+    std::vector<unsigned> result (text.size ());
+    std::ranges::transform (text, result.begin (), [this] (char c) { return width (c); });
+    return result;
+}
+
+unsigned TextMeasure::width (std::string_view text) const noexcept
+{
+    unsigned sum = 0;
+    for (const char c : text)
+        sum += width (c);
+    return sum;
+}
+
+void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text) const
+{
+    painter.setFont (font_);
+    place.ry () += ascent_;
+    for (const char c : text)
+    {
+        painter.drawText (place, QChar (unicodeOf (c)));
+        place.rx () += static_cast<int> (width (c));
+    }
+}
+}

@@ -1,0 +1,62 @@
+// Fonts, and how wide texts are in them.
+//
+// Formatted text is laid out in whole pixels, character by character. A TextMeasure measures like that and draws at the
+// very places that it has measured; texts drawn as a whole are never wider.
+#pragma once
+
+#include <QFont>
+
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class QPainter;
+class QPoint;
+class QWidget;
+
+namespace platform
+{
+struct FontSpec
+{
+    std::string face;
+    int height = 0; // pixels
+    bool bold = false, italic = false, underline = false;
+
+    bool operator== (const FontSpec&) const = default;
+};
+
+// A face that this machine lacks is replaced by one like it.
+QFont fontFrom (const FontSpec& spec);
+FontSpec specOf (const QFont& font);
+
+// The font of dialogs, and that of a window or, without one, of dialogs.
+QFont messageFont ();
+QFont fontOf (const QWidget* window);
+
+// Pixels at 96 dpi and printer's points.
+int pointsToPixels (int points) noexcept;
+int pixelsToPoints (int pixels) noexcept;
+
+class TextMeasure
+{
+public:
+    explicit TextMeasure (const QFont& font);
+
+    const QFont& font () const noexcept { return font_; }
+    int lineHeight () const noexcept { return height_; }
+    int ascent () const noexcept { return ascent_; }
+
+    unsigned width (char c) const noexcept { return widths_[static_cast<unsigned char> (c)]; }
+    std::vector<unsigned> widths (std::string_view text) const;
+    unsigned width (std::string_view text) const noexcept;
+
+    // From the top left corner of the line.
+    void draw (QPainter& painter, QPoint place, std::string_view text) const;
+
+private:
+    QFont font_;
+    int height_ = 0, ascent_ = 0;
+    std::array<unsigned short, 256> widths_ {};
+};
+}

@@ -1,0 +1,107 @@
+#include "platform/ui/icons.h"
+
+#include "platform/ui/metrics.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+
+#include "icons/icons.inc" // iconPictures, sorted by number and size
+
+#include <QMimeDatabase>
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include <unordered_map>
+
+namespace platform
+{
+namespace
+{
+constexpr int tile = 0, folder = 2348, document = 1;
+
+auto picturesOf (int number)
+{
+    return std::ranges::equal_range (iconPictures, number, {}, &IconPicture::number);
+}
+
+QImage imageOf (const IconPicture& picture)
+{
+    return QImage::fromData (reinterpret_cast<const uchar*> (picture.data), picture.length, "PNG");
+}
+
+// Icons of files, by the kinds that the host tells apart.
+struct FileKind
+{
+    const char* start;
+    int icon;
+};
+const FileKind fileKinds[] = {
+    {"text/", 2},
+    {"image/", 3},
+    {"audio/", 4},
+    {"video/", 4},
+    {"application/zip", 5},
+    {"application/x-tar", 5},
+    {"application/x-compressed", 5},
+    {"application/gzip", 5},
+    {"application/x-7z-compressed", 5},
+    {"application/vnd.ms-cab-compressed", 5},
+    {"application/x-ms-dos-executable", 6},
+    {"application/x-msdownload", 6},
+    {"application/x-executable", 6},
+    {"application/x-shellscript", 6},
+    {"application/x-bat", 6},
+    {"application/pdf", 2},
+    {"application/rtf", 2},
+    {"application/xml", 2},
+    {"application/json", 2},
+    {"application/vnd.", 2},
+    {"application/msword", 2},
+};
+}
+
+bool hasIcon (int number)
+{
+    return !picturesOf (number).empty ();
+}
+
+QIcon iconOf (int number)
+{
+    startScreen ();
+    static std::unordered_map<int, QIcon> known;
+    const auto [place, isNew] = known.try_emplace (number);
+    if (isNew)
+        for (const IconPicture& picture : picturesOf (hasIcon (number) ? number : tile))
+            place->second.addPixmap (QPixmap::fromImage (imageOf (picture)));
+    return place->second;
+}
+
+QImage iconImage (int number, int size, double scale)
+{
+    const auto pictures = picturesOf (hasIcon (number) ? number : tile);
+    const int pixels = static_cast<int> (std::lround (size * scale));
+    const auto large =
+        std::ranges::find_if (pictures, [&] (const IconPicture& picture) { return picture.size >= pixels; });
+    QImage image = imageOf (large == pictures.end () ? pictures.back () : *large);
+    if (image.width () != pixels)
+        image = image.scaled (pixels, pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    image.setDevicePixelRatio (scale);
+    return image;
+}
+
+QIcon fileIcon (std::string_view name)
+{
+    static const QMimeDatabase database;
+    const QString kind = database.mimeTypeForFile (toQt (name), QMimeDatabase::MatchExtension).name ();
+    for (const FileKind& known : fileKinds)
+        if (kind.startsWith (QLatin1StringView (known.start)))
+            return iconOf (known.icon);
+    return iconOf (document);
+}
+
+QIcon folderIcon ()
+{
+    return iconOf (folder);
+}
+}

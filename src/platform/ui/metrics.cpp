@@ -1,0 +1,59 @@
+#include "platform/ui/metrics.h"
+
+#include "platform/ui/screen.h"
+
+#include <QFontMetrics>
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWidget>
+#include <QWindow>
+
+namespace platform
+{
+QColor systemColor (SystemColor color)
+{
+    switch (color)
+    {
+    case SystemColor::Window: return {255, 255, 255};
+    case SystemColor::WindowText: return {27, 31, 36};
+    case SystemColor::ButtonFace: return {245, 246, 248};
+    case SystemColor::ButtonText: return {27, 31, 36};
+    case SystemColor::ButtonHighlight: return {255, 255, 255};
+    case SystemColor::ButtonShadow: return {160, 167, 176};
+    case SystemColor::Highlight: return {215, 230, 250};
+    case SystemColor::HighlightText: return {16, 34, 58};
+    case SystemColor::GrayText: return {139, 146, 156};
+    case SystemColor::MenuText: return {27, 31, 36};
+    case SystemColor::Accent: return {31, 99, 190};
+    case SystemColor::Border: return {193, 199, 208};
+    }
+    return {};
+}
+
+QRect workArea ()
+{
+    startScreen ();
+    return QGuiApplication::primaryScreen ()->availableGeometry ();
+}
+
+QRect workAreaAt (const QRect& place)
+{
+    startScreen ();
+    const QScreen* const screen = QGuiApplication::screenAt (place.center ());
+    return screen ? screen->availableGeometry () : workArea ();
+}
+
+QMargins frameOf (const QWidget* window)
+{
+    if (const QWindow* const host = window->windowHandle (); host && window->isVisible ())
+        return host->frameMargins ();
+    return {metrics::frame, metrics::caption, metrics::frame, metrics::frame};
+}
+
+QSize fromDialogUnits (QSize units, const QFont& font)
+{
+    const QFontMetrics letters (font);
+    const int width = letters.averageCharWidth (), height = letters.height ();
+    return {(units.width () * width + 2) / 4, (units.height () * height + 4) / 8};
+}
+}

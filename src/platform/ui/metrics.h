@@ -1,0 +1,55 @@
+// Sizes and colours that layouts reckon with, and where windows stand on the screen.
+//
+// They are fixed, so that a dialog comes out the same on every machine. All lengths are pixels at 96 dpi; a finer screen
+// shows them larger by itself.
+#pragma once
+
+#include <QColor>
+#include <QRect>
+#include <QSize>
+
+class QFont;
+class QWidget;
+
+namespace platform
+{
+namespace metrics
+{
+inline constexpr int border = 1;
+inline constexpr int edge = 2;
+inline constexpr int scrollBar = 14; // width of a vertical one, height of a horizontal one
+inline constexpr int drag = 4;       // how far the mouse moves before it drags
+inline constexpr int smallIcon = 16, icon = 32;
+inline constexpr int captionButton = 30;
+inline constexpr int caption = 30;
+inline constexpr int frame = 1;
+}
+
+enum class SystemColor
+{
+    Window,
+    WindowText,
+    ButtonFace,
+    ButtonText,
+    ButtonHighlight,
+    ButtonShadow,
+    Highlight,
+    HighlightText,
+    GrayText,
+    MenuText,
+    Accent, // what draws the eye: default buttons, links, progress
+    Border
+};
+QColor systemColor (SystemColor color);
+
+// What windows may cover of the primary screen, and of the one that shows most of a rectangle.
+QRect workArea ();
+QRect workAreaAt (const QRect& place);
+
+// The frame that the desktop puts around a window; an estimate until it has been shown.
+QMargins frameOf (const QWidget* window);
+
+// Dialog units, in which the sizes of templates are given: a quarter of the average letter's width, and an eighth of a
+// line's height.
+QSize fromDialogUnits (QSize units, const QFont& font);
+}

@@ -1,0 +1,128 @@
+#include "platform/ui/windows.h"
+
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+
+#include <QAbstractButton>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPointer>
+
+#include <unordered_map>
+
+namespace platform
+{
+namespace
+{
+struct Table
+{
+    std::unordered_map<WindowId, QWidget*> windows;
+    std::unordered_map<const QObject*, WindowId> ids;
+    std::unordered_map<WindowId, int> blocks;
+    WindowId last = 0x10000; // above the numbers that callers use for commands and controls
+};
+
+Table& table ()
+{
+    static auto* const all = new Table;
+    return *all;
+}
+
+// What a window shows as its text: its title, or what is written in it.
+std::string readText (const QWidget& window)
+{
+    if (const auto* const label = dynamic_cast<const QLabel*> (&window))
+        return fromQt (label->text ());
+    if (const auto* const button = dynamic_cast<const QAbstractButton*> (&window))
+        return fromQt (button->text ());
+    if (const auto* const edit = dynamic_cast<const QLineEdit*> (&window))
+        return fromQt (edit->text ());
+    if (const auto* const edit = dynamic_cast<const QPlainTextEdit*> (&window))
+        return fromQt (edit->toPlainText ());
+    return fromQt (window.windowTitle ());
+}
+
+void writeText (QWidget& window, const QString& text)
+{
+    if (auto* const label = dynamic_cast<QLabel*> (&window))
+        label->setText (text);
+    else if (auto* const button = dynamic_cast<QAbstractButton*> (&window))
+        button->setText (text);
+    else if (auto* const edit = dynamic_cast<QLineEdit*> (&window))
+        edit->setText (text);
+    else if (auto* const area = dynamic_cast<QPlainTextEdit*> (&window))
+        area->setPlainText (text);
+    else
+        window.setWindowTitle (text);
+}
+}
+
+WindowId idOf (QWidget* window)
+{
+    if (!window)
+        return 0;
+    Table& all = table ();
+    WindowId& id = all.ids[window];
+    if (id != 0)
+        return id;
+    id = ++all.last;
+    all.windows[id] = window;
+    QObject::connect (window, &QObject::destroyed,
+                      [id = id, window]
+                      {
+                          table ().windows.erase (id);
+                          table ().ids.erase (window);
+                      });
+    return id;
+}
+
+QWidget* windowOf (WindowId id)
+{
+    const auto found = table ().windows.find (id);
+    return found == table ().windows.end () ? nullptr : found->second;
+}
+
+bool setText (WindowId id, std::string_view text)
+{
+    return askGui (
+        [&]
+        {
+            QWidget* const window = windowOf (id);
+            if (window)
+                writeText (*window, toQt (text));
+            return window != nullptr;
+        });
+}
+
+std::string textOf (WindowId id)
+{
+    return askGui (
+        [&]
+        {
+            const QWidget* const window = windowOf (id);
+            return window ? readText (*window) : std::string ();
+        });
+}
+
+InputBlock::InputBlock (QWidget* window) : window_ (window ? idOf (window->window ()) : 0)
+{
+    if (window_ != 0)
+        ++table ().blocks[window_];
+}
+
+InputBlock::~InputBlock ()
+{
+    if (window_ != 0 && --table ().blocks[window_] == 0)
+        table ().blocks.erase (window_);
+}
+
+bool isBlocked (const QWidget* window)
+{
+    const Table& all = table ();
+    if (all.blocks.empty () || !window)
+        return false;
+    const auto id = all.ids.find (window->window ());
+    return id != all.ids.end () && all.blocks.contains (id->second);
+}
+}

@@ -1,0 +1,38 @@
+// Windows by number. Scripts, messages and other threads know a window by its number only: one that has gone is simply
+// no longer found, and numbers are not used again.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+class QWidget;
+
+namespace platform
+{
+using WindowId = std::uint32_t; // 0 is none
+
+// On the GUI thread.
+WindowId idOf (QWidget* window);
+QWidget* windowOf (WindowId id);
+
+// From any thread. False where there is no such window, or it shows no text.
+bool setText (WindowId id, std::string_view text);
+std::string textOf (WindowId id);
+
+// While one is alive, the user cannot work in a window; the dialogs above it go on living. Blocks of the same window
+// add up.
+class InputBlock
+{
+public:
+    explicit InputBlock (QWidget* window); // the whole top-level window that it belongs to; may be none
+    ~InputBlock ();
+    InputBlock (const InputBlock&) = delete;
+    InputBlock& operator= (const InputBlock&) = delete;
+
+private:
+    WindowId window_;
+};
+
+bool isBlocked (const QWidget* window);
+}
