@@ -32,7 +32,7 @@ inline constexpr std::uint32_t DirectoryTag = Tag ("XRID");
 inline constexpr std::uint32_t EndTag = Tag ("ENDX");
 
 inline constexpr std::size_t ChunkSize = 8192; // of a file's data, each packed by itself
-inline constexpr std::size_t ChunksAtOnce = 256;
+inline constexpr std::size_t ChunksAtOnce = 128;
 inline constexpr std::size_t ChecksumSize = 4;
 inline constexpr std::size_t HeaderSize = 24;
 inline constexpr std::size_t DirectoryPointerSize = 12;

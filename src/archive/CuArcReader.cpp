@@ -4,7 +4,7 @@
 // format allows, and every file must end up below the target directory.
 #include "archive/CuArc.h"
 #include "archive/CuArcIO.h"
-#include "archive/CuParallel.h"
+#include "archive/CuWorkers.h"
 #include "archive/CuZip.h"
 #include "base/CuMsgSink.h"
 #include "files/CuBlowFish.h"
@@ -71,6 +71,12 @@ private:
         int damage = 0;   // the number to report it under
     };
 
+    struct Progress
+    {
+        const std::string& path;
+        std::uint64_t done, total;
+    };
+
     enum class Target
     {
         Failed,
@@ -83,10 +89,11 @@ private:
     std::optional<EntryRecord> ReadPlainRecord ();
     std::optional<EntryRecord> ReadEncipheredRecord ();
     Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuArcFile& file);
-    bool ReadChunks (std::size_t count, bool wanted);
+    bool SkipData (std::uint64_t chunkCount);
+    bool CopyData (std::uint64_t chunkCount, CuArcFile& file, Progress& progress, bool& written);
     bool ReadChunk (Chunk& chunk);
     void UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const;
-    bool WriteChunks (CuArcFile& file);
+    bool WriteChunks (const std::vector<Chunk>& chunks, CuArcFile& file, Progress& progress);
     bool FinishTarget (const std::string& path, const EntryRecord& record, const ExactTimes* exact);
 
     // A file could not be written: it is counted, or the work ends here.
@@ -104,8 +111,9 @@ private:
     CuDelayCallback* const progress_;
 
     const CuBlowFish cipher_ {CuBuiltinKey (CuKey::Archive)};
-    std::vector<CuZipUnpacker> unpackers_ {CuWorkerCount ()};
     std::vector<Chunk> chunks_; // read last
+    CuWorkers workers_;
+    std::vector<CuZipUnpacker> unpackers_ {workers_.Count ()};
     std::string output_;
     std::uint32_t entryCount_ = 0;
     std::vector<ExactTimes> times_;
@@ -317,45 +325,50 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
     Target target = OpenTarget (*record, selected, path, file);
     if (target == Target::Failed && !CountFailure ())
         return false;
-    const std::uint64_t total = selected ? selected->size : record->chunkCount * ChunkSize;
-    for (std::uint64_t done = 0; done < record->chunkCount; done += chunks_.size ())
-    {
-        // The next selected entry is found by its place, any other stands behind the chunks of this one.
-        if (target != Target::Open && selected)
-            return true;
-        if (!ReadChunks (std::min<std::uint64_t> (record->chunkCount - done, ChunksAtOnce), target == Target::Open))
-            return false;
-        if (target != Target::Open)
-            continue;
-        for (std::size_t i = 0; i < chunks_.size (); ++i)
-            io_.OnProgress (path, (done + i) * ChunkSize + chunks_[i].length, total, chunks_[i].length);
-        if (WriteChunks (file))
-            continue;
-        target = Target::Failed;
-        if (!CountFailure ())
-            return false;
-    }
     if (target != Target::Open)
-        return true;
-    if (!file.Close () || !FinishTarget (path, *record, times))
+        return selected || SkipData (record->chunkCount); // the next selected one is found by its place
+
+    Progress progress {path, 0, selected ? selected->size : record->chunkCount * ChunkSize};
+    bool written = true;
+    if (!CopyData (record->chunkCount, file, progress, written))
+        return false;
+    if (!written || !file.Close () || !FinishTarget (path, *record, times))
         return CountFailure ();
     if (selected)
         selected->extracted = true;
     return true;
 }
 
-bool Extractor::ReadChunks (std::size_t count, bool wanted)
+bool Extractor::SkipData (std::uint64_t chunkCount)
 {
-    chunks_.resize (count);
-    for (Chunk& chunk : chunks_)
+    Chunk chunk;
+    for (std::uint64_t i = 0; i < chunkCount; ++i)
         if (!ReadChunk (chunk))
             return false;
-    if (!wanted)
-        return true;
-    for (Chunk& chunk : chunks_)
-        UnpackChunk (unpackers_[0], chunk);
-    const auto damaged = std::ranges::find_if (chunks_, [] (const Chunk& chunk) { return chunk.damage != 0; });
-    return damaged == chunks_.end () || io_.ReportCorrupt (damaged->damage);
+    return true;
+}
+
+// While some chunks are unpacked, those before them are written. When that fails, the rest is passed.
+bool Extractor::CopyData (std::uint64_t chunkCount, CuArcFile& file, Progress& progress, bool& written)
+{
+    std::vector<Chunk> ready;
+    while (chunkCount > 0 || !ready.empty ())
+    {
+        chunks_.resize (std::min<std::uint64_t> (chunkCount, ChunksAtOnce));
+        chunkCount -= chunks_.size ();
+        for (Chunk& chunk : chunks_)
+            if (!ReadChunk (chunk))
+                return false;
+        workers_.Start (chunks_.size (),
+                        [this] (std::size_t worker, std::size_t i) { UnpackChunk (unpackers_[worker], chunks_[i]); });
+        written = written && WriteChunks (ready, file, progress);
+        workers_.Finish ();
+        const auto damaged = std::ranges::find_if (chunks_, [] (const Chunk& chunk) { return chunk.damage != 0; });
+        if (damaged != chunks_.end ())
+            return io_.ReportCorrupt (damaged->damage);
+        std::swap (ready, chunks_);
+    }
+    return true;
 }
 
 bool Extractor::ReadChunk (Chunk& chunk)
@@ -390,11 +403,15 @@ void Extractor::UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const
     chunk.damage = unpacked ? 0 : 13221;
 }
 
-bool Extractor::WriteChunks (CuArcFile& file)
+bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuArcFile& file, Progress& progress)
 {
     output_.clear ();
-    for (const Chunk& chunk : chunks_)
+    for (const Chunk& chunk : chunks)
+    {
+        progress.done += chunk.length;
+        io_.OnProgress (progress.path, progress.done, progress.total, chunk.length);
         output_ += chunk.data;
+    }
     return file.Write (output_);
 }
 

@@ -3,7 +3,7 @@
 #include "archive/CuArc.h"
 #include "archive/CuArcIO.h"
 #include "archive/CuArcVersion.h"
-#include "archive/CuParallel.h"
+#include "archive/CuWorkers.h"
 #include "archive/CuZip.h"
 #include "base/CuCrc.h"
 #include "base/CuMsgSink.h"
@@ -82,8 +82,9 @@ private:
     int* const failures_;
 
     const CuBlowFish cipher_ {CuBuiltinKey (CuKey::Archive)};
-    std::vector<CuZipPacker> packers_ {CuWorkerCount ()};
     std::vector<Chunk> chunks_; // written last
+    CuWorkers workers_;
+    std::vector<CuZipPacker> packers_ {workers_.Count ()};
     CuArcIO::Placeholder header_, directoryPointer_, times_;
 };
 
@@ -245,13 +246,14 @@ bool Creator::WriteRecord (const CuArcEntry& entry, std::uint16_t attributes)
 bool Creator::WriteChunks (std::string_view data)
 {
     chunks_.resize (ChunkCount (data.size ()));
-    CuForEachParallel (chunks_.size (),
-                       [&] (std::size_t worker, std::size_t i)
-                       {
-                           const std::string_view plain = data.substr (i * ChunkSize, ChunkSize);
-                           const auto packed = packers_[worker].Pack (plain, plain.size () - 1).value_or (plain);
-                           chunks_[i] = {plain.size (), packed.size (), cipher_.Pack (packed, CuEnvelope::Without)};
-                       });
+    workers_.Start (chunks_.size (),
+                    [&] (std::size_t worker, std::size_t i)
+                    {
+                        const std::string_view plain = data.substr (i * ChunkSize, ChunkSize);
+                        const auto packed = packers_[worker].Pack (plain, plain.size () - 1).value_or (plain);
+                        chunks_[i] = {plain.size (), packed.size (), cipher_.Pack (packed, CuEnvelope::Without)};
+                    });
+    workers_.Finish ();
     return std::ranges::all_of (chunks_,
                                 [&] (const Chunk& chunk)
                                 {
