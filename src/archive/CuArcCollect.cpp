@@ -3,8 +3,10 @@
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "base/CuMsgSink.h"
+#include "base/CuStr.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
+#include "files/CuPathBelow.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -39,8 +41,13 @@ public:
                             "An error occurred while searching for the file pattern \"[*]\": [*]"},
                            joined (directory, "*.*"), CuSysError ("FindFirstFileW"));
         for (const platform::FileInfo& file : *files)
-            if (!Add (file, joined (relative, file.name), depth))
+        {
+            // A link to a directory that we are in would never end.
+            const bool leadsUp = file.link != platform::LinkKind::None &&
+                                 CuPath::IsInside (full->text, joined (full->text, file.name));
+            if (!leadsUp && !Add (file, joined (relative, file.name), depth))
                 return false;
+        }
         return true;
     }
 
@@ -78,6 +85,11 @@ bool CuArc::PackDirectory (std::string_view path, std::string_view directory, co
     Collector found (directory, selection);
     if (!found.Walk ())
         return false;
+    // An older archive of that name is replaced, so it cannot go into itself.
+    const auto archive = CuPath::FullPathWide (DefaultExtension (path)), base = CuPath::FullPathWide (directory);
+    if (archive && base)
+        std::erase_if (found.entries,
+                       [&] (const CuArcEntry& entry) { return CuStrIEqual (joined (*base, entry.name), *archive); });
     if (found.entries.empty () && !selection.mayBeEmpty)
         return CuFail (
             13201,

@@ -29,6 +29,11 @@ bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
         rest = rest.substr (0, rest.rfind ('\\'));
     if (rest.size () < root.size ())
         return true;
-    const auto target = finalPath (rest), start = finalPath (root);
-    return target && start && target->starts_with (start->ends_with ('\\') ? *start : *start + '\\');
+    return IsInside (rest, root);
+}
+
+bool CuPath::IsInside (std::string_view path, std::string_view directory)
+{
+    const auto inner = finalPath (path), outer = finalPath (directory);
+    return inner && outer && (*inner + '\\').starts_with (*outer + (outer->ends_with ('\\') ? "" : "\\"));
 }

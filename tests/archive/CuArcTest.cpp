@@ -229,6 +229,16 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     EXPECT_EQ (platform::listDirectory ("C:\\used\\out b")->size (), 1u);
 }
 
+TEST (Archive, neitherItselfNorLoopsArePacked)
+{
+    writeFile ("C:\\loop\\sub\\a.txt", "a");
+    const std::string host = platform::hostPath ("C:\\loop").value ();
+    std::filesystem::create_directory_symlink (host, host + "/sub/up");
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE (CuArc::PackDirectory ("C:\\loop\\a", "C:\\loop")) << messages ();
+    EXPECT_EQ (CuArc::ReadDirectoryFile ("C:\\loop\\a")->size (), 1u);
+}
+
 TEST (Archive, refusals)
 {
     writeFile ("C:\\refused\\in\\a.txt", "a");
