@@ -1,6 +1,7 @@
 #include "archive/CuArcBlock.h"
 
 #include "base/CuThreadContext.h"
+#include "platform/files.h"
 
 #include <gmock/gmock.h>
 
@@ -47,4 +48,23 @@ TEST (ArchiveBlock, damageIsNamed)
     // A length that no data can have is refused before memory is set aside for it.
     EXPECT_FALSE (CuArc::UnpackData ("", "x", 0xFFFFFFFF, 1, CuArc::Compress));
     EXPECT_FALSE (CuArc::UnpackData ("", "x", 1, 0xFFFFFFFF, 0));
+}
+
+TEST (ArchiveBlock, aloneInAFile)
+{
+    constexpr std::uint32_t kind = 0x42696E46;
+    const auto read = [] (std::uint32_t wanted)
+    { return CuArc::ReadBinaryFile ("C:\\block", "key", wanted, 1, 2, "File \"[*]\" is no block."); };
+    ASSERT_TRUE (CuArc::WriteBinaryFile ("C:\\block", "text", "key", kind, 2));
+    ASSERT_TRUE (read (kind));
+    EXPECT_EQ (read (kind)->data, "text");
+    EXPECT_TRUE (read (0x466E6942)); // the kind as letters
+    EXPECT_FALSE (read (kind + 1));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13265);
+
+    std::string bytes = platform::readFile ("C:\\block").value ();
+    ++bytes.back ();
+    ASSERT_TRUE (platform::replaceFile ("C:\\block", bytes));
+    EXPECT_FALSE (read (kind));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13267);
 }

@@ -184,6 +184,26 @@ TEST (Archive, writesNothingOutsideOfTheTarget)
     EXPECT_FALSE (CuArc::Extract ("C:\\evil\\evil.qvk", "C:\\evil\\out"));
 }
 
+TEST (Archive, asksForMissingVolumes)
+{
+    struct Asked : CuArcIO
+    {
+        bool AskVolume (const std::string& name, unsigned volume) override
+        {
+            EXPECT_EQ (volume, 1u);
+            return ++times == 2 ? platform::moveFile ("C:\\volumes\\away", name) : times < 2;
+        }
+        int times = 0;
+    } io;
+    writeFile ("C:\\volumes\\in\\noise", noise (150'000));
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\volumes\\a.qvk", "C:\\volumes\\in", {}, {.volumeSize = 1}));
+    ASSERT_TRUE (platform::moveFile ("C:\\volumes\\a.001", "C:\\volumes\\away"));
+    EXPECT_FALSE (CuArc::Extract ("C:\\volumes\\a.qvk", "C:\\volumes\\out"));
+    EXPECT_TRUE (CuArc::Extract ("C:\\volumes\\a.qvk", "C:\\volumes\\out", &io)) << messages ();
+    EXPECT_EQ (io.times, 2);
+    EXPECT_EQ (platform::readFile ("C:\\volumes\\out\\noise"), noise (150'000));
+}
+
 TEST (Archive, unpacksWhatWasSelected)
 {
     writeFile ("C:\\select\\in\\a.txt", "a");

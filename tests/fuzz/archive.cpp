@@ -66,6 +66,7 @@ std::vector<std::string> makeArchives ()
 extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* data, std::size_t size)
 {
     static const std::vector<std::string> archives = makeArchives ();
+    static const std::size_t known = platform::listDirectory ("C:\\")->size ();
     if (size == 0)
         return 0;
     std::string archive = archives[data[0] % archives.size ()];
@@ -85,7 +86,7 @@ extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* data, std::size_t siz
         CuArc::Extract ("C:\\a.qvk", "C:\\out", nullptr, nullptr, &*entries);
     }
     std::filesystem::remove_all (Home + "/drive_c/out");
-    if (platform::listDirectory ("C:\\")->size () != 2 || platform::listDirectory ("C:\\in")->size () != 2)
+    if (platform::listDirectory ("C:\\")->size () != known || platform::listDirectory ("C:\\in")->size () != 2)
         std::abort (); // something was written elsewhere
     return 0;
 }
