@@ -1,5 +1,8 @@
-// Walking a directory of 100,000 files, beside the host's plain calls for the same: the walk may take half as long again.
+// Walking a directory of 100,000 files and copying a large one, beside the host's plain calls for the same: each may take
+// half as long again.
 #include "platform/files.h"
+#include "files/CuDriveCopy.h"
+#include "files/CuFindFile.h"
 #include "platform/home.h"
 
 #include <benchmark/benchmark.h>
@@ -7,6 +10,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -59,6 +63,76 @@ void listDirectory (benchmark::State& state)
         benchmark::DoNotOptimize (platform::listDirectory (path));
 }
 BENCHMARK (listDirectory)->Unit (benchmark::kMillisecond);
+
+void walk (benchmark::State& state)
+{
+    const std::string path = platform::programPath (directory ());
+    for (auto _ : state)
+    {
+        struct : CuFindFile
+        {
+            ReturnCode OnFile (std::string_view, const FINDDATA& entry) override
+            {
+                size += entry.size;
+                return Continue;
+            }
+            std::uint64_t size = 0;
+        } visitor;
+        visitor.Find (path, "*.txt", CuFindFile::Files | CuFindFile::Recurse);
+        benchmark::DoNotOptimize (visitor.size);
+    }
+}
+BENCHMARK (walk)->Unit (benchmark::kMillisecond);
+
+// A file of 1 GB and the place for its copy.
+const std::string& largeFile ()
+{
+    static const std::string path = []
+    {
+        const std::string name = std::filesystem::path (directory ()).parent_path () / "large";
+        std::ofstream file (name);
+        std::string block (1 << 20, '\0');
+        for (int i = 0; i < 1024; ++i)
+        {
+            std::fill (block.begin (), block.end (), static_cast<char> (i));
+            file << block;
+        }
+        return name;
+    }();
+    return path;
+}
+
+void copyWithHostCalls (benchmark::State& state)
+{
+    const std::string source = largeFile (), target = source + " copy";
+    for (auto _ : state)
+    {
+        const int in = open (source.c_str (), O_RDONLY),
+                  out = open (target.c_str (), O_WRONLY | O_CREAT | O_TRUNC, 0666);
+        while (copy_file_range (in, nullptr, out, nullptr, 1 << 30, 0) > 0)
+            ;
+        close (in);
+        close (out);
+        state.PauseTiming ();
+        std::filesystem::remove (target);
+        state.ResumeTiming ();
+    }
+}
+BENCHMARK (copyWithHostCalls)->Unit (benchmark::kMillisecond)->UseRealTime ()->Iterations (5);
+
+void copyFile (benchmark::State& state)
+{
+    const std::string source = platform::programPath (largeFile ()), target = source + " copy";
+    for (auto _ : state)
+    {
+        if (!CuDrive::CopyFile (source, target))
+            state.SkipWithError ("not copied");
+        state.PauseTiming ();
+        std::filesystem::remove (largeFile () + " copy");
+        state.ResumeTiming ();
+    }
+}
+BENCHMARK (copyFile)->Unit (benchmark::kMillisecond)->UseRealTime ()->Iterations (5);
 
 // Each new name must first be searched for in all letter cases.
 void makeFiles (benchmark::State& state)

@@ -4,6 +4,7 @@
 // and look once, at the end.
 #pragma once
 
+#include "base/CuText.h"
 #include "platform/files.h"
 
 #include <cstdint>
@@ -71,7 +72,13 @@ public:
     bool IsOpen () const noexcept { return static_cast<bool> (file_); }
     const std::string& Name () const noexcept { return name_; } // as it was given
 
+    // For what only the platform can do with it.
+    platform::File& Handle () noexcept { return file_; }
+
 private:
+    template <class... Arguments>
+    bool Fail (int id, const CuText& pattern, const Arguments&... arguments);
+
     platform::File file_;
     std::string name_;
     bool atEnd_ = false, hasFailed_ = false;

@@ -8,6 +8,7 @@
 #include "files/CuTextEncoding.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -37,14 +38,42 @@ public:
     void Consume (std::size_t count) noexcept;
     void SkipSpaces () noexcept;
 
-    // Default while no file is open.
+    // Default while no file is open. In a file without a mark, Ansi until a letter beyond ASCII has been read.
     CuTextEncoding Encoding () const noexcept { return encoding_; }
 
 private:
+    bool Fill (std::size_t count);
+    std::string_view Available () const noexcept { return std::string_view (buffer_).substr (position_); }
+    bool IsLast (std::size_t length) const noexcept { return left_ == 0 && Available ().size () == length; }
+    bool IsWide () const noexcept
+    {
+        return encoding_ == CuTextEncoding::Utf16Le || encoding_ == CuTextEncoding::Utf16Be;
+    }
+
+    bool DetectEncoding ();
+    bool LookAhead ();
+
+    void AppendPlainCharacters ();
+    void SkipLineFeed ();
+    std::optional<char> NextChar ();
+    std::optional<char> NextByte ();
+    std::optional<char> NextUtf8 ();
+    std::optional<char> NextWide ();
+    std::optional<char> Take (char32_t character, std::size_t length);
+    std::optional<char> NulByte (std::size_t length);
+    std::optional<char> Fail ();
+
     CuFileB file_;
+    std::string buffer_; // the next part of the file, read from `position_` on
+    std::size_t position_ = 0;
+    std::uint64_t left_ = 0; // so much of the file is not in the buffer yet
+    bool hasSize_ = false;   // some files of the host do not know it, or can be read only once
+
     std::string line_;
     std::size_t consumed_ = 0;
     std::uint64_t lineNumber_ = 0;
     CuTextEncoding encoding_ = CuTextEncoding::Default;
-    bool isLenient_ = false, hasFailed_ = false;
+    bool isEncodingKnown_ = false; // otherwise the first letter beyond ASCII decides
+    bool isBehindReturn_ = false;  // a line feed that follows belongs to the line before
+    bool isLenient_ = false, hasFailed_ = false, isAtEnd_ = false;
 };

@@ -8,6 +8,9 @@
 #include "files/CuFileB.h"
 #include "files/CuTextEncoding.h"
 
+#include <cstdint>
+#include <optional>
+#include <string>
 #include <string_view>
 
 class CuFileOut
@@ -40,8 +43,14 @@ public:
     CuTextEncoding Encoding () const noexcept { return encoding_; } // Default while no file is open
 
 private:
+    bool OpenFile (std::string_view name, bool append);
+    bool DetectEncoding (std::uint64_t size);
+    void MakeMarkedFile (std::string_view name) const;
+    std::optional<std::string> Encode ();
+
     CuFileB file_;
     CuStrVar pending_;
     CuTextEncoding encoding_ = CuTextEncoding::Default;
+    bool isUnmarked_ = false; // the encoding is known when there is a letter beyond ASCII to write
     bool isSharedLog_ = false, hasFailed_ = false;
 };

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+class CuFileB;
+
 // By the numbers that scripts and stored files know.
 enum class CuTextEncoding
 {
@@ -23,12 +25,17 @@ class CuUnmarkedText
 public:
     void Add (std::string_view piece);
 
+    // The next bytes of a file, as far as they matter.
+    bool AddFile (CuFileB& file, std::uint64_t size);
+
     // More of the text would change nothing.
     bool IsSettled () const noexcept { return !canBeUtf8_ && hasAnsiLetters_; }
 
     CuTextEncoding Encoding () const noexcept;
 
 private:
+    void CheckUtf8 (std::string_view piece);
+
     std::string incomplete_; // the start of a character whose rest comes with the next piece
     bool canBeUtf8_ = true, isAscii_ = true;
     bool hasAnsiLetters_ = false, hasOemLetters_ = false;

@@ -144,6 +144,19 @@ std::optional<std::size_t> File::write (std::string_view data)
     return writeTo (handle_, data);
 }
 
+std::size_t File::copyFrom (File& source, std::size_t size)
+{
+    std::size_t done = 0;
+    while (done < size)
+    {
+        const ssize_t count = copy_file_range (source.handle_, nullptr, handle_, nullptr, size - done, 0);
+        if (count <= 0)
+            break;
+        done += static_cast<std::size_t> (count);
+    }
+    return done;
+}
+
 std::optional<std::uint64_t> File::seek (std::int64_t distance, Origin origin)
 {
     constexpr std::array<int, 3> origins = {SEEK_SET, SEEK_CUR, SEEK_END};
@@ -197,6 +210,16 @@ bool File::setTimes (const FileTimes& times)
     const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
     const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
     return futimens (handle_, set.data ()) == 0 || failHost ();
+}
+
+bool File::takeRights (const File& original)
+{
+    const auto from = hostInfo (original.handle_), to = hostInfo (handle_);
+    if (!from || !to)
+        return failHost ();
+    const std::uint32_t allowed = to->mode | (to->mode & 0444) >> 2; // who may read a new file may run it
+    const std::uint32_t mode = (from->mode & allowed) | 0200;
+    return fchmod (handle_, mode & 0777) == 0 || failHost ();
 }
 
 std::optional<std::string> File::finalPath () const

@@ -114,6 +114,10 @@ public:
     std::optional<std::size_t> read (void* data, std::size_t size);
     std::optional<std::size_t> write (std::string_view data);
 
+    // Lets the host copy from where the other file stands to where this one does. May do less, even nothing, without a
+    // reason: whoever goes on with read and write meets it.
+    std::size_t copyFrom (File& source, std::size_t size);
+
     std::optional<std::uint64_t> seek (std::int64_t distance, Origin origin = Origin::Begin);
     std::optional<std::uint64_t> tell () { return seek (0, Origin::Current); }
     std::optional<std::uint64_t> size () const;
@@ -122,6 +126,10 @@ public:
 
     std::optional<FileTimes> times () const;
     bool setTimes (const FileTimes& times); // a time of 0 stays as it is
+
+    // For a file that was just made as a copy: nobody may do more with it than with the original, except that its owner
+    // may write it.
+    bool takeRights (const File& original);
 
     // The path behind all links and assigned letters, "\\?\X:\..." or "\\?\UNC\...".
     std::optional<std::string> finalPath () const;

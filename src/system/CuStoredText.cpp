@@ -2,6 +2,7 @@
 
 #include "base/CuChars.h"
 #include "base/CuMsgSink.h"
+#include "files/CuTextEncoding.h"
 #include "platform/text.h"
 
 namespace
@@ -46,10 +47,12 @@ void unifyLineEnds (std::string& text)
 
 std::string CuStuff::DecodeUnmarked (std::string_view bytes, bool mayBeOem)
 {
-    if (platform::isUtf8 (bytes))
+    CuUnmarkedText look;
+    look.Add (bytes);
+    if (look.Encoding () == CuTextEncoding::Utf8)
         return platform::fromUtf8 (bytes);
     std::string text (bytes);
-    if (mayBeOem && text.find_first_of ("ÄÖÜäöüß§") == std::string::npos)
+    if (mayBeOem && look.Encoding () == CuTextEncoding::Oem)
         CuOemToAnsiInPlace (text);
     return text;
 }

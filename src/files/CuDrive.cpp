@@ -1,0 +1,294 @@
+#include "files/CuDrive.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuStr.h"
+#include "files/CuFileMask.h"
+#include "files/CuPath.h"
+#include "platform/files.h"
+#include "system/CuFileInfo.h"
+#include "system/CuSplitPath.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr std::string_view marker = ">64";
+
+std::optional<std::uint32_t> quietAttributes (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuHasWildcards (path) || path.empty () ? std::nullopt : CuPath::FullPath (path);
+    if (!full)
+        return std::nullopt;
+    const auto view = full->View ();
+    return platform::fileAttributes (full->text);
+}
+
+std::string withoutEnd (std::string_view path)
+{
+    CuStrVar text (path);
+    text.RemoveTrailingBackslash ();
+    return text.Detach ();
+}
+
+bool makeLevel (std::string_view path, bool is64, const CuDrive::DirectoryMade& made)
+{
+    const std::string level = std::string (path).append (is64 ? marker : "");
+    if (CuDrive::DirExists (level))
+        return true;
+    if (CuDrive::FileExists (level))
+        return CuFail (
+            10109, {"Es existiert bereits eine Datei mit dem Namen \"[*]\".", "File \"[*]\" already exists."}, path);
+    const auto full = CuPath::FullPath (level, 10162);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    if (!platform::createDirectory (full->text))
+    {
+        const CuSysError error ("CreateDirectoryW");
+        if (error.code == platform::error::alreadyExists && CuDrive::DirExists (level)) // somebody was faster
+            return true;
+        return CuFail (10110,
+                       {"Das Unterverzeichnis \"[*]\" konnte nicht angelegt werden: [*]",
+                        "Couldn't create subdirectory \"[*]\": [*]"},
+                       path, error);
+    }
+    if (made)
+        made (path);
+    return true;
+}
+
+bool makeLevels (std::string path, const CuDrive::DirectoryMade& made)
+{
+    const bool is64 = CuPath::Take64Marker (path);
+    for (std::size_t end = CuStuff::SplitPath (path).drive.size (); end < path.size ();)
+    {
+        end = std::min (path.find ('\\', end + 1), path.size ());
+        if (!makeLevel (std::string_view (path).substr (0, end), is64, made))
+            return false;
+    }
+    return true;
+}
+
+bool failReadOnly (int id, std::string_view path)
+{
+    return CuFail (id,
+                   {"Fehler beim Löschen des Schreibschutz-Bits der Datei \"[*]\": [*]",
+                    "Couldn't clear the read-only flag of file \"[*]\": [*]"},
+                   path, CuSysError ());
+}
+
+bool failLinkType (std::string_view path)
+{
+    return CuFail (
+        0, {"Der Link-Typ von \"[*]\" kann nicht ermittelt werden:", "Could not determine the link type of \"[*]\":"},
+        path);
+}
+}
+
+bool CuDrive::FileExists (std::string_view path)
+{
+    const auto attributes = quietAttributes (path);
+    return attributes && !(*attributes & platform::attribute::directory);
+}
+
+bool CuDrive::DirExists (std::string_view path)
+{
+    const bool isDrive = path.size () == 2 || (path.size () == 3 && path[2] == '\\');
+    if (isDrive && path[1] == ':')
+        return LogicalDriveExists (path[0]);
+    const auto attributes = quietAttributes (withoutEnd (path));
+    return attributes && *attributes & platform::attribute::directory;
+}
+
+bool CuDrive::LogicalDriveExists (char letter)
+{
+    const char lower = CuToLower (letter);
+    return lower >= 'a' && lower <= 'z' && platform::driveMask () >> (lower - 'a') & 1;
+}
+
+bool CuDrive::IsWritable (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    return static_cast<bool> (CuStuff::CreateFileRetry (
+        full->text, {.access = platform::Access::ReadWrite, .share = platform::Share::Read}));
+}
+
+bool CuDrive::CreateDirectory (std::string_view path, const DirectoryMade& made)
+{
+    const auto full = CuPath::FullPathWide (path);
+    if (full && (DirExists (*full) || makeLevels (*full, made)))
+        return true;
+    return CuFail (0, {"Das Verzeichnis \"[*]\" kann nicht angelegt werden:", "Couldn't create directory \"[*]\":"},
+                   path);
+}
+
+bool CuDrive::CreateParentDirectory (std::string_view path, const DirectoryMade& made)
+{
+    auto [directory, file] = CuStuff::SplitDirFile (path);
+    CuMove64Marker (directory, file);
+    return directory.empty () || CreateDirectory (directory, made);
+}
+
+bool CuDrive::PrepareCreate (std::string_view path, bool createParent)
+{
+    if (createParent && !CreateParentDirectory (path))
+        return false;
+    constexpr std::uint32_t protectedMarks = platform::attribute::hidden | platform::attribute::system;
+    const auto attributes = quietAttributes (path);
+    if (!attributes || !(*attributes & protectedMarks))
+        return true;
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    const auto view = full->View ();
+    platform::setFileAttributes (full->text, *attributes & ~protectedMarks);
+    return true;
+}
+
+bool CuDrive::DeleteFile (std::string_view path)
+{
+    const auto full = CuPath::FullPath (path, 10136);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    return platform::deleteFile (full->text) ||
+           CuFail (10136, {"Die Datei \"[*]\" kann nicht gelöscht werden: [*]", "Couldn't delete file \"[*]\": [*]"},
+                   path, CuSysError ("DeleteFileW"));
+}
+
+bool CuDrive::DeleteFileForced (std::string_view path)
+{
+    {
+        const CuMsgSuppress quiet;
+        ClearReadOnly (path);
+    }
+    return DeleteFile (path);
+}
+
+bool CuDrive::ClearReadOnly (std::string_view path)
+{
+    const auto full = CuPath::FullPath (path);
+    if (!full)
+    {
+        platform::fail (platform::error::invalidName);
+        return failReadOnly (10160, path);
+    }
+    const auto view = full->View ();
+    const auto attributes = platform::fileAttributes (full->text);
+    if (!attributes)
+        return failReadOnly (10151, path);
+    return !(*attributes & platform::attribute::readOnly) ||
+           platform::setFileAttributes (full->text, *attributes & ~platform::attribute::readOnly) ||
+           failReadOnly (10152, path);
+}
+
+bool CuDrive::RemoveDirectory (std::string_view path, unsigned flags)
+{
+    constexpr int retries = 20;
+    constexpr std::uint32_t pause = 250;
+    CuStrVar plain (path);
+    while (plain.RemoveTrailingBackslash ())
+        ;
+    {
+        const CuMsgSuppress quiet;
+        ClearReadOnly (plain.Peek ());
+    }
+    const auto full = CuPath::FullPath (plain.Peek (), 10126);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    const auto isRemoved = [&] { return platform::removeDirectory (full->text); };
+    const auto isFull = [] { return platform::lastError () == platform::error::directoryNotEmpty; };
+    bool isGone = isRemoved ();
+    for (int left = flags & RetryWhileNotEmpty ? retries : 0; !isGone && isFull () && left > 0; --left)
+    {
+        CuStuff::Sleep (pause);
+        isGone = isRemoved ();
+    }
+    return isGone || (flags & MayStay && isFull ()) ||
+           CuFail (10126,
+                   {"Das Verzeichnis \"[*]\" kann nicht gelöscht werden: [*]",
+                    "Couldn't delete the directory \"[*]\": [*]"},
+                   path, CuSysError ("RemoveDirectoryW"));
+}
+
+bool CuDrive::MoveFile (std::string_view from, std::string_view to)
+{
+    constexpr CuText failed = {"Fehler beim Umbenennen von \"[*]\" in \"[*]\": [*]",
+                               "Couldn't rename \"[*]\" to \"[*]\": [*]"};
+    const auto source = CuPath::FullPath (from, 10139), target = source ? CuPath::FullPath (to, 10139) : std::nullopt;
+    if (!target)
+        return CuFail (10139, failed, from, to, CuSysError (platform::error::invalidName, "MoveFileW"));
+    if (source->is64 != target->is64)
+    {
+        CuFail (0,
+                {"Umbenennen von Dateien ist nicht möglich, wenn die eine Datei mit Wow64-Umleitung, und die andere "
+                 "ohne Wow64-Umleitung angegeben wird.",
+                 "Cannot rename files with mixed Wow64 redirection."});
+        return CuFail (10139, failed, from, to, CuSysError (platform::error::notSupported, "MoveFileW"));
+    }
+    const auto view = source->View ();
+    return platform::moveFile (source->text, target->text) ||
+           CuFail (10139, failed, from, to, CuSysError ("MoveFileW"));
+}
+
+std::optional<std::string> CuDrive::GetFinalPath (std::string_view path)
+{
+    constexpr std::string_view prefix = "\\\\?\\", networkPrefix = "\\\\?\\UNC\\";
+    const auto full = CuPath::FullPath (withoutEnd (path), 10105);
+    if (!full)
+        return std::nullopt;
+    const auto view = full->View ();
+    const platform::File file (full->text, {.directories = true});
+    auto found = file ? file.finalPath () : std::nullopt;
+    if (!found)
+        CuFail (10105, "[*]", CuSysError (file ? "GetFinalPathNameByHandle" : "CreateFileW"));
+    else if (found->starts_with (networkPrefix))
+        found->replace (0, networkPrefix.size (), "\\\\");
+    else if (found->starts_with (prefix))
+        found->erase (0, prefix.size ());
+    return found;
+}
+
+std::optional<CuDrive::LinkType> CuDrive::GetLinkType (std::string_view path)
+{
+    const auto full = CuPath::FullPath (withoutEnd (path), 10103);
+    const auto view = full ? full->View () : platform::NativeSystemView (false);
+    const auto info = full ? platform::fileInfo (full->text) : std::nullopt;
+    if (!info)
+    {
+        if (full)
+            CuFail (10103, "[*]", CuSysError ("GetFileAttributes"));
+        failLinkType (path);
+        return std::nullopt;
+    }
+    switch (info->link)
+    {
+    case platform::LinkKind::MountPoint: return LinkType::Junction;
+    case platform::LinkKind::SymbolicLink: return LinkType::Symbolic;
+    default: return LinkType::None;
+    }
+}
+
+bool CuDrive::SubstDrive (char letter, std::string_view directory)
+{
+    CreateDirectory (directory);
+    return platform::defineDrive (letter, directory) ||
+           CuFail (10158,
+                   {"Das Subst-Laufwerk [*]: konnte dem Pfad \"[*]\" nicht zugeordnet werden: [*]",
+                    "Couldn't set the subst drive [*]: to path \"[*]\": [*]"},
+                   letter, directory, CuSysError ("DefineDosDevice"));
+}
+
+bool CuDrive::RemoveSubstDrive (char letter)
+{
+    return platform::removeDrive (letter) ||
+           CuFail (10157,
+                   {"Das Subst-Laufwerk [*]: konnte nicht wieder entfernt werden: [*]",
+                    "Couldn't remove the subst drive [*]: [*]"},
+                   letter, CuSysError ("DefineDosDevice"));
+}

@@ -1,0 +1,100 @@
+#include "files/CuDriveAttributes.h"
+
+#include "base/CuMsgSink.h"
+#include "files/CuPath.h"
+#include "system/CuFileInfo.h"
+
+namespace
+{
+// Adds what the caller was about to do, if it is wanted.
+bool fail (const CuText& context, std::string_view path, bool wanted)
+{
+    return wanted && CuFail (0, context, path);
+}
+}
+
+std::optional<std::uint32_t> CuDrive::GetAttributes (std::string_view path, bool context)
+{
+    if (const auto full = CuPath::FullPath (path, 10164))
+    {
+        const auto view = full->View ();
+        if (const auto attributes = platform::fileAttributes (full->text))
+            return attributes;
+        CuFail (10156, "[*]", CuSysError ("GetFileAttributesW"));
+    }
+    fail ({"Beim Ermitteln der Attribute der Datei \"[*]\" ist ein Fehler aufgetreten:",
+           "An error occurred while determining the file's \"[*]\" attributes:"},
+          path, context);
+    return std::nullopt;
+}
+
+bool CuDrive::SetAttributes (std::string_view path, std::uint32_t attributes, bool context)
+{
+    if (const auto full = CuPath::FullPath (path, 10164))
+    {
+        const auto view = full->View ();
+        if (platform::setFileAttributes (full->text, attributes))
+            return true;
+        CuFail (10156, "[*]", CuSysError ("SetFileAttributesW"));
+    }
+    return fail ({"Beim Setzen der Attribute der Datei \"[*]\" ist ein Fehler aufgetreten:",
+                  "An error occurred while setting the file's \"[*]\" attributes:"},
+                 path, context);
+}
+
+std::optional<platform::FileTimes> CuDrive::GetFileTimes (std::string_view path, bool context)
+{
+    if (const auto full = CuPath::FullPath (path, 10163))
+    {
+        const auto view = full->View ();
+        const platform::File file = CuStuff::CreateFileRetry (full->text, {});
+        if (const auto times = file ? file.times () : std::nullopt)
+            return times;
+        CuFail (file ? 10146 : 10145, "[*]", CuSysError (file ? "GetFileTime" : "CreateFileW"));
+    }
+    fail ({"Beim Ermitteln der Zeitangaben der Datei \"[*]\" ist ein Fehler aufgetreten:",
+           "An error occurred while determining the file's \"[*]\" time stamps:"},
+          path, context);
+    return std::nullopt;
+}
+
+bool CuDrive::SetFileTimes (std::string_view path, const platform::FileTimes& times, bool context)
+{
+    if (const auto full = CuPath::FullPath (path, 10163))
+    {
+        const auto view = full->View ();
+        platform::File file = CuStuff::CreateFileRetry (
+            full->text, {.access = platform::Access::ReadWrite, .share = platform::Share::None});
+        if (file && file.setTimes (times))
+            return true;
+        CuFail (file ? 10148 : 10147, "[*]", CuSysError (file ? "SetFileTime" : "CreateFileW"));
+    }
+    return fail ({"Beim Setzen der Zeitangaben der Datei \"[*]\" ist ein Fehler aufgetreten:",
+                  "An error occurred while setting the file's \"[*]\" time stamps:"},
+                 path, context);
+}
+
+bool CuDrive::CopyAttributes (std::string_view source, std::string_view target, bool report)
+{
+    const auto attributes = GetAttributes (source, !report);
+    if (attributes && SetAttributes (target, *attributes, !report))
+        return true;
+    return report &&
+           CuFail (10156,
+                   {"Die Attribute der Quelldatei \"[*]\" können nicht auf die Zieldatei \"[*]\" übertragen "
+                    "werden:",
+                    "Couldn't copy the file attributes from \"[*]\" to \"[*]\":"},
+                   source, target);
+}
+
+bool CuDrive::CopyFileTime (std::string_view source, std::string_view target, bool report)
+{
+    const auto times = GetFileTimes (source, !report);
+    if (times && SetFileTimes (target, *times, !report))
+        return true;
+    return report &&
+           CuFail (0,
+                   {"Das Datum der Quelldatei \"[*]\" kann nicht auf die Zieldatei \"[*]\" übertragen werden:",
+                    "Couldn't copy the file date from \"[*]\" to \"[*]\":"},
+                   source, target);
+}

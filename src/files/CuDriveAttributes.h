@@ -1,0 +1,22 @@
+// The attributes and times of files.
+//
+// With `context`, a failure also tells which file it was about; without it the caller does.
+#pragma once
+
+#include "platform/files.h"
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+namespace CuDrive
+{
+std::optional<std::uint32_t> GetAttributes (std::string_view path, bool context = true);
+bool SetAttributes (std::string_view path, std::uint32_t attributes, bool context = true);
+
+std::optional<platform::FileTimes> GetFileTimes (std::string_view path, bool context = true);
+bool SetFileTimes (std::string_view path, const platform::FileTimes& times, bool context = true); // 0 stays as it is
+
+bool CopyAttributes (std::string_view source, std::string_view target, bool report = true);
+bool CopyFileTime (std::string_view source, std::string_view target, bool report = true);
+}

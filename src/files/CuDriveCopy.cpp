@@ -1,0 +1,239 @@
+#include "files/CuDriveCopy.h"
+
+#include "base/CuCrc.h"
+#include "base/CuMsgSink.h"
+#include "files/CuDrive.h"
+#include "files/CuDriveAttributes.h"
+#include "files/CuFileB.h"
+#include "files/CuPath.h"
+#include "files/CuTempName.h"
+#include "system/CuSplitPath.h"
+
+#include <algorithm>
+#include <limits>
+#include <string>
+#include <utility>
+
+namespace
+{
+constexpr std::uint64_t blockSize = 1 << 18;
+
+bool isSameFile (std::string_view a, std::string_view b)
+{
+    const CuMsgSuppress quiet;
+    const auto first = CuPath::FullPath (a), second = CuPath::FullPath (b);
+    return first && second && first->is64 == second->is64 && platform::isSameFile (first->text, second->text);
+}
+
+// Of a link, the file behind it goes.
+void deleteCopy (std::string_view target)
+{
+    const CuMsgSuppress quiet;
+    const auto path = CuDrive::GetFinalPath (target);
+    const platform::NativeSystemView real (true);
+    if (path)
+        platform::deleteFile (*path);
+}
+
+bool failToWrite ()
+{
+    return CuFail (10116, {"Fehler beim Schreiben der Zieldatei: [*]", "Couldn't write the target file: [*]"}, "");
+}
+
+// The old target under another name, until the new one is there.
+class Backup
+{
+public:
+    bool Make (std::string_view target)
+    {
+        name_ = CuPath::MakeTempName (0, CuStuff::SplitDirFile (target).directory);
+        target_ = target;
+        if (CuDrive::MoveFile (target, name_))
+            return true;
+        name_.clear ();
+        return CuFail (10148, {"Beim Anlegen der temporären Sicherheitskopie einer Datei ist ein Fehler aufgetreten:",
+                               "An error occurred while creating a file's temporary backup copy:"});
+    }
+
+    void End (bool isNeeded)
+    {
+        if (name_.empty ())
+            return;
+        if (!isNeeded)
+        {
+            const CuMsgSuppress quiet;
+            CuDrive::DeleteFileForced (name_);
+        }
+        else if (!CuDrive::MoveFile (name_, target_))
+            CuFail (10150, {"Beim Wiederherstellen der nicht korrekt kopierten Datei anhand der temporären "
+                            "Sicherheitskopie ist ein weiterer Fehler aufgetreten:",
+                            "Another error occurred while trying to restore the original file using the temporary "
+                            "backup copy:"});
+    }
+
+private:
+    std::string name_, target_;
+};
+
+class FileCopy
+{
+public:
+    FileCopy (std::string_view source, std::string_view target, unsigned flags, const CuDrive::CbCopy& progress,
+              CuDrive::CopyDetails& details)
+        : source_ (source), target_ (target), flags_ (flags), progress_ (progress), details_ (details)
+    {
+    }
+
+    bool Run ()
+    {
+        if (!OpenSource () || !OpenTarget ())
+            return false;
+        const bool isFile = output_.Handle ().truncate (); // not a device, which would stay
+        if (CopyContent () && output_.Close ())
+            return true;
+        output_.Close ();
+        if (isFile)
+            deleteCopy (target_);
+        return false;
+    }
+
+private:
+    bool OpenSource ()
+    {
+        if (!input_.Open (source_))
+            return CuFail (0, {"Fehler beim Öffnen der Quelldatei: [*]", "Couldn't open the source file: [*]"}, "");
+        const auto size = input_.GetSize ();
+        details_.size = size.value_or (0);
+        return size || CuFail (0, {"Die Größe der Quelldatei kann nicht ermittelt werden:",
+                                   "Couldn't determine the size of the source file:"});
+    }
+
+    bool OpenTarget ()
+    {
+        const bool isNew = !CuPathExists (target_);
+        if (output_.Open (target_, CuFileBOpenArgs::Create))
+        {
+            if (isNew)
+                output_.Handle ().takeRights (input_.Handle ());
+            return true;
+        }
+        if (CuDrive::DirExists (target_))
+            CuFail (0, {"Unter dem Namen der Zieldatei existiert bereits ein Verzeichnis.",
+                        "A directory exists under the name of the target file."});
+        return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"}, "");
+    }
+
+    bool CopyContent ()
+    {
+        constexpr std::uint64_t smallestToFlush = 5 << 20, fullPercent = 100;
+        const std::uint64_t size = details_.size;
+        if (size == 0)
+            return CopyUntilEnd ();
+        const bool flushes = flags_ & CuDrive::FlushOften && size >= smallestToFlush;
+        const std::uint64_t step = flushes ? std::min (blockSize, size / fullPercent) : blockSize;
+        std::uint64_t flushedPercent = 0;
+        for (std::uint64_t done = 0; done < size;)
+        {
+            const auto count = static_cast<std::size_t> (std::min (step, size - done));
+            if (!CopyBlock (count))
+                return false;
+            done += count;
+            const std::uint64_t percent = flushes ? done / (size / fullPercent) : 0;
+            if (percent != std::exchange (flushedPercent, percent) && !output_.Flush ())
+                return failToWrite ();
+            if (!Tell (done))
+                return false;
+        }
+        return true;
+    }
+
+    // Some files of the host do not know their size.
+    bool CopyUntilEnd ()
+    {
+        block_.resize (blockSize);
+        for (;;)
+        {
+            const auto count = input_.ReadSome (block_.data (), block_.size ());
+            if (!count)
+                return FailToRead ();
+            if (*count == 0)
+                return true;
+            if (!Write (*count))
+                return false;
+        }
+    }
+
+    bool CopyBlock (std::size_t count)
+    {
+        // The host copies faster than anybody who has to see the data. What it cannot do is done, and explained, here.
+        if (!details_.crc32 && !details_.crc64)
+            count -= output_.Handle ().copyFrom (input_.Handle (), count);
+        block_.resize (std::max (block_.size (), count));
+        return (input_.Read (block_.data (), count) || FailToRead ()) && Write (count);
+    }
+
+    bool Write (std::size_t count)
+    {
+        const std::string_view data = std::string_view (block_).substr (0, count);
+        if (!output_.Write (data))
+            return failToWrite ();
+        if (details_.crc32)
+            details_.crc32 = CuCrc32 (*details_.crc32, data);
+        if (details_.crc64)
+            details_.crc64 = CuCrc64 (*details_.crc64, data);
+        return true;
+    }
+
+    static bool FailToRead ()
+    {
+        return CuFail (10115, {"Fehler beim Lesen der Quelldatei: [*]", "Couldn't read the source file: [*]"}, "");
+    }
+
+    bool Tell (std::uint64_t done) const
+    {
+        if (!progress_)
+            return true;
+        CuCopyProgress state = {source_, target_, details_.size, done, 0, false};
+        state.percent =
+            static_cast<std::uint32_t> (static_cast<double> (done) * 100 / static_cast<double> (state.total));
+        progress_ (state);
+        return !state.cancel;
+    }
+
+    std::string_view source_, target_;
+    unsigned flags_;
+    const CuDrive::CbCopy& progress_;
+    CuDrive::CopyDetails& details_;
+    CuFileB input_, output_;
+    std::string block_;
+};
+
+bool copyWithBackup (std::string_view source, std::string_view target, unsigned flags,
+                     const CuDrive::CbCopy& progress, CuDrive::CopyDetails& details)
+{
+    if (flags & CuDrive::CreateParents && !CuDrive::CreateParentDirectory (target))
+        return false;
+    if (isSameFile (source, target))
+        return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"},
+                       CuText ("Quelle und Ziel sind dieselbe Datei.", "Source and target are the same file."));
+    Backup backup;
+    if (flags & CuDrive::KeepBackup && CuDrive::FileExists (target) && !backup.Make (target))
+        return false;
+    const bool ok = FileCopy (source, target, flags, progress, details).Run ();
+    backup.End (!ok);
+    return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target)) &&
+           (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&
+           (!(flags & CuDrive::ClearTargetReadOnly) || CuDrive::ClearReadOnly (target));
+}
+}
+
+bool CuDrive::CopyFile (std::string_view source, std::string_view target, unsigned flags, const CbCopy& progress,
+                        CopyDetails* details)
+{
+    CopyDetails own;
+    return copyWithBackup (source, target, flags, progress, details ? *details : own) ||
+           CuFail (0,
+                   {"Das Kopieren der Quelldatei \"[*]\" in die Zieldatei \"[*]\" ist fehlgeschlagen:",
+                    "Couldn't copy source file \"[*]\" into target file \"[*]\":"},
+                   source, target);
+}

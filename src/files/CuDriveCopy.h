@@ -1,0 +1,41 @@
+// Copying files. A copy that fails leaves nothing half written behind.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string_view>
+
+struct CuCopyProgress
+{
+    std::string_view source, target; // no target while deleting
+    std::uint64_t total = 0, done = 0;
+    std::uint32_t percent = 0;
+    bool cancel = false; // for the receiver to set
+};
+
+namespace CuDrive
+{
+using CbCopy = std::function<void (CuCopyProgress& progress)>;
+
+enum CopyFlags : unsigned
+{
+    CreateParents = 1,
+    CopyTimes = 2,
+    ClearTargetReadOnly = 4,
+    CopyAllAttributes = 8,
+    KeepBackup = 0x10, // a target that is there comes back when the copy fails
+    FlushOften = 0x20, // so that the progress of large files is that of the disk
+};
+
+// What else came out of a copy. A checksum is made where it has a value, its seed, before.
+struct CopyDetails
+{
+    std::uint64_t size = 0; // of the source
+    std::optional<std::uint32_t> crc32;
+    std::optional<std::uint64_t> crc64;
+};
+
+bool CopyFile (std::string_view source, std::string_view target, unsigned flags = 0, const CbCopy& progress = {},
+               CopyDetails* details = nullptr);
+}

@@ -1,0 +1,127 @@
+#include "files/CuDriveTree.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuStr.h"
+#include "files/CuDrive.h"
+#include "files/CuFileMask.h"
+#include "files/CuFindFile.h"
+#include "files/CuPath.h"
+#include "system/CuSplitPath.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr std::uint32_t isDirectory = platform::attribute::directory, isReadOnly = platform::attribute::readOnly;
+
+bool isLink (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    return CuDrive::GetLinkType (path).value_or (CuDrive::LinkType::None) != CuDrive::LinkType::None;
+}
+
+bool deleteFile (const std::string& path, std::uint32_t attributes, const CuDrive::CbCopy& progress)
+{
+    CuCopyProgress state = {.source = path, .target = {}};
+    if (progress)
+        progress (state);
+    const bool isGone = attributes & isDirectory  ? CuDrive::RemoveDirectory (path) // a link to one
+                        : attributes & isReadOnly ? CuDrive::DeleteFileForced (path)
+                                                  : CuDrive::DeleteFile (path);
+    return isGone && !state.cancel;
+}
+
+std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::string_view pattern, bool isTree,
+                                             const CuDrive::DirEntryNotice& progress, bool report)
+{
+    const std::string searched = CuJoinPath (directory, pattern);
+    const auto full = CuPath::FullPath (directory.empty () ? "." : directory, 10154);
+    if (!full)
+        return std::nullopt;
+    std::vector<CuDirEntry> entries;
+    const auto view = full->View ();
+    auto found = platform::listDirectory (full->text);
+    if (!found)
+    {
+        if (!report)
+            return entries;
+        CuFail (10154,
+                {"Bei der Suche nach dem Dateimuster \"[*]\" ist ein Fehler aufgetreten: [*]",
+                 "An error occurred while searching for the file pattern \"[*]\": [*]"},
+                searched, CuSysError ("FindFirstFileW"));
+        return std::nullopt;
+    }
+    for (platform::FileInfo& info : *found)
+    {
+        if (!CuMatchFileMask (pattern, info.name))
+            continue;
+        std::string path = CuJoinPath (directory, info.name);
+        CuDirEntry& entry = entries.emplace_back (
+            CuDirEntry {std::move (info.name), std::move (path), info.attributes, info.size, {}});
+        if (progress)
+            progress (entry);
+        if (!isTree || !(entry.attributes & isDirectory) || info.link != platform::LinkKind::None)
+            continue;
+        auto children = list (entry.path, pattern, true, progress, true);
+        if (!children)
+            return std::nullopt;
+        entry.children = std::move (*children);
+    }
+    CuDrive::SortFindResults (entries);
+    return entries;
+}
+}
+
+bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bool keepRoot)
+{
+    if (!DirExists (directory))
+        return true;
+    if (!keepRoot && isLink (directory))
+        return RemoveDirectory (directory);
+
+    const auto deleteEntry = [&] (const FINDDATA& entry)
+    {
+        const std::string path = CuJoinPath (directory, entry.name);
+        const bool isTree = entry.attributes & isDirectory && entry.link == platform::LinkKind::None;
+        const bool isGone = isTree ? DeleteTree (path, progress) : deleteFile (path, entry.attributes, progress);
+        return isGone ? CuFindFile::Continue : CuFindFile::Abort;
+    };
+    return FindFilename (CuJoinPath (directory, "*.*"), deleteEntry) &&
+           (keepRoot || RemoveDirectory (directory, RetryWhileNotEmpty));
+}
+
+bool CuDrive::Delete (std::string_view path, bool report)
+{
+    if (DirExists (path))
+        return DeleteTree (path);
+    if (FileExists (path))
+        return DeleteFile (path);
+    return !report || CuFail (10119,
+                              {"Fehler beim Löschen von \"[*]\": Der Name bezeichnet weder eine Datei noch ein "
+                               "Verzeichnis.",
+                               "Couldn't delete \"[*]\": the path specifies neither a file nor a directory."},
+                              path);
+}
+
+std::optional<std::vector<CuDirEntry>> CuDrive::ListDirectory (std::string_view path, const DirEntryNotice& progress,
+                                                               bool report)
+{
+    const auto [directory, pattern] = CuStuff::SplitDirFile (path);
+    return list (directory, pattern, false, progress, report);
+}
+
+std::optional<std::vector<CuDirEntry>> CuDrive::ListTree (std::string_view directory, const DirEntryNotice& progress,
+                                                          bool report)
+{
+    return list (directory, "*.*", true, progress, report);
+}
+
+void CuDrive::SortFindResults (std::vector<CuDirEntry>& entries)
+{
+    std::sort (entries.begin (), entries.end (),
+               [] (const CuDirEntry& a, const CuDirEntry& b)
+               {
+                   const bool isDirA = a.attributes & isDirectory, isDirB = b.attributes & isDirectory;
+                   return isDirA != isDirB ? isDirA : CuStrICmp (a.name, b.name) < 0;
+               });
+}

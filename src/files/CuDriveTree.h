@@ -1,0 +1,42 @@
+// Whole directories: deleting them with all that is in them, and listing them in the order that people expect.
+//
+// A link is a thing of its own here: it is deleted or listed, and what it leads to stays untouched.
+#pragma once
+
+#include "files/CuDriveCopy.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct CuDirEntry
+{
+    std::string name, path;
+    std::uint32_t attributes = 0;
+    std::uint64_t size = 0;           // 0 for directories
+    std::vector<CuDirEntry> children; // in a tree
+};
+
+namespace CuDrive
+{
+// A directory that is not there counts as deleted. Whatever was deleted before a failure stays deleted. The receiver of
+// the progress is told each file and may end the work behind it.
+bool DeleteTree (std::string_view directory, const CbCopy& progress = {}, bool keepRoot = false);
+
+// A directory or a file. With `report`, it is a failure when there is neither.
+bool Delete (std::string_view path, bool report = true);
+
+using DirEntryNotice = std::function<void (const CuDirEntry& entry)>;
+
+// The path ends with a pattern. Without `report`, a directory that cannot be read is empty.
+std::optional<std::vector<CuDirEntry>> ListDirectory (std::string_view path, const DirEntryNotice& progress = {},
+                                                      bool report = true);
+std::optional<std::vector<CuDirEntry>> ListTree (std::string_view directory, const DirEntryNotice& progress = {},
+                                                 bool report = true);
+
+// Directories before files, each by name.
+void SortFindResults (std::vector<CuDirEntry>& entries);
+}

@@ -1,0 +1,34 @@
+#include "files/CuFile.h"
+
+#include "files/CuFileIn.h"
+#include "files/CuFileOut.h"
+#include "system/CuExpand.h"
+
+#include <vector>
+
+std::optional<std::string> CuFile::ReadAllLines (std::string_view path, const ReadOptions& options,
+                                                 CuTextEncoding* encoding)
+{
+    CuFileIn file;
+    file.SetLenient (options.lenient);
+    std::string text;
+    if (file.Open (path))
+        while (file.ReadLine ())
+            (text += file.Line ()) += '\n';
+    if (encoding)
+        *encoding = file.Encoding ();
+    if (file.HasFailed ())
+        return std::nullopt;
+    if (options.variables)
+        CuStuff::ReplaceMarkers (text, options.open, options.close, *options.variables, options.spacing);
+    return text;
+}
+
+bool CuFile::WriteAllText (std::string_view path, std::string_view text)
+{
+    CuFileOut file;
+    if (!file.Open (path))
+        return false;
+    file.Pending ().Assign (text);
+    return file.Flush () && file.Close ();
+}

@@ -1,0 +1,183 @@
+#include "files/CuFileB.h"
+
+#include "base/CuMsgSink.h"
+#include "files/CuDrive.h"
+#include "files/CuPath.h"
+#include "system/CuFileInfo.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace
+{
+struct ModeRow
+{
+    platform::Access access;
+    platform::Disposition disposition;
+    CuText failure;
+};
+
+constexpr std::array<ModeRow, 4> modes = {
+    {{platform::Access::Read,
+      platform::Disposition::OpenExisting,
+      {"Beim Öffnen der Eingabedatei \"[*]\" ist ein Fehler aufgetreten: [*]",
+       "Couldn't open the input file \"[*]\": [*]"}},
+     {platform::Access::ReadWrite,
+      platform::Disposition::CreateAlways,
+      {"Beim Neuerzeugen der Datei \"[*]\" ist ein Fehler aufgetreten: [*]",
+       "Couldn't create the file \"[*]\": [*]"}},
+     {platform::Access::ReadWrite,
+      platform::Disposition::OpenAlways,
+      {"Beim Öffnen der Datei \"[*]\" zum Anhängen von Daten ist ein Fehler aufgetreten: [*]",
+       "Couldn't open the file \"[*]\" for appending data: [*]"}},
+     {platform::Access::ReadWrite,
+      platform::Disposition::OpenAlways,
+      {"Beim Öffnen der Datei \"[*]\" mit Lese- und Schreibzugriff ist ein Fehler aufgetreten: [*]",
+       "Couldn't open the file \"[*]\" for read and write access: [*]"}}}};
+
+constexpr CuText cannotRead = {"Fehler beim Lesen der Datei \"[*]\": [*]", "Couldn't read file \"[*]\": [*]"};
+constexpr CuText cannotWrite = {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"};
+constexpr CuText endedEarly = {"Unerwartetes Datei-Ende", "Unexpected end of file"};
+}
+
+template <class... Arguments>
+bool CuFileB::Fail (int id, const CuText& pattern, const Arguments&... arguments)
+{
+    hasFailed_ = true;
+    return CuFail (id, pattern, name_, arguments...);
+}
+
+bool CuFileB::Open (const CuFileBOpenArgs& args)
+{
+    const std::string name (args.name); // may be that of the file that is closed now
+    if (!Close ())
+        return false;
+    name_ = name;
+    if (args.mode == CuFileBOpenArgs::Create && !CuDrive::PrepareCreate (name_, true))
+    {
+        hasFailed_ = true;
+        return false;
+    }
+
+    const ModeRow& row = modes[args.mode];
+    if (const auto full = CuPath::FullPath (name_))
+    {
+        const auto view = full->View ();
+        const platform::OpenMode mode = {
+            .access = row.access, .disposition = row.disposition, .appendOnly = args.shared};
+        file_ = CuStuff::CreateFileRetry (full->text, mode);
+        for (int left = args.retries; !file_ && left > 0; --left)
+        {
+            if (args.retryError != platform::error::none && platform::lastError () != args.retryError)
+                break;
+            CuStuff::Sleep (args.pause);
+            file_ = CuStuff::CreateFileRetry (full->text, mode);
+        }
+    }
+    else
+        platform::fail (platform::error::invalidName);
+
+    if (!file_)
+        return Fail (10301, row.failure, CuSysError ());
+    return args.mode != CuFileBOpenArgs::Append || Seek (0, platform::Origin::End);
+}
+
+bool CuFileB::Close ()
+{
+    atEnd_ = hasFailed_ = false;
+    const std::string name = std::exchange (name_, {});
+    if (file_.close ())
+        return true;
+    hasFailed_ = true;
+    return CuFail (10308, {"Fehler beim Schließen der Datei \"[*]\": [*]", "Couldn't close file \"[*]\": [*]"}, name,
+                   CuSysError ("CloseHandle"));
+}
+
+bool CuFileB::Read (void* data, std::size_t size)
+{
+    if (atEnd_)
+        return CuFail (10305, cannotRead, name_, endedEarly);
+    if (size == 0)
+        return true;
+    const auto count = file_.read (data, size);
+    if (count == size)
+        return true;
+    atEnd_ = true;
+    return count ? Fail (10306, cannotRead, endedEarly) : Fail (10302, cannotRead, CuSysError ("ReadFile"));
+}
+
+std::optional<std::string> CuFileB::ReadAlloc (std::uint64_t size)
+{
+    constexpr std::uint64_t step = 1 << 24;
+    std::string data;
+    do
+    {
+        const std::size_t before = data.size ();
+        const auto count = static_cast<std::size_t> (std::min (size - before, step));
+        data.resize (before + count);
+        if (!Read (data.data () + before, count))
+            return std::nullopt;
+    } while (data.size () < size);
+    return data;
+}
+
+std::optional<std::size_t> CuFileB::ReadSome (void* data, std::size_t size)
+{
+    const auto count = file_.read (data, size);
+    if (!count)
+        Fail (10302, cannotRead, CuSysError ("ReadFile"));
+    return count;
+}
+
+bool CuFileB::Write (std::string_view data)
+{
+    if (data.empty () || file_.write (data) == data.size ())
+        return !hasFailed_;
+    return Fail (10303, cannotWrite, CuSysError ("WriteFile"));
+}
+
+bool CuFileB::Flush ()
+{
+    return file_.flush () || CuFail (10313, cannotWrite, name_, CuSysError ("FlushFileBuffers"));
+}
+
+bool CuFileB::Seek (std::int64_t distance, platform::Origin origin)
+{
+    if (file_.seek (distance, origin))
+        return !hasFailed_;
+    return Fail (10304,
+                 {"Fehler beim Setzen der Schreib-/Leseposition in der Datei \"[*]\": [*]",
+                  "Couldn't set read/write position of file \"[*]\": [*]"},
+                 CuSysError ("SetFilePointer"));
+}
+
+std::optional<std::uint64_t> CuFileB::Tell ()
+{
+    const auto position = file_.tell ();
+    if (!position)
+        CuFail (10307,
+                {"Fehler beim Ermitteln der aktuellen Schreib-/Leseposition in der Datei \"[*]\": [*]",
+                 "Couldn't determine the actual read/write position of file \"[*]\": [*]"},
+                name_, CuSysError ("SetFilePointer"));
+    return position;
+}
+
+std::optional<std::uint64_t> CuFileB::GetSize () const
+{
+    const auto size = file_.size ();
+    if (!size)
+        CuFail (10310, "[*]", CuSysError ("GetFileSize"));
+    return size;
+}
+
+std::optional<platform::FileTimes> CuFileB::GetWriteTime ()
+{
+    const auto times = file_.times ();
+    if (!times)
+        Fail (10311,
+              {"Fehler beim Auslesen des Änderungszeitpunktes der Datei \"[*]\": [*]",
+               "Couldn't determine the change date of file  \"[*]\": [*]"},
+              CuSysError ("GetFileTime"));
+    return hasFailed_ ? std::nullopt : times;
+}

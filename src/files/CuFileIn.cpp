@@ -1,0 +1,282 @@
+#include "files/CuFileIn.h"
+
+#include "base/CuBom.h"
+#include "base/CuMsgSink.h"
+#include "base/CuStr.h"
+#include "platform/text.h"
+#include "system/CuTextConvert.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+using namespace std::string_view_literals;
+
+namespace
+{
+constexpr std::size_t blockSize = 1 << 16, longestCharacter = 4;
+
+constexpr bool isPlain (char c) noexcept
+{
+    return c >= ' ' && static_cast<unsigned char> (c) < 0x80;
+}
+
+std::u16string toUtf16 (char32_t character)
+{
+    std::string text;
+    platform::appendUtf8 (text, character);
+    return platform::decodeText (text, CuStuff::Utf8CodePage).value_or (u"");
+}
+}
+
+CuFileIn::~CuFileIn ()
+{
+    const CuMsgSuppress quiet;
+    Close ();
+}
+
+bool CuFileIn::Open (std::string_view name)
+{
+    const bool isOpen = Close () && file_.Open (name);
+    const auto size = isOpen ? file_.GetSize () : std::nullopt;
+    hasFailed_ = !size;
+    if (!size)
+        return false;
+    encoding_ = CuTextEncoding::Ansi;
+    hasSize_ = *size > 0;
+    left_ = hasSize_ ? *size : std::numeric_limits<std::uint64_t>::max ();
+    hasFailed_ = !Fill (longestCharacter) || !DetectEncoding ();
+    return !hasFailed_;
+}
+
+bool CuFileIn::Close ()
+{
+    buffer_.clear ();
+    line_.clear ();
+    position_ = consumed_ = 0;
+    left_ = lineNumber_ = 0;
+    encoding_ = CuTextEncoding::Default;
+    isEncodingKnown_ = isBehindReturn_ = hasFailed_ = isAtEnd_ = false;
+    return file_.Close ();
+}
+
+// Makes so many bytes available, or as many as there are.
+bool CuFileIn::Fill (std::size_t count)
+{
+    if (left_ == 0 || Available ().size () >= count)
+        return true;
+    buffer_.erase (0, std::exchange (position_, 0));
+    const std::size_t before = buffer_.size ();
+    const auto wanted = static_cast<std::size_t> (std::min<std::uint64_t> (left_, blockSize));
+    buffer_.resize (before + wanted);
+    const auto read = file_.ReadSome (buffer_.data () + before, wanted);
+    buffer_.resize (before + read.value_or (0));
+    left_ = read == wanted ? left_ - wanted : 0;
+    return read.has_value ();
+}
+
+bool CuFileIn::DetectEncoding ()
+{
+    const CuFoundBom mark = CuDetectBom (Available ().substr (0, longestCharacter));
+    position_ += mark.length;
+    isEncodingKnown_ = mark.encoding != CuBom::Ansi;
+    switch (mark.encoding)
+    {
+    case CuBom::Ansi: return true;
+    case CuBom::Utf8: encoding_ = CuTextEncoding::Utf8; return true;
+    case CuBom::Utf16Le: encoding_ = CuTextEncoding::Utf16Le; return true;
+    case CuBom::Utf16Be: encoding_ = CuTextEncoding::Utf16Be; return true;
+    default: return CuReportBadEncoding (mark.encoding, file_.Name ());
+    }
+}
+
+// Without a mark, all that follows decides how the first letter beyond ASCII is meant.
+bool CuFileIn::LookAhead ()
+{
+    isEncodingKnown_ = true;
+    CuUnmarkedText text;
+    text.Add (Available ());
+    while (!hasSize_ && left_ > 0)
+    {
+        const std::size_t before = Available ().size ();
+        if (!Fill (before + 1))
+            return false;
+        text.Add (Available ().substr (before));
+    }
+    if (left_ > 0)
+    {
+        const auto position = file_.Tell ();
+        if (!position || !text.AddFile (file_, left_) || !file_.Seek (static_cast<std::int64_t> (*position)))
+            return false;
+    }
+    encoding_ = text.Encoding ();
+    return true;
+}
+
+bool CuFileIn::ReadLine ()
+{
+    line_.clear ();
+    consumed_ = 0;
+    if (encoding_ == CuTextEncoding::Default)
+    {
+        hasFailed_ = true;
+        return CuFail (10215, {"Es wurde noch keine Datei geöffnet.", "No file was opened yet."});
+    }
+    if (hasFailed_ || isAtEnd_)
+        return false;
+
+    ++lineNumber_;
+    if (std::exchange (isBehindReturn_, false))
+        SkipLineFeed ();
+    for (;;)
+    {
+        constexpr std::size_t tabWidth = 3;
+        AppendPlainCharacters ();
+        const auto c = NextChar ();
+        if (!c && (hasFailed_ || line_.empty ()))
+        {
+            isAtEnd_ = true;
+            return false;
+        }
+        if (!c || *c == '\n' || *c == '\r')
+        {
+            isBehindReturn_ = c == '\r';
+            line_.resize (CuTrimRight (line_).size ());
+            return true;
+        }
+        if (*c == '\t')
+            line_.append (tabWidth - line_.size () % tabWidth, ' ');
+        else
+            line_ += *c;
+    }
+}
+
+// Most of a text is characters that are the same in all encodings of one byte.
+void CuFileIn::AppendPlainCharacters ()
+{
+    if (IsWide ())
+        return;
+    const std::string_view text = Available ();
+    const auto length =
+        static_cast<std::size_t> (std::find_if_not (text.begin (), text.end (), isPlain) - text.begin ());
+    line_.append (text.substr (0, length));
+    position_ += length;
+}
+
+void CuFileIn::SkipLineFeed ()
+{
+    const std::string_view lineFeed = encoding_ == CuTextEncoding::Utf16Le   ? "\n\0"sv
+                                      : encoding_ == CuTextEncoding::Utf16Be ? "\0\n"sv
+                                                                             : "\n"sv;
+    if (Fill (longestCharacter) && Available ().starts_with (lineFeed))
+        position_ += lineFeed.size ();
+}
+
+// Nothing at the end of the file, and after a failure.
+std::optional<char> CuFileIn::NextChar ()
+{
+    if (!Fill (longestCharacter))
+        return Fail ();
+    if (Available ().empty ())
+        return std::nullopt;
+    if (IsWide ())
+        return NextWide ();
+    const char next = Available ().front ();
+    if (next == '\0')
+        return NulByte (1);
+    if (static_cast<unsigned char> (next) >= 0x80 && !isEncodingKnown_ && !LookAhead ())
+        return Fail ();
+    return encoding_ == CuTextEncoding::Utf8 ? NextUtf8 () : NextByte ();
+}
+
+std::optional<char> CuFileIn::NextByte ()
+{
+    std::string letter (1, Available ().front ());
+    if (encoding_ == CuTextEncoding::Oem)
+        CuOemToAnsiInPlace (letter);
+    ++position_;
+    return letter.front ();
+}
+
+std::optional<char> CuFileIn::NextUtf8 ()
+{
+    std::size_t length = 0;
+    const std::string_view text = Available ();
+    if (const auto character = platform::nextUtf8 (text, length))
+        return Take (*character, length);
+    const auto first = static_cast<unsigned char> (text.front ());
+    const std::size_t wanted = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
+    if (text.size () < wanted)
+        CuFail (10220, {"Die Textdatei endet mit einem unvollständigen Unicode-Zeichen.",
+                        "The text file ends with an incomplete Unicode character."});
+    else if (isLenient_)
+        return Take (U'?', length);
+    else
+        CuFail (10221, {"Die UTF8-Zeichensequenz ist ungültig: [*]", "Invalid UTF8 character sequence: [*]"},
+                CuSysError (platform::error::noUnicodeTranslation, "MultiByteToWideChar"));
+    return Fail ();
+}
+
+std::optional<char> CuFileIn::NextWide ()
+{
+    const std::string_view text = Available ();
+    const auto unitAt = [&] (std::size_t at) -> char32_t
+    {
+        const auto first = static_cast<unsigned char> (text[at]), second = static_cast<unsigned char> (text[at + 1]);
+        return encoding_ == CuTextEncoding::Utf16Be ? first << 8 | second : second << 8 | first;
+    };
+    if (text.size () == 1)
+    {
+        CuFail (10220, {"Die Textdatei endet mit einem unvollständigen Unicode-Zeichen.",
+                        "The text file ends with an incomplete Unicode character."});
+        return Fail ();
+    }
+    const char32_t unit = unitAt (0);
+    if (unit == 0)
+        return NulByte (2);
+    const bool isFirstOfTwo = unit >= 0xD800 && unit < 0xDC00 && text.size () >= 4;
+    const char32_t second = isFirstOfTwo ? unitAt (2) : 0;
+    return second >= 0xDC00 && second < 0xE000 ? Take (0x10000 + ((unit - 0xD800) << 10) + (second - 0xDC00), 4)
+                                               : Take (unit, 2);
+}
+
+std::optional<char> CuFileIn::Take (char32_t character, std::size_t length)
+{
+    const auto byte = platform::byteOf (character);
+    if (!byte && !isLenient_)
+    {
+        CuStuff::WideToMultiByte (toUtf16 (character), true, 0);
+        return Fail ();
+    }
+    position_ += length;
+    return byte.value_or ('?');
+}
+
+// Some programs end their texts with one.
+std::optional<char> CuFileIn::NulByte (std::size_t length)
+{
+    if (IsLast (length))
+        return std::nullopt;
+    CuFail (10219, {"Die Textdatei enthält ein ungültiges 0-Byte.", "The text file contains an invalid 0 byte."});
+    return Fail ();
+}
+
+std::optional<char> CuFileIn::Fail ()
+{
+    hasFailed_ = true;
+    CuFail (0,
+            {"Fehler beim Einlesen der Datei \"[*]\" in Zeile [*], Spalte [*]:",
+             "Error in line [2], column [3] of file \"[1]\":"},
+            file_.Name (), lineNumber_, line_.size () + 1);
+    return std::nullopt;
+}
+
+void CuFileIn::Consume (std::size_t count) noexcept
+{
+    consumed_ = std::min (consumed_ + count, line_.size ());
+}
+
+void CuFileIn::SkipSpaces () noexcept
+{
+    consumed_ = line_.size () - CuSkipWhite (Current ()).size ();
+}

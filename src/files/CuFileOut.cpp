@@ -1,0 +1,178 @@
+#include "files/CuFileOut.h"
+
+#include "base/CuBom.h"
+#include "base/CuMsgSink.h"
+#include "files/CuDrive.h"
+#include "files/CuTempName.h"
+#include "platform/text.h"
+#include "system/CuSplitPath.h"
+
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+namespace
+{
+std::atomic<CuTextEncoding> defaultEncoding = CuTextEncoding::Ansi;
+
+constexpr std::size_t longestMark = 4;
+
+std::string_view markOf (CuTextEncoding encoding)
+{
+    switch (encoding)
+    {
+    case CuTextEncoding::Utf8: return CuBomBytes (CuBom::Utf8);
+    case CuTextEncoding::Utf16Le: return CuBomBytes (CuBom::Utf16Le);
+    case CuTextEncoding::Utf16Be: return CuBomBytes (CuBom::Utf16Be);
+    default: return {};
+    }
+}
+
+std::string wideBytes (std::string_view text, bool isBigEndian)
+{
+    std::string bytes;
+    bytes.reserve (2 * text.size ());
+    for (const char c : text)
+    {
+        const char16_t unit = platform::unicodeOf (c);
+        const char low = static_cast<char> (unit & 0xFF), high = static_cast<char> (unit >> 8);
+        bytes += isBigEndian ? high : low;
+        bytes += isBigEndian ? low : high;
+    }
+    return bytes;
+}
+
+bool isAscii (std::string_view text)
+{
+    return std::all_of (text.begin (), text.end (), [] (char c) { return static_cast<unsigned char> (c) < 0x80; });
+}
+}
+
+CuTextEncoding CuFileOut::DefaultEncoding () noexcept
+{
+    return defaultEncoding;
+}
+
+void CuFileOut::SetDefaultEncoding (CuTextEncoding encoding) noexcept
+{
+    defaultEncoding = encoding;
+}
+
+CuFileOut::~CuFileOut ()
+{
+    const CuMsgSuppress quiet;
+    Close ();
+}
+
+bool CuFileOut::Open (std::string_view name, bool append, CuTextEncoding encoding)
+{
+    if (encoding == CuTextEncoding::Default)
+        encoding = DefaultEncoding ();
+    if (encoding < CuTextEncoding::Ansi || encoding > CuTextEncoding::Oem)
+    {
+        hasFailed_ = true;
+        return CuFail (10225, {"Das angegebene Encoding [*] ist ungültig.", "The specified encoding [*] is invalid."},
+                       static_cast<int> (encoding));
+    }
+    const bool isClosed = Close ();
+    encoding_ = encoding;
+    hasFailed_ = !isClosed || !OpenFile (name, append);
+    return !hasFailed_;
+}
+
+bool CuFileOut::OpenFile (std::string_view name, bool append)
+{
+    constexpr int logRetries = 40;
+    constexpr std::uint32_t logPause = 50;
+    if (append && isSharedLog_ && !markOf (encoding_).empty () && !CuDrive::FileExists (name))
+        MakeMarkedFile (name);
+    if (!file_.Open ({.name = name,
+                      .mode = append ? CuFileBOpenArgs::Append : CuFileBOpenArgs::Create,
+                      .retries = isSharedLog_ ? logRetries : 0,
+                      .pause = logPause,
+                      .retryError = platform::error::sharingViolation,
+                      .shared = isSharedLog_}))
+        return false;
+    const auto size = append ? file_.GetSize () : 0;
+    return size && (*size == 0 ? file_.Write (markOf (encoding_)) : DetectEncoding (*size));
+}
+
+// Of several programs that want to begin a log, one makes it, with its mark; the others find it whole.
+void CuFileOut::MakeMarkedFile (std::string_view name) const
+{
+    const CuMsgSuppress quiet;
+    const std::string beside = CuPath::MakeTempName (CuTempName::Create, CuStuff::SplitDirFile (name).directory);
+    CuFileB file;
+    if (!file.Open (beside, CuFileBOpenArgs::ReadWrite) || !file.Write (markOf (encoding_)) || !file.Close () ||
+        !CuDrive::MoveFile (beside, name))
+        CuDrive::DeleteFile (beside);
+}
+
+bool CuFileOut::DetectEncoding (std::uint64_t size)
+{
+    encoding_ = CuTextEncoding::Ansi;
+    isUnmarked_ = true;
+    if (size == 1)
+        return true;
+    const auto start = file_.Seek (0) ? file_.ReadAlloc (std::min<std::uint64_t> (size, longestMark)) : std::nullopt;
+    if (!start || !file_.Seek (0, platform::Origin::End))
+        return false;
+    const CuBom mark = CuDetectBom (*start).encoding;
+    isUnmarked_ = mark == CuBom::Ansi;
+    switch (mark)
+    {
+    case CuBom::Ansi: return true;
+    case CuBom::Utf8: encoding_ = CuTextEncoding::Utf8; return true;
+    case CuBom::Utf16Le: encoding_ = CuTextEncoding::Utf16Le; return true;
+    case CuBom::Utf16Be: encoding_ = CuTextEncoding::Utf16Be; return true;
+    default: return CuReportBadEncoding (mark, file_.Name ());
+    }
+}
+
+bool CuFileOut::Flush ()
+{
+    if (pending_.IsEmpty ())
+        return true;
+    const auto bytes = Encode ();
+    pending_.Clear ();
+    const bool ok = bytes && file_.Write (*bytes);
+    hasFailed_ = hasFailed_ || !ok;
+    return ok;
+}
+
+std::optional<std::string> CuFileOut::Encode ()
+{
+    if (encoding_ == CuTextEncoding::Default)
+    {
+        CuFail (10224, {"Es wurde noch keine Datei geöffnet.", "No file was opened yet."});
+        return std::nullopt;
+    }
+    pending_.ToCrLf ();
+    if (isUnmarked_ && !isAscii (pending_.Peek ()))
+    {
+        // What is there would read differently if letters of another encoding came behind it.
+        isUnmarked_ = false;
+        CuUnmarkedText text;
+        const auto size = file_.GetSize ();
+        if (!size || !file_.Seek (0) || !text.AddFile (file_, *size) || !file_.Seek (0, platform::Origin::End))
+            return std::nullopt;
+        encoding_ = text.Encoding ();
+    }
+    switch (encoding_)
+    {
+    case CuTextEncoding::Utf16Le:
+    case CuTextEncoding::Utf16Be: return wideBytes (pending_.Peek (), encoding_ == CuTextEncoding::Utf16Be);
+    case CuTextEncoding::Utf8: return platform::toUtf8 (pending_.Peek ());
+    case CuTextEncoding::Oem: pending_.AnsiToOem (); break;
+    default: break;
+    }
+    return pending_.Detach ();
+}
+
+bool CuFileOut::Close ()
+{
+    pending_.Clear ();
+    encoding_ = CuTextEncoding::Default;
+    isUnmarked_ = hasFailed_ = false;
+    return file_.Close ();
+}

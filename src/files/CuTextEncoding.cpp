@@ -1,0 +1,91 @@
+#include "files/CuTextEncoding.h"
+
+#include "files/CuFileB.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+// How many characters at the start are the same in every encoding. Most texts are long stretches of them.
+std::size_t asciiLength (std::string_view text) noexcept
+{
+    constexpr std::uint64_t highBits = 0x8080808080808080;
+    std::size_t length = 0;
+    for (std::uint64_t word = 0; length + sizeof word <= text.size (); length += sizeof word)
+    {
+        std::memcpy (&word, text.data () + length, sizeof word);
+        if (word & highBits)
+            break;
+    }
+    while (length < text.size () && static_cast<unsigned char> (text[length]) < 0x80)
+        ++length;
+    return length;
+}
+
+std::size_t lengthByFirst (char first) noexcept
+{
+    const auto code = static_cast<unsigned char> (first);
+    return code >= 0xF0 ? 4 : code >= 0xE0 ? 3 : code >= 0xC0 ? 2 : 1;
+}
+}
+
+void CuUnmarkedText::Add (std::string_view piece)
+{
+    constexpr std::string_view ansiLetters = "ÄÖÜäöüß§", oemLetters = "\x8E\x99\x9A\x84\x94\x81\xE1\xF5";
+    if (canBeUtf8_)
+        CheckUtf8 (piece);
+    for (std::size_t at = asciiLength (piece); at < piece.size (); at += 1 + asciiLength (piece.substr (at + 1)))
+    {
+        isAscii_ = false;
+        hasAnsiLetters_ = hasAnsiLetters_ || ansiLetters.find (piece[at]) != std::string_view::npos;
+        hasOemLetters_ = hasOemLetters_ || oemLetters.find (piece[at]) != std::string_view::npos;
+        if (hasAnsiLetters_)
+            return;
+    }
+}
+
+bool CuUnmarkedText::AddFile (CuFileB& file, std::uint64_t size)
+{
+    std::string block (1 << 16, '\0');
+    while (size > 0 && !IsSettled ())
+    {
+        const auto wanted = static_cast<std::size_t> (std::min<std::uint64_t> (size, block.size ()));
+        const auto read = file.ReadSome (block.data (), wanted);
+        if (!read)
+            return false;
+        Add (std::string_view (block).substr (0, *read));
+        size = *read == wanted ? size - wanted : 0;
+    }
+    return true;
+}
+
+void CuUnmarkedText::CheckUtf8 (std::string_view piece)
+{
+    const std::string joined = incomplete_.empty () ? std::string () : incomplete_.append (piece);
+    const std::string_view text = joined.empty () ? piece : joined;
+    incomplete_.clear ();
+    for (std::size_t at = asciiLength (text); at < text.size (); at += asciiLength (text.substr (at)))
+    {
+        if (text.size () - at < lengthByFirst (text[at]))
+        {
+            incomplete_ = text.substr (at);
+            return;
+        }
+        if (!platform::nextUtf8 (text, at))
+        {
+            canBeUtf8_ = false;
+            return;
+        }
+    }
+}
+
+CuTextEncoding CuUnmarkedText::Encoding () const noexcept
+{
+    if (isAscii_)
+        return CuTextEncoding::Ansi;
+    if (canBeUtf8_ && incomplete_.empty ())
+        return CuTextEncoding::Utf8;
+    return hasOemLetters_ && !hasAnsiLetters_ ? CuTextEncoding::Oem : CuTextEncoding::Ansi;
+}

@@ -1,0 +1,213 @@
+#include "files/CuDrive.h"
+
+#include "HostFolder.h"
+#include "files/CuDriveAttributes.h"
+#include "files/CuDriveCopy.h"
+#include "files/CuDriveTree.h"
+#include "files/CuFileB.h"
+#include "files/CuFindFile.h"
+
+#include "base/CuCrc.h"
+#include "platform/files.h"
+
+#include <chrono>
+#include <sys/stat.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace
+{
+using Drive = HostFolder;
+
+platform::File openForWriting (const std::string& path)
+{
+    return platform::File (path, {.access = platform::Access::ReadWrite});
+}
+}
+
+TEST_F (Drive, directoriesAreMadeWithAllAboveThem)
+{
+    put ("a/file");
+    std::vector<std::string> made;
+    const auto note = [&] (std::string_view directory) { made.emplace_back (directory); };
+    EXPECT_TRUE (CuDrive::CreateDirectory (path + "a\\b\\c\\", note));
+    EXPECT_TRUE (CuDrive::CreateDirectory (path + "a\\B", note));
+    EXPECT_THAT (made, ElementsAre (path + "a\\b", path + "a\\b\\c"));
+
+    EXPECT_FALSE (CuDrive::CreateDirectory (path + "a\\file\\c"));
+    EXPECT_EQ (messages (),
+               "Couldn't create directory \"" + path + "a\\file\\c\":\nFile \"" + path + "a\\file\" already exists.");
+
+    EXPECT_TRUE (CuDrive::DirExists ("C:") && CuDrive::DirExists ("c:\\") && CuDrive::DirExists (path + "a\\"));
+    EXPECT_FALSE (CuDrive::DirExists ("Q:") || CuDrive::DirExists (path + "a\\file") || CuDrive::DirExists (""));
+    EXPECT_TRUE (CuDrive::FileExists (path + "A\\FILE"));
+    EXPECT_FALSE (CuDrive::FileExists (path + "a\\fil?") || CuDrive::FileExists (path + "a"));
+    EXPECT_EQ (messages (), "");
+}
+
+TEST_F (Drive, treesAreDeletedAndNothingBesideThem)
+{
+    put ("outside/file", "mine");
+    put ("tree/sub/file");
+    put ("tree/locked");
+    std::filesystem::permissions (host / "tree/locked", std::filesystem::perms::owner_read);
+    std::filesystem::create_directory_symlink (host / "outside", host / "tree/link");
+    std::filesystem::create_symlink (host / "outside/file", host / "tree/sub/link");
+    std::filesystem::create_symlink ("nowhere", host / "tree/broken");
+    std::filesystem::create_directory_symlink (host / "tree", host / "tree/sub/loop");
+    std::filesystem::create_directory_symlink (host / "outside", host / "root");
+
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "tree", {}, true)) << messages ();
+    EXPECT_TRUE (std::filesystem::is_empty (host / "tree"));
+    EXPECT_TRUE (CuDrive::Delete (path + "tree"));
+    EXPECT_TRUE (CuDrive::Delete (path + "root"));
+    EXPECT_FALSE (has ("tree") || has ("root"));
+    EXPECT_EQ (get ("outside/file"), "mine");
+
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "tree") && CuDrive::Delete (path + "tree", false));
+    EXPECT_FALSE (CuDrive::Delete (path + "tree"));
+    EXPECT_THAT (messages (), HasSubstr ("the path specifies neither a file nor a directory."));
+}
+
+TEST_F (Drive, aFileInUseEndsTheDeletionOfItsTree)
+{
+    for (const char* name : {"tree/a", "tree/b", "tree/c"})
+        put (name);
+    {
+        const OtherProcess other ([&] { return openForWriting (path + "tree\\b"); });
+        ASSERT_TRUE (other.succeeds ());
+        EXPECT_FALSE (CuDrive::DeleteTree (path + "tree"));
+        EXPECT_THAT (messages (), HasSubstr ("Couldn't delete file \"" + path + "tree\\b\": "));
+        EXPECT_TRUE (!has ("tree/a") && has ("tree/b") && has ("tree/c"));
+    }
+    int count = 0;
+    const auto cancel = [&] (CuCopyProgress& progress) { progress.cancel = ++count == 1; };
+    EXPECT_FALSE (CuDrive::DeleteTree (path + "tree", cancel));
+    EXPECT_TRUE (!has ("tree/b") && has ("tree/c"));
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
+}
+
+TEST_F (Drive, hundredThousandFilesAreFoundAndDeleted)
+{
+    constexpr int count = 100'000;
+    std::filesystem::create_directory (host / "many");
+    for (int i = 0; i < count; ++i)
+        std::ofstream (host / "many" / ("Document " + std::to_string (i)));
+    CuFindStore found;
+    EXPECT_TRUE (found.Find (path + "many", "doc*.*", CuFindFile::Files | CuFindFile::Recurse));
+    EXPECT_EQ (found.Entries ().size (), std::size_t {count});
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "many")) << messages ();
+    EXPECT_FALSE (has ("many"));
+}
+
+TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
+{
+    std::string content (3'000'000, 'x');
+    content[2'999'999] = 'y';
+    put ("a", content);
+    std::filesystem::permissions (host / "a", static_cast<std::filesystem::perms> (0750));
+    CuDrive::SetFileTimes (path + "a", {.created = 130'000'000'000'000'000, .written = 131'000'000'000'000'000});
+    CuDrive::SetAttributes (path + "a", platform::attribute::hidden | platform::attribute::readOnly);
+
+    CuDrive::CopyDetails details = {.crc32 = 3, .crc64 = 4};
+    EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + "new\\b",
+                                    CuDrive::CreateParents | CuDrive::CopyTimes | CuDrive::CopyAllAttributes |
+                                        CuDrive::ClearTargetReadOnly,
+                                    {}, &details))
+        << messages ();
+    EXPECT_EQ (details.size, content.size ());
+    EXPECT_EQ (details.crc32, CuCrc32 (3, content));
+    EXPECT_EQ (details.crc64, CuCrc64 (4, content));
+    EXPECT_EQ (get ("new/b"), content);
+    EXPECT_EQ (CuDrive::GetAttributes (path + "new\\b"), platform::attribute::hidden);
+    EXPECT_EQ (CuDrive::GetFileTimes (path + "new\\b")->created, 130'000'000'000'000'000u);
+    EXPECT_EQ (CuDrive::GetFileTimes (path + "new\\b")->written, 131'000'000'000'000'000u);
+
+    EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + "new\\b")) << "hidden files are replaced";
+    EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + "c"));
+    struct stat info;
+    ASSERT_EQ (stat ((host / "c").c_str (), &info), 0);
+    EXPECT_EQ (info.st_mode & 0007, 0u) << "who could not read the original cannot read the copy";
+    EXPECT_EQ (get ("c"), content);
+
+    EXPECT_TRUE (CuDrive::CopyFile ("Z:\\proc\\version", path + "version")) << "which does not know its size";
+    EXPECT_THAT (get ("version"), HasSubstr ("Linux"));
+}
+
+TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
+{
+    put ("old", "precious");
+    put ("source", std::string (1'000'000, 'x'));
+    put ("locked", "precious");
+    std::filesystem::permissions (host / "locked", std::filesystem::perms::owner_read);
+    std::filesystem::create_hard_link (host / "old", host / "other name");
+    std::filesystem::create_symlink ("old", host / "link");
+    std::filesystem::create_directory (host / "directory");
+    std::filesystem::create_directory_symlink (".", host / "here");
+
+    struct Case
+    {
+        const char *source, *target, *reason;
+    };
+    for (const unsigned flags : {0u, static_cast<unsigned> (CuDrive::KeepBackup)})
+        for (const Case& test : {Case {"none", "old", "Couldn't open the source file: "},
+                                 Case {"old", "OLD", "Source and target are the same file."},
+                                 Case {"old", "here\\old", "Source and target are the same file."},
+                                 Case {"link", "old", "Source and target are the same file."},
+                                 Case {"old", "link", "Source and target are the same file."},
+                                 Case {"old", "other name", "Source and target are the same file."},
+                                 Case {"old", "directory", "A directory exists under the name of the target file."}})
+        {
+            EXPECT_FALSE (CuDrive::CopyFile (path + test.source, path + test.target, flags)) << test.target;
+            EXPECT_THAT (messages (), HasSubstr (test.reason));
+            EXPECT_EQ (get ("old"), "precious");
+            EXPECT_TRUE (has ("link") && has ("other name") && has ("directory"));
+        }
+    EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "locked"));
+    EXPECT_EQ (get ("locked"), "precious");
+
+    // One that breaks off half way.
+    const auto cancel = [] (CuCopyProgress& progress) { progress.cancel = progress.percent > 40; };
+    EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "new", 0, cancel));
+    EXPECT_FALSE (has ("new"));
+    EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "old", CuDrive::KeepBackup, cancel));
+    EXPECT_EQ (get ("old"), "precious");
+    messages ();
+    EXPECT_FALSE (CuDrive::CopyFile (path + "source", "Z:\\dev\\full"));
+    EXPECT_THAT (messages (), HasSubstr ("Couldn't write the target file: "));
+    EXPECT_TRUE (std::filesystem::exists ("/dev/full"));
+    EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host), {}), 7) << "nothing is left behind";
+}
+
+TEST_F (Drive, linksAndRealPlaces)
+{
+    put ("real/file");
+    std::filesystem::create_directory_symlink (host / "real", host / "link");
+    EXPECT_EQ (CuDrive::GetLinkType (path + "link\\"), CuDrive::LinkType::Symbolic);
+    EXPECT_EQ (CuDrive::GetLinkType (path + "real"), CuDrive::LinkType::None);
+    EXPECT_EQ (CuDrive::GetLinkType (path + "none"), std::nullopt);
+    EXPECT_THAT (messages (), HasSubstr ("Could not determine the link type of "));
+    EXPECT_EQ (CuDrive::GetFinalPath (path + "link\\file"), path + "real\\file");
+
+    EXPECT_TRUE (CuDrive::SubstDrive ('q', path + "assigned"));
+    put ("assigned/file");
+    EXPECT_TRUE (CuDrive::FileExists ("Q:\\file"));
+    EXPECT_TRUE (CuDrive::RemoveSubstDrive ('Q'));
+    EXPECT_FALSE (CuDrive::RemoveSubstDrive ('Q') || CuDrive::DirExists ("Q:"));
+
+    EXPECT_FALSE (CuDrive::MoveFile (path + "real>64", path + "new"));
+    EXPECT_THAT (messages (), HasSubstr ("Cannot rename files with mixed Wow64 redirection."));
+    put ("real/second");
+    EXPECT_FALSE (CuDrive::MoveFile (path + "real\\file", path + "real\\second"));
+    EXPECT_TRUE (CuDrive::MoveFile (path + "real", path + "Moved") && has ("Moved/second"));
+}
+
+TEST_F (Drive, aDirectoryThatIsNotEmptyMayStay)
+{
+    put ("full/file");
+    EXPECT_TRUE (CuDrive::RemoveDirectory (path + "full\\", CuDrive::MayStay));
+    EXPECT_FALSE (CuDrive::RemoveDirectory (path + "full"));
+    EXPECT_THAT (messages (), HasSubstr ("Couldn't delete the directory \"" + path + "full\": "));
+    EXPECT_TRUE (has ("full/file"));
+}
