@@ -1,6 +1,7 @@
 // Variables in texts: a name between two percent signs stands for its value.
 //
-// Values come from the environment, from a table of built-in names and from the registry, where the name is a full path.
+// Values come from the environment, from a table of built-in names, from the registry, where the name is a full path, and
+// from INI files, where it is file|section|key.
 // A variable that names itself, directly or through others, is unknown inside its own value, so that every expansion
 // ends.
 #pragma once
@@ -15,8 +16,7 @@
 
 namespace CuStuff
 {
-// Asked in the order environment, built-in, registry. INI files are a source that callers may name already; nobody reads
-// it yet.
+// Asked in the order environment, built-in, registry, INI files.
 enum ExpandSources : unsigned
 {
     FromEnvironment = 1,

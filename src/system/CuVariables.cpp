@@ -4,6 +4,7 @@
 #include "platform/folders.h"
 #include "system/CuDateText.h"
 #include "system/CuExpand.h"
+#include "system/CuIni.h"
 #include "system/CuSettings.h"
 #include "system/CwReg.h"
 #include "system/CwUserContext.h"
@@ -131,6 +132,19 @@ std::optional<std::string> lookupRegistry (std::string_view path)
     default: return std::nullopt;
     }
 }
+
+// The name is that of the file, the section and the key, with "|" between them.
+std::optional<std::string> lookupIni (std::string_view name)
+{
+    const std::size_t section = name.find ('|'), key = name.rfind ('|');
+    if (section == key) // also where there is none
+        return std::nullopt;
+    const CuMsgSuppress quiet;
+    CuIni file;
+    return file.Open (name.substr (0, section), false)
+               ? file.GetString (name.substr (section + 1, key - section - 1), name.substr (key + 1))
+               : std::nullopt;
+}
 }
 
 void CuStuff::FillBuiltinVariables (bool refresh)
@@ -158,6 +172,9 @@ std::optional<std::string> CuStuff::LookupVariable (std::string_view name, unsig
             return value;
     if (sources & FromRegistry)
         if (auto value = lookupRegistry (name))
+            return value;
+    if (sources & FromIni)
+        if (auto value = lookupIni (name))
             return value;
     return list && !(sources & ListFirst) ? list->Get (name) : std::nullopt;
 }

@@ -1,5 +1,6 @@
 #include "system/CuExpand.h"
 #include "base/CuMsgSink.h"
+#include "platform/files.h"
 #include "system/CuSettings.h"
 #include "system/CwReg.h"
 
@@ -46,6 +47,13 @@ TEST (Expand, variablesThatNameEachOtherEnd)
     for (int i = 0; i < 50; ++i)
         SetEnvironmentVar (CuFormat ("v[*]", i), CuFormat ("%v[*]%", i + 1));
     EXPECT_EQ (ExpandNested ("%v0%", false, FromEnvironment), "%v32%");
+}
+
+TEST (Expand, valuesInIniFiles)
+{
+    ASSERT_TRUE (platform::replaceFile ("C:\\a.ini", "[S|T]\nkey=100 %"));
+    EXPECT_EQ (ExpandVariables ("%C:\\a.ini|s|t|KEY%|%C:\\a.ini|S|T|no%|%C:\\b.ini|S|key%|%a.ini|S%", FromIni),
+               "100 %|%C:\\a.ini|S|T|no%|%C:\\b.ini|S|key%|%a.ini|S%");
 }
 
 TEST (Expand, builtinAndRegistryValues)
