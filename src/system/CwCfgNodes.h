@@ -1,0 +1,153 @@
+// What a configuration file holds in memory.
+//
+// Elements keep their order and stay where they are while others come and go. Those with a name are found by it at once,
+// without regard to case; of several with one name, the first counts.
+#pragma once
+
+#include "base/CuStr.h"
+
+#include <cstdint>
+#include <iterator>
+#include <list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+template <class Node>
+class CwCfgNodes
+{
+public:
+    CwCfgNodes () = default;
+    CwCfgNodes (const CwCfgNodes& other) : nodes_ (other.nodes_) { BuildIndex (); }
+    CwCfgNodes (CwCfgNodes&&) noexcept = default;
+    CwCfgNodes& operator= (CwCfgNodes other) noexcept
+    {
+        nodes_.swap (other.nodes_);
+        index_.swap (other.index_);
+        return *this;
+    }
+
+    Node* Find (std::string_view name)
+    {
+        const auto found = index_.find (name);
+        return found == index_.end () ? nullptr : &*found->second.first;
+    }
+    const Node* Find (std::string_view name) const { return const_cast<CwCfgNodes*> (this)->Find (name); }
+
+    // Behind the others, also when the name is taken.
+    Node& Add (Node node)
+    {
+        nodes_.push_back (std::move (node));
+        Index (std::prev (nodes_.end ()));
+        return nodes_.back ();
+    }
+
+    // The first one of that name.
+    void Remove (std::string_view name)
+    {
+        const auto found = index_.find (name);
+        if (found == index_.end ())
+            return;
+        const Place place = found->second;
+        index_.erase (found);
+        const auto behind = std::next (place.first);
+        if (place.count > 1)
+        {
+            const auto next = std::find_if (behind, nodes_.end (),
+                                            [&] (const Node& node) { return CuStrIEqual (node.name, name); });
+            index_.emplace (next->name, Place {next, place.count - 1});
+        }
+        nodes_.erase (place.first);
+    }
+
+    // Whether a name occurs more than once.
+    bool IsAmbiguous (std::string_view name) const
+    {
+        const auto found = index_.find (name);
+        return found != index_.end () && found->second.count > 1;
+    }
+
+    bool IsEmpty () const noexcept { return nodes_.empty (); }
+    auto begin () noexcept { return nodes_.begin (); }
+    auto end () noexcept { return nodes_.end (); }
+    auto begin () const noexcept { return nodes_.begin (); }
+    auto end () const noexcept { return nodes_.end (); }
+
+private:
+    struct Place
+    {
+        typename std::list<Node>::iterator first;
+        std::size_t count;
+    };
+
+    void Index (typename std::list<Node>::iterator node)
+    {
+        ++index_.try_emplace (node->name, Place {node, 0}).first->second.count;
+    }
+    void BuildIndex ()
+    {
+        for (auto node = nodes_.begin (); node != nodes_.end (); ++node)
+            Index (node);
+    }
+
+    std::list<Node> nodes_;
+    std::unordered_map<std::string_view, Place, CuNameHash, CuNameEqual> index_; // by the names in the nodes
+};
+
+// Comments are whole lines, each with its line feed.
+struct CwCfgEntry
+{
+    std::string name, value, comment;
+};
+
+struct CwCfgListItem
+{
+    std::string text, comment;
+};
+
+struct CwCfgSection
+{
+    std::string name, comment;
+    bool isRaw = false; // its lines are kept as they are
+    CwCfgNodes<CwCfgEntry> entries;
+    std::list<CwCfgListItem> items;
+};
+
+struct CwCfgVersion
+{
+    std::string name; // empty for what belongs to all versions
+    CwCfgNodes<CwCfgSection> sections;
+};
+
+// A text that dialogs show, for programs that translate them.
+struct CwCfgMessage
+{
+    enum Qualifier : std::uint32_t
+    {
+        ShortcutOptional = 1,
+        Duplicate = 2,
+        SkipFormat = 4,
+        DifferentFormat = 8,
+        ShortcutDuplicate = 0x10,
+        ShortcutButton = 0x20,
+        DifferentEnd = 0x40,
+        EncloseFormat = 0x80,
+        Control = 0x100
+    };
+
+    // Texts in one block have keyboard shortcuts that must not collide.
+    enum class Block : std::uint8_t
+    {
+        None,
+        First,
+        FirstOfWizard,
+        Further
+    };
+
+    std::string name; // its id
+    std::optional<std::string> german, english;
+    std::uint32_t germanQualifiers = 0, englishQualifiers = 0;
+    Block block = Block::None;
+};
