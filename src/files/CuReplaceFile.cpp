@@ -1,10 +1,14 @@
 #include "files/CuReplaceFile.h"
 
+#include "base/CuBom.h"
+#include "base/CuChars.h"
 #include "base/CuMsgSink.h"
 #include "files/CuDrive.h"
+#include "files/CuFileOut.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
 #include "system/CuFileInfo.h"
+#include "system/CuTextConvert.h"
 
 bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
 {
@@ -22,4 +26,31 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
     }
     return ok || CuFail (10303, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"},
                          path, CuSysError ("WriteFile"));
+}
+
+bool CuFile::ReplaceText (std::string_view path, std::string_view text)
+{
+    std::string lines;
+    lines.reserve (text.size () + text.size () / 16);
+    for (const char c : text)
+    {
+        if (c == '\n' && !lines.ends_with ('\r'))
+            lines += '\r';
+        lines += c;
+    }
+    const auto encode = [&] (CuBom mark, int codePage) -> std::optional<std::string>
+    {
+        auto bytes = CuStuff::ConvertToCodePage (lines, codePage);
+        return bytes ? std::optional (bytes->insert (0, CuBomBytes (mark))) : std::nullopt;
+    };
+    std::optional<std::string> bytes;
+    switch (CuFileOut::DefaultEncoding ())
+    {
+    case CuTextEncoding::Utf8: bytes = encode (CuBom::Utf8, CuStuff::Utf8CodePage); break;
+    case CuTextEncoding::Utf16Le: bytes = encode (CuBom::Utf16Le, 1200); break;
+    case CuTextEncoding::Utf16Be: bytes = encode (CuBom::Utf16Be, 1201); break;
+    case CuTextEncoding::Oem: CuAnsiToOemInPlace (lines); [[fallthrough]];
+    default: bytes = std::move (lines);
+    }
+    return bytes && ReplaceContent (path, *bytes);
 }

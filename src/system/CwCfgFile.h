@@ -132,10 +132,18 @@ public:
 
 private:
     friend class CwCfgReader;
-    friend class CwCfgWriter;
 
+    bool Parse (std::string_view text);
     CwCfgVersion& Version (std::string_view name); // made when it is new
+    void NameVersions ();
+
+    std::optional<std::string_view> FindValue (const CwCfgSection* section, std::string_view name) const;
+    std::optional<std::string_view> FindValueLang (std::optional<int> language, const CwCfgSection* section,
+                                                   std::string_view name) const;
     const CwCfgMessage* MessageOf (std::string_view value) const;
+    std::string* EntryComment (std::string_view section, std::string_view name);
+    std::string* ListItemComment (std::string_view section, std::string_view text);
+    bool SetMessage (const CwCfgSection& section, std::string_view name, std::string_view text);
 
     std::list<CwCfgVersion> versions_; // the first one has no name
     CwCfgVersion* selected_ = nullptr;

@@ -6,6 +6,7 @@
 
 #include "base/CuStr.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <iterator>
 #include <list>
@@ -124,18 +125,10 @@ struct CwCfgVersion
 // A text that dialogs show, for programs that translate them.
 struct CwCfgMessage
 {
-    enum Qualifier : std::uint32_t
-    {
-        ShortcutOptional = 1,
-        Duplicate = 2,
-        SkipFormat = 4,
-        DifferentFormat = 8,
-        ShortcutDuplicate = 0x10,
-        ShortcutButton = 0x20,
-        DifferentEnd = 0x40,
-        EncloseFormat = 0x80,
-        Control = 0x100
-    };
+    // What translators and their tools note behind a text, by bits.
+    static constexpr std::string_view qualifierNames[] = {"SI_SC_OPT",   "SI_DUPLI_FMT",   "SI_SKIP_FMT",
+                                                          "SI_DIFF_FMT", "SI_SC_DUPLI",    "SI_SC_MSGBOX_BTN",
+                                                          "SI_DIFF_END", "SI_ENCLOSE_FMT", "SI_CONTROL"};
 
     // Texts in one block have keyboard shortcuts that must not collide.
     enum class Block : std::uint8_t

@@ -1,5 +1,6 @@
 #include "system/CuIni.h"
 
+#include "fileSizeLimit.h"
 #include "files/CuFile.h"
 #include "messages.h"
 #include "platform/files.h"
@@ -8,8 +9,6 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <csignal>
-#include <sys/resource.h>
 
 namespace
 {
@@ -24,23 +23,6 @@ void write (std::string_view text)
 {
     ASSERT_TRUE (platform::replaceFile (path, text));
 }
-
-// Files of this process cannot grow beyond it, as on a full disk.
-class FileSizeLimit
-{
-public:
-    explicit FileSizeLimit (rlim_t size)
-    {
-        std::signal (SIGXFSZ, SIG_IGN);
-        getrlimit (RLIMIT_FSIZE, &before_);
-        const rlimit limit {size, before_.rlim_max};
-        setrlimit (RLIMIT_FSIZE, &limit);
-    }
-    ~FileSizeLimit () { setrlimit (RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_ {};
-};
 
 std::string content ()
 {
