@@ -50,3 +50,15 @@ CwSDocTag CwSTakeDocEnd (std::string_view& line) noexcept;
 
 // Takes "#" and the given word, if they stand at the front and no longer word does.
 bool CwSTakeTagWord (std::string_view& line, std::string_view word) noexcept;
+
+// Notes in a rich body: a tag with a title, and a paragraph.
+struct CwSDocNote
+{
+    std::string_view name;
+    CwSDocRowKind kind;
+};
+inline constexpr CwSDocNote CwSDocNotes[] = {{"#Note", CwSDocRowKind::Note},
+                                             {"#Info", CwSDocRowKind::Info},
+                                             {"#Warning", CwSDocRowKind::Warning},
+                                             {"#Error", CwSDocRowKind::Error},
+                                             {"#Tip", CwSDocRowKind::Tip}};

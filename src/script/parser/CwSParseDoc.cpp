@@ -37,17 +37,6 @@ std::span<const Tag> tagsOf (Tag block)
 constexpr Tag onceOnly[] = {Tag::Category, Tag::Keywords, Tag::Result, Tag::Title,  Tag::Details,
                             Tag::Author,   Tag::Company,  Tag::Date,   Tag::Version};
 
-struct NoteTag
-{
-    std::string_view name;
-    CwSDocRowKind kind;
-};
-constexpr NoteTag notes[] = {{"#Note", CwSDocRowKind::Note},
-                             {"#Info", CwSDocRowKind::Info},
-                             {"#Warning", CwSDocRowKind::Warning},
-                             {"#Error", CwSDocRowKind::Error},
-                             {"#Tip", CwSDocRowKind::Tip}};
-
 constexpr CuText textBehindTag {"In dieser Zeile darf hinter dem Dokumentations-Tag kein Text stehen",
                                 "There may be no text on this line following the documentation tag"};
 
@@ -226,7 +215,7 @@ std::string_view CwSParser::TakeParagraph ()
 bool CwSParser::ParseDocItems (std::vector<CwSDocRow>& rows)
 {
     const Place start = Here ();
-    for (const NoteTag& note : notes)
+    for (const CwSDocNote& note : CwSDocNotes)
     {
         std::string_view line = PeekLine ();
         if (!CwSTakeTagWord (line, note.name))

@@ -1,10 +1,25 @@
-// Writes nodes of the syntax tree back as source, as messages quote them.
+// Writes the syntax tree back as source: for messages that quote a script, for listings, and for scripts that are sent
+// elsewhere to run there. What is printed in full means the same when it is read again.
 #pragma once
 
 #include "script/parser/CwSTree.h"
 
 #include <string>
 
-// One line: an expression in full, of statements and declarations the head. Passwords and keys among the arguments of
-// built-ins read "***".
-std::string CwSPrintLine (const CwSObject& node);
+enum CwSPrintFlags : unsigned
+{
+    PrintOneLine = 1,  // only the head of a construct, without a line end
+    PrintFullHead = 2, // with it also parameters and result, members, columns
+    PrintNoTexts = 4,  // leaves out strings, file names and documentation
+    PrintNoSecrets = 8 // passwords and keys among the arguments of built-ins read "***"
+};
+
+void CwSPrint (std::string& out, const CwSObject& node, unsigned flags = 0, int indent = 0);
+
+// As messages quote it.
+inline std::string CwSPrintLine (const CwSObject& node)
+{
+    std::string text;
+    CwSPrint (text, node, PrintOneLine | PrintNoSecrets);
+    return text;
+}

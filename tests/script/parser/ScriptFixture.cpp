@@ -1,11 +1,31 @@
 #include "script/parser/ScriptFixture.h"
 
 #include "base/CuFormat.h"
+#include "script/value/CwSValueText.h"
 
 namespace
 {
 constexpr const char* signs[] = {"",  "OR", "AND", "<=",  ">=", "<>", "<", ">",  "=", "+",
                                  "-", "*",  "/",   "MOD", "&",  "^",  "=", "++", "--"};
+
+std::string showDoc (CwSDoc documentation)
+{
+    std::string text;
+    for (const CwSDocEntry& entry : documentation)
+    {
+        text +=
+            CuFormat ("\n  <[*] [*] [*]", static_cast<int> (entry.tag), static_cast<int> (entry.level), entry.text);
+        for (const CwSDocRow& row : entry.rows)
+        {
+            text += CuFormat ("\n    [*] [*]: [*]", static_cast<int> (row.kind), row.title, row.text);
+            for (const CwSDocCells& cells : row.cells)
+                for (text += cells.isKey ? "\n      key " : "\n      "; const std::string_view cell : cells.cells)
+                    text += std::string (cell) + " | ";
+        }
+        text += ">";
+    }
+    return text;
+}
 
 std::string list (CwSNodeList<CwSExpr> nodes)
 {
@@ -43,9 +63,9 @@ std::string showLit (const CwSLit& lit)
             text += CuFormat ("[*]:\"[*]\" ", language, piece);
         return "#" + text + "#" + suffix;
     }
-    case CwSLitKind::Version: return CuFormat ("V[*].[*]", lit.version->parts[0], lit.version->parts[1]);
-    case CwSLitKind::IpAddress: return "IP";
-    case CwSLitKind::IpAddress6: return "IP6";
+    case CwSLitKind::Version: return "V" + FormatVersionValue (*lit.version);
+    case CwSLitKind::IpAddress: return "IP" + FormatIpValue (lit.address);
+    case CwSLitKind::IpAddress6: return "IP6" + FormatIp6Value (*lit.address6);
     case CwSLitKind::ValueList: return "{" + list (lit.items) + "}";
     case CwSLitKind::Date: return CuFormat ("D[*]", lit.time);
     case CwSLitKind::Time: return CuFormat ("T[*]", lit.time);
@@ -82,6 +102,25 @@ std::string showCall (const CwSFuncCall& call)
     return text + ")" + (call.inFile ? " IN " + showExpr (call.inFile) : "");
 }
 
+std::string showVariable (const CwSVarDecl& declaration)
+{
+    std::string text = declaration.isPrivate ? "PRIVATE " : "";
+    text += declaration.isConst ? "CONST " : declaration.isStatement ? "DIM " : "";
+    const std::string name = (declaration.isUnusedOk ? "*" : "") + std::string (declaration.name);
+    const std::string type = declaration.type.GetName ();
+    text += declaration.typeFirst ? type + " " + name : name + " AS " + type;
+    return text + (declaration.value ? " = " + showExpr (declaration.value) : "") +
+           showDoc (declaration.documentation);
+}
+
+std::string showVariables (CwSNodeList<CwSVarDecl> declarations)
+{
+    std::string text;
+    for (const CwSVarDecl* const declaration : declarations)
+        text += showVariable (*declaration) + ", ";
+    return text;
+}
+
 std::string showParts (std::string_view word, std::span<CwSExprStmnts> parts)
 {
     std::string text;
@@ -106,9 +145,9 @@ std::string showNode (const CwSStmnt& statement)
     {
         std::string text = "USING";
         for (const CwSUsingItem& item : node->As<CwSUsing> ().items)
-            text += CuFormat (" [*] > [*]",
-                              item.declaration ? std::string (item.declaration->name) : showExpr (item.acquire),
-                              showNode (item.cleanup));
+            text +=
+                CuFormat (" [*] > [*]", item.declaration ? showVariable (*item.declaration) : showExpr (item.acquire),
+                          showNode (item.cleanup));
         return text + " {" + showStmnts (node->As<CwSUsing> ().body) + "}";
     }
     case CwSStmntKind::If:
@@ -118,7 +157,7 @@ std::string showNode (const CwSStmnt& statement)
                showParts ("CASE", node->As<CwSSelect> ().cases) + "DEFAULT {" +
                showStmnts (node->As<CwSSelect> ().defaultPart) + "}";
     case CwSStmntKind::Block:
-        return CuFormat ("BLOCK [*] {[*]}", node->As<CwSBlock> ().locals.size (),
+        return CuFormat ("BLOCK [*]{[*]}", showVariables (node->As<CwSBlock> ().locals),
                          showStmnts (node->As<CwSBlock> ().statements));
     case CwSStmntKind::Loop:
     {
@@ -129,7 +168,8 @@ std::string showNode (const CwSStmnt& statement)
     case CwSStmntKind::For:
     {
         const CwSFor& loop = node->As<CwSFor> ();
-        std::string text = CuFormat ("FOR [*][*]", loop.variable, loop.declaration ? " new" : "");
+        std::string text =
+            loop.declaration ? "FOR " + showVariable (*loop.declaration) : CuFormat ("FOR [*]", loop.variable);
         for (const CwSExpr* const part :
              {loop.container, loop.startNode, loop.start, loop.end, loop.step, loop.condition})
             text += " " + showExpr (part);
@@ -188,5 +228,62 @@ std::string showStmnts (CwSStmnts statements)
     std::string text;
     for (const CwSStmnt& statement : statements)
         text += (text.empty () ? "" : "; ") + showNode (statement);
+    return text;
+}
+
+std::string showFile (const CwSFileLists& file)
+{
+    std::string text;
+    const auto add = [&] (const auto&... parts) { ((text += parts), ...) += '\n'; };
+    for (const CwSUsesDecl* const node : file.uses)
+        add ("USES ", node->file);
+    for (const CwSLibDecl* const node : file.libraries)
+    {
+        add ("LIB ", node->file, node->complainIfMissing ? "" : " may be missing");
+        for (const std::string_view filter : node->filters)
+            add ("  ", filter);
+    }
+    for (const CwSDynLibDecl* const node : file.libraryLists)
+        add (node->isPattern ? "LIBPAT " : "LIBLIST ", node->file);
+    for (const CwSExtDll* const node : file.extensions)
+        add ("EXTENSIONDLL ", node->file, node->complainIfMissing ? "" : " may be missing");
+    for (const CwSDynDll* const node : file.extensionLists)
+        add (node->isPattern ? "EXTENSIONDLLPAT " : "EXTENSIONDLLLIST ", node->file);
+    if (file.description)
+        add (showDoc (file.description->documentation));
+    for (const CwSFileVer* const node : file.versions)
+        add (showDoc (node->documentation));
+    for (const CwSConcept* const node : file.concepts)
+        add (showDoc (node->documentation));
+    for (const CwSStructDecl* const node : file.structs)
+        add (node->isPrivate ? "PRIVATE " : "", "STRUCT ", node->name, " ", showVariables (node->members),
+             showDoc (node->documentation));
+    for (const CwSRepoDecl* const node : file.repositories)
+    {
+        add ("REPOSITORY ", node->name, node->isGlobal ? " global" : "", node->isCaseSensitive ? " exact" : "");
+        for (const CwSRepoColumn& column : node->columns)
+            add ("  ", column.name,
+                 column.isKey    ? " key "
+                 : column.isList ? " list "
+                                 : " ",
+                 CwSTypeDesc (column.type).GetName ());
+    }
+    add (showVariables (file.variables));
+    for (const CwSDocRange* const node : file.ranges)
+        add (node->isConst ? "CONSTRANGE " : "DIMRANGE ", showVariables (node->declarations),
+             showDoc (node->documentation));
+    for (const CwSFunc* const node : file.functions)
+        add (node->isPrivate ? "PRIVATE " : "", node->isCallback ? "CALLBACK " : "FUNCTION ", node->name, " (",
+             showVariables (node->parameters), ") ", node->result.GetName (), " ", showVariables (node->locals),
+             showDoc (node->documentation), "\n  ", showStmnts (node->body), "\n  FINALLY ",
+             showStmnts (node->finallyPart));
+    for (const CwSIntScript* const node : file.internalScripts)
+        add ("SCRIPT ", node->name, " ", node->file, node->isClosed ? " closed" : "", "\n", node->body);
+
+    // What is PRIVATE gets another number in every file.
+    for (std::size_t at = 0; (at = text.find ('#', at)) != text.npos; ++at)
+        if (const std::size_t end = text.find_first_not_of ("0123456789", at + 1);
+            end != text.npos && text[end] == '#')
+            text.erase (at + 1, end - at);
     return text;
 }

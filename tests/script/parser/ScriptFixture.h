@@ -28,3 +28,6 @@ inline ParsedScript parseScript (std::string_view text, std::string_view file = 
 
 std::string showExpr (const CwSExpr* node);
 std::string showStmnts (CwSStmnts statements);
+
+// All that a file declares.
+std::string showFile (const CwSFileLists& file);

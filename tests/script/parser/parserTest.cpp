@@ -90,7 +90,7 @@ TEST (Parser, expressions)
         {"a<b", "[a < b]"},
         {"a -1 - -1 MOD 3", "[a - 1 - [-1 MOD 3]]"},
         {"0x1F + .5 + 2. + 1e2 + 99999999999999999999", "[31 + 0.5f + 2f + 100f + 9223372036854775807]"},
-        {"\"a\" \n \"b\"\"c\" & 'V: 1.2'", "[\"ab\"c\" & V1.2]"},
+        {"\"a\" \n \"b\"\"c\" & 'V: 1.2'", "[\"ab\"c\" & V1.2.0.0]"},
         {"\"a\"@-@ & \"b\"@", "[\"a\"@-@ & \"b\"@]"},
         {"# EN: \"d\", de: \"e\" #@nocheck@", "#9:\"d\" 7:\"e\" #@NoCheck@"},
         {"{ 1 2 3 { } }", "{1, 2, 3, {}}"},
@@ -115,17 +115,17 @@ TEST (Parser, statements)
     } cases[] = {
         {"x++ y -= 2 a[1].b &= \"c\" f () End", "x ++: -; y -: 2; a[1].b &: \"c\"; f(); END"},
         {"IF (a) DIM i AS INTEGER = 1 ELSEIF (b) ELSE c () ENDIF", "IF a {i =: 1} IF b {} ELSE {c()}"},
-        {"{ STRING s DIM i AS INTEGER = 1 }", "BLOCK 2 {i =: 1}"},
+        {"{ STRING s DIM i AS INTEGER = 1 }", "BLOCK DIM STRING s, DIM i AS INTEGER, {i =: 1}"},
         {"SELECT (a) CASE (1) b () CASE (\"c\") DEFAULT RETURN () ENDSELECT",
          "SELECT a CASE 1 {b()} CASE \"c\" {} DEFAULT {RETURN -}"},
         {"DO UNTIL (x) ENDLOOP LOOP DO LOOP WHILE (y) DO LOOP", "LOOP 2 x {ENDLOOP}; LOOP 3 y {}; LOOP 0 - {}"},
         {"FOR i = 1 TO 9 STEP 2 WHILE (a) ENDFOR NEXT", "FOR i - - 1 9 2 a {ENDFOR}"},
         {"FOR EACH i AS INTEGER IN t STARTNODE h NEXT FOR REPOSITORY r UNTIL (a) NEXT",
-         "FOR i new t h - - - - {}; FOR r - - - - - a {}"},
+         "FOR i AS INTEGER t h - - - - {}; FOR r - - - - - a {}"},
         {"TRY a () CATCH b () SUCCESS c () ENDTRY TRY SUCCESS CATCHALL ENDTRY",
          "TRY {a()} handler 1 {b()} success {c()}; TRY {} handler 2 {} success {}"},
         {"USING (h AS INTEGER = Open () CLEANUP Close, Lock () CLEANUP l.Unlock (1)) a () ENDUSING",
-         "USING h > Close(h) Lock() > l.Unlock(1) {a()}"},
+         "USING h AS INTEGER = Open() > Close(h) Lock() > l.Unlock(1) {a()}"},
     };
     for (const auto& [source, tree] : cases)
         EXPECT_EQ (bodyOf (source), tree) << source;
@@ -241,8 +241,8 @@ ENDFUNCTION)");
     const std::string suffix (name.substr (1)), body = showStmnts (script.lists->functions[2]->body);
     EXPECT_EQ (StripStructNameSuffix (name), "a");
     EXPECT_EQ (showStmnts (script.lists->functions[1]->body), "a =: P" + suffix + "(); x.a =: 1");
-    std::string expected = "a# =: a#; FOR i t a# - - - - {a#.P(a#)}; FOR a new - - 1 2 - - {a ++: -}; "
-                           "BLOCK 1 {a =: 2}; a# =: 3";
+    std::string expected = "a# =: a#; FOR i t a# - - - - {a#.P(a#)}; FOR a AS INTEGER - - 1 2 - - {a ++: -}; "
+                           "BLOCK DIM a AS INTEGER, {a =: 2}; a# =: 3";
     for (std::size_t at = 0; (at = expected.find ('#', at)) != std::string::npos; at += suffix.size ())
         expected.replace (at, 1, suffix);
     EXPECT_EQ (body, expected);
