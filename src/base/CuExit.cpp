@@ -60,7 +60,7 @@ void CuEndWhenOutOfMemory ()
 }
 
 // The sanitizers have an allocator of their own.
-#ifndef __SANITIZE_ADDRESS__
+#ifndef VELANTIS_SANITIZED
 void* operator new (std::size_t size)
 {
     while (true)

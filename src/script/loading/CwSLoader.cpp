@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "script/loading/CwSDefinitions.h"
+#include "script/loading/CwSReadFile.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSSource.h"
 #include "system/CuSplitPath.h"
@@ -18,11 +19,16 @@ std::optional<std::string> CwSLoadHost::OpenSource (std::string_view path, bool&
 bool CwSLoader::LoadScriptFile (std::string_view path, CwSProgram& program)
 {
     program = {};
+    libraries_.clear ();
     const auto full = CuPath::FullPathWide (path);
     if (!full)
         return false;
     program.files.push_back ({.name = std::string (path), .path = *full});
+    return LoadFiles (program) && LoadLibraries (program) && CheckMultipleDefinitions (program);
+}
 
+bool CwSLoader::LoadFiles (CwSProgram& program)
+{
     for (std::size_t i = 0; i < program.files.size (); ++i)
     {
         CwSLoadedFile& file = program.files[i];
@@ -38,8 +44,9 @@ bool CwSLoader::LoadScriptFile (std::string_view path, CwSProgram& program)
         program.isEnciphered |= isEnciphered;
         if (!AddUsedFiles (program, file))
             return false;
+        FindLibraries (file);
     }
-    return CheckMultipleDefinitions (program);
+    return true;
 }
 
 bool CwSLoader::ParseFile (CwSLoadedFile& file, std::string_view text)

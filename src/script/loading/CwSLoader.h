@@ -11,6 +11,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // What loading asks of the program around it. This base reads files.
 class CwSLoadHost
@@ -25,9 +26,6 @@ public:
     virtual std::string GetCabinetPath () { return {}; }
 };
 
-// A script file, plain or enciphered. Nothing after a message.
-std::optional<std::string> ReadScriptFile (std::string_view path, bool& enciphered);
-
 class CwSLoader
 {
 public:
@@ -38,9 +36,30 @@ public:
     bool LoadScriptFile (std::string_view path, CwSProgram& program);
 
 private:
+    // A library that the program needs. Without filters all of its sources are taken.
+    struct Library
+    {
+        std::string path;
+        bool complainIfMissing;
+        std::vector<std::string> filters;
+        std::optional<CwSLibContent> content;
+
+        bool Takes (std::string_view source) const;
+    };
+
+    bool LoadFiles (CwSProgram& program);
     bool ParseFile (CwSLoadedFile& file, std::string_view text);
     bool AddUsedFiles (CwSProgram& program, const CwSLoadedFile& user);
 
+    // ---- CwSLoadLibraries.cpp
+    void FindLibraries (const CwSLoadedFile& file);
+    void FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
+                      std::string_view directory);
+    bool LoadLibraries (CwSProgram& program);
+    bool AddSources (CwSProgram& program, const Library& library);
+    bool AddBinFiles (CwSProgram& program, Library& library);
+
     CuMemPool& pool_;
     CwSLoadHost& host_;
+    std::vector<Library> libraries_; // in the order in which they were first named
 };

@@ -2,6 +2,7 @@
 // syntax tree. All together have one set of names.
 #pragma once
 
+#include "script/loading/CwSLibrary.h"
 #include "script/parser/CwSTree.h"
 
 #include <deque>
@@ -28,5 +29,9 @@ struct CwSProgram
     std::deque<CwSLoadedFile> files; // in the order of loading, the main file first
     std::vector<Library> libraries;
     std::vector<std::string> missingLibraries; // those that may be missing (DONTCOMPLAINMISSING)
+    std::vector<CwSLibBinFile> binFiles;       // what the libraries brought besides scripts
     bool isEnciphered = false;                 // one of the files was
+
+    // Null for an unknown id. Letter case does not matter.
+    CwSLibBinFile* FindLibraryBinFile (std::string_view id);
 };

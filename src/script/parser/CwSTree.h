@@ -341,7 +341,6 @@ struct CwSDynLibDecl : CwSNode<CwSNodeKind::DynLibDecl>
 {
     bool isPattern = false;
     std::string_view file;
-    CwSNodeList<CwSLibDecl> libraries; // filled in by the loader
 };
 
 struct CwSExtDll : CwSNode<CwSNodeKind::ExtDll>

@@ -1,5 +1,6 @@
 // Programs of several files, as they lie on the disk.
 #include "script/loading/CwSLoader.h"
+#include "LibraryWriter.h"
 #include "messages.h"
 #include "platform/files.h"
 
@@ -13,7 +14,11 @@ namespace
 class CwSLoaderTest : public testing::Test
 {
 protected:
-    CwSLoaderTest () { platform::createDirectory ("C:\\s"); }
+    CwSLoaderTest ()
+    {
+        platform::createDirectory ("C:\\s");
+        takeMessages ();
+    }
 
     static void Write (std::string_view path, std::string_view text)
     {
@@ -63,4 +68,125 @@ TEST_F (CwSLoaderTest, NamesFileAndLineOfAnError)
     EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
     EXPECT_THAT (takeMessages (), "Function \"TWICE\" has multiple definitions in file \"C:\\s\\main.qtz\" (line 1), "
                                   "and file \"C:\\s\\a.qtz\" (line 2).");
+}
+
+TEST_F (CwSLoaderTest, ReadsEncipheredScripts)
+{
+    const std::string_view script = "FUNCTION Main ENDFUNCTION";
+    std::string wide = "\xFF\xFE";
+    for (const char c : script)
+        (wide += c) += '\0';
+    const CuBlowFish cipher (CuBuiltinKey (CuKey::Script));
+    for (const std::string_view mark : {"\xCD\xA4\x6E\x03", "\xA4\xCD\x03\x6Eword"})
+        for (const std::string_view text : {script, std::string_view (wide)})
+        {
+            Write ("C:\\s\\main.qtz", std::string (mark) + cipher.Pack (text, CuEnvelope::With));
+            ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
+            EXPECT_EQ (program_.files[0].lists.functions.size (), 1u);
+            EXPECT_TRUE (program_.isEnciphered);
+        }
+
+    // What only begins like one is a text.
+    Write ("C:\\s\\main.qtz", "\xCD\xA4\x6E\x03 no cipher");
+    EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("Error in line 1 of file"));
+}
+
+// main.qtz takes one source of a.qtb, which needs b.qtb beside it, which needs all of a.qtb.
+TEST_F (CwSLoaderTest, LoadsLibraries)
+{
+    platform::createDirectory ("C:\\s\\lib");
+    Write ("C:\\s\\main.qtz", R"(LIB ("lib\a.qtb" FILTER "one.qtz") LIB ("lib\A.QTB" FILTER "none")
+LIB ("missing.qtb" DONTCOMPLAINMISSING) LIB ("C:\s\missing.qtb" DONTCOMPLAINMISSING) LIB ("gone.qtb"))");
+    Write ("C:\\s\\lib\\a.qtb",
+           packLibrary (2, libraryContent ({{"x\\one.qtz", "FUNCTION One\r\nENDFUNCTION"},
+                                            {"two.qtz", "CONST Two AS INTEGER = 2"}},
+                                           {{"b.qtb", true}, {"c.qtb", false}},
+                                           {{"{id}", "data.bin", std::string_view ("a\0b", 3)}})));
+    Write ("C:\\s\\lib\\b.qtb", packLibrary (2, libraryContent ({{"three.qtz", ""}})));
+    ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
+    EXPECT_EQ (takeMessages (), "Could not load QTZ library \"gone.qtb\".");
+    EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "x\\one.qtz", "three.qtz"));
+    EXPECT_EQ (program_.files[1].library, "C:\\s\\lib\\a.qtb");
+    EXPECT_THAT (program_.missingLibraries, ElementsAre ("C:\\s\\missing.qtb"));
+    ASSERT_EQ (program_.libraries.size (), 2u);
+    EXPECT_EQ (program_.libraries[1].name, "b");
+
+    // The file exists as long as the program is loaded.
+    CwSLibBinFile* const file = program_.FindLibraryBinFile ("{ID}");
+    ASSERT_TRUE (file);
+    const std::string path = file->GetPath ().value_or ("");
+    EXPECT_EQ (platform::readFile (path), std::string ("a\0b", 3));
+    EXPECT_EQ (file->GetPath (), path);
+    program_ = {};
+    EXPECT_FALSE (platform::fileInfo (path));
+
+    // A library that is needed as a whole is taken as a whole, also when that turns out late.
+    Write ("C:\\s\\lib\\b.qtb", packLibrary (2, libraryContent ({{"three.qtz", ""}}, {{"a.qtb", true}})));
+    ASSERT_TRUE (Load ("C:\\s\\main.qtz"));
+    EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "x\\one.qtz", "two.qtz", "three.qtz"));
+}
+
+TEST_F (CwSLoaderTest, FindsLibrariesByPatternAndList)
+{
+    platform::createDirectory ("C:\\s\\lib");
+    Write ("C:\\s\\main.qtz", "LIBPAT (\"lib\\1*.qtb\") LIBLIST (\"lib\\list.txt\") LIBLIST (\"none.txt\")");
+    Write ("C:\\s\\lib\\list.txt", "\n  2.qtb\nnone.qtb\n");
+    for (const std::string name : {"1a", "1b", "2"})
+    {
+        // Version 1: texts only.
+        CuByteWriter content;
+        content.Put<std::uint32_t> (1);
+        content.PutBytes (std::string (20, 'x'));
+        for (const std::string& text : {std::string ("a"), std::string (), std::string (), std::string (),
+                                        std::string (), name + ".qtz", std::string ("DIM x AS INTEGER")})
+            content.PutText (text);
+        Write ("C:\\s\\lib\\" + name + ".qtb", packLibrary (1, content.Data ()));
+    }
+    ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
+    EXPECT_EQ (takeMessages (), "");
+    EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "1a.qtz", "1b.qtz", "2.qtz"));
+}
+
+TEST_F (CwSLoaderTest, RefusesBadLibraries)
+{
+    const std::string content = libraryContent ({{"a.qtz", "FUNCTION One ENDFUNCTION"}}, {}, {{"{id}", "f", "data"}});
+    const std::string good = packLibrary (2, content);
+    const auto changed = [&] (std::size_t at)
+    {
+        std::string bytes = good;
+        bytes[at] ^= 1;
+        return bytes;
+    };
+    const auto load = [&] (std::string_view bytes)
+    {
+        Write ("C:\\s\\a.qtb", bytes);
+        EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
+        const int id = CuThreadContext::Get ().messageId;
+        EXPECT_THAT (takeMessages (), HasSubstr ("C:\\s\\a.qtb"));
+        return id;
+    };
+    Write ("C:\\s\\main.qtz", "LIB (\"a.qtb\")");
+    EXPECT_EQ (load (""), 14739);
+    EXPECT_EQ (load (packLibrary (3, content)), 14739);
+    EXPECT_EQ (load (good.substr (0, 30)), 14740);
+    EXPECT_EQ (load (changed (13)), 14740);
+    EXPECT_EQ (load (changed (60)), 14741);
+    EXPECT_EQ (load (good.substr (0, good.size () - 1)), 14741);
+    EXPECT_EQ (load (packLibrary (2, content.substr (0, content.size () - 8))), 14749);
+    EXPECT_EQ (load (packLibrary (1, "abcd")), 14749);
+    load (packLibrary (2, libraryContent ({{"a.qtz", "FUNCTION"}})));
+
+    Write ("C:\\s\\a.qtb", good);
+    Write ("C:\\s\\b.qtb", packLibrary (2, libraryContent ({}, {}, {{"{ID}", "f", "data"}})));
+    Write ("C:\\s\\main.qtz", "LIB (\"a.qtb\") LIB (\"b.qtb\")");
+    EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
+    EXPECT_EQ (takeMessages (),
+               "The unique id \"{ID}\" is used by both the QTZ libraries \"C:\\s\\b.qtb\" and \"C:\\s\\a.qtb\".");
+
+    // The hint for those who meant a library of the system.
+    Write ("C:\\s\\a.so", "no library");
+    Write ("C:\\s\\main.qtz", "LIB (\"a.so\")");
+    EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("have to be loaded via \"EXTENSIONDLL\"."));
 }

@@ -1,9 +1,9 @@
-// The text of a script file. Enciphered ones begin with one of two numbers.
+#include "script/loading/CwSReadFile.h"
+
 #include "base/CuBytes.h"
 #include "base/CuMsgSink.h"
 #include "files/CuBlowFish.h"
 #include "platform/files.h"
-#include "script/loading/CwSLoader.h"
 #include "system/CuSettings.h"
 #include "system/CuStoredText.h"
 
@@ -11,7 +11,7 @@
 
 namespace
 {
-// The payload stands behind the number, or one word later.
+// Enciphered files begin with one of two numbers; the rest is the script, in the second case behind one more word.
 constexpr std::uint32_t markDirect = 0x036EA4CD, markWithWord = 0x6E03CDA4;
 
 // The plain bytes; nothing when the file is not an enciphered one, or under another key.
@@ -41,16 +41,23 @@ std::optional<std::string> decipher (std::string_view file)
 }
 }
 
+std::optional<std::string> ReadBytes (std::string_view path)
+{
+    auto bytes = platform::readFile (path);
+    if (!bytes)
+        CuFail (10301,
+                {"Beim Öffnen der Eingabedatei \"[*]\" ist ein Fehler aufgetreten: [*]",
+                 "Couldn't open the input file \"[*]\": [*]"},
+                path, CuSysError ());
+    return bytes;
+}
+
 std::optional<std::string> ReadScriptFile (std::string_view path, bool& enciphered)
 {
     enciphered = false;
-    const auto bytes = platform::readFile (path);
+    const auto bytes = ReadBytes (path);
     if (!bytes)
-    {
-        CuFail (10501, {"Fehler beim Lesen der Datei \"[*]\": [*]", "Error reading file \"[*]\": [*]"}, path,
-                CuSysError ("CreateFile"));
         return std::nullopt;
-    }
     const auto plain = decipher (*bytes);
     enciphered = plain.has_value ();
     return CuStuff::LoadStoredFile (plain ? *plain : *bytes, path);

@@ -1,0 +1,10 @@
+// LIBLIST, LIBPAT, EXTENSIONDLLLIST and EXTENSIONDLLPAT: declarations that stand for several files.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A pattern gives the paths that match it, a list file those of its lines that name a file. Relative names count from
+// the directory; those in a list from where the list lies. What cannot be read gives nothing, and no message.
+std::vector<std::string> ExpandFileList (std::string_view name, bool isPattern, std::string_view directory);
