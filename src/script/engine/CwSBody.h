@@ -12,7 +12,7 @@
 // its first cell.
 #pragma once
 
-#include "script/engine/CwSProgram.h"
+#include "script/loading/CwSProgram.h"
 #include "script/value/CwSValue.h"
 
 #include <cstddef>

@@ -69,6 +69,11 @@ CwSState* CwScript::FindState (const void* key) const noexcept
 
 // ---- Loading and running
 
+bool CwScript::LoadScriptFile (std::string_view path, CwSProgram& program)
+{
+    return CwSLoader (*pool_, *host_).LoadScriptFile (path, program);
+}
+
 const CwSFuncCall* CwScript::ParseFuncCall (std::string_view text)
 {
     CwSParser parser (*pool_, pool_->StrDup (text));

@@ -9,7 +9,7 @@
 #pragma once
 
 #include "base/CuMemPool.h"
-#include "script/engine/CwSProgram.h"
+#include "script/loading/CwSProgram.h"
 #include "script/engine/CwScriptAdd.h"
 #include "script/value/CwSStructMan.h"
 
@@ -58,8 +58,8 @@ public:
 
     // ---- Loading and running
 
-    // The named file and all that it uses. Tells whether one of them was enciphered.
-    bool LoadScriptFile (std::string_view path, CwSProgram& program, bool* enciphered = nullptr);
+    // The named file and all that it uses.
+    bool LoadScriptFile (std::string_view path, CwSProgram& program);
 
     // Texts that the program or a script makes; null after a message. Nothing may follow the construct.
     const CwSFuncCall* ParseFuncCall (std::string_view text);

@@ -1,11 +1,5 @@
 #include "script/engine/CwScriptAdd.h"
 
-#include "platform/files.h"
-#include "system/CuStoredText.h"
-
-#include <algorithm>
-#include <tuple>
-
 namespace
 {
 bool NotSupported ()
@@ -21,55 +15,7 @@ std::nullopt_t NoValue ()
 }
 }
 
-bool CwScriptAdd::Read::Open ()
-{
-    const auto fail = [this] (const char* function)
-    {
-        failed_ = true;
-        return CuFail (10501, {"Fehler beim Lesen der Datei \"[*]\": [*]", "Error reading file \"[*]\": [*]"}, name_,
-                       CuSysError (function));
-    };
-    platform::File file (name_);
-    if (!file)
-        return fail ("CreateFile");
-    const auto size = file.size ();
-    if (!size)
-        return fail ("GetFileSize");
-    std::string bytes (*size, '\0');
-    const auto count = file.read (bytes.data (), bytes.size ());
-    if (!count)
-        return fail ("ReadFile");
-    bytes.resize (*count);
-    std::optional<std::string> text = CuStuff::LoadStoredFile (bytes, name_);
-    failed_ = !text;
-    text_ = std::move (text).value_or ("");
-    return !failed_;
-}
-
-std::optional<std::uint64_t> CwScriptAdd::Read::GetSize () const
-{
-    const auto info = platform::fileInfo (name_);
-    return info ? std::optional (info->size) : std::nullopt;
-}
-
-bool CwScriptAdd::Read::ReadLine ()
-{
-    line_ = {};
-    if (position_ >= text_.size ())
-        return false;
-    const std::size_t end = std::min (text_.find ('\n', position_), text_.size ());
-    line_ = std::string_view (text_).substr (position_, end - position_);
-    position_ = end + 1;
-    return true;
-}
-
 CwScriptAdd::~CwScriptAdd () = default;
-
-std::unique_ptr<CwScriptAdd::Read> CwScriptAdd::OpenSource (std::string_view path, bool& enciphered)
-{
-    enciphered = false;
-    return std::make_unique<Read> (path);
-}
 
 bool CwScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
 {
@@ -119,7 +65,6 @@ CuWindowId CwScriptAdd::GetHostWnd () { return 0; }
 CuWindowId CwScriptAdd::GetProgressWnd (int) { return 0; }
 CwSValue* CwScriptAdd::GetProgressResult () { return nullptr; }
 std::function<void ()> CwScriptAdd::GetMessagePump () { return {}; }
-std::string CwScriptAdd::GetCabinetPath () { return {}; }
 std::string CwScriptAdd::GetExtensionDllDir () { return {}; }
 bool CwScriptAdd::IsSystemAccessDenied () { return false; }
 bool CwScriptAdd::NeedsFinish (const CwSFinishParam&) { return true; }

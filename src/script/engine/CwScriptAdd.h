@@ -11,6 +11,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuNamedList.h"
 #include "script/catalogue/CwSFuncDef.h"
+#include "script/loading/CwSLoader.h"
 #include "script/parser/CwSMsg.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
@@ -18,7 +19,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -47,49 +47,13 @@ struct CwSExplorerDlgArgs;
 struct CwSRegDlgArgs;
 struct CwSOsLangDlgArgs;
 
-class CwScriptAdd
+class CwScriptAdd : public CwSLoadHost
 {
 public:
-    // The source text of a script, line by line.
-    class Read
-    {
-    public:
-        explicit Read (std::string_view name) : name_ (name) {}
-        virtual ~Read () = default;
-
-        virtual bool Open (); // false after a message
-        virtual std::optional<std::uint64_t> GetSize () const;
-        bool ReadLine (); // false at the end
-        std::string_view GetLine () const noexcept { return line_; }
-        bool Failed () const noexcept { return failed_; }
-
-    protected:
-        std::string name_;
-        std::string text_;
-
-    private:
-        std::size_t position_ = 0;
-        std::string_view line_;
-        bool failed_ = false;
-    };
-
-    // The same for a text that is in memory already.
-    class MemRead : public Read
-    {
-    public:
-        MemRead (std::string_view name, std::string_view text) : Read (name) { text_ = text; }
-
-        bool Open () override { return true; }
-        std::optional<std::uint64_t> GetSize () const override { return text_.size (); }
-    };
-
     CwScriptAdd () = default;
     CwScriptAdd (const CwScriptAdd&) = delete;
     CwScriptAdd& operator= (const CwScriptAdd&) = delete;
-    virtual ~CwScriptAdd ();
-
-    // Tells whether the file was enciphered. The reader has still to be opened.
-    virtual std::unique_ptr<Read> OpenSource (std::string_view path, bool& enciphered);
+    ~CwScriptAdd () override;
 
     virtual CuWindowId GetHostWnd ();
 
@@ -216,8 +180,6 @@ public:
     virtual bool NeedsFinish (const CwSFinishParam& param); // whether the host accepts
     virtual void OnEndAll ();
 
-    // The cabinet that the script came from; empty for none.
-    virtual std::string GetCabinetPath ();
     virtual bool IsSystemAccessDenied ();
 
     // With its final backslash; empty for none.
