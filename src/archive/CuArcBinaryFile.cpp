@@ -13,8 +13,6 @@ namespace
 constexpr unsigned Flags = CuArc::Compress | CuArc::Encipher;
 constexpr std::size_t HeaderSize = 24, LengthsSize = 12, ChecksumSize = 4;
 
-constexpr CuText Corrupt {"Die Binärdatei \"[*]\" ist beschädigt.", "Binary file \"[*]\" is corrupt."};
-
 std::nullopt_t refuse (int id, const CuText& text, std::string_view path)
 {
     CuFail (id, text, path);
@@ -78,15 +76,15 @@ std::optional<CuArc::BinaryFile> CuArc::ReadBinaryFile (std::string_view path, s
                unpackedLength = lengths.Get<std::uint32_t> (), checksum = lengths.Get<std::uint32_t> ();
     const bool fits = std::uint64_t {storedLength} + HeaderSize + ChecksumSize <= *size;
     if (checksum != CuCrc32 (0, std::string_view (*header).substr (0, LengthsSize)) || !fits)
-        return refuse (13266, Corrupt, path);
+        return refuse (13266, CorruptBinaryFile, path);
 
     const auto stored = read (storedLength), storedChecksum = read (ChecksumSize);
     if (!stored || !storedChecksum)
         return std::nullopt;
     if (CuByteReader (*storedChecksum).Get<std::uint32_t> () != CuCrc32 (0, *stored))
-        return refuse (13267, Corrupt, path);
+        return refuse (13267, CorruptBinaryFile, path);
     auto data = UnpackData (key, *stored, unpackedLength, packedLength, Flags);
     if (!data)
-        return refuse (0, Corrupt, path);
+        return refuse (0, CorruptBinaryFile, path);
     return BinaryFile {std::move (*data), version};
 }

@@ -39,6 +39,9 @@ std::optional<std::string> UnpackFromBuffer (std::string_view& rest, std::string
 bool WriteBinaryFile (std::string_view path, std::string_view data, std::string_view key, std::uint32_t kind,
                       std::uint32_t version);
 
+inline constexpr CuText CorruptBinaryFile {"Die Binärdatei \"[*]\" ist beschädigt.",
+                                           "Binary file \"[*]\" is corrupt."};
+
 struct BinaryFile
 {
     std::string data;

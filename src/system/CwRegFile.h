@@ -36,6 +36,7 @@ struct ReadOptions
 {
     bool tolerant = false;  // what is no value becomes a placeholder
     bool mergeKeys = false; // several sections of one key become one
+    bool asInFile = false;  // keys and entries keep the order of the file
     const CuNameValueList* variables = nullptr;
     unsigned sources = 0; // where further variables come from, see CuExpand.h; 0 for all
     ShowProgress progress;

@@ -215,6 +215,8 @@ std::optional<CwRegTree> Reader::Read ()
             tree_[current_].entries.push_back (std::move (entry));
     }
 
+    if (options_.asInFile)
+        return std::move (tree_);
     const auto sort = [] (auto& list)
     {
         std::ranges::stable_sort (list, [] (const auto& a, const auto& b)

@@ -439,6 +439,8 @@ bool toAny (unsigned flags, CwSValue& value)
         {
             const std::optional<CwSTypeDesc> type = CwSTypeDesc::InitFromCode (parts[0]);
             value.SetString (parts[1]);
+            if (type && !type->SuitsText (parts[1]))
+                return failConversion (value, *type);
             if (!type || !CwSValue::ConvertToType (flags | ConvParseText, value, *type))
                 return false;
         }

@@ -25,3 +25,10 @@ std::optional<std::int64_t> CheckUInt32Range (std::int64_t value)
 {
     return check<std::uint32_t> (value);
 }
+
+bool CwSFailParameter (std::string_view parameter, std::int64_t value)
+{
+    return CuFail (14761,
+                   {"Ungültiger Wert für den Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
+                   parameter, value);
+}

@@ -27,7 +27,7 @@ bool ParseStructValue (unsigned flags, std::string_view text, CwSValue& result, 
     for (std::size_t i = 1; i < items.size (); i += 3)
     {
         const std::optional<CwSTypeDesc> type = CwSTypeDesc::InitFromCode (items[i]);
-        if (!type)
+        if (!type || !type->SuitsText (items[i + 2]))
             return CuFail (invalid,
                            {"Die Typ-Beschreibung des [*]. Struktur-Elements ist ungültig.",
                             "Type description of struct element #[*] is invalid."},

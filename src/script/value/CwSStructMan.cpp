@@ -101,6 +101,12 @@ const std::vector<CwSStructMan::Record>& builtinRecords ()
 
 CwSStructMan::CwSStructMan () : structs_ (builtinRecords ()) {}
 
+CwSTypeDesc CwSStructMan::Builtin (std::string_view name) noexcept
+{
+    const auto& records = builtinRecords ();
+    return std::ranges::find (records, name, [] (const Record& record) { return record.type.Detail ().name; })->type;
+}
+
 std::optional<CwSTypeDesc> CwSStructMan::FindStruct (std::string_view name) const
 {
     const auto found =

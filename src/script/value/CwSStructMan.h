@@ -20,6 +20,9 @@ public:
     CwSStructMan ();
     virtual ~CwSStructMan () = default;
 
+    // One of the program's own types, for built-ins that give such a structure: result.Create<CwSStruct> (...).
+    static CwSTypeDesc Builtin (std::string_view name) noexcept;
+
     virtual std::optional<CwSTypeDesc> FindStruct (std::string_view name) const;
 
     void AddStruct (CwSTypeDesc type, std::string_view origin = {});

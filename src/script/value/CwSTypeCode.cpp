@@ -5,6 +5,7 @@
 #include "base/CuDepthGuard.h"
 #include "base/CuFormat.h"
 #include "base/CuInteger.h"
+#include "base/CuListText.h"
 #include "base/CuMsgSink.h"
 
 #include <algorithm>
@@ -158,6 +159,21 @@ TypeOrNone failCode (std::string_view text)
     return std::nullopt;
 }
 
+// How many values a new value of the type holds at once, itself included. It may be any number.
+double countValues (const CwSTypeDetail& type)
+{
+    double count = 1;
+    if (type.type == CwSType::Array && !type.generic)
+    {
+        count = countValues (*type.element);
+        for (const std::uint32_t size : type.sizes)
+            count *= std::max (size, 1U);
+    }
+    for (const CwSMember& member : type.members)
+        count += countValues (member.type.Detail ());
+    return count;
+}
+
 std::string joinSizes (const CwSTypeDesc::Sizes& sizes, std::string_view separator)
 {
     std::string text = std::to_string (sizes[0]);
@@ -222,4 +238,14 @@ std::string CwSTypeDesc::GetName () const
     case CwSType::Struct: return keyword + ' ' + std::string (StripStructNameSuffix (detail_->name));
     default: return keyword;
     }
+}
+
+bool CwSTypeDesc::SuitsText (std::string_view text) const
+{
+    constexpr double allowance = 100; // texts written by hand may leave elements out
+    double count = countValues (*detail_);
+    if (count <= allowance && detail_->element && !detail_->generic)
+        if (const double each = countValues (*detail_->element); each > allowance)
+            count = each * static_cast<double> (CuSplitEscaped (text, '|', '\\', true).size ());
+    return count <= static_cast<double> (text.size ()) + allowance;
 }

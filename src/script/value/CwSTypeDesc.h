@@ -74,6 +74,10 @@ public:
     static std::optional<CwSTypeDesc> ParseCode (std::string_view& text);
     std::string GetCode () const;
 
+    // For a type that came with a value's text from outside: whether that text is long enough for all elements that the
+    // type promises. Without this, a few bytes could fill the memory.
+    bool SuitsText (std::string_view text) const;
+
     // As messages show it: LIST OF STRING.
     std::string GetName () const;
 

@@ -1,0 +1,187 @@
+// The methods that scripts call on registry searches.
+#include "base/CuMsgSink.h"
+#include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSBinary.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
+#include "script/value/CwSRFind.h"
+#include "script/value/CwSStruct.h"
+#include "script/value/CwSStructMan.h"
+
+namespace
+{
+CwSRFind& receiver (CwSCall& call)
+{
+    return call.receiver->Get<CwSRFind> ();
+}
+
+bool returnBool (CwSCall& call, std::optional<bool> answer)
+{
+    call.result.SetBool (answer.value_or (false));
+    return answer.has_value ();
+}
+
+bool getTexts (const CwSRFind& search, CwSValue& result)
+{
+    const std::optional<CwRegValue::Texts> texts = search.GetMS ();
+    CwSMultiSz& list = result.Create<CwSMultiSz> ();
+    for (const std::string& text : texts.value_or (CwRegValue::Texts ()))
+        list.AddString (text);
+    return texts.has_value ();
+}
+
+bool getBytes (const CwSRFind& search, CwSValue& result)
+{
+    const std::optional<CwRegValue> value = search.GetValue ();
+    result.Create<CwSBinary> (value ? value->GetRawData () : std::string ());
+    return value.has_value ();
+}
+
+// The value in the form that suits its registry type, as ANY.
+bool getAny (const CwSRFind& search, std::int64_t type, CwSValue& result)
+{
+    bool ok = false;
+    switch (type)
+    {
+    case CwReg::Sz:
+    case CwReg::ExpandSz:
+    {
+        const std::optional<std::string> text = search.GetS ();
+        result.SetString (text.value_or (std::string ()));
+        ok = text.has_value ();
+        break;
+    }
+    case CwReg::DWord:
+    case CwReg::DWordBigEndian:
+    case CwReg::QWord:
+    {
+        const std::optional<std::int64_t> number = search.GetDW ();
+        result.SetInteger (number.value_or (0));
+        ok = number.has_value ();
+        break;
+    }
+    case CwReg::MultiSz: ok = getTexts (search, result); break;
+    default: ok = getBytes (search, result);
+    }
+    result.Wrap ();
+    return ok;
+}
+}
+
+bool Func_RFind_FindFirstKey (CwSCall& call)
+{
+    return returnBool (call, receiver (call).FindFirst (call.Text (0), true));
+}
+
+bool Func_RFind_FindFirstEntry (CwSCall& call)
+{
+    return returnBool (call, receiver (call).FindFirst (call.Text (0), false));
+}
+
+bool Func_RFind_FindEntry (CwSCall& call)
+{
+    return returnBool (call, receiver (call).FindEntry (call.Text (0), call.Text (1)));
+}
+
+bool Func_RFind_FindFirstEntryInKey (CwSCall& call)
+{
+    return returnBool (call, receiver (call).FindFirstEntryInKey (call[0].Get<CwSRFind> ()));
+}
+
+bool Func_RFind_FindNext (CwSCall& call)
+{
+    return returnBool (call, receiver (call).FindNext ());
+}
+
+bool Func_RFind_Name (CwSCall& call)
+{
+    return call.Return (receiver (call).GetName ());
+}
+
+bool Func_RFind_Type (CwSCall& call)
+{
+    return call.Return (receiver (call).GetType ());
+}
+
+bool Func_RFind_Get (CwSCall& call)
+{
+    const std::optional<std::int64_t> type = receiver (call).GetType ();
+    return type && getAny (receiver (call), *type, call.result);
+}
+
+bool Func_RFind_GetS (CwSCall& call)
+{
+    return call.Return (receiver (call).GetS ());
+}
+
+bool Func_RFind_GetDW (CwSCall& call)
+{
+    return call.Return (receiver (call).GetDW ());
+}
+
+bool Func_RFind_GetMS (CwSCall& call)
+{
+    return getTexts (receiver (call), call.result);
+}
+
+bool Func_RFind_GetBin (CwSCall& call)
+{
+    return getBytes (receiver (call), call.result);
+}
+
+bool Func_RFind_GetPlaceHolder (CwSCall& call)
+{
+    return call.Return (receiver (call).GetPlaceHolder ());
+}
+
+bool Func_RFind_DeleteCmd (CwSCall& call)
+{
+    return returnBool (call, receiver (call).DeleteCmd ());
+}
+
+bool Func_RFind_LoadFile (CwSCall& call)
+{
+    constexpr std::int64_t placeholders = 0x40000000, keepDelete = 0x20000000, sources = 0x1FFFFFFF;
+    const std::optional<std::int64_t> mode = call.UInt32 (1);
+    if (!mode)
+        return false;
+    CwSRFind::LoadOptions options {.withPlaceholders = (*mode & placeholders) != 0,
+                                   .keepDeleteCommands = (*mode & keepDelete) != 0,
+                                   .sources = static_cast<unsigned> (*mode & sources)};
+    if (call.Has (2))
+        options.variables = call[2].Get<CwSMap> ().ToNameValueList ();
+    return receiver (call).LoadFile (call.Text (0), options);
+}
+
+bool Func_RFind_UnloadFile (CwSCall& call)
+{
+    receiver (call).Unload ();
+    return true;
+}
+
+bool Func_RFind_ActElem (CwSCall& call)
+{
+    const CwSRFind& search = receiver (call);
+    const std::optional<std::string> name = search.GetName ();
+    if (!name)
+        return false;
+    CwSStruct& element = call.result.Create<CwSStruct> (CwSStructMan::Builtin ("ccRFind"));
+    element.SetMember ("sName", CwSValue::String (*name));
+
+    // A key has no more than its name, and a placeholder no value.
+    std::optional<std::int64_t> type;
+    {
+        const CuMsgSuppress quiet;
+        type = search.GetType ();
+        element.SetMember ("sPlaceHolder", CwSValue::String (search.GetPlaceHolder ().value_or (std::string ())));
+    }
+    element.SetMember ("iType", CwSValue::Integer (type.value_or (0)));
+    CwSValue value;
+    if (type && !search.IsAtPlaceHolder ())
+    {
+        if (!getAny (search, *type, value))
+            return false;
+        element.SetMember ("aValue", value);
+    }
+    return true;
+}
