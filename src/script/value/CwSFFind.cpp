@@ -27,7 +27,7 @@ std::optional<std::vector<platform::FileInfo>> listMatches (std::string_view pat
 {
     const std::size_t nameStart = pattern.rfind ('\\') + 1;
     const std::string_view mask = pattern.substr (nameStart);
-    if (!mask.empty () && !CuHasWildcards (mask))
+    if (!CuHasWildcards (mask))
     {
         const std::optional<platform::FileInfo> entry = platform::fileInfo (pattern);
         return entry ? std::optional (std::vector {*entry}) : std::nullopt;
@@ -57,6 +57,8 @@ std::optional<bool> CwSFFind::FindFirst (std::string_view pattern, bool director
 {
     found_.clear ();
     current_ = 0;
+    if (pattern.empty () || pattern.ends_with ('\\') || pattern.ends_with ('/'))
+        return false; // names nothing
     const auto path = CuPath::FullPath (pattern, 15960);
     if (!path)
         return std::nullopt;
