@@ -6,9 +6,20 @@
 #include "files/CuDrive.h"
 #include "files/CuFileOut.h"
 #include "files/CuPath.h"
+#include "files/CuTempName.h"
 #include "platform/files.h"
 #include "system/CuFileInfo.h"
+#include "system/CuSplitPath.h"
 #include "system/CuTextConvert.h"
+
+namespace
+{
+bool reportWriting (std::string_view path)
+{
+    return CuFail (10303, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"}, path,
+                   CuSysError ("WriteFile"));
+}
+}
 
 bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
 {
@@ -53,4 +64,34 @@ bool CuFile::ReplaceText (std::string_view path, std::string_view text)
     default: bytes = std::move (lines);
     }
     return bytes && ReplaceContent (path, *bytes);
+}
+
+CuFileReplacement::~CuFileReplacement ()
+{
+    const CuMsgSuppress quiet;
+    file_.Close ();
+    if (!fresh_.empty ())
+        CuDrive::DeleteFile (fresh_);
+}
+
+bool CuFileReplacement::Open (std::string_view path)
+{
+    const auto full = CuPath::FullPathWide (path);
+    if (!full || !CuDrive::PrepareCreate (*full, true))
+        return false;
+    path_ = *full;
+    fresh_ = CuPath::MakeTempName (CuTempName::Create, CuStuff::SplitDirFile (path_).directory);
+    return file_.Open (fresh_, CuFileBOpenArgs::ReadWrite);
+}
+
+bool CuFileReplacement::Complete ()
+{
+    const auto to = CuPath::FullPath (path_), from = CuPath::FullPath (fresh_);
+    if (!file_.Close () || !to || !from)
+        return false;
+    const auto view = to->View ();
+    if (!platform::replaceFileBy (to->text, from->text))
+        return reportWriting (path_);
+    fresh_.clear ();
+    return true;
 }

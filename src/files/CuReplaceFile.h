@@ -2,6 +2,9 @@
 // one is there.
 #pragma once
 
+#include "files/CuFileB.h"
+
+#include <string>
 #include <string_view>
 
 namespace CuFile
@@ -12,3 +15,21 @@ bool ReplaceContent (std::string_view path, std::string_view bytes);
 // A text in the program's default encoding; its line feeds become CR LF.
 bool ReplaceText (std::string_view path, std::string_view text);
 }
+
+// The same for content that comes piece by piece.
+class CuFileReplacement
+{
+public:
+    CuFileReplacement () = default;
+    CuFileReplacement (const CuFileReplacement&) = delete;
+    CuFileReplacement& operator= (const CuFileReplacement&) = delete;
+    ~CuFileReplacement (); // what is not complete by then goes away
+
+    bool Open (std::string_view path);
+    bool Write (std::string_view data) { return file_.Write (data); }
+    bool Complete ();
+
+private:
+    std::string path_, fresh_; // where it shall stand, and where it is written
+    CuFileB file_;
+};

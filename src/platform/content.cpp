@@ -196,6 +196,30 @@ bool replaceFile (std::string_view path, std::string_view content)
     return writeAll (fresh.handle (), content) && (fresh.take (true) || rewrite (old, content));
 }
 
+bool replaceFileBy (std::string_view path, std::string_view fresh)
+{
+    const auto host = hostPath (path), from = hostPath (fresh);
+    if (!host || !from)
+        return false;
+    std::string real = *host;
+    if (const auto info = hostInfo (*host, true))
+    {
+        const File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
+        if (!old)
+            return false;
+        if (!info->isFile ())
+            return fail (error::accessDenied);
+        std::error_code error;
+        real = std::filesystem::canonical (*host, error).string (); // a link stays one
+        const int handle = open (from->c_str (), O_RDWR | O_CLOEXEC);
+        if (error || handle < 0)
+            return failHost ();
+        copyRights (real, handle);
+        close (handle);
+    }
+    return std::rename (from->c_str (), real.c_str ()) == 0 || failHost ();
+}
+
 std::optional<std::string> readFile (std::string_view path)
 {
     File file (path);

@@ -166,6 +166,9 @@ bool isSameFile (std::string_view a, std::string_view b);
 // the new one. Attributes and access rights stay. Directories must exist.
 bool replaceFile (std::string_view path, std::string_view content);
 
+// The same with content that has been written to a file beside it; that file is gone afterwards.
+bool replaceFileBy (std::string_view path, std::string_view fresh);
+
 // The whole content of a file. For files that are known to be small.
 std::optional<std::string> readFile (std::string_view path);
 
