@@ -1,5 +1,4 @@
-// What a script says to the world outside: lines on the standard output, its log, its exit code.
-#include "base/CuMsgSink.h"
+// What a script says to the world outside: lines on the standard output, and its log.
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"
 #include "system/CuConsole.h"
@@ -16,12 +15,4 @@ bool Func_LogMsg (CwSCall& call)
     const auto kind = call.UInt32 (1, 0x200);
     return kind &&
            (call.checkOnly || call.engine->WriteScriptLog (call.Text (0), static_cast<std::uint32_t> (*kind)));
-}
-
-bool Func_SetExitCode (CwSCall& call)
-{
-    const auto code = call.UInt32 (0);
-    if (code && !call.checkOnly)
-        CuMsgSink::SetExitCode (static_cast<std::uint32_t> (*code), true);
-    return code.has_value ();
 }

@@ -191,14 +191,14 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
     const bool isNumber = target && CwSIsNumber (target->Type ());
     if (node.op == CwSOperator::Assign && isNumber && !IsSame (value.type, *target))
         value = Converted (value, *target, {});
-    if (value.literal)
+    if (value.literal && node.op == CwSOperator::Assign)
     {
         const CwSPlace place = Reserve (isNumber ? 1 : 2);
-        if (isNumber && node.op == CwSOperator::Assign)
+        if (isNumber)
             Put (value, *target, place);
         else
             PutTagged (value, place);
-        value = isNumber && node.op == CwSOperator::Assign ? Value {target, place} : Temporary (std::nullopt, place);
+        value = Temporary (!isNumber && value.IsNumber () ? Type () : value.type, place);
     }
 
     Way way = Reach (*node.target, true);

@@ -54,6 +54,26 @@ enum class CwSReason : std::int64_t
     Stop = -3 // as for an error, but nobody can catch it
 };
 
+class CwSMachine;
+
+// A call of a script's function from outside of running code: by a built-in, or for an event. Made once, it serves for
+// any number of calls.
+class CwSOuterCall
+{
+public:
+    CwSOuterCall (CwSMachine& machine, const CwSScriptFunction& function, std::size_t arguments);
+
+    bool Call (std::span<const CwSValue> arguments, CwSValue& result);
+
+private:
+    CwSInstruction& Emit (CwSOp op, CwSPlace a = 0);
+
+    CwSMachine& machine_;
+    const CwSScriptFunction& function_;
+    CwSBody body_; // brings the arguments to their places, calls, and takes the result
+    std::vector<CwSValue> converted_;
+};
+
 class CwSMachine
 {
 public:
@@ -99,6 +119,9 @@ public:
     const CwSObject* Here () const noexcept;
 
 private:
+    friend class CwSOuterCall;
+    class SortOrder;
+    static const bool isKnownToLists; // which so find the callbacks of scripts
     const std::string& Context (const CwSObject& node);
     std::string_view CurrentFile () const noexcept;
 

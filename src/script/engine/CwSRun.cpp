@@ -546,6 +546,7 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
     CASE (Raise) TRY (Raise (*static_cast<const CwSKnownError*> (pc->p)));
     CASE (Try)
     {
+        SAVE ();
         SetLastError (frame, {});
         NEXT ();
     }

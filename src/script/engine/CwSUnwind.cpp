@@ -48,7 +48,7 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
             : nullptr;
     for (const CwSBody::Region& region : body.regions)
     {
-        if (!contains (region, place) || (skipped && region.from < skipped->from))
+        if (!contains (region, place) || (skipped && region.from <= skipped->from && region.to >= skipped->to))
             continue;
         switch (region.kind)
         {

@@ -9,8 +9,8 @@
 #pragma once
 
 #include "base/CuMemPool.h"
-#include "script/loading/CwSProgram.h"
 #include "script/engine/CwScriptAdd.h"
+#include "script/loading/CwSProgram.h"
 #include "script/value/CwSStructMan.h"
 
 #include <concepts>
@@ -147,6 +147,7 @@ public:
 
 private:
     friend class CwSMachine;
+    friend class CwSOuterCall;
     CwSState* FindState (const void* key) const noexcept;
 
     std::unique_ptr<CwScriptAdd> ownHost_;

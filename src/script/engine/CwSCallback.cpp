@@ -1,0 +1,137 @@
+// Calls from built-ins back into the script.
+//
+// The arguments are there already, as values. They get their declared types and go to the places where the function
+// expects them; the rest is done by the loop as for any call.
+#include "base/CuStr.h"
+#include "script/engine/CwSMachine.h"
+#include "script/value/CwSList.h"
+
+namespace
+{
+std::string shownName (const CwSScriptFunction& function)
+{
+    return std::string (StripStructNameSuffix (function.node->name));
+}
+}
+
+CwSOuterCall::CwSOuterCall (CwSMachine& machine, const CwSScriptFunction& function, std::size_t arguments)
+    : machine_ (machine), function_ (function), converted_ (function.node->parameters.size ())
+{
+    const auto parameters = function.node->parameters;
+    body_.cells = function.cells + 2;
+    for (std::size_t i = 0; i < parameters.size (); ++i)
+        Emit (CwSIsNumber (parameters[i]->type.Type ()) ? CwSOp::LoadK : CwSOp::CopyK, function.parameters[i]).p =
+            &converted_[i];
+    if (function.given != CwSNowhere)
+        for (std::size_t i = 0; i < parameters.size (); i += 64)
+            Emit (CwSOp::LoadK, function.given + i / 64).k = arguments >= i + 64 ? -1
+                                                             : arguments <= i
+                                                                 ? 0
+                                                                 : (std::int64_t (1) << (arguments - i)) - 1;
+    Emit (CwSOp::Call).p = &function;
+    switch (function.node->result.Type ())
+    {
+    case CwSType::Void: Emit (CwSOp::CopyK).p = &body_.literals.emplace_back (); break;
+    case CwSType::Integer: Emit (CwSOp::BoxI); break;
+    case CwSType::Float: Emit (CwSOp::BoxF); break;
+    case CwSType::Bool: Emit (CwSOp::BoxB); break;
+    default: break;
+    }
+    Emit (CwSOp::Exit);
+}
+
+CwSInstruction& CwSOuterCall::Emit (CwSOp op, CwSPlace a)
+{
+    body_.nodes.push_back (nullptr);
+    body_.held.push_back (-1);
+    return body_.code.emplace_back (CwSInstruction {op, a, 0, 0, {}});
+}
+
+bool CwSOuterCall::Call (std::span<const CwSValue> arguments, CwSValue& result)
+{
+    const auto parameters = function_.node->parameters;
+    bool fits = arguments.size () <= parameters.size ();
+    for (std::size_t i = arguments.size (); i < parameters.size (); ++i)
+        fits = fits && parameters[i]->value;
+    if (!fits)
+        return machine_.Report (14648,
+                                parameters.size () == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
+                                                                     "The function \"[*]\" expects one parameter"},
+                                                                    shownName (function_))
+                                                        : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
+                                                                     "The function \"[*]\" expects [*] parameters"},
+                                                                    shownName (function_), parameters.size ()),
+                                nullptr, false);
+
+    for (std::size_t i = 0; i < arguments.size (); ++i)
+    {
+        const CwSTypeDesc type = parameters[i]->type;
+        const CwSValue* value = &arguments[i];
+        if (!value->HasType (type))
+        {
+            converted_[i] = *value;
+            value = &converted_[i];
+            if (!machine_.Convert (converted_[i], {type, {}}))
+                return CuFail (0,
+                               {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
+                                "Parameter #[*] of function \"[*]\" has an invalid value:"},
+                               i + 1, shownName (function_));
+        }
+        if (CwSIsNumber (type.Type ()))
+            body_.code[i].k = value->GetInteger ();
+        else
+            body_.code[i].p = value;
+    }
+    const bool ok = machine_.Execute (body_, &result);
+    machine_.engine_.inCallback_ = false;
+    return ok;
+}
+
+bool CwSMachine::Call (const CwSScriptFunction& function, std::span<const CwSValue> arguments, CwSValue& result)
+{
+    return CwSOuterCall (*this, function, arguments.size ()).Call (arguments, result);
+}
+
+// ---- LIST.Sort
+
+class CwSMachine::SortOrder : public CwSList::SortCB
+{
+public:
+    SortOrder (CwSMachine& machine, const CwSScriptFunction& function)
+        : machine_ (machine), function_ (function), call_ (machine, function, 2)
+    {
+    }
+
+    std::optional<int> Compare (const CwSValue& first, const CwSValue& second) override
+    {
+        const CwSValue arguments[] {first, second};
+        CwSValue result;
+        if (call_.Call (arguments, result) && !machine_.engine_.endRequested_ &&
+            (result.Is (CwSType::Integer) || machine_.Convert (result, {CwSType::Integer, {}})))
+            return static_cast<std::int32_t> (result.GetInteger ());
+        CuFail (0,
+                {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
+                 "An error occurred when calling the callback \"[*]\":"},
+                shownName (function_));
+        return std::nullopt;
+    }
+
+    static std::unique_ptr<CwSList::SortCB> Find (CwScript& engine, std::string_view name)
+    {
+        const CwSScriptFunction* const function = engine.machine_->FindFunction (name);
+        if (function && function->node->isCallback)
+            return std::make_unique<SortOrder> (*engine.machine_, *function);
+        if (function)
+            CuFail (14688, {"Die Funktion \"[*]\" ist kein Callback.", "Function \"[*]\" is not a callback."}, name);
+        else
+            CuFail (14688, {"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""}, name);
+        return nullptr;
+    }
+
+private:
+    CwSMachine& machine_;
+    const CwSScriptFunction& function_;
+    CwSOuterCall call_;
+};
+
+const bool CwSMachine::isKnownToLists = (CwSList::SortCB::find = SortOrder::Find, true);
