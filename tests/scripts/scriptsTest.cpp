@@ -3,8 +3,8 @@
 //     PrintLine (1 + 1)    //> 2
 //
 // "//> text" is the next line on the standard output, "//! text" stands in the report of a failure, in this order, and
-// "//! exit 8" is the exit code, otherwise 0. A line that prints more than once has the further lines below it. Programs
-// in folders are for others to use.
+// "//! exit 8" is the exit code, otherwise 0. A line that prints more than once has the further lines below it. The path
+// of this folder reads "<here>". Programs in folders are for others to use.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -67,14 +67,20 @@ std::vector<std::string> programs ()
     return names;
 }
 
-// The report wraps its lines.
+std::string withoutFolder (std::string text)
+{
+    std::string here = "Z:" + folder.string ();
+    std::ranges::replace (here, '/', '\\');
+    for (std::size_t at; (at = text.find (here)) != text.npos;)
+        text.replace (at, here.size (), "<here>");
+    return text;
+}
+
+// The report breaks its lines, also within paths.
 std::string withoutBreaks (std::string text)
 {
-    std::string result;
-    std::istringstream words (text);
-    for (std::string word; words >> word;)
-        result += word + ' ';
-    return result;
+    std::erase_if (text, [] (char c) { return c == ' ' || c == '\n'; });
+    return text;
 }
 }
 
@@ -91,8 +97,8 @@ TEST_P (Scripts, printsWhatItSays)
                                 "' >output 2>errors </dev/null";
     const int status = std::system (command.c_str ());
 
-    const std::string errors = readFile (home / "errors"), words = withoutBreaks (errors);
-    EXPECT_EQ (readFile (home / "output"), expected.output) << errors;
+    const std::string errors = readFile (home / "errors"), words = withoutFolder (withoutBreaks (errors));
+    EXPECT_EQ (withoutFolder (readFile (home / "output")), expected.output) << errors;
     EXPECT_EQ (WIFEXITED (status) ? WEXITSTATUS (status) : -1, expected.exitCode) << errors;
     std::size_t at = 0;
     for (const std::string& message : expected.messages)
