@@ -1,6 +1,7 @@
 #include "script/parser/CwSPrivateNames.h"
 
 #include "base/CuStr.h"
+#include "script/parser/CwSWalkTree.h"
 
 #include <algorithm>
 #include <atomic>
@@ -17,7 +18,7 @@ struct NewName
 };
 using Names = std::unordered_map<std::string_view, NewName, CuNameHash, CuNameEqual>;
 
-class Renaming
+class Renaming : private CwSWalkTree
 {
 public:
     Renaming (CwSFileLists& file, CuMemPool& pool) : file_ (file), pool_ (pool)
@@ -48,18 +49,12 @@ public:
         if (structs_.empty () && variables_.empty () && functions_.empty ())
             return;
         for (CwSStructDecl* const declaration : file_.structs)
-            Declarations (declaration->members);
-        Declarations (file_.variables);
+            VisitVarDeclList (declaration->members);
+        VisitVarDeclList (file_.variables);
         for (CwSFunc* const function : file_.functions)
         {
             function->result.RenameStructs (structs_);
-            Declarations (function->parameters);
-            Declarations (function->locals);
-            const Scope scope (*this);
-            Hide (function->parameters);
-            Hide (function->locals);
-            Statements (function->body);
-            Statements (function->finallyPart);
+            VisitFunc (*function);
         }
     }
 
@@ -100,43 +95,13 @@ private:
             name = renamed->second.text;
     }
 
-    void Declaration (CwSVarDecl* declaration)
-    {
-        if (!declaration)
-            return;
-        declaration->type.RenameStructs (structs_);
-        Expression (declaration->value);
-    }
-    void Declarations (CwSNodeList<CwSVarDecl> declarations)
-    {
-        for (CwSVarDecl* const declaration : declarations)
-            Declaration (declaration);
-    }
-
-    void Statements (CwSStmnts statements)
-    {
-        for (CwSStmnt& statement : statements)
-            Statement (statement);
-    }
-    void Parts (std::span<CwSExprStmnts> parts)
-    {
-        for (CwSExprStmnts& part : parts)
-        {
-            Expression (part.condition);
-            Statements (part.statements);
-        }
-    }
-    void Statement (CwSStmnt& statement);
-    void For (CwSFor& node);
-    void Using (CwSUsing& node);
-    void Expression (CwSExpr* node);
-    void Expressions (CwSNodeList<CwSExpr> nodes)
-    {
-        for (CwSExpr* const node : nodes)
-            Expression (node);
-    }
-    void Access (CwSVarAccess& node);
-    void Call (CwSFuncCall& node);
+    void VisitFunc (CwSFunc& node) override;
+    void VisitVarDecl (CwSVarDecl& node) override;
+    void VisitBlock (CwSBlock& node) override;
+    void VisitFor (CwSFor& node) override;
+    void VisitUsing (CwSUsing& node) override;
+    void VisitFuncCall (CwSFuncCall& node) override;
+    void VisitVarAccess (CwSVarAccess& node) override;
 
     CwSFileLists& file_;
     CuMemPool& pool_;
@@ -145,129 +110,71 @@ private:
     std::vector<NewName*> hidden_;
 };
 
-void Renaming::Statement (CwSStmnt& statement)
+void Renaming::VisitVarDecl (CwSVarDecl& node)
 {
-    CwSObject* const node = statement.node;
-    switch (statement.type)
-    {
-    case CwSStmntKind::Try:
-        Statements (node->As<CwSTry> ().body);
-        Statements (node->As<CwSTry> ().catchPart);
-        Statements (node->As<CwSTry> ().successPart);
-        break;
-    case CwSStmntKind::Using: Using (node->As<CwSUsing> ()); break;
-    case CwSStmntKind::If:
-        Parts (node->As<CwSIf> ().parts);
-        Statements (node->As<CwSIf> ().elsePart);
-        break;
-    case CwSStmntKind::Select:
-        Expression (node->As<CwSSelect> ().selector);
-        Parts (node->As<CwSSelect> ().cases);
-        Statements (node->As<CwSSelect> ().defaultPart);
-        break;
-    case CwSStmntKind::Block:
-    {
-        CwSBlock& block = node->As<CwSBlock> ();
-        Declarations (block.locals);
-        const Scope scope (*this);
-        Hide (block.locals);
-        Statements (block.statements);
-        break;
-    }
-    case CwSStmntKind::Loop: Parts ({&node->As<CwSLoop> ().body, 1}); break;
-    case CwSStmntKind::For: For (node->As<CwSFor> ()); break;
-    case CwSStmntKind::Assign:
-        Access (*node->As<CwSAssign> ().target);
-        Expression (node->As<CwSAssign> ().value);
-        break;
-    case CwSStmntKind::Call: Call (node->As<CwSFuncCall> ()); break;
-    case CwSStmntKind::Return: Expression (static_cast<CwSExpr*> (node)); break;
-    case CwSStmntKind::EndLoop:
-    case CwSStmntKind::EndFor:
-    case CwSStmntKind::End:
-    case CwSStmntKind::EndAll: break;
-    }
+    node.type.RenameStructs (structs_);
+    CwSWalkTree::VisitVarDecl (node);
+}
+
+// First values are evaluated before the names are there.
+void Renaming::VisitFunc (CwSFunc& node)
+{
+    VisitVarDeclList (node.parameters);
+    VisitVarDeclList (node.locals);
+    const Scope scope (*this);
+    Hide (node.parameters);
+    Hide (node.locals);
+    VisitStmntList (node.body);
+    VisitStmntList (node.finallyPart);
+}
+
+void Renaming::VisitBlock (CwSBlock& node)
+{
+    VisitVarDeclList (node.locals);
+    const Scope scope (*this);
+    Hide (node.locals);
+    VisitStmntList (node.statements);
 }
 
 // The range is evaluated with the loop's variable in place.
-void Renaming::For (CwSFor& node)
+void Renaming::VisitFor (CwSFor& node)
 {
     const Scope scope (*this);
-    Declaration (node.declaration);
     if (node.declaration)
         Hide (node.variable);
     else
         Rename (node.variable, variables_);
-    for (CwSExpr* const part : {node.container, node.startNode, node.start, node.end, node.step, node.condition})
-        Expression (part);
-    Statements (node.body);
+    CwSWalkTree::VisitFor (node);
 }
 
-void Renaming::Using (CwSUsing& node)
+void Renaming::VisitUsing (CwSUsing& node)
 {
     const Scope scope (*this);
     for (CwSUsingItem& item : node.items)
     {
-        Declaration (item.declaration);
-        Expression (item.acquire);
         if (item.declaration)
+        {
+            VisitVarDecl (*item.declaration);
             Hide (item.declaration->name);
-        Statement (item.cleanup);
+        }
+        else
+            VisitFuncCall (*item.acquire);
+        VisitStmnt (item.cleanup);
     }
-    Statements (node.body);
+    VisitStmntList (node.body);
 }
 
-void Renaming::Expression (CwSExpr* node)
+void Renaming::VisitFuncCall (CwSFuncCall& node)
 {
-    if (!node)
-        return;
-    const auto terms = [&] (std::span<CwSTerm> terms)
-    {
-        for (const CwSTerm& term : terms)
-            Expression (term.operand);
-    };
-    switch (node->kind)
-    {
-    case CwSNodeKind::CondExpr:
-        Expression (node->As<CwSCondExpr> ().condition);
-        Expression (node->As<CwSCondExpr> ().thenPart);
-        Expression (node->As<CwSCondExpr> ().elsePart);
-        break;
-    case CwSNodeKind::OrExpr: terms (node->As<CwSOrExpr> ().terms); break;
-    case CwSNodeKind::AndExpr: terms (node->As<CwSAndExpr> ().terms); break;
-    case CwSNodeKind::AddExpr: terms (node->As<CwSAddExpr> ().terms); break;
-    case CwSNodeKind::MulExpr: terms (node->As<CwSMulExpr> ().terms); break;
-    case CwSNodeKind::RelExpr:
-        Expression (node->As<CwSRelExpr> ().left);
-        Expression (node->As<CwSRelExpr> ().right);
-        break;
-    case CwSNodeKind::Prim: Expression (node->As<CwSPrim> ().operand); break;
-    case CwSNodeKind::Lit:
-        if (node->As<CwSLit> ().type == CwSLitKind::ValueList)
-            Expressions (node->As<CwSLit> ().items);
-        break;
-    case CwSNodeKind::VarAccess: Access (node->As<CwSVarAccess> ()); break;
-    case CwSNodeKind::FuncCall: Call (node->As<CwSFuncCall> ()); break;
-    default: break;
-    }
-}
-
-void Renaming::Access (CwSVarAccess& node)
-{
-    for (CwSAccessElem& element : node.elements)
-        Expressions (element.indices);
-    Rename (node.elements[0].name, variables_);
-}
-
-void Renaming::Call (CwSFuncCall& node)
-{
-    if (node.receiver)
-        Access (*node.receiver);
-    else if (!node.inFile)
+    if (!node.receiver && !node.inFile)
         Rename (node.name, functions_);
-    Expression (node.inFile);
-    for (const CwSNamedExpr& argument : node.arguments)
-        Expression (argument.expr);
+    CwSWalkTree::VisitFuncCall (node);
+}
+
+void Renaming::VisitVarAccess (CwSVarAccess& node)
+{
+    CwSWalkTree::VisitVarAccess (node);
+    Rename (node.elements[0].name, variables_);
 }
 }
 
