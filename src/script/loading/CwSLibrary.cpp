@@ -9,8 +9,9 @@
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuBlowFish.h"
+#include "files/CuDrive.h"
+#include "files/CuFileB.h"
 #include "files/CuTempName.h"
-#include "platform/files.h"
 #include "script/loading/CwSReadFile.h"
 #include "system/CuFileInfo.h"
 #include "system/CuSettings.h"
@@ -212,12 +213,9 @@ std::optional<std::string> CwSLibBinFile::GetPath ()
     if (path_)
         return *path_;
     decltype (path_) path (new std::string (CuPath::MakeTempName (CuTempName::InTempDir | CuTempName::Create)));
-    if (!platform::replaceFile (*path, data_))
-    {
-        CuFail (10303, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"}, *path,
-                CuSysError ("WriteFile"));
+    CuFileB file;
+    if (!file.Open (*path, CuFileBOpenArgs::Create) || !file.Write (data_) || !file.Close ())
         return std::nullopt;
-    }
     data_ = {};
     path_ = std::move (path);
     return *path_;
@@ -225,7 +223,7 @@ std::optional<std::string> CwSLibBinFile::GetPath ()
 
 void CwSLibBinFile::Delete::operator() (const std::string* path) const
 {
-    platform::setFileAttributes (*path, platform::attribute::normal);
-    platform::deleteFile (*path);
+    const CuMsgSuppress quiet;
+    CuDrive::DeleteFileForced (*path);
     delete path;
 }

@@ -2,9 +2,9 @@
 // from the others; then their sources and files are added.
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
+#include "files/CuDrive.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
 #include "script/loading/CwSFileList.h"
 #include "script/loading/CwSLoader.h"
 #include "system/CuFindExecutable.h"
@@ -90,7 +90,7 @@ bool CwSLoader::LoadLibraries (CwSProgram& program)
     for (std::size_t i = 0; i < libraries_.size (); ++i)
     {
         const std::string path = libraries_[i].path;
-        if (!libraries_[i].complainIfMissing && !platform::fileInfo (path))
+        if (!libraries_[i].complainIfMissing && !CuDrive::FileExists (path))
         {
             program.missingLibraries.push_back (path);
             continue;

@@ -1,9 +1,9 @@
 #include "script/loading/CwSReadFile.h"
 
-#include "base/CuBytes.h"
 #include "base/CuMsgSink.h"
 #include "files/CuBlowFish.h"
-#include "platform/files.h"
+#include "files/CuFile.h"
+#include "files/CuFileB.h"
 #include "system/CuSettings.h"
 #include "system/CuStoredText.h"
 
@@ -12,21 +12,23 @@
 namespace
 {
 // Enciphered files begin with one of two numbers; the rest is the script, in the second case behind one more word.
-constexpr std::uint32_t markDirect = 0x036EA4CD, markWithWord = 0x6E03CDA4;
+constexpr std::string_view markDirect = "\xCD\xA4\x6E\x03", markWithWord = "\xA4\xCD\x03\x6E";
 
-// The plain bytes; nothing when the file is not an enciphered one, or under another key.
-std::optional<std::string> decipher (std::string_view file)
+// The plain bytes; nothing when the file is not an enciphered one, or under another key. Whoever reads it then reports
+// what is wrong with it.
+std::optional<std::string> decipher (std::string_view path)
 {
-    CuByteReader reader (file);
-    const auto mark = reader.Get<std::uint32_t> ();
-    if (mark == markWithWord)
-        reader.Get<std::uint32_t> ();
-    else if (mark != markDirect)
+    const CuMsgSuppress quiet;
+    CuFileB file;
+    const std::uint64_t size = file.Open (path) ? file.GetSize ().value_or (0) : 0;
+    std::string mark (markDirect.size (), '\0');
+    if (size <= mark.size () || !file.Read (mark.data (), mark.size ()) ||
+        (mark != markDirect && mark != markWithWord))
         return std::nullopt;
-    if (reader.Left () == 0)
-        return std::nullopt;
+    const std::uint64_t start = mark == markDirect ? 4 : 8;
+    const auto payload = size > start && file.Seek (start) ? file.ReadAlloc (size - start) : std::nullopt;
     auto bytes =
-        CuBlowFish (CuBuiltinKey (CuKey::Script)).Unpack (reader.GetBytes (reader.Left ()), CuEnvelope::With);
+        payload ? CuBlowFish (CuBuiltinKey (CuKey::Script)).Unpack (*payload, CuEnvelope::With) : std::nullopt;
     if (!bytes)
         return std::nullopt;
 
@@ -43,22 +45,14 @@ std::optional<std::string> decipher (std::string_view file)
 
 std::optional<std::string> ReadBytes (std::string_view path)
 {
-    auto bytes = platform::readFile (path);
-    if (!bytes)
-        CuFail (10301,
-                {"Beim Öffnen der Eingabedatei \"[*]\" ist ein Fehler aufgetreten: [*]",
-                 "Couldn't open the input file \"[*]\": [*]"},
-                path, CuSysError ());
-    return bytes;
+    CuFileB file;
+    const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
+    return size ? file.ReadAlloc (*size) : std::nullopt;
 }
 
 std::optional<std::string> ReadScriptFile (std::string_view path, bool& enciphered)
 {
-    enciphered = false;
-    const auto bytes = ReadBytes (path);
-    if (!bytes)
-        return std::nullopt;
-    const auto plain = decipher (*bytes);
+    const auto plain = decipher (path);
     enciphered = plain.has_value ();
-    return CuStuff::LoadStoredFile (plain ? *plain : *bytes, path);
+    return plain ? CuStuff::LoadStoredFile (*plain, path) : CuFile::ReadAllLines (path);
 }

@@ -87,7 +87,7 @@ TEST_F (CwSLoaderTest, ReadsEncipheredScripts)
         }
 
     // What only begins like one is a text.
-    Write ("C:\\s\\main.qtz", "\xCD\xA4\x6E\x03 no cipher");
+    Write ("C:\\s\\main.qtz", "\xA4\xCD\x03\x6E no cipher");
     EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
     EXPECT_THAT (takeMessages (), HasSubstr ("Error in line 1 of file"));
 }
