@@ -1,0 +1,89 @@
+// All that a host adds to the language: its own extensions, and the extension libraries that scripts declare.
+//
+// Engines of one host share it. Names of extensions go before those that a script declares, names of libraries behind
+// them; of several extensions the one that was attached first wins.
+#pragma once
+
+#include "script/extension/CwScriptExt.h"
+#include "script/extension/CwScriptExtDll.h"
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct CwSProgram;
+struct CwSLoadedFile;
+
+class CwSExtensions
+{
+public:
+    // ---- Extensions of the host
+
+    // They must be detached before they end. False after a message.
+    bool Attach (CwScriptExt& extension);
+    void Detach (const CwScriptExt& extension) noexcept;
+
+    // After the extension has changed its constants.
+    void UpdateConstants (const CwScriptExt& extension);
+
+    // The extension of a class, for its functions; null when there is none.
+    template <class Extension>
+    Extension* Find () const noexcept
+    {
+        for (const Attached& attached : attached_)
+            if (auto* const extension = dynamic_cast<Extension*> (attached.extension))
+                return extension;
+        return nullptr;
+    }
+
+    const CwSFuncDef* FindFunction (std::string_view name) const noexcept;
+    const CwSConstDef* FindConstant (std::string_view name) const noexcept;
+    std::optional<CwSTypeDesc> FindStruct (std::string_view name) const;
+
+    // ---- Libraries
+
+    // Loads what a program declares, before it runs. A library is loaded once and held by each declaration. False after a
+    // message; `Unload` lets go of what was loaded in any case.
+    bool Load (const CwSProgram& program, CwSStructMan& structs, std::string_view directory, std::string_view cabinet,
+               bool checkOnly);
+    void Unload (const CwSProgram& program);
+
+    const CwSFuncDef* FindLibraryFunction (std::string_view name) const noexcept;
+
+    struct LibraryConstant
+    {
+        const CwScriptExtDll* library;
+        const CwSExtConstant* constant;
+    };
+    std::optional<LibraryConstant> FindLibraryConstant (std::string_view name) const noexcept;
+
+    std::span<const std::unique_ptr<CwScriptExtDll>> Libraries () const noexcept { return libraries_; }
+
+    // Libraries that are missing may be the reason why a name is not known: what to tell then behind the message; empty
+    // when none is missing.
+    std::string ExplainLoadFailures (std::span<const std::string> missingScriptLibraries) const;
+
+private:
+    struct Attached
+    {
+        CwScriptExt* extension;
+        CwSNameIndex<CwSFuncDef> functions;
+        CwSNameIndex<CwSConstDef> constants;
+    };
+    struct Use // of a library by a file
+    {
+        const CwSLoadedFile* file;
+        std::string name;
+    };
+
+    bool LoadLibrary (std::string_view path, std::string_view script, std::string_view directory,
+                      CwSStructMan& structs, bool complainIfMissing, bool checkOnly);
+    void Release (std::string_view name);
+
+    std::vector<Attached> attached_;
+    std::vector<std::unique_ptr<CwScriptExtDll>> libraries_;
+    std::vector<Use> uses_;
+};

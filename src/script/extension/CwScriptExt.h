@@ -1,0 +1,19 @@
+// What a program adds to the language for the scripts that it runs: functions, structures and constants, in tables.
+#pragma once
+
+#include "script/catalogue/CwSConstDef.h"
+#include "script/catalogue/CwSFuncDef.h"
+#include "script/value/CwSTypeDesc.h"
+
+#include <span>
+
+class CwScriptExt
+{
+public:
+    virtual ~CwScriptExt () = default;
+
+    // They stay as they are while the extension is attached to a host.
+    virtual std::span<const CwSFuncDef> Functions () const { return {}; }
+    virtual std::span<const CwSTypeDesc> Structs () const { return {}; }
+    virtual std::span<const CwSConstDef> Constants () const { return {}; }
+};

@@ -1,0 +1,157 @@
+// Extension libraries, with two that are built for these tests.
+#include "messages.h"
+#include "platform/drives.h"
+#include "platform/files.h"
+#include "script/extension/CwSExtCall.h"
+#include "script/extension/CwSExtensions.h"
+#include "script/loading/CwSLoader.h"
+#include "script/value/CwSStructMan.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+using testing::HasSubstr;
+
+namespace
+{
+class Extensions : public testing::Test
+{
+protected:
+    Extensions () { takeMessages (); }
+
+    // Loads a script with these declarations, then its libraries.
+    bool Load (std::string_view script, bool checkOnly = false)
+    {
+        extensions_.Unload (program_);
+        platform::replaceFile ("C:\\main.qtz", script);
+        EXPECT_TRUE (CwSLoader (pool_, host_).LoadScriptFile ("C:\\main.qtz", program_)) << takeMessages ();
+        return extensions_.Load (program_, structs_, platform::programPath (SAMPLE_LIBRARIES), "", checkOnly);
+    }
+
+    // The text form of the result, or the messages.
+    std::string Call (std::string_view function, std::vector<CwSValue> arguments = {})
+    {
+        const CwSFuncDef* const record = extensions_.FindLibraryFunction (function);
+        if (!record)
+            return "no function";
+        CwSValue result;
+        CwSCall call {nullptr, nullptr, arguments.data (), arguments.size (), false, result};
+        if (!CallExtensionFunction (*record, call))
+            return takeMessages ();
+        const std::string type = CwSTypeDesc::InitFromValue (result).GetName ();
+        if (type == "VOID" || !CwSValue::ConvertToType (0, result, CwSType::String))
+            return type;
+        return type + " " + std::string (result.GetString ());
+    }
+
+    CuMemPool pool_;
+    CwSLoadHost host_;
+    CwSProgram program_;
+    CwSStructMan structs_;
+    CwSExtensions extensions_;
+};
+}
+
+TEST_F (Extensions, callFunctions)
+{
+    ASSERT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\")")) << takeMessages ();
+    EXPECT_EQ (Call ("samplejoin", {CwSValue::String ("a"), {}, {}}), "STRING SampleJoin,a,-,-,1");
+    EXPECT_EQ (Call ("SamplePairOf", {CwSValue::String ("x")}), "STRUCT SamplePair SamplePair|S|sName|x|I|iCount|7");
+    EXPECT_EQ (Call ("SampleAny"), "ANY 42");
+    EXPECT_EQ (Call ("SampleNothing"), "VOID");
+    EXPECT_EQ (Call ("SampleFails", {CwSValue::String ("Because.")}), "Because.");
+    EXPECT_EQ (Call ("SampleFails", {CwSValue ()}), "");
+    EXPECT_EQ (Call ("SampleForgets"), "Extension function has type STRING but does not return a value.");
+    EXPECT_THAT (Call ("SampleMissing"), HasSubstr ("does not export a function with name \"SampleMissing\""));
+    EXPECT_TRUE (structs_.FindStruct ("SamplePair"));
+
+    const auto constant = [&] (std::string_view name) -> std::string
+    {
+        const auto found = extensions_.FindLibraryConstant (name);
+        const CwSValue* const value = found ? found->library->GetValue (*found->constant) : nullptr;
+        CwSValue text = value ? *value : CwSValue ();
+        return value && CwSValue::ConvertToType (0, text, CwSType::String) ? std::string (text.GetString ())
+                                                                           : takeMessages ();
+    };
+    EXPECT_EQ (constant ("SampleNumber"), "5");
+    EXPECT_EQ (constant ("samplelist"), "a|b");
+    EXPECT_THAT (constant ("SampleGone"), HasSubstr ("does not export a function with name \"SampleGone\""));
+}
+
+TEST_F (Extensions, areLoadedOnce)
+{
+    setenv ("SAMPLE_DETACHED", "", 1);
+    ASSERT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\") EXTENSIONDLL (\"C:\\none\\SAMPLE.DLL\")")) << takeMessages ();
+    ASSERT_EQ (extensions_.Libraries ().size (), 1u);
+    EXPECT_EQ (extensions_.Libraries ()[0]->useCount, 2);
+    extensions_.Unload (program_);
+    EXPECT_TRUE (extensions_.Libraries ().empty ());
+    EXPECT_STREQ (std::getenv ("SAMPLE_DETACHED"), "x");
+}
+
+TEST_F (Extensions, mayBeMissing)
+{
+    EXPECT_TRUE (Load ("EXTENSIONDLL (\"gone.dll\", DONTCOMPLAINMISSING)"));
+    EXPECT_EQ (takeMessages (), "");
+    EXPECT_THAT (extensions_.ExplainLoadFailures ({}),
+                 HasSubstr ("may be caused by the following DLL which could not be loaded:\ngone.dll: "));
+    EXPECT_FALSE (Load ("EXTENSIONDLL (\"gone.dll\", DONTCOMPLAINMISSING)", true));
+    EXPECT_FALSE (Load ("EXTENSIONDLL (\"gone.dll\", DONTCOMPLAINMISSING) EXTENSIONDLL (\"gone.dll\")"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("Couldn't load library \"gone.dll\": "));
+}
+
+TEST_F (Extensions, areRefusedWhenTheyAreBroken)
+{
+    const struct
+    {
+        const char* fault;
+        const char* message;
+    } cases[] = {
+        {"size", "is outdated"},
+        {"magic", "is outdated"},
+        {"old", "is expired"},
+        {"new", "is unknown"},
+        {"32 bit", "A DLL with 32 bit architecture cannot be loaded by a 64 bit program."},
+        {"member", "Element #2 of struct \"BrokenPair\" is invalid."},
+        {"empty", "Struct \"BrokenPair\" is does not contain any element."},
+        {"known", "Struct \"ccSplitPath\" is already declared with different content"},
+    };
+    for (const auto& [fault, message] : cases)
+    {
+        setenv ("SAMPLE_FAULT", fault, 1);
+        EXPECT_FALSE (Load ("EXTENSIONDLL (\"broken.dll\")"));
+        EXPECT_THAT (takeMessages (), HasSubstr (message));
+        EXPECT_TRUE (extensions_.Libraries ().empty ());
+    }
+    setenv ("SAMPLE_FAULT", "", 1);
+    EXPECT_TRUE (Load ("EXTENSIONDLL (\"broken.dll\")")) << takeMessages ();
+}
+
+TEST_F (Extensions, ofTheHost)
+{
+    static constexpr CwSConstDef own[] = {{"ccOwn", "text", nullptr, 0}};
+    static constexpr CwSConstDef others[] = {{"ccOther", "text", nullptr, 0}, {"ccMore", "text", nullptr, 0}};
+    struct Own : CwScriptExt
+    {
+        std::span<const CwSFuncDef> Functions () const override
+        {
+            static const CwSFuncDef functions[] = {{"OwnFunction", "I", "Vo", "", nullptr}};
+            return functions;
+        }
+        std::span<const CwSConstDef> Constants () const override { return constants; }
+        std::span<const CwSConstDef> constants = own;
+    };
+    Own first, second;
+    ASSERT_TRUE (extensions_.Attach (first) && extensions_.Attach (second));
+    EXPECT_FALSE (extensions_.Attach (first));
+    EXPECT_EQ (extensions_.Find<Own> (), &first);
+    EXPECT_TRUE (extensions_.FindFunction ("ownfunction"));
+    EXPECT_EQ (extensions_.FindConstant ("ccOwn"), first.constants.data ());
+    first.constants = others;
+    extensions_.UpdateConstants (first);
+    EXPECT_EQ (extensions_.FindConstant ("ccOwn"), second.constants.data ());
+    EXPECT_TRUE (extensions_.FindConstant ("ccMore"));
+    extensions_.Detach (first);
+    EXPECT_EQ (extensions_.Find<Own> (), &second);
+}
