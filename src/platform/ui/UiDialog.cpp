@@ -6,6 +6,7 @@
 #include "platform/ui/text.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QWindow>
 
 #include <vector>
@@ -93,12 +94,19 @@ int UiDialog::run ()
     return answer_;
 }
 
-bool UiDialog::present ()
+bool UiDialog::present (bool visible)
 {
     hasEnded_ = false;
     if (!makeReady ())
         return false;
+    if (!visible)
+        return true;
     show ();
+    // The program goes on with its work now; without this, the window would stay empty.
+    QDeadlineTimer patience (200);
+    while (!isMinimized () && !windowHandle ()->isExposed () && !patience.hasExpired ())
+        QApplication::processEvents (QEventLoop::ExcludeUserInputEvents, 10);
+    repaint ();
     return true;
 }
 

@@ -37,9 +37,9 @@ public:
 
     void end (int answer);
 
-    // Shows it without waiting, for windows that tell what the program does. False where there is no screen, or it
-    // ended before it was shown.
-    bool present ();
+    // Shows it without waiting, for windows that tell what the program does; it is on the screen when the call
+    // returns. `visible`: or makes it ready only. False where there is no screen, or it ended before it was shown.
+    bool present (bool visible = true);
 
     // How many dialogs are running, one above the other.
     static int runningCount () noexcept;

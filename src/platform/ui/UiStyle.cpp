@@ -144,7 +144,7 @@ void drawRadioButton (QPainter& painter, const QStyleOption& option)
 }
 
 // Edits and lists: the line takes the accent colour while they have the focus.
-void drawField (QPainter& painter, const QStyleOption& option, const QColor& face)
+void drawField (QPainter& painter, const QStyleOption& option, const QColor& face, bool hasRing = true)
 {
     const Saved saved (painter);
     const bool isEnabled = option.state & QStyle::State_Enabled, hasFocus = option.state & QStyle::State_HasFocus;
@@ -153,7 +153,7 @@ void drawField (QPainter& painter, const QStyleOption& option, const QColor& fac
                           : option.state & QStyle::State_MouseOver ? hotHandle
                                                                    : systemColor (SystemColor::Border);
     drawBox (painter, option.rect, face, border, 3);
-    if (hasFocus && isEnabled)
+    if (hasFocus && isEnabled && hasRing)
         drawBox (painter, QRectF (option.rect).adjusted (1, 1, -1, -1), Qt::transparent, focusRing, 2);
 }
 
@@ -206,7 +206,10 @@ void drawMenuItem (QPainter& painter, const QStyleOptionMenuItem& item)
 void drawProgress (QPainter& painter, const QStyleOptionProgressBar& bar)
 {
     const Saved saved (painter);
-    const QRectF place = QRectF (bar.rect).adjusted (0, 0, 0, 0);
+    constexpr int thickest = 10;
+    const int thickness = std::min (bar.rect.height (), thickest);
+    const QRectF place (bar.rect.left (), bar.rect.top () + (bar.rect.height () - thickness) / 2, bar.rect.width (),
+                        thickness);
     const qreal corner = std::min<qreal> (radius, place.height () / 2);
     drawBox (painter, place, track, {}, corner);
     const double range = static_cast<double> (bar.maximum) - bar.minimum;
@@ -261,7 +264,7 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_FrameLineEdit:
         if (const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*> (option);
             !frame || frame->lineWidth > 0)
-            drawField (*painter, *option, Qt::transparent);
+            drawField (*painter, *option, Qt::transparent, false);
         return;
     case PE_FrameMenu:
     {
@@ -269,7 +272,8 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
         return drawBox (*painter, option->rect, Qt::transparent, systemColor (SystemColor::Border), 0);
     }
     case PE_PanelMenu: return painter->fillRect (option->rect, systemColor (SystemColor::Window));
-    case PE_PanelItemViewRow: return;
+    case PE_PanelItemViewRow:
+    case PE_PanelScrollAreaCorner: return;
     case PE_PanelItemViewItem:
         if (option->state & State_Selected)
             painter->fillRect (option->rect, option->palette.color (QPalette::Highlight));
@@ -401,6 +405,8 @@ QRect UiStyle::subElementRect (SubElement element, const QStyleOption* option, c
 {
     if (element == SE_PushButtonFocusRect)
         return option->rect.adjusted (3, 3, -3, -3);
+    if (element == SE_LineEditContents)
+        return QProxyStyle::subElementRect (element, option, widget).adjusted (3, 0, -3, 0);
     if (element == SE_ProgressBarGroove || element == SE_ProgressBarContents)
         return option->rect;
     return QProxyStyle::subElementRect (element, option, widget);

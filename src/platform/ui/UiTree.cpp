@@ -104,7 +104,7 @@ public:
         int width = metrics.horizontalAdvance (index.data ().toString ()) + 2 * gap;
         if (index.column () == 0)
             width += placesOf (tree_, item, QRect (0, 0, 1000, 20)).label.left () - gap;
-        return {width, std::max (metrics.height () + 6, pictureSize + 6)};
+        return {width, tree_.rowHeight ()};
     }
 
 private:
@@ -268,6 +268,11 @@ UiTree::Hit UiTree::hit (QPoint place) const
             hit.part = Part::Label;
     }
     return hit;
+}
+
+int UiTree::rowHeight () const
+{
+    return std::max (fontMetrics ().height (), pictureSize) + 6;
 }
 
 void UiTree::setDropTarget (UiTreeItem* item)

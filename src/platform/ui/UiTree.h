@@ -71,6 +71,8 @@ public:
     void sortChildren (UiTreeItem* parent, const std::function<bool (const UiTreeItem&, const UiTreeItem&)>& before);
     Hit hit (QPoint place) const;
 
+    int rowHeight () const;
+
     void setDropTarget (UiTreeItem* item);
     void setInsertMark (UiTreeItem* item, bool behind);
 

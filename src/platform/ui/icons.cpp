@@ -6,6 +6,7 @@
 
 #include "icons/icons.inc" // iconPictures, sorted by number and size
 
+#include <QGuiApplication>
 #include <QMimeDatabase>
 #include <QPainter>
 
@@ -75,6 +76,11 @@ QIcon iconOf (int number)
         for (const IconPicture& picture : picturesOf (hasIcon (number) ? number : tile))
             place->second.addPixmap (QPixmap::fromImage (imageOf (picture)));
     return place->second;
+}
+
+QPixmap iconPixmap (int number, int size)
+{
+    return iconOf (number).pixmap (QSize (size, size), qGuiApp->devicePixelRatio ());
 }
 
 QImage iconImage (int number, int size, double scale)

@@ -5,6 +5,7 @@
 
 #include <QIcon>
 #include <QImage>
+#include <QPixmap>
 
 #include <string_view>
 
@@ -19,6 +20,9 @@ inline constexpr int error = 32513, question = 32514, warning = 32515, informati
 // A plain tile for numbers that nobody has drawn.
 QIcon iconOf (int number);
 bool hasIcon (int number);
+
+// For labels, at the scale of the screen.
+QPixmap iconPixmap (int number, int size);
 
 // For drawing, also outside the GUI thread: `size` pixels wide and high, at the scale of the screen.
 QImage iconImage (int number, int size, double scale = 1);

@@ -321,4 +321,21 @@ void pumpWaiting ()
         QApplication::processEvents ();
     throwPending ();
 }
+
+bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds)
+{
+    if (!isGuiThread ())
+        return event.wait (milliseconds);
+
+    constexpr std::uint32_t step = 5; // what the windows notice of the wait
+    const auto start = std::chrono::steady_clock::now ();
+    while (!event.wait (step))
+    {
+        const auto passed = std::chrono::steady_clock::now () - start;
+        if (milliseconds && passed >= std::chrono::milliseconds (*milliseconds))
+            return false;
+        pumpWaiting ();
+    }
+    return true;
+}
 }

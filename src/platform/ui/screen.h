@@ -7,6 +7,8 @@
 // runs, and in pumpUntil, which is the only way in which it waits for a worker. Calls work before the first window too.
 #pragma once
 
+#include "platform/sync.h"
+
 #include <concepts>
 #include <functional>
 #include <optional>
@@ -46,4 +48,7 @@ void wakeGui ();
 
 // Carries out what is waiting, and returns.
 void pumpWaiting ();
+
+// Waits for an event, on the GUI thread while the windows live. False once the time is up.
+bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds);
 }

@@ -10,6 +10,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
+#include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -18,6 +19,7 @@
 #include <QTest>
 #include <QTextEdit>
 #include <QTimer>
+#include <QUrl>
 #include <QWindow>
 
 #include <algorithm>
@@ -100,15 +102,22 @@ std::string describe (const UiWindow& window)
     return text;
 }
 
-void close (QWidget& window)
+std::vector<std::string> openedAddresses;
+
+class Desktop : public QObject
 {
-    if (auto* const dialog = dynamic_cast<UiDialog*> (&window))
-        dialog->end (UiDialog::NotShown);
-    else if (auto* const other = dynamic_cast<QDialog*> (&window))
-        other->done (UiDialog::NotShown);
-    else
-        window.close ();
-}
+    Q_OBJECT
+
+public:
+    Desktop ()
+    {
+        for (const char* const scheme : {"http", "https", "mailto", "file"})
+            QDesktopServices::setUrlHandler (QString::fromLatin1 (scheme), this, "open");
+    }
+
+public Q_SLOTS:
+    void open (const QUrl& address) { openedAddresses.push_back (fromQt (address.toString ())); }
+};
 
 // Looks at every window that comes to the screen.
 class Watcher : public QObject
@@ -136,7 +145,7 @@ private:
         {
             ADD_FAILURE () << "Nobody expected the " << (isMenu ? "menu " : "window ") << describe (window)
                            << (expected.empty () ? "" : "\nbut " + expected.front ().title);
-            return close (widget);
+            return window.end (UiDialog::NotShown);
         }
         const Expected now = std::move (expected.front ());
         expected.pop_front ();
@@ -146,8 +155,9 @@ private:
         QTimer::singleShot (patience, &widget,
                             [&widget]
                             {
-                                ADD_FAILURE () << "Still open: " << describe (UiWindow (&widget));
-                                close (widget);
+                                UiWindow left (&widget);
+                                ADD_FAILURE () << "Still open: " << describe (left);
+                                left.end (UiDialog::NotShown);
                             });
     }
 };
@@ -284,13 +294,26 @@ QImage UiWindow::picture () const
     return window_ ? window_->grab ().toImage () : QImage ();
 }
 
+void UiWindow::end (int answer)
+{
+    if (auto* const dialog = dynamic_cast<UiDialog*> (window_.data ()))
+        dialog->end (answer);
+    else if (auto* const other = dynamic_cast<QDialog*> (window_.data ()))
+        other->done (answer);
+    else if (window_)
+        window_->close ();
+}
+
 UiDriver::UiDriver ()
 {
     chooseScreen ();
     platform::startScreen ();
     static Watcher* watcher = nullptr;
     if (!watcher)
+    {
         qApp->installEventFilter (watcher = new Watcher);
+        new Desktop;
+    }
 }
 
 UiDriver::~UiDriver ()
@@ -327,3 +350,10 @@ std::vector<std::string> UiDriver::openWindows ()
             titles.push_back (fromQt (widget->windowTitle ()));
     return titles;
 }
+
+std::vector<std::string> UiDriver::opened ()
+{
+    return std::exchange (openedAddresses, {});
+}
+
+#include "UiDriver.moc"

@@ -52,6 +52,9 @@ public:
 
     QImage picture () const;
 
+    // Ends a dialog as no user could.
+    void end (int answer = 0);
+
     template <class Widget>
     Widget* find () const
     {
@@ -85,4 +88,7 @@ public:
     // A window that is open now. Fails the test where there is none.
     static UiWindow window (std::string_view title);
     static std::vector<std::string> openWindows ();
+
+    // The addresses and files that the program wanted to open on the desktop since the last call; nothing is opened.
+    static std::vector<std::string> opened ();
 };
