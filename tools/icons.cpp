@@ -2,7 +2,7 @@
 //
 //     icons FOLDER OUTPUT
 //
-// FOLDER holds drawings on a grid of 16 by 16 units and `icons.tsv`: a number and the name of its drawing in each line.
+// FOLDER holds drawings on a grid of 16 or 32 units and `icons.tsv`: a number and the name of its drawing in each line.
 #include <QBuffer>
 #include <QDir>
 #include <QFile>
@@ -16,7 +16,8 @@
 
 namespace
 {
-constexpr int sizes[] = {16, 20, 24, 32, 48, 64};
+constexpr int sizes[] = {16, 20, 24, 32, 48, 64, 96, 128};
+constexpr int largest = 64, largestWithDetail = 128; // drawings on a grid of 32 are shown larger too
 
 bool fail (const QString& what)
 {
@@ -76,7 +77,7 @@ bool run (const QDir& folder, const QString& output)
         return false;
 
     // Numbers that share a drawing share its pictures.
-    std::map<QString, int> drawings;
+    std::map<QString, int> drawings, grids;
     std::string pictures, rows;
     for (const auto& [number, name] : icons)
     {
@@ -84,8 +85,11 @@ bool run (const QDir& folder, const QString& output)
         QSvgRenderer drawing;
         if (isNew && !drawing.load (folder.filePath (name + QStringLiteral (".svg"))))
             return fail (QStringLiteral ("no drawing ") + name);
+        const int grid = grids.try_emplace (name, drawing.viewBox ().width ()).first->second;
         for (const int size : sizes)
         {
+            if (size > (grid > 16 ? largestWithDetail : largest))
+                break;
             const std::string id = "p" + std::to_string (drawn->second) + "_" + std::to_string (size);
             if (isNew)
                 pictures += "constexpr char " + id + "[] = \"" + literal (draw (drawing, size)) + "\";\n";

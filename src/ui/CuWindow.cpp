@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "platform/drives.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/UiMenu.h"
 #include "platform/ui/text.h"
 #include "ui/CuScreen.h"
 
@@ -72,6 +73,29 @@ void CuStuff::SetWindowIconFromModule (QWidget& window)
     const auto* const dialog = dynamic_cast<const UiDialog*> (&window);
     const QWidget* const above = dialog ? dialog->owner () : window.parentWidget ();
     window.setWindowIcon (above ? above->window ()->windowIcon () : QApplication::windowIcon ());
+}
+
+QFont CuStuff::GetDialogFont (const QWidget* window, bool ownFirst)
+{
+    return platform::fontOf (ownFirst || !window ? window : window->parentWidget ());
+}
+
+UiDialog* CuStuff::FindOwnedDialog (const QWidget& owner, std::span<const QWidget* const> known)
+{
+    for (QWidget* const window : QApplication::topLevelWidgets ())
+        if (auto* const dialog = dynamic_cast<UiDialog*> (window);
+            dialog && dialog->owner () && dialog->owner ()->window () == &owner && dialog->isVisible () &&
+            std::ranges::find (known, dialog) == known.end ())
+            return dialog;
+    return nullptr;
+}
+
+bool CuStuff::CheckMenuItem (UiMenu& menu, int command, MenuCheck how)
+{
+    const QAction* const item = menu.find (command);
+    const bool isOn = item && (how == MenuCheck::Toggle ? !item->isChecked () : how == MenuCheck::Set);
+    menu.check (command, isOn);
+    return isOn;
 }
 
 int CuStuff::PointsToFontHeight (int points) noexcept

@@ -8,12 +8,15 @@
 #include <QRect>
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 class QProgressBar;
 class QWidget;
+class UiDialog;
+class UiMenu;
 
 enum class CuShow
 {
@@ -53,6 +56,20 @@ constexpr bool IsClassicTheme () noexcept
 {
     return true;
 }
+
+// The font of the window itself, if asked for, else that of the one around it, else that of dialogs.
+QFont GetDialogFont (const QWidget* window, bool ownFirst);
+
+// The first dialog above a window that is not among the known ones; none without any.
+UiDialog* FindOwnedDialog (const QWidget& owner, std::span<const QWidget* const> known = {});
+
+enum class MenuCheck
+{
+    Clear,
+    Set,
+    Toggle
+};
+bool CheckMenuItem (UiMenu& menu, int command, MenuCheck how); // whether it has its mark now
 
 // Fonts have negative heights: the height of their letters, not that of their lines.
 int PointsToFontHeight (int points) noexcept;

@@ -415,6 +415,12 @@ QRect UiStyle::subElementRect (SubElement element, const QStyleOption* option, c
 QSize UiStyle::sizeFromContents (ContentsType type, const QStyleOption* option, const QSize& size,
                                  const QWidget* widget) const
 {
+    constexpr QSize smallestButton (92, 28);
+    constexpr int buttonPadding = 24;
+    if (type == CT_PushButton)
+        return QProxyStyle::sizeFromContents (type, option, size, widget)
+            .expandedTo ({size.width () + buttonPadding, 0})
+            .expandedTo (smallestButton);
     const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*> (option);
     if (type != CT_MenuItem || !item)
         return QProxyStyle::sizeFromContents (type, option, size, widget);
@@ -435,6 +441,7 @@ int UiStyle::pixelMetric (PixelMetric metric, const QStyleOption* option, const 
     case PM_ExclusiveIndicatorHeight: return boxSize;
     case PM_CheckBoxLabelSpacing:
     case PM_RadioButtonLabelSpacing: return 7;
+    case PM_HeaderMargin: return 6;
     case PM_MenuPanelWidth: return 1;
     case PM_MenuVMargin: return 4;
     case PM_MenuHMargin: return 0;

@@ -66,8 +66,7 @@ const GalleryPicture controls ("controls",
                                    {
                                        auto* const shown = new QPushButton (german (text));
                                        shown->setEnabled (isEnabled);
-                                       shown->setMinimumSize (92, 28);
-                                       grid->addWidget (shown, 0, column);
+                                                                      grid->addWidget (shown, 0, column);
                                        return shown;
                                    };
                                    button ("&Weiter >", 0)->setDefault (true);

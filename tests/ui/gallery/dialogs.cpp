@@ -1,5 +1,6 @@
 // The program's own small dialogs.
 #include "base/CuText.h"
+#include "ui/CuBrowseForFolder.h"
 #include "ui/CwAboutDlg.h"
 #include "ui/CwDontShowDlg.h"
 #include "ui/CwWorkingDlg.h"
@@ -44,6 +45,12 @@ const GalleryPicture messages (
                                           "HKCU\\\\Software\\\\a|Note that a restart is needed|"
                                           "HKCU\\\\Software\\\\b|Question before the wizard ends"}));
     });
+
+const GalleryPicture folders ("folders", [] (const GalleryPicture::Shot& shot) {
+    const UiDriver user;
+    user.expect (CuPickText ({"Ordner suchen", "Browse for folder"}), takeAndClose (shot));
+    CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\Windows\\System32"});
+});
 
 const GalleryPicture about (
     "about",

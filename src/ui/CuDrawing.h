@@ -1,0 +1,55 @@
+// Drawing for controls that paint themselves: buttons with icons, pictures, and colours that shine through.
+#pragma once
+
+#include <QFont>
+#include <QIcon>
+#include <QRect>
+
+#include <cstdint>
+#include <string_view>
+
+class QBrush;
+class QImage;
+class QPainter;
+class QWidget;
+
+class CuButtonBitmaps;
+
+namespace CuStuff
+{
+enum ButtonState : unsigned
+{
+    ButtonDisabled = 1,
+    ButtonHot = 2,
+    ButtonPressed = 4,
+    ButtonFocused = 8,
+    ButtonWithoutFace = 0x10,
+    ButtonDefault = 0x20
+};
+
+struct ButtonItem
+{
+    std::string_view text;
+    QIcon left, right;                 // 16 by 16; none: empty
+    QIcon disabledLeft, disabledRight; // none: a pale form of the others
+};
+
+// A button with its text in the middle and an icon at either side; without a text, the icons stand there.
+void DrawButtonItem (QPainter& painter, const QRect& place, unsigned state, const ButtonItem& item,
+                     const QFont& font);
+
+void FillButtonFace (QPainter& painter, const QWidget& window);
+
+// The whole picture, or the given part from its top left corner; stretched where the target has a size.
+void DrawBitmap (QPainter& painter, const QImage& picture, QPoint place, QSize target = {}, QSize source = {});
+
+// Without the pixels of one colour (red in the lowest byte).
+void DrawTransparentBitmap (QPainter& painter, const QImage& picture, QPoint place, std::uint32_t transparentColor,
+                            QSize target = {});
+
+// Alpha: 0 shows nothing, 255 covers all.
+void FillTranslucent (QPainter& painter, const QRect& place, const QBrush& brush, int alpha);
+
+// The picture at the side of a dialog, where all dialogs have it.
+void PaintInset (const CuButtonBitmaps& pictures, const QWidget& window, QPainter& painter);
+}

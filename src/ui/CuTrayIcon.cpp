@@ -1,0 +1,91 @@
+#include "ui/CuTrayIcon.h"
+
+#include "base/CuMsgSink.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+
+#include <QSystemTrayIcon>
+
+#include <optional>
+
+namespace
+{
+constexpr std::size_t longestTip = 127;
+
+std::optional<CuTrayIcon::Event> eventOf (QSystemTrayIcon::ActivationReason reason)
+{
+    switch (reason)
+    {
+    case QSystemTrayIcon::Trigger: return CuTrayIcon::Event::Click;
+    case QSystemTrayIcon::DoubleClick: return CuTrayIcon::Event::DoubleClick;
+    case QSystemTrayIcon::MiddleClick: return CuTrayIcon::Event::MiddleClick;
+    case QSystemTrayIcon::Context: return CuTrayIcon::Event::Menu;
+    default: return std::nullopt;
+    }
+}
+
+bool hasTray ()
+{
+    return platform::hasScreen () && platform::askGui (
+                                         []
+                                         {
+                                             platform::startScreen ();
+                                             return QSystemTrayIcon::isSystemTrayAvailable ();
+                                         });
+}
+}
+
+CuTrayIcon::CuTrayIcon () = default;
+
+CuTrayIcon::~CuTrayIcon ()
+{
+    if (icon_)
+        platform::callGui ([this] { icon_.reset (); });
+}
+
+bool CuTrayIcon::Set (const QIcon& icon, std::string_view tip)
+{
+    if (icon.isNull ())
+    {
+        if (icon_)
+            platform::callGui ([this] { icon_.reset (); });
+        return true;
+    }
+    if (!hasTray ())
+        return CuFail (10693, {"Fehler beim Setzen eines Tray Icons: [*]", "Could not set a tray icon: [*]"},
+                       CuSysError (platform::error::notSupported, "Shell_NotifyIcon"));
+    platform::callGui (
+        [&]
+        {
+            if (!icon_)
+            {
+                icon_ = std::make_unique<QSystemTrayIcon> ();
+                QObject::connect (icon_.get (), &QSystemTrayIcon::activated, icon_.get (),
+                                  [this] (auto reason)
+                                  {
+                                      if (const auto event = eventOf (reason); event && owner_)
+                                          owner_ (*event);
+                                  });
+            }
+            icon_->setIcon (icon);
+            if (!tip.empty ())
+                icon_->setToolTip (platform::toQt (tip.substr (0, longestTip)));
+            icon_->show ();
+        });
+    return true;
+}
+
+bool CuTrayIcon::Refresh ()
+{
+    if (!icon_)
+        return true;
+    if (!hasTray ())
+        return false;
+    platform::callGui (
+        [this]
+        {
+            icon_->hide ();
+            icon_->show ();
+        });
+    return true;
+}
