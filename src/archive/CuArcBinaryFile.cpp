@@ -1,9 +1,9 @@
 // Layout: kind, version, the three lengths (stored, packed, unpacked) with their checksum, the bytes with theirs.
 #include "archive/CuArcBlock.h"
-#include "archive/CuArcFile.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
 #include "base/CuMsgSink.h"
+#include "files/CuFileB.h"
 #include "system/CuFileInfo.h"
 
 #include <algorithm>
@@ -36,16 +36,16 @@ bool CuArc::WriteBinaryFile (std::string_view path, std::string_view data, std::
     content.Put (CuCrc32 (0, lengths.Data ()));
     content.PutBytes (packed->stored);
     content.Put (CuCrc32 (0, packed->stored));
-    CuArcFile file;
-    return file.Open (path, CuArcFile::Mode::Create) && file.Write (content.Data ()) && file.Close ();
+    CuFileB file;
+    return file.Open (path, CuFileBOpenArgs::Create) && file.Write (content.Data ()) && file.Close ();
 }
 
 std::optional<CuArc::BinaryFile> CuArc::ReadBinaryFile (std::string_view path, std::string_view key,
                                                         std::uint32_t kind, std::uint32_t minimumVersion,
                                                         std::uint32_t maximumVersion, const CuText& wrongKind)
 {
-    CuArcFile file;
-    const auto size = file.Open (path, CuArcFile::Mode::Read) ? file.GetSize () : std::nullopt;
+    CuFileB file;
+    const auto size = file.Open (path, CuFileBOpenArgs::Read) ? file.GetSize () : std::nullopt;
     if (!size)
         return std::nullopt;
     const auto read = [&] (std::size_t count) -> std::optional<std::string>

@@ -92,7 +92,7 @@ bool CuArcIO::OpenVolume (bool create)
     position_ = 0;
     input_.clear ();
     inputStart_ = 0;
-    while (!file_.Open (currentName_, create ? CuArcFile::Mode::Create : CuArcFile::Mode::Read))
+    while (!file_.Open (currentName_, create ? CuFileBOpenArgs::Create : CuFileBOpenArgs::Read))
     {
         if (create || volume_ == 0 || !AskVolume (currentName_, volume_))
             return false;
@@ -146,7 +146,7 @@ std::optional<std::string_view> CuArcIO::Read (std::size_t count)
     {
         // Let the file report that it ends here.
         char none;
-        file_.SeekToEnd () && file_.Read (&none, 1);
+        file_.Seek (0, platform::Origin::End) && file_.Read (&none, 1);
         return std::nullopt;
     }
     if (input_.size () - inputStart_ < count && !Fill (count))
@@ -236,9 +236,10 @@ std::optional<CuArcIO::Placeholder> CuArcIO::WritePlaceholder (std::size_t lengt
 bool CuArcIO::WriteAt (const Placeholder& place, std::string_view bytes)
 {
     if (place.volume == currentName_)
-        return Flush () && file_.Seek (place.position) && file_.Write (bytes) && file_.SeekToEnd ();
-    CuArcFile volume;
-    return volume.Open (place.volume, CuArcFile::Mode::ReadWrite) && volume.Seek (place.position) &&
+        return Flush () && file_.Seek (place.position) && file_.Write (bytes) &&
+               file_.Seek (0, platform::Origin::End);
+    CuFileB volume;
+    return volume.Open (place.volume, CuFileBOpenArgs::ReadWrite) && volume.Seek (place.position) &&
            volume.Write (bytes) && volume.Close ();
 }
 

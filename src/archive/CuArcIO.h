@@ -5,9 +5,9 @@
 // operations let him take part.
 #pragma once
 
-#include "archive/CuArcFile.h"
 #include "archive/CuArcFormat.h"
 #include "base/CuText.h"
+#include "files/CuFileB.h"
 
 #include <optional>
 #include <string>
@@ -111,7 +111,7 @@ private:
 
     std::string baseName_, firstExtension_, currentName_;
     std::vector<std::string> volumes_; // opened so far
-    CuArcFile file_;
+    CuFileB file_;
     std::uint32_t version_ = 2;
     std::uint16_t volume_ = 0;
     std::uint64_t volumeSize_ = 0; // reading: of the open one; writing: the largest allowed

@@ -88,12 +88,12 @@ private:
     std::optional<EntryRecord> ReadEntryRecord ();
     std::optional<EntryRecord> ReadPlainRecord ();
     std::optional<EntryRecord> ReadEncipheredRecord ();
-    Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuArcFile& file);
+    Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuFileB& file);
     bool SkipData (std::uint64_t chunkCount);
-    bool CopyData (std::uint64_t chunkCount, CuArcFile& file, Progress& progress, bool& written);
+    bool CopyData (std::uint64_t chunkCount, CuFileB& file, Progress& progress, bool& written);
     bool ReadChunk (Chunk& chunk);
     void UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const;
-    bool WriteChunks (const std::vector<Chunk>& chunks, CuArcFile& file, Progress& progress);
+    bool WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Progress& progress);
     bool FinishTarget (const std::string& path, const EntryRecord& record, const ExactTimes* exact);
 
     // A file could not be written: it is counted, or the work ends here.
@@ -293,7 +293,7 @@ std::optional<EntryRecord> Extractor::ReadEncipheredRecord ()
 }
 
 Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path,
-                                         CuArcFile& file)
+                                         CuFileB& file)
 {
     path = CuFormat ("[*][*]", directory_, CuPathPiece {record.name});
     if (!io_.MapTarget (record.name, path, selected))
@@ -309,7 +309,7 @@ Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcE
         return Target::Failed;
     }
     clearReadOnly (path);
-    return file.Open (path, CuArcFile::Mode::Create) ? Target::Open : Target::Failed;
+    return file.Open (path, CuFileBOpenArgs::Create) ? Target::Open : Target::Failed;
 }
 
 bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
@@ -321,7 +321,7 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
         progress_->Progress (1, record->name);
 
     std::string path;
-    CuArcFile file;
+    CuFileB file;
     Target target = OpenTarget (*record, selected, path, file);
     if (target == Target::Failed && !CountFailure ())
         return false;
@@ -349,7 +349,7 @@ bool Extractor::SkipData (std::uint64_t chunkCount)
 }
 
 // While some chunks are unpacked, those before them are written. When that fails, the rest is passed.
-bool Extractor::CopyData (std::uint64_t chunkCount, CuArcFile& file, Progress& progress, bool& written)
+bool Extractor::CopyData (std::uint64_t chunkCount, CuFileB& file, Progress& progress, bool& written)
 {
     std::vector<Chunk> ready;
     while (chunkCount > 0 || !ready.empty ())
@@ -403,7 +403,7 @@ void Extractor::UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const
     chunk.damage = unpacked ? 0 : 13221;
 }
 
-bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuArcFile& file, Progress& progress)
+bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Progress& progress)
 {
     output_.clear ();
     for (const Chunk& chunk : chunks)
@@ -445,9 +445,9 @@ std::string CuArc::DefaultExtension (std::string_view path)
 bool CuArc::IsArchive (std::string_view path)
 {
     const CuMsgSuppress quiet;
-    CuArcFile file;
+    CuFileB file;
     std::string start (8, '\0');
-    if (!file.Open (path, CuArcFile::Mode::Read) || !file.Read (start.data (), start.size ()))
+    if (!file.Open (path, CuFileBOpenArgs::Read) || !file.Read (start.data (), start.size ()))
         return false;
     CuByteReader reader (start);
     const auto magic = reader.Get<std::uint32_t> (), version = reader.Get<std::uint32_t> ();

@@ -68,8 +68,8 @@ private:
     bool WriteStart ();
     std::optional<CuArcIO::Placeholder> ReserveBlock (std::uint32_t tag, std::size_t length);
     bool WriteFiles ();
-    bool WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuArcFile& file);
-    bool ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuArcFile& file);
+    bool WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuFileB& file);
+    bool ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFileB& file);
     bool WriteRecord (const CuArcEntry& entry, std::uint16_t attributes);
     bool WriteChunks (std::string_view data);
     bool WriteDirectory ();
@@ -143,7 +143,7 @@ bool Creator::WriteFiles ()
 {
     for (CuArcEntry& entry : entries_)
     {
-        CuArcFile file;
+        CuFileB file;
         std::uint16_t attributes = 0;
         if (ReadFileInfo (entry, attributes, file))
         {
@@ -160,7 +160,7 @@ bool Creator::WriteFiles ()
     return true;
 }
 
-bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuArcFile& file)
+bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFileB& file)
 {
     const auto path = CuPath::FullPath (entry.source, 13271);
     if (!path)
@@ -180,7 +180,7 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuArcF
     source.close ();
 
     const auto version = CuArc::GetFileVersion (path->text);
-    if (!file.Open (entry.source, CuArcFile::Mode::Read))
+    if (!file.Open (entry.source, CuFileBOpenArgs::Read))
         return false;
     const auto size = file.GetSize ();
     if (!size)
@@ -197,7 +197,7 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuArcF
     return true;
 }
 
-bool Creator::WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuArcFile& file)
+bool Creator::WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuFileB& file)
 {
     entry.volume = io_.Volume ();
     entry.offset = io_.Position ();
@@ -319,8 +319,8 @@ bool Creator::WriteTimes ()
 // Last, since a reader refuses an archive whose first volume has another size than the header says.
 bool Creator::WriteHeader (const std::string& firstVolume)
 {
-    CuArcFile volume;
-    if (!io_.Close () || !volume.Open (firstVolume, CuArcFile::Mode::Read))
+    CuFileB volume;
+    if (!io_.Close () || !volume.Open (firstVolume, CuFileBOpenArgs::Read))
         return false;
     const auto size = volume.GetSize ();
     if (!size || !volume.Close ())

@@ -11,6 +11,13 @@ std::optional<std::string> finalPath (std::string_view path)
     const platform::File file (path, {.directories = true});
     return file ? file.finalPath () : std::nullopt;
 }
+
+// Behind all links, the directory itself or something in it.
+bool isInside (std::string_view path, std::string_view directory)
+{
+    const auto inner = finalPath (path), outer = finalPath (directory);
+    return inner && outer && (*inner + '\\').starts_with (*outer + (outer->ends_with ('\\') ? "" : "\\"));
+}
 }
 
 bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
@@ -29,11 +36,5 @@ bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
         rest = rest.substr (0, rest.rfind ('\\'));
     if (rest.size () < root.size ())
         return true;
-    return IsInside (rest, root);
-}
-
-bool CuPath::IsInside (std::string_view path, std::string_view directory)
-{
-    const auto inner = finalPath (path), outer = finalPath (directory);
-    return inner && outer && (*inner + '\\').starts_with (*outer + (outer->ends_with ('\\') ? "" : "\\"));
+    return isInside (rest, root);
 }

@@ -9,7 +9,4 @@ namespace CuPath
 // Links are followed as far as the path exists, so one that leads out of the directory helps nobody to get there. Reports
 // only what is no path at all.
 bool LiesBelow (std::string_view path, std::string_view directory);
-
-// Whether an existing path, behind all links, is the directory or something in it, however the two are written.
-bool IsInside (std::string_view path, std::string_view directory);
 }
