@@ -1,8 +1,10 @@
 #include "archive/CuArcIO.h"
 
+#include "archive/CuArc.h"
 #include "base/CuCrc.h"
 #include "base/CuMsgSink.h"
 #include "platform/files.h"
+#include "system/CuSplitPath.h"
 
 #include <algorithm>
 #include <limits>
@@ -17,7 +19,6 @@ constexpr std::size_t BufferSize = 0x10000;
 constexpr std::uint16_t LastVolume = std::numeric_limits<std::uint16_t>::max () - 1;
 
 constexpr CuText InternalError {"Interner Fehler.", "Internal error."};
-
 }
 
 bool CuArcIO::AskVolume (const std::string&, unsigned)
@@ -57,10 +58,9 @@ void CuArcIO::OnProgress (const std::string&, std::uint64_t, std::uint64_t, std:
 void CuArcIO::Begin (std::string_view path)
 {
     Close ();
-    const std::size_t dot = path.rfind ('.'), backslash = path.rfind ('\\');
-    const bool hasExtension = dot != path.npos && (backslash == path.npos || dot > backslash);
-    baseName_ = hasExtension ? path.substr (0, dot + 1) : std::string (path) += '.';
-    firstExtension_ = hasExtension ? path.substr (dot + 1) : "QVK";
+    const std::string name = CuArc::DefaultExtension (path);
+    firstExtension_ = CuStuff::GetExtension (name).value_or ("");
+    baseName_ = name.substr (0, name.size () - firstExtension_.size ());
     volumes_.clear ();
     block_.reset ();
     volume_ = 0;

@@ -8,12 +8,14 @@
 #include "archive/CuZip.h"
 #include "base/CuMsgSink.h"
 #include "files/CuBlowFish.h"
+#include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "platform/files.h"
 #include "system/CuDelayCallback.h"
 #include "system/CuFileInfo.h"
 #include "system/CuSettings.h"
+#include "system/CuSplitPath.h"
 
 #include <algorithm>
 
@@ -322,7 +324,7 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
 
     std::string path;
     CuFileB file;
-    Target target = OpenTarget (*record, selected, path, file);
+    const Target target = OpenTarget (*record, selected, path, file);
     if (target == Target::Failed && !CountFailure ())
         return false;
     if (target != Target::Open)
@@ -437,9 +439,7 @@ bool Extractor::FinishTarget (const std::string& path, const EntryRecord& record
 
 std::string CuArc::DefaultExtension (std::string_view path)
 {
-    const std::size_t dot = path.rfind ('.'), backslash = path.rfind ('\\');
-    const bool hasExtension = dot != path.npos && (backslash == path.npos || dot > backslash);
-    return std::string (path) += hasExtension || path.find_first_of ("*?") != path.npos ? "" : ".QVK";
+    return CuHasWildcards (path) ? std::string (path) : CuStuff::SetExtension (path, "QVK", false);
 }
 
 bool CuArc::IsArchive (std::string_view path)
