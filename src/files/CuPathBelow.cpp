@@ -11,13 +11,6 @@ std::optional<std::string> finalPath (std::string_view path)
     const platform::File file (path, {.directories = true});
     return file ? file.finalPath () : std::nullopt;
 }
-
-// Behind all links, the directory itself or something in it.
-bool isInside (std::string_view path, std::string_view directory)
-{
-    const auto inner = finalPath (path), outer = finalPath (directory);
-    return inner && outer && (*inner + '\\').starts_with (*outer + (outer->ends_with ('\\') ? "" : "\\"));
-}
 }
 
 bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
@@ -36,5 +29,6 @@ bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
         rest = rest.substr (0, rest.rfind ('\\'));
     if (rest.size () < root.size ())
         return true;
-    return isInside (rest, root);
+    const auto target = finalPath (rest), start = finalPath (root);
+    return target && start && target->starts_with (start->ends_with ('\\') ? *start : *start + '\\');
 }
