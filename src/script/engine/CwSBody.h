@@ -146,6 +146,7 @@ struct CwSEach
 {
     CwSTypeDesc variable;
     bool hasStartNode;
+    bool isRepository; // the link itself moves from line to line
 };
 
 // An error of the script itself, known before it runs.

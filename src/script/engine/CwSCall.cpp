@@ -5,6 +5,7 @@
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/engine/CwSLower.h"
+#include "script/engine/CwSRepoLink.h"
 #include "script/value/CwSArray.h"
 
 #include <array>
@@ -162,6 +163,11 @@ bool CwSMachine::EachStart (const CwSEach& each, CwSValue& container, CwSCell* p
     if (type != CwSType::Tree && each.hasStartNode)
         return Fail (14649, {"STARTNODE kann nur bei Iterationen über einen Baum verwendet werden.",
                              "STARTNODE can only be used in iterations over a tree."});
+    if (each.isRepository)
+    {
+        position[0].i = 0;
+        return container.Get<CwSRepoLink> ().CheckRepository () || ReportNested (Here ());
+    }
     CwSTypeDesc element = CwSType::Integer;
     switch (type)
     {
@@ -219,6 +225,8 @@ CwSMachine::EachResult CwSMachine::EachNext (CwSValue& container, CwSCell* posit
         const CwSMap::Entry* const entry = container.Get<CwSMap::Walk> ().Next ();
         return entry ? give (entry->key) : EachResult::End;
     }
+    case CwSType::RepoLink:
+        return container.Get<CwSRepoLink> ().MoveOn (position[0].i) ? EachResult::Found : EachResult::End;
     case CwSType::Tree: return EachResult::End;
     case CwSType::Array:
         if (at >= position[1].i)

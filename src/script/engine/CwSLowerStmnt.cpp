@@ -483,21 +483,30 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
                           : value.type->IsGenericContainer ()   ? Type ()
                                                                 : Type (value.type->GetElementType ());
     const CwSPlace taken = ReserveValue ();
-    PutTagged (value, taken);
+    if (isRepository && variable.global)
+    {
+        EmitP (CwSOp::AtGlobal, &variable.global->value);
+        Emit (CwSOp::GetValue, taken);
+    }
+    else
+        PutTagged (value, taken);
     Emit (CwSOp::AssignTaken, container, taken);
     if (node.startNode)
         Into (*node.startNode, CwSType::Integer, position);
-    EmitP (CwSOp::EachStart, &body_->loops.emplace_back (CwSEach {variable.type, node.startNode != nullptr}),
-           container, position);
+    EmitP (CwSOp::EachStart,
+           &body_->loops.emplace_back (CwSEach {variable.type, node.startNode != nullptr, isRepository}), container,
+           position);
     top_ = mark;
 
     Label start, end;
     Bind (start);
+    if (isRepository) // whose condition looks at the line of the pass
+        EmitJump (CwSOp::EachNext, end, container, position);
     LowerForCondition (node, end);
-    const CwSPlace element = ReserveValue ();
-    EmitJump (CwSOp::EachNext, end, container, position, 0, element);
     if (!isRepository)
     {
+        const CwSPlace element = ReserveValue ();
+        EmitJump (CwSOp::EachNext, end, container, position, 0, element);
         const bool isSame = IsSame (elements, variable.type) && !variable.global;
         if (isSame && CwSIsNumber (variable.type.Type ()))
             Emit (CwSOp::Unbox, variable.place, element);

@@ -101,6 +101,7 @@ bool CwScript::RunFunction (const CwSProgram& program, const CwSFuncCall& call, 
 
 bool CwScript::PrepareProgram (const CwSProgram& program)
 {
+    program_ = &program;
     return machine_->Link (program);
 }
 
@@ -111,6 +112,7 @@ bool CwScript::EvalCall (const CwSExpr& call, CwSValue* result)
 
 bool CwScript::FinishRun (bool succeeded)
 {
+    program_ = nullptr;
     machine_->Unlink ();
     if (globals_ == Globals::PerRun)
         machine_->UnlinkGlobals ();

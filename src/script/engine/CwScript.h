@@ -83,6 +83,7 @@ public:
     CwScriptAdd& Host () noexcept { return *host_; }
     CuMemPool& Pool () noexcept { return *pool_; }
     const CwSStructMan& Structs () const noexcept { return *structs_; }
+    const CwSProgram* Program () const noexcept { return program_; } // null between two runs
 
     // What a family of built-ins keeps with this engine, made when first asked for and destroyed with the engine, the
     // newest first: engine.State<CwSTray> ().
@@ -155,6 +156,7 @@ private:
     CwScriptAdd* host_;
     CuMemPool* pool_;
     std::unique_ptr<CwSStructMan> structs_;
+    const CwSProgram* program_ = nullptr;
     Globals globals_;
     bool endRequested_ = false, endForbidden_ = false;
     bool silent_ = false;
