@@ -244,7 +244,7 @@ bool CwSTypeDesc::SuitsText (std::string_view text) const
 {
     constexpr double allowance = 100; // texts written by hand may leave elements out
     double count = countValues (*detail_);
-    if (count <= allowance && detail_->element && !detail_->generic)
+    if (count <= allowance && detail_->element && !detail_->generic && !text.empty ())
         if (const double each = countValues (*detail_->element); each > allowance)
             count = each * static_cast<double> (CuSplitEscaped (text, '|', '\\', true).size ());
     return count <= static_cast<double> (text.size ()) + allowance;
