@@ -1,0 +1,24 @@
+// INIFILE: a configuration file in memory, as scripts read, change and write it.
+#pragma once
+
+#include "script/value/CwSList.h"
+#include "system/CwCfgFile.h"
+
+class CwSIni : public CwSRefVar
+{
+public:
+    static constexpr CwSType type = CwSType::Ini;
+
+    CwCfgFile& File () noexcept { return file_; }
+
+    // One text for each line of the file. Reading replaces everything.
+    void ToList (CwSList& lines) const;
+    bool FromList (const CwSList& lines);
+
+    std::string PlainString () const;
+    std::optional<std::string> GetText () const override; // the lines as a LIST OF STRING has them
+
+private:
+    // Writing names the versions that the file has, which nobody sees otherwise.
+    mutable CwCfgFile file_;
+};
