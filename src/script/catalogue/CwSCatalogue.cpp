@@ -7,6 +7,9 @@
 #include "script/parser/CwSKeyword.h"
 
 #include <algorithm>
+#include <exception>
+#include <new>
+#include <stdexcept>
 
 namespace
 {
@@ -27,6 +30,14 @@ bool isKeyword (const std::string& name)
 {
     const char* end = name.c_str ();
     return CwSIsReserved (CwSReadWord (end)) && end == name.c_str () + name.size ();
+}
+
+bool failMemory (const CwSFuncDef& record)
+{
+    return CuFail (14761,
+                   {"Der Speicher reicht nicht für das Ergebnis der Funktion \"[*]\".",
+                    "There is not enough memory for the result of function \"[*]\"."},
+                   record.name);
 }
 }
 
@@ -72,12 +83,29 @@ bool IsReservedName (std::string_view name, unsigned classes)
            (classes & ReservedFunctions && FindBuiltinFunction (name));
 }
 
+// Built-ins work with libraries that throw, and a script must never end the program around it.
 bool CallBuiltin (const CwSFuncDef& record, CwSCall& call)
 {
-    if (record.function)
+    if (!record.function)
+        return CuFail (14644,
+                       {"Die Funktion \"[*]\" ist in diesem Programm nicht enthalten.",
+                        "The function \"[*]\" is not part of this program."},
+                       record.name);
+    try
+    {
         return record.function (call);
-    return CuFail (14644,
-                   {"Die Funktion \"[*]\" ist in diesem Programm nicht enthalten.",
-                    "The function \"[*]\" is not part of this program."},
-                   record.name);
+    }
+    catch (const std::bad_alloc&)
+    {
+        return failMemory (record);
+    }
+    catch (const std::length_error&)
+    {
+        return failMemory (record);
+    }
+    catch (const std::exception& error)
+    {
+        return CuFail (14761, {"Fehler in der Funktion \"[*]\": [*]", "Error in function \"[*]\": [*]"}, record.name,
+                       error.what ());
+    }
 }

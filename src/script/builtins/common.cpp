@@ -1,0 +1,96 @@
+#include "script/builtins/common.h"
+
+#include "base/CuChars.h"
+#include "base/CuMsgSink.h"
+
+#include <algorithm>
+#include <cassert>
+
+void CwSNoteDrive (CwSCall& call, std::string_view path)
+{
+    if (!call.engine || path.size () < 2 || path[1] != ':')
+        return;
+    const char letter = path[0] | 0x20;
+    if (letter >= 'a' && letter <= 'z')
+        call.engine->usedDriveMask |= 1u << (letter - 'a');
+}
+
+std::string_view CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise)
+{
+    const std::string_view path = call.Text (i, otherwise);
+    CwSNoteDrive (call, path);
+    return path;
+}
+
+char CwSChar (const CwSCall& call, std::size_t i, char otherwise) noexcept
+{
+    const std::string_view text = call.Text (i);
+    return text.empty () ? otherwise : text[0];
+}
+
+double CwSFloat (const CwSCall& call, std::size_t i, double otherwise) noexcept
+{
+    return call.Has (i) ? call[i].GetFloat () : otherwise;
+}
+
+std::vector<std::string_view> CwSTexts (const CwSCall& call, std::size_t i)
+{
+    std::vector<std::string_view> texts;
+    if (!call.Has (i))
+        return texts;
+    const std::span<const CwSValue> values = std::as_const (call[i].Get<CwSList> ()).Values ();
+    texts.reserve (values.size ());
+    for (const CwSValue& value : values)
+        texts.push_back (value.GetString ());
+    return texts;
+}
+
+CwSValue CwSTextList (std::span<const std::string> texts)
+{
+    CwSValue result;
+    CwSList& list = result.Create<CwSMultiSz> ();
+    list.Reserve (texts.size ());
+    for (const std::string& text : texts)
+        list.AddString (text);
+    return result;
+}
+
+CwSValue CwSMakeStruct (std::string_view name, std::initializer_list<CwSValue> members)
+{
+    CwSValue result;
+    const std::span<CwSValue> places = result.Create<CwSStruct> (CwSStructMan::Builtin (name)).Values ();
+    assert (members.size () <= places.size () && std::equal (members.begin (), members.end (), places.begin (),
+                                                             [] (const CwSValue& value, const CwSValue& place)
+                                                             { return value.GetType () == place.GetType (); }));
+    std::copy (members.begin (), members.end (), places.begin ());
+    return result;
+}
+
+bool CwSReturnBool (CwSCall& call, std::optional<bool> value)
+{
+    if (value)
+        call.result.SetBool (*value);
+    return value.has_value ();
+}
+
+bool CwSReturnFloat (CwSCall& call, std::optional<double> value)
+{
+    if (value)
+        call.result.SetFloat (*value);
+    return value.has_value ();
+}
+
+bool CwSReturnTexts (CwSCall& call, const std::optional<std::vector<std::string>>& texts)
+{
+    if (texts)
+        call.result = CwSTextList (*texts);
+    return texts.has_value ();
+}
+
+bool CwSCheckTextLength (std::uint64_t length)
+{
+    return length <= CwSMaxTextLength ||
+           CuFail (14761,
+                   {"Der Text würde mit [*] Zeichen zu lang.", "The text would become too long ([*] characters)."},
+                   length);
+}

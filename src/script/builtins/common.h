@@ -1,0 +1,55 @@
+// What the built-in functions share: arguments that are more than one plain value, and results that are.
+//
+// Texts and numbers are read with CwSCall itself. What is not here either is a method of the value classes:
+// CwSMap::ToNameValueList, CwSDynStruct::GetMember.
+#pragma once
+
+#include "script/catalogue/CwSBuiltins.h"
+#include "script/engine/CwScript.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
+#include "script/value/CwSStruct.h"
+
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// ---- Arguments
+
+// Notes the drive of a path that the call is about to touch. Every function with a path does so first, also when it
+// only checks: who carries out the call for the script connects these drives.
+void CwSNoteDrive (CwSCall& call, std::string_view path);
+
+// A path argument, noted.
+std::string_view CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise = {});
+
+// Delimiters, quotes and fillings are the first character of a text; an empty one counts as left out.
+char CwSChar (const CwSCall& call, std::size_t i, char otherwise) noexcept;
+
+double CwSFloat (const CwSCall& call, std::size_t i, double otherwise = 0) noexcept;
+
+// The elements of a LIST OF STRING, none when it is left out. The views last as long as the list stays as it is.
+std::vector<std::string_view> CwSTexts (const CwSCall& call, std::size_t i);
+
+// ---- Results
+
+// LIST OF STRING.
+CwSValue CwSTextList (std::span<const std::string> texts);
+
+// One of the program's own structures, with the values of its members in their order; further members keep their
+// defaults. Each value must have its member's type.
+CwSValue CwSMakeStruct (std::string_view name, std::initializer_list<CwSValue> members = {});
+
+// End a function with its result; nothing means a failure that has been reported.
+bool CwSReturnBool (CwSCall& call, std::optional<bool> value);
+bool CwSReturnFloat (CwSCall& call, std::optional<double> value);
+bool CwSReturnTexts (CwSCall& call, const std::optional<std::vector<std::string>>& texts);
+
+// The longest text that a built-in makes. Whoever multiplies texts asks first: false, after a message, for a length that
+// would eat up the memory.
+inline constexpr std::uint64_t CwSMaxTextLength = 0x40000000;
+bool CwSCheckTextLength (std::uint64_t length);
