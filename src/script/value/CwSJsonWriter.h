@@ -1,0 +1,56 @@
+// Writes the nodes of a tree as JSON; see CwSTree::JsonParse for how they stand for the values.
+//
+// A node whose kind and content do not fit is written as what it holds, so every tree gives a valid text. Short objects
+// and arrays of plain values stand on one line, the others on a line for each of their values.
+#pragma once
+
+#include "script/value/CwSTreeNodes.h"
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+class CwSJsonWriter
+{
+public:
+    // With `escape`, everything beyond ASCII is written as an escape.
+    CwSJsonWriter (const CwSTreeNodes& nodes, bool escape) noexcept : nodes_ (nodes), escape_ (escape) {}
+
+    // The node's value, each line with its end; nothing after a message, for a tree that is too deep.
+    std::optional<std::string> Write (CwSTreeNodes::Place place);
+
+private:
+    using Place = CwSTreeNodes::Place;
+
+    enum class Kind
+    {
+        Object,
+        Array,
+        String,
+        Integer,
+        Float,
+        Bool,
+        Null
+    };
+    struct Value
+    {
+        Kind kind;
+        std::string_view text; // of a scalar
+    };
+
+    Value ValueOf (Place place) const;
+    bool IsScalar (Place place) const { return ValueOf (place).kind > Kind::Array; }
+    bool IsShort (Place place, Kind kind) const;
+    bool WriteNode (Place place, std::size_t indent, bool comma);
+    void WriteValue (Place place);
+    void WriteScalar (const Value& value);
+    void WriteString (std::string_view text);
+    void WriteMemberName (Place place);
+    void StartLine (std::size_t indent) { out_.append (indent, ' '); }
+    void EndLine (bool comma) { out_ += comma ? ",\n" : "\n"; }
+
+    const CwSTreeNodes& nodes_;
+    const bool escape_;
+    std::string out_;
+};

@@ -1,0 +1,199 @@
+#include "script/value/CwSTreeNodes.h"
+
+#include "base/CuStr.h"
+
+#include <utility>
+#include <vector>
+
+namespace
+{
+using Attribute = CwSTreeNodes::Attribute;
+
+std::size_t sizeOf (const Attribute* list) noexcept
+{
+    std::size_t size = 0;
+    for (; list; list = list->next)
+        size += sizeof (Attribute) + list->value.View ().size ();
+    return size;
+}
+}
+
+CwSTreeNodes::CwSTreeNodes () : pool_ (std::make_unique<std::pmr::monotonic_buffer_resource> ())
+{
+    nodes_.Add ();
+}
+
+CwSTreeNodes::Place CwSTreeNodes::Behind (Place place, Place under) const noexcept
+{
+    for (; place != under; place = nodes_[place].parent)
+        if (const Place next = nodes_[place].next)
+            return next;
+    return top;
+}
+
+CwSTreeNodes::Place CwSTreeNodes::DeepestLast (Place place) const noexcept
+{
+    while (const Place last = nodes_[place].last)
+        place = last;
+    return place;
+}
+
+CwSTreeNodes::Text CwSTreeNodes::GetAttribute (Place place, std::string_view name) const noexcept
+{
+    for (const Attribute* each = nodes_[place].attributes; each; each = each->next)
+        if (CuStrIEqual (each->name.View (), name))
+            return each->value;
+    return {};
+}
+
+CwSTreeNodes::Place CwSTreeNodes::Insert (Place parent, Place previous, bool isText, Text text)
+{
+    const Place place = nodes_.Add ();
+    Node& node = nodes_[place];
+    Node& above = nodes_[parent];
+    node.parent = parent;
+    node.isText = isText;
+    node.text = text;
+    node.previous = previous;
+    node.next = previous ? nodes_[previous].next : above.first;
+    (previous ? nodes_[previous].next : above.first) = place;
+    (node.next ? nodes_[node.next].previous : above.last) = place;
+    return place;
+}
+
+void CwSTreeNodes::Remove (Place place)
+{
+    const Node& node = nodes_[place];
+    Node& above = nodes_[node.parent];
+    (node.previous ? nodes_[node.previous].next : above.first) = node.next;
+    (node.next ? nodes_[node.next].previous : above.last) = node.previous;
+
+    std::vector<Place> all;
+    for (Place each = place; each != top; each = Next (each, place))
+        all.push_back (each);
+    std::size_t unused = 0;
+    for (const Place each : all)
+    {
+        unused += nodes_[each].text.View ().size () + sizeOf (nodes_[each].attributes);
+        nodes_.Remove (each);
+    }
+    Waste (unused);
+}
+
+void CwSTreeNodes::SetOrder (Place parent, std::span<const Place> children)
+{
+    Place previous = 0;
+    for (const Place child : children)
+    {
+        (previous ? nodes_[previous].next : nodes_[parent].first) = child;
+        nodes_[child].previous = previous;
+        previous = child;
+    }
+    if (previous)
+        nodes_[previous].next = 0;
+    nodes_[parent].last = previous;
+}
+
+void* CwSTreeNodes::Allocate (std::size_t size, std::size_t alignment)
+{
+    used_ += size;
+    return pool_->allocate (size, alignment);
+}
+
+CwSTreeNodes::Text CwSTreeNodes::StoreText (std::string_view text)
+{
+    const auto length = static_cast<std::uint32_t> (text.size ());
+    char* const data = static_cast<char*> (Allocate (sizeof length + length, 1));
+    std::memcpy (data, &length, sizeof length);
+    text.copy (data + sizeof length, length);
+    return Text (data);
+}
+
+CwSTreeNodes::Text CwSTreeNodes::StoreName (std::string_view name)
+{
+    std::size_t hash = name.size ();
+    for (const std::size_t at : {std::size_t (0), name.size () / 2, name.size () - 1})
+        hash = hash * 31 + (name.empty () ? 0 : name[at]);
+    Text& known = names_[hash % names_.size ()];
+    if (!known || known.View () != name)
+        known = StoreText (name);
+    return known;
+}
+
+const Attribute* CwSTreeNodes::NewAttribute (const Attribute* next, Text name, Text value)
+{
+    return new (Allocate (sizeof (Attribute), alignof (Attribute))) Attribute {next, name, value};
+}
+
+void CwSTreeNodes::SetText (Place place, std::string_view text)
+{
+    Node& node = nodes_[place];
+    const std::size_t old = node.text.View ().size ();
+    node.text = node.isText ? StoreText (text) : StoreName (text);
+    Waste (old);
+}
+
+void CwSTreeNodes::SetAttribute (Place place, std::string_view name, std::string_view value)
+{
+    const Attribute* const old = nodes_[place].attributes;
+    std::vector<const Attribute*> before;
+    const Attribute* found = old;
+    for (; found && !CuStrIEqual (found->name.View (), name); found = found->next)
+        before.push_back (found);
+    if (!found)
+    {
+        nodes_[place].attributes = NewAttribute (old, StoreName (name), StoreText (value));
+        return;
+    }
+    const Attribute* list = NewAttribute (found->next, found->name, StoreText (value));
+    for (auto each = before.rbegin (); each != before.rend (); ++each)
+        list = NewAttribute (list, (*each)->name, (*each)->value);
+    const std::size_t unused = (before.size () + 1) * sizeof (Attribute) + found->value.View ().size ();
+    nodes_[place].attributes = list;
+    Waste (unused);
+}
+
+void CwSTreeNodes::SetAttributes (Place place, const Attribute* list)
+{
+    const std::size_t unused = sizeOf (nodes_[place].attributes);
+    nodes_[place].attributes = list;
+    Waste (unused);
+}
+
+void CwSTreeNodes::Waste (std::size_t size)
+{
+    constexpr std::size_t tolerated = 0x10000;
+    wasted_ += size;
+    // Names that nodes share are counted for each of them, so the number of nodes has a say too.
+    if (wasted_ > tolerated && wasted_ > used_ / 2 && wasted_ > 16 * Count ())
+        MoveTexts ();
+}
+
+const Attribute* CwSTreeNodes::CopyList (const Attribute* source, CopiedLists& copied)
+{
+    if (!source)
+        return nullptr;
+    const Attribute*& copy = copied[source];
+    if (copy)
+        return copy;
+    std::vector<const Attribute*> list;
+    for (const Attribute* each = source; each; each = each->next)
+        list.push_back (each);
+    for (; !list.empty (); list.pop_back ())
+        copy = NewAttribute (copy, StoreName (list.back ()->name.View ()), StoreText (list.back ()->value.View ()));
+    return copy;
+}
+
+void CwSTreeNodes::MoveTexts ()
+{
+    const auto old = std::exchange (pool_, std::make_unique<std::pmr::monotonic_buffer_resource> ());
+    names_ = {};
+    used_ = wasted_ = 0;
+    CopiedLists lists;
+    for (Place place = 1; place < nodes_.End (); ++place)
+        if (Node& node = nodes_[place]; node.stamp != 0)
+        {
+            node.text = node.isText ? StoreText (node.text.View ()) : StoreName (node.text.View ());
+            node.attributes = CopyList (node.attributes, lists);
+        }
+}

@@ -1,0 +1,128 @@
+// What a tree consists of: nodes in a table of handles, linked by their places, and one pool for all their texts.
+//
+// A tree can have millions of nodes, most of them small: a node takes 40 bytes and no memory of its own. Names are often
+// the same, so they are stored once, as far as a small cache remembers them. A list of attributes never changes once it
+// is made, so nodes can share one; a changed list is a new one. What is no longer used stays in the pool until there is
+// more of it than of the rest; then all texts move to a new pool.
+//
+// Nothing here checks or reports: that is the job of CwSTree. Nothing recurses, however deep a tree is.
+#pragma once
+
+#include "script/value/CwSHandleTable.h"
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <memory>
+#include <memory_resource>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <unordered_map>
+
+class CwSTreeNodes
+{
+public:
+    using Handle = std::int64_t;
+    using Place = std::uint32_t;
+
+    // The level above all roots is a node too, so that roots are children like others. As a result it means "none".
+    static constexpr Place top = 0;
+
+    // A text in the pool, or none.
+    class Text
+    {
+    public:
+        Text () noexcept = default;
+        explicit Text (const char* data) noexcept : data_ (data) {}
+
+        explicit operator bool () const noexcept { return data_; }
+        std::string_view View () const noexcept
+        {
+            if (!data_)
+                return {};
+            std::uint32_t length;
+            std::memcpy (&length, data_, sizeof length);
+            return {data_ + sizeof length, length};
+        }
+
+    private:
+        const char* data_ = nullptr;
+    };
+
+    struct Attribute
+    {
+        const Attribute* next;
+        Text name, value;
+    };
+
+    struct Node : CwSHandled
+    {
+        std::uint32_t parent : 31 = 0;
+        std::uint32_t isText : 1 = 0;
+        Place first = 0, last = 0; // children
+        Place next = 0, previous = 0;
+        Text text; // of a text node; the name of an element
+        const Attribute* attributes = nullptr;
+
+        std::string_view Name () const noexcept { return isText ? std::string_view () : text.View (); }
+    };
+
+    CwSTreeNodes ();
+
+    const Node& operator[] (Place place) const noexcept { return nodes_[place]; }
+    std::size_t Count () const noexcept { return nodes_.Count () - 1; }
+
+    Handle HandleOf (Place place) const noexcept { return place == top ? 0 : nodes_.HandleOf (place); }
+    std::optional<Place> Find (Handle handle) const noexcept // never the top level
+    {
+        const std::optional<Place> place = nodes_.Find (handle);
+        return place == top ? std::nullopt : place;
+    }
+
+    // The next node in document order among those below `under`, which is where a walk begins; then `top`. Behind also
+    // leaves out what is below the given node.
+    Place Next (Place place, Place under) const noexcept
+    {
+        const Place first = nodes_[place].first;
+        return first ? first : Behind (place, under);
+    }
+    Place Behind (Place place, Place under) const noexcept;
+    Place DeepestLast (Place place) const noexcept;
+
+    // The value of the first attribute of that name, without regard to case.
+    Text GetAttribute (Place place, std::string_view name) const noexcept;
+
+    // Inserts a node behind `previous`, or as the first child.
+    Place Insert (Place parent, Place previous, bool isText, Text text);
+    Place Append (Place parent, bool isText, Text text) { return Insert (parent, nodes_[parent].last, isText, text); }
+    void Remove (Place place); // with all that is below
+    void SetOrder (Place parent, std::span<const Place> children);
+
+    Text StoreText (std::string_view text);
+    Text StoreName (std::string_view name);
+
+    // These may move all texts.
+    void SetText (Place place, std::string_view text);
+    void SetAttribute (Place place, std::string_view name, std::string_view value); // a new one comes first
+    void SetAttributes (Place place, const Attribute* list);
+
+    const Attribute* NewAttribute (const Attribute* next, Text name, Text value);
+
+    // Copies a list from another pool. What nodes shared there they share here too.
+    using CopiedLists = std::unordered_map<const Attribute*, const Attribute*>;
+    const Attribute* CopyList (const Attribute* source, CopiedLists& copied);
+
+private:
+    void* Allocate (std::size_t size, std::size_t alignment);
+    void Waste (std::size_t size);
+    void MoveTexts ();
+
+    CwSHandleTable<Node> nodes_;
+    std::unique_ptr<std::pmr::monotonic_buffer_resource> pool_;
+    std::array<Text, 32> names_ {};
+    std::size_t used_ = 0, wasted_ = 0;
+};
+
+static_assert (sizeof (CwSTreeNodes::Node) == 40);

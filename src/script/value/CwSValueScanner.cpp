@@ -1,0 +1,316 @@
+#include "script/value/CwSValueScanner.h"
+
+#include "base/CuDepthGuard.h"
+#include "base/CuMsgSink.h"
+#include "base/CuNumber.h"
+#include "base/CuStr.h"
+#include "platform/text.h"
+#include "script/value/CwSContainer.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace
+{
+constexpr int invalidJson = 15934;
+constexpr std::size_t longestExcerpt = 31;
+}
+
+CwSValueScanner::CwSValueScanner (CwSTreeNodes& nodes) : nodes_ (nodes)
+{
+    const CwSTreeNodes::Text name = nodes.StoreName ("DataType");
+    constexpr std::array<std::string_view, 6> kinds {"Object", "Array", "Integer", "Float", "Bool", "Null"};
+    std::ranges::transform (kinds, kinds_.begin (),
+                            [&] (std::string_view kind)
+                            { return nodes.NewAttribute (nullptr, name, nodes.StoreText (kind)); });
+    elementName_ = nodes.StoreName ("elem");
+}
+
+bool CwSValueScanner::ParseDocument (std::string_view text)
+{
+    at_ = lineStart_ = text.data ();
+    end_ = at_ + text.size ();
+    line_ = 1;
+    const Place root = nodes_.Append (CwSTreeNodes::top, false, nodes_.StoreName ("root"));
+    SkipWhite ();
+    if (at_ == end_)
+        return true;
+    if (!ScanToken (root))
+        return false;
+    SkipWhite ();
+    return at_ == end_ || CuFail (invalidJson,
+                                  {"Fehler in Zeile [*]: Unerwartete Daten hinter dem Ende des JSON-Codes ([*])",
+                                   "Error in line [*]: Unexpected data after the end of the JSON code ([*])"},
+                                  line_, Excerpt ());
+}
+
+// --- positions and messages ---
+
+inline void CwSValueScanner::SkipWhite () noexcept
+{
+    for (; at_ != end_ && CuIsWhite (*at_); ++at_)
+        if (*at_ == '\n')
+        {
+            ++line_;
+            lineStart_ = at_ + 1;
+        }
+}
+
+inline bool CwSValueScanner::Take (char c) noexcept
+{
+    SkipWhite ();
+    const bool isHere = at_ != end_ && *at_ == c;
+    at_ += isHere;
+    return isHere;
+}
+
+inline CwSValueScanner::Location CwSValueScanner::Here () const noexcept
+{
+    return {line_, static_cast<std::size_t> (at_ - lineStart_) + 1};
+}
+
+std::string CwSValueScanner::Excerpt () const
+{
+    std::string text (at_, std::min<std::size_t> (end_ - at_, longestExcerpt));
+    if (text.size () == longestExcerpt)
+        text.replace (longestExcerpt - 3, 3, "...");
+    text.resize (CuTrimRight (text).size ());
+    std::ranges::replace (text, '\n', ' ');
+    return text;
+}
+
+bool CwSValueScanner::Fail (const CuText& reason)
+{
+    const Location here = Here ();
+    CuFail (invalidJson, reason);
+    return CuFail (invalidJson,
+                   {"Fehler in Zeile [*], Spalte [*] bei \"[*]\":", "Error in line [*], column [*] at \"[*]\":"},
+                   here.line, here.column, Excerpt ());
+}
+
+bool CwSValueScanner::FailSince (const Location& start, const CuText& reason)
+{
+    CuFail (invalidJson, reason);
+    return CuFail (invalidJson, {"Fehler in Zeile [*], Spalte [*]:", "Error in line [*], column [*]:"}, start.line,
+                   start.column);
+}
+
+bool CwSValueScanner::FailSeparator (char bracket)
+{
+    return Fail (
+        CuFormat ({"Erwarte ein Komma oder das Zeichen [*].", "Expecting a comma or the [*] character."}, bracket));
+}
+
+// --- values ---
+
+bool CwSValueScanner::ScanToken (Place element)
+{
+    SkipWhite ();
+    const char c = at_ == end_ ? '\0' : *at_;
+    if (c == '"')
+    {
+        std::string_view text;
+        if (!ParseString (text))
+            return false;
+        SetText (element, text);
+        return true;
+    }
+    if (c == '-' || CuIsDigit (c))
+        return ScanNumber (element);
+    if (c != '[' && c != '{')
+        return ScanWord (element);
+    const CuDepthGuard depth;
+    if (!depth)
+    {
+        CwSFailDepth (invalidJson);
+        return CuFail (invalidJson, {"Fehler in Zeile [*], Spalte [*]:", "Error in line [*], column [*]:"}, line_,
+                       Here ().column);
+    }
+    return c == '[' ? ScanArray (element) : ScanObject (element);
+}
+
+bool CwSValueScanner::ScanArray (Place element)
+{
+    const Location start = Here ();
+    ++at_;
+    SetKind (element, Array);
+    while (!Take (']'))
+    {
+        if (at_ == end_)
+            return FailSince (start,
+                              {"Das Array, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht "
+                               "geschlossen.",
+                               "The array starting at this position is not closed until the end of the data."});
+        if (!ScanToken (nodes_.Append (element, false, elementName_)))
+            return false;
+        if (Take (','))
+            continue;
+        if (!Take (']'))
+            return FailSeparator (']');
+        break;
+    }
+    return true;
+}
+
+bool CwSValueScanner::ScanObject (Place element)
+{
+    const Location start = Here ();
+    ++at_;
+    SetKind (element, Object);
+    while (!Take ('}'))
+    {
+        if (at_ == end_)
+            return FailSince (start,
+                              {"Das Objekt, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht "
+                               "geschlossen.",
+                               "The object starting at this position is not closed until the end of the data."});
+        std::string_view name;
+        if (!ParseString (name))
+            return false;
+        const Place member = nodes_.Append (element, false, nodes_.StoreName (name));
+        if (!Take (':'))
+            return Fail ({"Erwarte einen Doppelpunkt (:).", "Expecting a colon (:)."});
+        if (!ScanToken (member))
+            return false;
+        if (Take (','))
+            continue;
+        if (!Take ('}'))
+            return FailSeparator ('}');
+        break;
+    }
+    return true;
+}
+
+bool CwSValueScanner::ScanNumber (Place element)
+{
+    const char* const digits = at_ + (*at_ == '-');
+    const char* after = digits;
+    while (after != end_ && CuIsDigit (*after))
+        ++after;
+    const bool isFraction = after != end_ && (*after == '.' || *after == 'e' || *after == 'E');
+    std::int64_t whole = 0;
+    if (!isFraction && after != digits && std::from_chars (at_, after, whole).ec == std::errc ())
+    {
+        // Most numbers are written as they are stored.
+        const bool isPlain = *digits != '0' || after - at_ == 1;
+        SetText (element, isPlain ? std::string_view (at_, after) : std::string_view (std::to_string (whole)));
+        SetKind (element, Integer);
+        at_ = after;
+        return true;
+    }
+
+    while (after != end_ &&
+           (CuIsDigit (*after) || std::string_view (".eE+-").find (*after) != std::string_view::npos))
+        ++after;
+    std::size_t used = 0;
+    const std::optional<double> number = CuReadDouble ({at_, after}, &used);
+    if (!number || !std::isfinite (*number))
+        return Fail ({"Ungültige Zahl.", "Invalid number."});
+    SetText (element, CuDoubleText (*number));
+    SetKind (element, Float);
+    at_ += used;
+    return true;
+}
+
+bool CwSValueScanner::ScanWord (Place element)
+{
+    struct Word
+    {
+        std::string_view text;
+        Kind kind;
+    };
+    for (const Word& word : {Word {"true", Bool}, Word {"false", Bool}, Word {"null", Null}})
+    {
+        if (!CuStartsWith ({at_, end_}, word.text))
+            continue;
+        if (word.kind == Bool)
+            SetText (element, word.text);
+        SetKind (element, word.kind);
+        at_ += word.text.size ();
+        return true;
+    }
+    return Fail ({"Unbekanntes Element.", "Unknown token."});
+}
+
+// --- strings ---
+
+bool CwSValueScanner::ParseString (std::string_view& text)
+{
+    SkipWhite ();
+    if (at_ == end_ || *at_ != '"')
+        return Fail ({"Erwarte einen String (wie \"String\").", "Expecting a string (like \"string\")."});
+    const Location start = Here ();
+    const char* const first = ++at_;
+    while (at_ != end_ && *at_ != '"' && *at_ != '\\')
+        ++at_;
+    text = {first, at_};
+    if (at_ != end_ && *at_ == '\\')
+    {
+        unescaped_ = text;
+        if (!ParseEscapes (start))
+            return false;
+        text = unescaped_;
+    }
+    if (at_ == end_)
+        return FailSince (start, {"Der String, der an dieser Stelle beginnt, wird bis zum Ende der Daten nicht "
+                                  "geschlossen.",
+                                  "The string starting at this position is not closed until the end of the data."});
+    ++at_;
+    return true;
+}
+
+// Up to the closing quote, or the end.
+bool CwSValueScanner::ParseEscapes (const Location& start)
+{
+    while (at_ != end_ && *at_ != '"')
+    {
+        const char* const plain = at_;
+        while (at_ != end_ && *at_ != '"' && *at_ != '\\')
+            ++at_;
+        unescaped_.append (plain, at_);
+        if (at_ == end_ || *at_ == '"')
+            return true;
+        if (end_ - at_ < 2)
+        {
+            at_ = end_;
+            return true;
+        }
+        const std::size_t length = at_[1] == 'u' ? 6 : 2;
+        if (!ParseEscape (at_[1]))
+        {
+            const std::string_view written (at_, std::min<std::size_t> (length, end_ - at_));
+            return FailSince (
+                {start.line, Here ().column},
+                length == 6
+                    ? CuFormat ({"Ungültiges Unicode-Zeichen \"[*]\".", "Invalid unicode character \"[*]\"."},
+                                written)
+                    : CuFormat ({"Ungültige Escape-Sequenz \"[*]\".", "Invalid escape sequence \"[*]\"."}, written));
+        }
+        at_ += length;
+    }
+    return true;
+}
+
+bool CwSValueScanner::ParseEscape (char c)
+{
+    switch (c)
+    {
+    case '"':
+    case '/':
+    case '\\': unescaped_ += c; return true;
+    case 'b': unescaped_ += '\b'; return true;
+    case 'n': unescaped_ += '\n'; return true;
+    case 'r': unescaped_ += '\r'; return true;
+    case 't': unescaped_ += '\t'; return true;
+    case 'u': break;
+    default: return false;
+    }
+    unsigned code = 0;
+    const char* const digits = at_ + 2;
+    if (end_ - digits < 4 || std::from_chars (digits, digits + 4, code, 16).ptr != digits + 4)
+        return false;
+    if (code != 0) // which no text can hold
+        unescaped_ += platform::byteOf (code).value_or ('?');
+    return true;
+}
