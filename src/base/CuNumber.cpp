@@ -76,6 +76,21 @@ std::optional<double> CuReadDouble (std::string_view text, std::size_t* used)
     if (used)
         *used = 0;
     const std::string_view start = CuSkipWhite (text);
+
+    // Almost every number is written as the standard library reads it.
+    if (const std::size_t sign = start.starts_with ('-'); sign < start.size () && CuIsDigit (start[sign]))
+    {
+        double value = 0;
+        const char* const end = start.data () + start.size ();
+        const auto [after, error] = std::from_chars (start.data (), end, value);
+        if (error == std::errc () && (after == end || CuToLower (*after) != 'd'))
+        {
+            if (used)
+                *used = after - text.data ();
+            return value;
+        }
+    }
+
     std::size_t at = !start.empty () && (start[0] == '+' || start[0] == '-');
     std::string number (start.substr (0, at));
     if (number == "+")

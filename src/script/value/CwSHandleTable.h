@@ -80,7 +80,7 @@ public:
     Place End () const noexcept { return size_; } // behind the last place, for a walk over all
 
 private:
-    static constexpr std::uint32_t firstSize = 16, maxSize = 0x7FFFFFFF;
+    static constexpr std::uint32_t firstSize = 16, maxSize = 0x3FFFFFFF;
 
     // Each chunk is twice as large as the one before, and never moves.
     void Grow ()

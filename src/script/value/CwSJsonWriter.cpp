@@ -28,33 +28,41 @@ std::optional<std::string> CwSJsonWriter::Write (Place place)
 
 CwSJsonWriter::Value CwSJsonWriter::ValueOf (Place place) const
 {
-    const CwSTreeNodes::Node& node = nodes_[place];
-    if (node.isText)
+    using Node = CwSTreeNodes::Node;
+    constexpr std::pair<std::string_view, Kind> scalars[] {
+        {"Integer", Kind::Integer}, {"Float", Kind::Float}, {"Bool", Kind::Bool}};
+
+    const Node& node = nodes_.Peek (place);
+    if (node.IsText ())
         return {Kind::String, node.text.View ()};
     const std::string_view type = nodes_.GetAttribute (place, "DataType").View ();
-    const CwSTreeNodes::Node& child = nodes_[node.first];
-    const std::string_view text = node.first && child.isText ? child.text.View () : std::string_view ();
-    const bool startsWithText = node.first && child.Name ().empty ();
-    if (type.empty ())
-        return {!node.first || (startsWithText && !child.next) ? Kind::String : Kind::Object, text};
     if (CuStrIEqual (type, "Object"))
-        return {Kind::Object, {}};
+        return {Kind::Object};
     if (CuStrIEqual (type, "Array"))
-        return {Kind::Array, {}};
-    if (CuStrIEqual (type, "Null"))
-        return {node.first ? Kind::Object : Kind::Null, {}};
-    if (!startsWithText || child.first)
-        return {Kind::Object, {}};
+        return {Kind::Array};
+    if (node.kind == Node::NumberHolder && CuStrIEqual (type, "Float"))
+        return {Kind::Float, {}, node.Held<double> ()};
 
-    if (CuStrIEqual (type, "Bool") && (CuStrIEqual (text, "true") || CuStrIEqual (text, "false")))
-        return {Kind::Bool, text};
-    const CuMsgSuppress quiet;
-    if (CuStrIEqual (type, "Integer") && (isPlainInteger (text) || ParseIntegerValue (text, 10)))
-        return {Kind::Integer, text};
-    if (CuStrIEqual (type, "Float"))
-        if (const std::optional<double> number = ParseFloatValue (text); number && std::isfinite (*number))
-            return {Kind::Float, text};
-    return {Kind::String, text};
+    Value value {Kind::String};
+    bool isAlone = true;
+    if (node.kind == Node::TextHolder)
+        value.text = node.Held<CwSTreeNodes::Text> ().View ();
+    else if (const Place first = nodes_[place].first)
+    {
+        const Node& child = nodes_[first];
+        if (!child.Name ().empty () || child.first)
+            return {Kind::Object};
+        isAlone = !child.next;
+        value.text = child.IsText () ? child.text.View () : std::string_view ();
+    }
+    else if (!type.empty ())
+        return {CuStrIEqual (type, "Null") ? Kind::Null : Kind::Object};
+    if (CuStrIEqual (type, "Null") || (type.empty () && !isAlone))
+        return {Kind::Object};
+    for (const auto& [name, kind] : scalars)
+        if (CuStrIEqual (type, name))
+            value.kind = kind;
+    return value;
 }
 
 bool CwSJsonWriter::IsShort (Place place, Kind kind) const
@@ -63,7 +71,7 @@ bool CwSJsonWriter::IsShort (Place place, Kind kind) const
         return true;
     const int most = kind == Kind::Array ? 5 : 3;
     int count = 0;
-    for (Place child = nodes_[place].first; child; child = nodes_[child].next)
+    for (Place child = nodes_[place].first; child; child = nodes_.Peek (child).next)
         if (++count > most || !IsScalar (child))
             return false;
     return true;
@@ -83,9 +91,9 @@ bool CwSJsonWriter::WriteNode (Place place, std::size_t indent, bool comma)
         return true;
     }
     out_ += kind == Kind::Array ? "[\n" : "{\n";
-    for (Place child = nodes_[place].first; child; child = nodes_[child].next)
+    for (Place child = nodes_[place].first; child; child = nodes_.Peek (child).next)
     {
-        const bool more = nodes_[child].next;
+        const bool more = nodes_.Peek (child).next;
         const bool isShort = IsShort (child, ValueOf (child).kind);
         if (kind == Kind::Object)
         {
@@ -117,7 +125,7 @@ void CwSJsonWriter::WriteValue (Place place)
     if (value.kind > Kind::Array)
         return WriteScalar (value);
     out_ += value.kind == Kind::Array ? "[ " : "{ ";
-    for (Place child = nodes_[place].first; child; child = nodes_[child].next)
+    for (Place child = nodes_[place].first; child; child = nodes_.Peek (child).next)
     {
         if (value.kind == Kind::Object)
         {
@@ -125,7 +133,7 @@ void CwSJsonWriter::WriteValue (Place place)
             out_ += ' ';
         }
         WriteScalar (ValueOf (child));
-        if (nodes_[child].next)
+        if (nodes_.Peek (child).next)
             out_ += ", ";
     }
     out_ += value.kind == Kind::Array ? " ]" : " }";
@@ -133,25 +141,28 @@ void CwSJsonWriter::WriteValue (Place place)
 
 void CwSJsonWriter::WriteMemberName (Place place)
 {
-    WriteString (nodes_[place].Name ());
+    WriteString (nodes_.Peek (place).Name ());
     out_ += " :";
 }
 
 void CwSJsonWriter::WriteScalar (const Value& value)
 {
-    switch (value.kind)
-    {
-    case Kind::Integer:
-        if (isPlainInteger (value.text))
-            out_ += value.text;
-        else
-            out_ += std::to_string (*ParseIntegerValue (value.text, 10));
-        break;
-    case Kind::Float: out_ += CuDoubleText (*ParseFloatValue (value.text)); break;
-    case Kind::Bool: out_ += CuStrLowerCopy (value.text); break;
-    case Kind::Null: out_ += "null"; break;
-    default: WriteString (value.text);
-    }
+    const CuMsgSuppress quiet;
+    if (value.kind == Kind::Null)
+        out_ += "null";
+    else if (value.kind == Kind::Integer && isPlainInteger (value.text))
+        out_ += value.text;
+    else if (const auto whole = value.kind == Kind::Integer ? ParseIntegerValue (value.text, 10) : std::nullopt)
+        out_ += std::to_string (*whole);
+    else if (const auto number = value.kind != Kind::Float ? std::nullopt
+                                 : value.number            ? value.number
+                                                           : ParseFloatValue (value.text);
+             number && std::isfinite (*number))
+        out_ += CuDoubleText (*number);
+    else if (value.kind == Kind::Bool && (CuStrIEqual (value.text, "true") || CuStrIEqual (value.text, "false")))
+        out_ += CuStrLowerCopy (value.text);
+    else
+        WriteString (value.text);
 }
 
 void CwSJsonWriter::WriteString (std::string_view text)

@@ -35,8 +35,9 @@ private:
     };
     struct Value
     {
-        Kind kind;
-        std::string_view text; // of a scalar
+        Kind kind;                       // as the node says; a scalar whose text does not fit is a string
+        std::string_view text {};        // of a scalar
+        std::optional<double> number {}; // instead of a text
     };
 
     Value ValueOf (Place place) const;

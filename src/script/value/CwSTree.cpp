@@ -30,8 +30,8 @@ std::nullopt_t failHandle (const Argument& handle)
 // Elements before texts, each by their names and texts.
 int compareNodes (const CwSTreeNodes::Node& a, const CwSTreeNodes::Node& b) noexcept
 {
-    if (a.isText != b.isText)
-        return a.isText ? 1 : -1;
+    if (a.IsText () != b.IsText ())
+        return a.IsText () ? 1 : -1;
     return CuStrICmp (a.text.View (), b.text.View ());
 }
 
@@ -52,8 +52,8 @@ int compareChildren (const CwSTreeNodes& a, CwSTreeNodes::Place x, const CwSTree
 {
     for (x = a[x].first, y = b[y].first; x && y; x = a[x].next, y = b[y].next)
     {
-        if (a[x].isText != b[y].isText)
-            return a[x].isText ? -1 : 1;
+        if (a[x].IsText () != b[y].IsText ())
+            return a[x].IsText () ? -1 : 1;
         if (const int order = CuStrICmp (a[x].text.View (), b[y].text.View ()))
             return order;
         if (const int order = compareAttributes (a[x].attributes, b[y].attributes))
@@ -99,7 +99,7 @@ std::optional<CwSTree::Handle> CwSTree::InsertNode (std::optional<std::string_vi
                         "A tree node that contains text may not be named."});
         return std::nullopt;
     }
-    if (nodes_[*above].isText)
+    if (nodes_[*above].IsText ())
     {
         CuFail (15959, {"Ein Textknoten kann keine Unterknoten haben.", "A text node may not have any subnodes."});
         return std::nullopt;
@@ -133,7 +133,7 @@ bool CwSTree::SetNodeName (Handle node, std::string_view name)
     const std::optional<Place> place = GetNode (node);
     if (!place || *place == top)
         return place.has_value ();
-    if (nodes_[*place].isText)
+    if (nodes_[*place].IsText ())
         return CuFail (15957,
                        {"Der Knoten hat bereits einen Text; Name und Attribute können daher nicht gesetzt werden.",
                         "The node already has a text; in this case it is not possible to set a name or "
@@ -147,7 +147,7 @@ bool CwSTree::SetNodeText (Handle node, std::string_view text)
     const std::optional<Place> place = GetNode (node);
     if (!place || *place == top)
         return place.has_value ();
-    if (!nodes_[*place].isText)
+    if (!nodes_[*place].IsText ())
         return CuFail (15957, {"Der Knoten hat bereits einen Namen; ein Text kann daher nicht gesetzt werden.",
                                "The node already has a name; in this case it is not possible to set a text."});
     nodes_.SetText (*place, text);
@@ -158,7 +158,7 @@ bool CwSTree::SetNodeText (Handle node, std::string_view text)
 std::optional<CwSTree::Place> CwSTree::GetElement (Handle node) const
 {
     const std::optional<Place> place = GetNode (node);
-    if (!place || !nodes_[*place].isText)
+    if (!place || !nodes_[*place].IsText ())
         return place;
     CuFail (15958, {"Der Knoten hat bereits einen Text; Name und Attribute können daher nicht gesetzt werden.",
                     "The node already has a text; in this case it is not possible to set a name or attributes."});
@@ -207,7 +207,7 @@ std::optional<std::int64_t> CwSTree::Replace (Handle start, std::string_view fin
     const Place under = nodes_[*first].parent;
     for (Place place = *first ? *first : nodes_[top].first; place != top; place = nodes_.Next (place, under))
     {
-        if (nodes_[place].isText && flags & ReplaceNodeText)
+        if (nodes_[place].IsText () && flags & ReplaceNodeText)
             if (const auto text = replaced (nodes_[place].text.View ()))
                 nodes_.SetText (place, *text);
         std::vector<std::pair<std::string, std::string>> changed;
@@ -230,7 +230,7 @@ bool CwSTree::Sort (Handle parent, unsigned flags)
     CuStableSort (children.begin (), children.end (),
                   [&] (Place a, Place b)
                   {
-                      const int order = compareNodes (nodes_[a], nodes_[b]);
+                      const int order = compareNodes (nodes_.Peek (a), nodes_.Peek (b));
                       return flags & SortAscending ? order < 0 : order > 0;
                   });
     nodes_.SetOrder (*above, children);
@@ -248,7 +248,7 @@ bool CwSTree::SetAttrRecursive (Handle start, std::string_view name, std::string
     if (!first)
         return false;
     for (Place place = *first ? *first : nodes_[top].first; place != top; place = nodes_.Next (place, *first))
-        if (!nodes_[place].isText && !SetAttr (nodes_.HandleOf (place), name, value))
+        if (!nodes_[place].IsText () && !SetAttr (nodes_.HandleOf (place), name, value))
             return false;
     return true;
 }
@@ -304,14 +304,14 @@ bool CwSTree::CopySubtree (const CwSTree& source, Handle node, Handle parent)
     std::vector<Handle> parents {parent};
     for (Place place = *first; place != top;)
     {
-        const CwSTreeNodes::Node& each = nodes[place];
+        const CwSTreeNodes::Node& each = isPlain ? nodes.Peek (place) : nodes[place];
         const std::string_view text = each.text.View ();
-        const std::optional<Handle> copy = each.isText ? InsertNode (std::nullopt, text, parents.back ())
-                                                       : InsertNode (text, std::nullopt, parents.back ());
+        const std::optional<Handle> copy = each.IsText () ? InsertNode (std::nullopt, text, parents.back ())
+                                                          : InsertNode (text, std::nullopt, parents.back ());
         if (!copy)
             return false;
-        if (each.attributes && isPlain)
-            nodes_.SetAttributes (*nodes_.Find (*copy), nodes_.CopyList (each.attributes, lists));
+        if (isPlain)
+            nodes_.CopyDetails (*nodes_.Find (*copy), each, lists);
         else if (each.attributes)
         {
             CwSPair attributes;
@@ -319,18 +319,18 @@ bool CwSTree::CopySubtree (const CwSTree& source, Handle node, Handle parent)
             if (!SetAttrs (*copy, attributes))
                 return false;
         }
-        if (each.first)
+        if (each.kind == CwSTreeNodes::Node::Element && each.first)
         {
             parents.push_back (*copy);
             place = each.first;
             continue;
         }
-        while (!nodes[place].next && parents.size () > 1)
+        while (!nodes.Peek (place).next && parents.size () > 1)
         {
             parents.pop_back ();
-            place = nodes[place].parent;
+            place = nodes.Peek (place).parent;
         }
-        place = nodes[place].next;
+        place = nodes.Peek (place).next;
     }
     return true;
 }
@@ -352,7 +352,7 @@ CwSRefVar* CwSTree::MakeCopy () const
 std::vector<CwSTree::Place> CwSTree::ChildrenOf (Place parent) const
 {
     std::vector<Place> children;
-    for (Place child = nodes_[parent].first; child; child = nodes_[child].next)
+    for (Place child = nodes_[parent].first; child; child = nodes_.Peek (child).next)
         children.push_back (child);
     return children;
 }
@@ -362,12 +362,15 @@ std::optional<CwSTree::Handle> CwSTree::GetNeighbour (Handle node, Place CwSTree
     const std::optional<Place> place = GetNode (node);
     if (!place)
         return std::nullopt;
-    return *place == top ? 0 : nodes_.HandleOf (nodes_[*place].*link);
+    return *place == top ? 0 : nodes_.HandleOf (nodes_.Peek (*place).*link);
 }
 
 std::optional<CwSTree::Handle> CwSTree::GetFirstChild (Handle node) const
 {
-    return GetNeighbour (node, &CwSTreeNodes::Node::first);
+    const std::optional<Place> place = GetNode (node);
+    if (!place)
+        return std::nullopt;
+    return *place == top ? 0 : nodes_.HandleOf (nodes_[*place].first);
 }
 
 std::optional<CwSTree::Handle> CwSTree::GetNextSibling (Handle node) const
@@ -389,7 +392,7 @@ std::optional<CwSTree::Handle> CwSTree::GetParent (Handle node) const
 std::optional<std::string> CwSTree::GetNodeName (Handle node) const
 {
     const std::optional<Place> place = GetNode (node);
-    return place ? std::optional (std::string (nodes_[*place].Name ())) : std::nullopt;
+    return place ? std::optional (std::string (nodes_.Peek (*place).Name ())) : std::nullopt;
 }
 
 std::optional<std::string> CwSTree::GetNodeText (Handle node) const
@@ -397,7 +400,7 @@ std::optional<std::string> CwSTree::GetNodeText (Handle node) const
     const std::optional<Place> place = GetNode (node);
     if (!place)
         return std::nullopt;
-    return std::string (nodes_[*place].isText ? nodes_[*place].text.View () : "");
+    return std::string (nodes_[*place].IsText () ? nodes_[*place].text.View () : "");
 }
 
 std::optional<std::string> CwSTree::GetAttr (Handle node, std::string_view name) const
@@ -429,7 +432,7 @@ bool CwSTree::GetChildren (Handle node, CwSList& handles) const
 std::int64_t CwSTree::CountSiblings (Handle node) const noexcept
 {
     std::int64_t count = 0;
-    for (Place place = nodes_.Find (node).value_or (top); place != top; place = nodes_[place].next)
+    for (Place place = nodes_.Find (node).value_or (top); place != top; place = nodes_.Peek (place).next)
         ++count;
     return count;
 }

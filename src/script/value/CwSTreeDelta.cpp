@@ -53,7 +53,7 @@ std::vector<CwSTree::Delta> CwSTree::GetDelta (const CwSTree& old, std::string_v
 {
     const Keys keys {caseSensitive};
     const auto nameOf = [] (const CwSTreeNodes& nodes, Place place)
-    { return nodes[place].isText ? std::nullopt : given (nodes[place].text); };
+    { return nodes[place].IsText () ? std::nullopt : given (nodes[place].text); };
     const auto keyOf = [&] (const CwSTreeNodes& nodes, Place place)
     { return idAttribute.empty () ? nameOf (nodes, place) : given (nodes.GetAttribute (place, idAttribute)); };
 

@@ -24,7 +24,8 @@ bool CwSTree::GetSingleText (Handle node, std::optional<std::string>& text) cons
     const std::optional<Place> place = GetNode (node);
     if (!place)
         return false;
-    const Place child = *place == top ? top : nodes_[*place].first;
+    text = nodes_.HeldText (*place);
+    const Place child = text || *place == top ? top : nodes_[*place].first;
     if (child == top)
         return true;
     if (!nodes_[child].Name ().empty ())
@@ -90,9 +91,9 @@ bool CwSTree::SetChildText (Handle element, std::string_view text)
 std::optional<CwSTree::Place> CwSTree::FindOnlyChild (Place parent, std::string_view name) const
 {
     Place found = top;
-    for (Place child = nodes_[parent].first; child; child = nodes_[child].next)
+    for (Place child = nodes_[parent].first; child; child = nodes_.Peek (child).next)
     {
-        if (nodes_[child].isText || !CuStrIEqual (nodes_[child].Name (), name))
+        if (nodes_.Peek (child).IsText () || !CuStrIEqual (nodes_.Peek (child).Name (), name))
             continue;
         if (found)
         {

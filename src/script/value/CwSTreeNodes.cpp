@@ -1,5 +1,6 @@
 #include "script/value/CwSTreeNodes.h"
 
+#include "base/CuNumber.h"
 #include "base/CuStr.h"
 
 #include <utility>
@@ -31,9 +32,9 @@ CwSTreeNodes::Place CwSTreeNodes::Behind (Place place, Place under) const noexce
     return top;
 }
 
-CwSTreeNodes::Place CwSTreeNodes::DeepestLast (Place place) const noexcept
+CwSTreeNodes::Place CwSTreeNodes::DeepestLast (Place place) const
 {
-    while (const Place last = nodes_[place].last)
+    while (const Place last = (*this)[place].last)
         place = last;
     return place;
 }
@@ -48,11 +49,13 @@ CwSTreeNodes::Text CwSTreeNodes::GetAttribute (Place place, std::string_view nam
 
 CwSTreeNodes::Place CwSTreeNodes::Insert (Place parent, Place previous, bool isText, Text text)
 {
+    if (nodes_[parent].kind >= Node::TextHolder)
+        MakeChild (parent);
     const Place place = nodes_.Add ();
     Node& node = nodes_[place];
     Node& above = nodes_[parent];
     node.parent = parent;
-    node.isText = isText;
+    node.kind = isText ? Node::TextNode : Node::Element;
     node.text = text;
     node.previous = previous;
     node.next = previous ? nodes_[previous].next : above.first;
@@ -69,14 +72,18 @@ void CwSTreeNodes::Remove (Place place)
     (node.next ? nodes_[node.next].previous : above.last) = node.previous;
 
     std::vector<Place> all;
-    for (Place each = place; each != top; each = Next (each, place))
-        all.push_back (each);
     std::size_t unused = 0;
-    for (const Place each : all)
+    for (Place each = place; each != top;)
     {
-        unused += nodes_[each].text.View ().size () + sizeOf (nodes_[each].attributes);
-        nodes_.Remove (each);
+        const Node& gone = nodes_[each];
+        const Place first = gone.kind == Node::Element ? gone.first : top;
+        unused += gone.text.View ().size () + sizeOf (gone.attributes) +
+                  (gone.kind == Node::TextHolder ? gone.Held<Text> ().View ().size () : 0);
+        all.push_back (each);
+        each = first ? first : Behind (each, place);
     }
+    for (const Place each : all)
+        nodes_.Remove (each);
     Waste (unused);
 }
 
@@ -92,6 +99,23 @@ void CwSTreeNodes::SetOrder (Place parent, std::span<const Place> children)
     if (previous)
         nodes_[previous].next = 0;
     nodes_[parent].last = previous;
+}
+
+std::optional<std::string> CwSTreeNodes::HeldText (Place element) const
+{
+    const Node& node = nodes_[element];
+    if (node.kind == Node::TextHolder)
+        return std::string (node.Held<Text> ().View ());
+    return node.kind == Node::NumberHolder ? std::optional (CuDoubleText (node.Held<double> ())) : std::nullopt;
+}
+
+void CwSTreeNodes::MakeChild (Place element) const
+{
+    CwSTreeNodes& self = const_cast<CwSTreeNodes&> (*this);
+    Node& node = self.nodes_[element];
+    const Text text = node.kind == Node::TextHolder ? node.Held<Text> () : self.StoreText (*HeldText (element));
+    node.Hold (Node::Element, std::uint64_t (0));
+    self.Insert (element, top, true, text);
 }
 
 void* CwSTreeNodes::Allocate (std::size_t size, std::size_t alignment)
@@ -129,7 +153,7 @@ void CwSTreeNodes::SetText (Place place, std::string_view text)
 {
     Node& node = nodes_[place];
     const std::size_t old = node.text.View ().size ();
-    node.text = node.isText ? StoreText (text) : StoreName (text);
+    node.text = node.IsText () ? StoreText (text) : StoreName (text);
     Waste (old);
 }
 
@@ -184,6 +208,15 @@ const Attribute* CwSTreeNodes::CopyList (const Attribute* source, CopiedLists& c
     return copy;
 }
 
+void CwSTreeNodes::CopyDetails (Place element, const Node& source, CopiedLists& copied)
+{
+    nodes_[element].attributes = CopyList (source.attributes, copied);
+    if (source.kind == Node::TextHolder)
+        HoldText (element, source.Held<Text> ().View ());
+    else if (source.kind == Node::NumberHolder)
+        HoldNumber (element, source.Held<double> ());
+}
+
 void CwSTreeNodes::MoveTexts ()
 {
     const auto old = std::exchange (pool_, std::make_unique<std::pmr::monotonic_buffer_resource> ());
@@ -193,7 +226,9 @@ void CwSTreeNodes::MoveTexts ()
     for (Place place = 1; place < nodes_.End (); ++place)
         if (Node& node = nodes_[place]; node.stamp != 0)
         {
-            node.text = node.isText ? StoreText (node.text.View ()) : StoreName (node.text.View ());
+            node.text = node.IsText () ? StoreText (node.text.View ()) : StoreName (node.text.View ());
             node.attributes = CopyList (node.attributes, lists);
+            if (node.kind == Node::TextHolder)
+                node.Hold (Node::TextHolder, StoreText (node.Held<Text> ().View ()));
         }
 }

@@ -5,12 +5,16 @@
 // is made, so nodes can share one; a changed list is a new one. What is no longer used stays in the pool until there is
 // more of it than of the rest; then all texts move to a new pool.
 //
+// The commonest element has a text as its only child. Where such elements come in great numbers, they hold the text, or
+// the number that it stands for, in the place of their children; the child is made when somebody looks at it.
+//
 // Nothing here checks or reports: that is the job of CwSTree. Nothing recurses, however deep a tree is.
 #pragma once
 
 #include "script/value/CwSHandleTable.h"
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -18,6 +22,7 @@
 #include <memory_resource>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 
@@ -59,19 +64,52 @@ public:
 
     struct Node : CwSHandled
     {
-        std::uint32_t parent : 31 = 0;
-        std::uint32_t isText : 1 = 0;
-        Place first = 0, last = 0; // children
+        enum Kind : std::uint32_t
+        {
+            Element,
+            TextNode,
+            TextHolder, // an element whose child is not made yet
+            NumberHolder
+        };
+
+        std::uint32_t parent : 30 = 0;
+        std::uint32_t kind : 2 = Element;
+        Place first = 0, last = 0; // children, or what the element holds
         Place next = 0, previous = 0;
         Text text; // of a text node; the name of an element
         const Attribute* attributes = nullptr;
 
-        std::string_view Name () const noexcept { return isText ? std::string_view () : text.View (); }
+        bool IsText () const noexcept { return kind == TextNode; }
+        std::string_view Name () const noexcept { return IsText () ? std::string_view () : text.View (); }
+
+        // A Text or a double.
+        template <class Content>
+        Content Held () const noexcept
+        {
+            return std::bit_cast<Content> (std::array {first, last});
+        }
+        template <class Content>
+        void Hold (Kind holder, Content content) noexcept
+        {
+            kind = holder;
+            const auto halves = std::bit_cast<std::array<Place, 2>> (content);
+            first = halves[0];
+            last = halves[1];
+        }
     };
 
     CwSTreeNodes ();
 
-    const Node& operator[] (Place place) const noexcept { return nodes_[place]; }
+    const Node& operator[] (Place place) const
+    {
+        if (nodes_[place].kind >= Node::TextHolder)
+            MakeChild (place);
+        return nodes_[place];
+    }
+
+    // For who looks at everything but the children.
+    const Node& Peek (Place place) const noexcept { return nodes_[place]; }
+
     std::size_t Count () const noexcept { return nodes_.Count () - 1; }
 
     Handle HandleOf (Place place) const noexcept { return place == top ? 0 : nodes_.HandleOf (place); }
@@ -83,22 +121,33 @@ public:
 
     // The next node in document order among those below `under`, which is where a walk begins; then `top`. Behind also
     // leaves out what is below the given node.
-    Place Next (Place place, Place under) const noexcept
+    Place Next (Place place, Place under) const
     {
-        const Place first = nodes_[place].first;
+        const Place first = (*this)[place].first;
         return first ? first : Behind (place, under);
     }
     Place Behind (Place place, Place under) const noexcept;
-    Place DeepestLast (Place place) const noexcept;
+    Place DeepestLast (Place place) const;
 
     // The value of the first attribute of that name, without regard to case.
     Text GetAttribute (Place place, std::string_view name) const noexcept;
 
     // Inserts a node behind `previous`, or as the first child.
     Place Insert (Place parent, Place previous, bool isText, Text text);
-    Place Append (Place parent, bool isText, Text text) { return Insert (parent, nodes_[parent].last, isText, text); }
+    Place Append (Place parent, bool isText, Text text)
+    {
+        return Insert (parent, (*this)[parent].last, isText, text);
+    }
     void Remove (Place place); // with all that is below
     void SetOrder (Place parent, std::span<const Place> children);
+
+    // Gives an element without children a text as its only child.
+    void HoldText (Place element, std::string_view text)
+    {
+        nodes_[element].Hold (Node::TextHolder, StoreText (text));
+    }
+    void HoldNumber (Place element, double number) { nodes_[element].Hold (Node::NumberHolder, number); }
+    std::optional<std::string> HeldText (Place element) const; // nothing where the child is made, or there is none
 
     Text StoreText (std::string_view text);
     Text StoreName (std::string_view name);
@@ -110,12 +159,15 @@ public:
 
     const Attribute* NewAttribute (const Attribute* next, Text name, Text value);
 
-    // Copies a list from another pool. What nodes shared there they share here too.
+    // Gives an element the attributes of one in another tree, and what that one holds. What nodes shared there they
+    // share here too.
     using CopiedLists = std::unordered_map<const Attribute*, const Attribute*>;
-    const Attribute* CopyList (const Attribute* source, CopiedLists& copied);
+    void CopyDetails (Place element, const Node& source, CopiedLists& copied);
 
 private:
+    void MakeChild (Place element) const; // which changes nothing that anybody could tell
     void* Allocate (std::size_t size, std::size_t alignment);
+    const Attribute* CopyList (const Attribute* source, CopiedLists& copied);
     void Waste (std::size_t size);
     void MoveTexts ();
 

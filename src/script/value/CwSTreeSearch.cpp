@@ -176,23 +176,25 @@ std::optional<std::vector<CwSTree::Handle>> CwSTree::Find (Handle parent, const 
                 return value.Matches (given (each->value), failed); // only the first one counts
         return false;
     };
-    const auto fits = [&] (const CwSTreeNodes::Node& node)
+    const auto fits = [&] (Place place)
     {
-        if (element.IsGiven () && !element.Matches (node.isText ? std::nullopt : given (node.text), failed))
+        const CwSTreeNodes::Node& node = nodes_.Peek (place);
+        if (element.IsGiven () && !element.Matches (node.IsText () ? std::nullopt : given (node.text), failed))
             return false;
         if (attribute.IsGiven () && !hasAttribute (node))
             return false;
         if (!text.IsGiven ())
             return true;
-        const CwSTreeNodes::Node& child = nodes_[node.first];
-        return node.first && child.isText && text.Matches (given (child.text), failed);
+        const Place first = nodes_[place].first;
+        const CwSTreeNodes::Node& child = nodes_.Peek (first);
+        return first != top && child.IsText () && text.Matches (given (child.text), failed);
     };
 
     std::vector<Handle> found;
     for (Place place = nodes_[*above].first; place != top;
-         place = flags & FindRecursive ? nodes_.Next (place, *above) : nodes_[place].next)
+         place = flags & FindRecursive ? nodes_.Next (place, *above) : nodes_.Peek (place).next)
     {
-        const bool isFound = fits (nodes_[place]);
+        const bool isFound = fits (place);
         if (failed)
             return std::nullopt;
         if (isFound)
@@ -214,8 +216,8 @@ std::optional<std::vector<CwSTree::Handle>> CwSTree::InsertPath (std::string_vie
         if (!above)
             return std::nullopt;
         Place place = nodes_[*above].first;
-        while (place != top && (nodes_[place].isText || !CuStrIEqual (nodes_[place].Name (), name)))
-            place = nodes_[place].next;
+        while (place != top && (nodes_.Peek (place).IsText () || !CuStrIEqual (nodes_.Peek (place).Name (), name)))
+            place = nodes_.Peek (place).next;
         if (place != top)
             parent = nodes_.HandleOf (place);
         else if (testOnly)

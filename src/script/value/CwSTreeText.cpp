@@ -59,7 +59,7 @@ public:
             {
                 const CwSTreeNodes::Node& node = nodes_[place];
                 Indent (depth);
-                if (node.isText)
+                if (node.IsText ())
                     Quoted (node.text.View ());
                 else
                     out_.Append (node.text.View ());
@@ -104,7 +104,7 @@ private:
     bool IsOnOneLine (Place place) const noexcept
     {
         const Place child = nodes_[place].first;
-        return !child || (nodes_[child].isText && !nodes_[child].next);
+        return !child || (nodes_[child].IsText () && !nodes_[child].next);
     }
     void Value (std::string_view text) { escape_ ? out_.AppendHtml (text, false) : out_.Append (text); }
     void StartLine (std::size_t depth)
@@ -118,7 +118,7 @@ private:
     {
         const CwSTreeNodes::Node& node = nodes_[place];
         StartLine (depth);
-        if (node.isText)
+        if (node.IsText ())
         {
             Value (node.text.View ());
             return false;
@@ -291,7 +291,7 @@ std::optional<std::string> CwSTree::GetText () const
         [&] (Place place, std::size_t)
         {
             const CwSTreeNodes::Node& node = nodes_[place];
-            text += node.isText ? 'T' : 'N';
+            text += node.IsText () ? 'T' : 'N';
             appendCompact (text, node.text.View ());
             text += '{';
             for (const Attribute* each = node.attributes; each; each = each->next)

@@ -96,12 +96,6 @@ bool CwSValueScanner::FailSince (const Location& start, const CuText& reason)
                    start.column);
 }
 
-bool CwSValueScanner::FailSeparator (char bracket)
-{
-    return Fail (
-        CuFormat ({"Erwarte ein Komma oder das Zeichen [*].", "Expecting a comma or the [*] character."}, bracket));
-}
-
 // --- values ---
 
 bool CwSValueScanner::ScanToken (Place element)
@@ -127,59 +121,49 @@ bool CwSValueScanner::ScanToken (Place element)
         return CuFail (invalidJson, {"Fehler in Zeile [*], Spalte [*]:", "Error in line [*], column [*]:"}, line_,
                        Here ().column);
     }
-    return c == '[' ? ScanArray (element) : ScanObject (element);
+    return ScanNested (element, c == '[' ? Array : Object);
 }
 
-bool CwSValueScanner::ScanArray (Place element)
+// An object or an array.
+bool CwSValueScanner::ScanNested (Place element, Kind kind)
 {
+    const char close = kind == Object ? '}' : ']';
     const Location start = Here ();
     ++at_;
-    SetKind (element, Array);
-    while (!Take (']'))
+    SetKind (element, kind);
+    while (!Take (close))
     {
         if (at_ == end_)
-            return FailSince (start,
-                              {"Das Array, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht "
-                               "geschlossen.",
-                               "The array starting at this position is not closed until the end of the data."});
-        if (!ScanToken (nodes_.Append (element, false, elementName_)))
+            return FailSince (
+                start,
+                kind == Object
+                    ? CuText (
+                          "Das Objekt, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht geschlossen.",
+                          "The object starting at this position is not closed until the end of the data.")
+                    : CuText (
+                          "Das Array, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht geschlossen.",
+                          "The array starting at this position is not closed until the end of the data."));
+        CwSTreeNodes::Text name = elementName_;
+        if (kind == Object && !ScanMemberName (name))
+            return false;
+        if (!ScanToken (nodes_.Append (element, false, name)))
             return false;
         if (Take (','))
             continue;
-        if (!Take (']'))
-            return FailSeparator (']');
-        break;
+        return Take (close) ||
+               Fail (CuFormat ({"Erwarte ein Komma oder das Zeichen [*].", "Expecting a comma or the [*] character."},
+                               close));
     }
     return true;
 }
 
-bool CwSValueScanner::ScanObject (Place element)
+bool CwSValueScanner::ScanMemberName (CwSTreeNodes::Text& name)
 {
-    const Location start = Here ();
-    ++at_;
-    SetKind (element, Object);
-    while (!Take ('}'))
-    {
-        if (at_ == end_)
-            return FailSince (start,
-                              {"Das Objekt, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht "
-                               "geschlossen.",
-                               "The object starting at this position is not closed until the end of the data."});
-        std::string_view name;
-        if (!ParseString (name))
-            return false;
-        const Place member = nodes_.Append (element, false, nodes_.StoreName (name));
-        if (!Take (':'))
-            return Fail ({"Erwarte einen Doppelpunkt (:).", "Expecting a colon (:)."});
-        if (!ScanToken (member))
-            return false;
-        if (Take (','))
-            continue;
-        if (!Take ('}'))
-            return FailSeparator ('}');
-        break;
-    }
-    return true;
+    std::string_view text;
+    if (!ParseString (text))
+        return false;
+    name = nodes_.StoreName (text);
+    return Take (':') || Fail ({"Erwarte einen Doppelpunkt (:).", "Expecting a colon (:)."});
 }
 
 bool CwSValueScanner::ScanNumber (Place element)
@@ -207,7 +191,7 @@ bool CwSValueScanner::ScanNumber (Place element)
     const std::optional<double> number = CuReadDouble ({at_, after}, &used);
     if (!number || !std::isfinite (*number))
         return Fail ({"Ungültige Zahl.", "Invalid number."});
-    SetText (element, CuDoubleText (*number));
+    nodes_.HoldNumber (element, *number);
     SetKind (element, Float);
     at_ += used;
     return true;

@@ -29,6 +29,15 @@ public:
 private:
     using Place = CwSTreeNodes::Place;
 
+    enum Kind
+    {
+        Object,
+        Array,
+        Integer,
+        Float,
+        Bool,
+        Null
+    };
     struct Location
     {
         std::size_t line, column;
@@ -40,28 +49,18 @@ private:
     std::string Excerpt () const;
     bool Fail (const CuText& reason);
     bool FailSince (const Location& start, const CuText& reason);
-    bool FailSeparator (char bracket);
 
     bool ScanToken (Place element); // reads a value into the element
-    bool ScanArray (Place element);
-    bool ScanObject (Place element);
+    bool ScanNested (Place element, Kind kind);
+    bool ScanMemberName (CwSTreeNodes::Text& name);
     bool ScanNumber (Place element);
     bool ScanWord (Place element);
     bool ParseString (std::string_view& text); // good until the next one
     bool ParseEscapes (const Location& start);
     bool ParseEscape (char c);
 
-    enum Kind
-    {
-        Object,
-        Array,
-        Integer,
-        Float,
-        Bool,
-        Null
-    };
     void SetKind (Place element, Kind kind) { nodes_.SetAttributes (element, kinds_[kind]); }
-    void SetText (Place element, std::string_view text) { nodes_.Append (element, true, nodes_.StoreText (text)); }
+    void SetText (Place element, std::string_view text) { nodes_.HoldText (element, text); }
 
     CwSTreeNodes& nodes_;
     std::array<const CwSTreeNodes::Attribute*, 6> kinds_; // shared by all nodes of a kind
