@@ -1,0 +1,78 @@
+// What this machine tells about itself: who made it, its processors, memory and network adapters, the services that its
+// system manages, and more about running programs than their names. What it does not tell is empty, or nothing.
+#pragma once
+
+#include "platform/process.h"
+#include "platform/time.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace platform
+{
+struct MachineInfo
+{
+    std::string maker, model;
+    std::string domain; // of the network that it belongs to
+};
+MachineInfo machineInfo ();
+
+struct ProcessorInfo // one for each socket
+{
+    std::string name, maker;
+    std::optional<std::uint32_t> cores, threads;
+    std::optional<std::uint32_t> clock, highestClock; // in MHz
+};
+std::vector<ProcessorInfo> processors ();
+
+struct MemoryInfo // in bytes
+{
+    std::optional<std::uint64_t> total, available, swapTotal, swapFree;
+};
+MemoryInfo memoryInfo ();
+
+std::optional<FileTime> startOfSystem (); // UTC
+
+struct AdapterInfo
+{
+    std::string name;
+    std::string hardwareAddress; // 00:1A:2B:3C:4D:5E
+    std::vector<std::string> addresses;
+    std::optional<std::uint64_t> speed; // in bits for each second
+    bool isUp = false;
+    bool isLoopback = false;
+};
+std::vector<AdapterInfo> networkAdapters ();
+
+enum class ServiceStart
+{
+    Automatic,
+    OnDemand,
+    Disabled
+};
+
+struct ServiceInfo
+{
+    std::string name, description;
+    std::string command;
+    ServiceStart start = ServiceStart::OnDemand;
+    ProcessId process = 0; // 0 while the service does not run
+};
+
+// None where no service manager runs. The folder, a path of the host, stands for the host's root.
+std::vector<ServiceInfo> services (const std::string& root = "/");
+
+struct ProcessDetails
+{
+    ProcessId parent = 0;
+    std::uint32_t threads = 0;
+    std::uint64_t memory = 0; // in bytes
+    std::string path;         // empty for programs of other people
+    std::string commandLine;
+    std::optional<FileTime> started;            // UTC
+    std::uint64_t userTime = 0, systemTime = 0; // in units of 100 ns
+};
+std::optional<ProcessDetails> processDetails (ProcessId id);
+}
