@@ -1,9 +1,8 @@
 // JSON in trees: what the grammar allows is read, the rest is refused where it goes wrong, and nothing is lost on the way
 // there and back.
-#include "values.h"
+#include "steps.h"
 
 #include "platform/text.h"
-#include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSTree.h"
 
 #include <random>
@@ -253,38 +252,28 @@ TEST (Json, FindsNodesByPaths)
     ASSERT_TRUE (receiver.Get<CwSTree> ().JsonParse (
         R"({"a":1, "b":[2.5, {"c":"x"}], "n":null, "l":[1, true, null, "y"]})", 0));
     for (const Case& each : cases)
-    {
-        CwSValue result;
-        const CwSValue arguments[] {pathOf (each.path), CwSValue::Integer (0), CwSValue::Integer (each.flags),
-                                    CwSValue::Integer (static_cast<int> (each.required))};
-        CwSCall call {nullptr, &receiver, arguments, 4, false, result};
-        const bool ok = Func_Tree_JsonGetAttr (call);
-        EXPECT_EQ (ok ? textOf (result) : takeMessages (), each.result) << each.path;
-    }
-    CwSValue result;
-    CwSCall call {nullptr, &receiver, nullptr, 0, false, result};
-    EXPECT_FALSE (Func_Tree_JsonGetAttr (call));
-    EXPECT_EQ (takeMessages (), "Please specify a value for one of the parameters \"aPath\" and \"iNode\".");
+        EXPECT_EQ (
+            callMethod (Func_Tree_JsonGetAttr, receiver,
+                        {pathOf (each.path), 0, static_cast<int> (each.flags), static_cast<int> (each.required)}),
+            each.result)
+            << each.path;
+    EXPECT_EQ (callMethod (Func_Tree_JsonGetAttr, receiver, {}),
+               "Please specify a value for one of the parameters \"aPath\" and \"iNode\".");
 }
 
 TEST (Json, IsBuiltByPaths)
 {
-    CwSValue receiver = valueOf ("Tr", ""), result;
-    const auto set = [&] (const char* path, const CwSValue& value)
-    {
-        const CwSValue arguments[] {pathOf (path), CwSValue::NotGiven (), value, CwSValue::NotGiven ()};
-        CwSCall call {nullptr, &receiver, arguments, 4, false, result};
-        return Func_Tree_JsonSetAttr (call);
+    CwSValue receiver = valueOf ("Tr", "");
+    const auto set = [&] (const char* path, const Argument& value) {
+        return callMethod (Func_Tree_JsonSetAttr, receiver, {pathOf (path), CwSValue (), value});
     };
-    EXPECT_TRUE (set ("a", CwSValue::Integer (5)));
-    EXPECT_TRUE (set ("a", CwSValue::String ("ä")));
-    EXPECT_TRUE (set ("b|2|c", CwSValue::Bool (true)));
-    EXPECT_TRUE (set ("d", valueOf ("LiI", "1|2")));
-    EXPECT_TRUE (set ("d", valueOf ("LiI", "3")));
-    EXPECT_FALSE (set ("b|2", valueOf ("LiI", "3")));
-    EXPECT_EQ (takeMessages (), "The node \"c\" cannot be overwritten with a list value.");
-    EXPECT_FALSE (set ("a", valueOf ("LiI", "3")));
-    EXPECT_EQ (takeMessages (), "The text node \"ä\" cannot be overwritten with a list value.");
+    EXPECT_EQ (set ("a", 5), "");
+    EXPECT_EQ (set ("a", "ä"), "");
+    EXPECT_EQ (set ("b|2|c", true), "");
+    EXPECT_EQ (set ("d", valueOf ("LiI", "1|2")), "");
+    EXPECT_EQ (set ("d", valueOf ("LiI", "3")), "");
+    EXPECT_EQ (set ("b|2", valueOf ("LiI", "3")), "The node \"c\" cannot be overwritten with a list value.");
+    EXPECT_EQ (set ("a", valueOf ("LiI", "3")), "The text node \"ä\" cannot be overwritten with a list value.");
     const char* const json = "{\n"
                              "  \"a\" : \"\\u00e4\",\n"
                              "  \"b\" :\n"
@@ -301,8 +290,7 @@ TEST (Json, IsBuiltByPaths)
     CwSValue inside = endless;
     inside.Wrap ();
     endless.Get<CwSList> ().Add (inside);
-    EXPECT_FALSE (set ("e", endless));
-    EXPECT_EQ (takeMessages (), "The values are nested too deeply.");
+    EXPECT_EQ (set ("e", endless), "The values are nested too deeply.");
     endless.Get<CwSList> ().Clear ();
 }
 

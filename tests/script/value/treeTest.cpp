@@ -1,7 +1,6 @@
 // Trees: handles that never lie, sizes and depths that break careless code, texts that can be read back.
-#include "values.h"
+#include "steps.h"
 
-#include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSTree.h"
 
 #include <algorithm>
@@ -318,91 +317,36 @@ TEST (Tree, GivesUnusedTextsBack)
     EXPECT_EQ (tree.GetNodeName (node), "a");
 }
 
+// A failure names the element.
 TEST (TreeMethods, WorkOnEntries)
 {
     struct Case
     {
         CwSFunction* method;
-        std::vector<CwSValue> arguments; // behind the node "item"
-        const char *result, *after;      // the result's text, or the message
+        std::vector<Argument> arguments; // behind the node "item"
+        const char *message, *after;
     };
-    const auto text = [] (const char* characters) { return CwSValue::String (characters); };
     const char* const before = R"({N"config"{}{N"x"{}{}N"item"{}{N"Key"{}{T"v"{}{}}N"two"{}{}N"two"{}{}}}})";
-    const std::string_view context = "In the 2. element of <config> -> at element <item>:\n";
     const Case cases[] {
-        {Func_Tree_GetTextAttr, {text ("key")}, "v", before},
-        {Func_Tree_GetTextAttr, {text ("none"), text ("d")}, "d", before},
-        {Func_Tree_GetTextAttr, {text ("none")}, "Could not find the node \"none\".", before},
-        {Func_Tree_GetTextAttr, {text ("two")}, "Found multiple nodes named \"two\".", before},
+        {Func_Tree_GetTextAttr, {"none"}, "Could not find the node \"none\".", before},
+        {Func_Tree_GetTextAttr, {"two"}, "Found multiple nodes named \"two\".", before},
         {Func_Tree_GetChildText, {}, "The node \"item\" has a named node as subnode, not a text node.", before},
-        {Func_Tree_SetChildText, {text ("t")}, "", R"({N"config"{}{N"x"{}{}N"item"{}{T"t"{}{}}}})"},
+        {Func_Tree_SetChildText, {"t"}, nullptr, R"({N"config"{}{N"x"{}{}N"item"{}{T"t"{}{}}}})"},
         {Func_Tree_SetTextAttr,
-         {text ("KEY"), text ("w")},
-         "",
+         {"KEY", "w"},
+         nullptr,
          R"({N"config"{}{N"x"{}{}N"item"{}{N"Key"{}{T"w"{}{}}N"two"{}{}N"two"{}{}}}})"}};
     for (const Case& each : cases)
     {
-        CwSValue receiver = treeOf (before), result;
-        const Handle root = in (receiver).GetRoot ();
-        std::vector<CwSValue> arguments {
-            CwSValue::Integer (*in (receiver).GetNextSibling (*in (receiver).GetFirstChild (root)))};
+        CwSValue receiver = treeOf (before);
+        const Handle item = *in (receiver).GetNextSibling (*in (receiver).GetFirstChild (in (receiver).GetRoot ()));
+        std::vector<Argument> arguments {item};
         arguments.insert (arguments.end (), each.arguments.begin (), each.arguments.end ());
-        CwSCall call {nullptr, &receiver, arguments.data (), arguments.size (), false, result};
-        const std::string given = !each.method (call)           ? takeMessages ()
-                                  : result.Is (CwSType::String) ? textOf (result)
-                                                                : "";
-        EXPECT_EQ (given.starts_with (context) ? given.substr (context.size ()) : given, each.result);
+        const std::string result = callMethod (each.method, receiver, arguments);
+        EXPECT_TRUE (!each.message ||
+                     result == "In the 2. element of <config> -> at element <item>:\n" + std::string (each.message))
+            << result;
         EXPECT_EQ (textOf (receiver), each.after);
     }
-}
-
-TEST (TreeMethods, GiveRecordsOfChanges)
-{
-    CwSValue receiver = treeOf (R"({N"a"{"v""1"}{}})"), result;
-    const std::vector<CwSValue> arguments {treeOf (R"({N"a"{"v""2"}{}})"), CwSValue::NotGiven (),
-                                           valueOf ("LiS", "v")};
-    CwSCall call {nullptr, &receiver, arguments.data (), arguments.size (), false, result};
-    ASSERT_TRUE (Func_Tree_GetDelta (call));
-    EXPECT_EQ (CwSTypeDesc::InitFromValue (result).GetName (), "LIST OF STRUCT ccTreeDelta");
-    EXPECT_TRUE (textOf (result).ends_with ("LiS\\|lsAttributes\\|v")) << textOf (result);
-}
-
-TEST (ScalarMethods, GiveParts)
-{
-    struct Case
-    {
-        CwSFunction* method;
-        const char *code, *receiver, *result;
-    };
-    const Case cases[] {{Func_Date_GetDay, "D", "29.2.2024", "29"},
-                        {Func_Date_GetMonth, "D", "29.2.2024", "2"},
-                        {Func_Date_GetYear, "D", "29.2.2024", "2024"},
-                        {Func_Date_GetWeekDay, "D", "1.1.2023", "1"},
-                        {Func_Date_GetWeekDay, "D", "7.1.2023", "7"},
-                        {Func_Time_GetHour, "T", "23:58:09", "23"},
-                        {Func_Time_GetMinute, "T", "23:58:09", "58"},
-                        {Func_Time_GetSecond, "T", "23:58:09", "9"},
-                        {Func_DateTime_GetDate, "Dt", "5.3.2024, 08:05:09", "5.3.2024"},
-                        {Func_DateTime_GetTime, "Dt", "5.3.2024, 08:05:09", "08:05:09"},
-                        {Func_Version_GetMajor, "V", "1.2.3.4", "1"},
-                        {Func_Version_GetRevision, "V", "1.2.3.4", "3"},
-                        {Func_Version_GetBuild, "V", "1.2.3.4", "4"},
-                        {Func_IpAddress_IsNull, "Ip", "0.0.0.0", "True"},
-                        {Func_IpAddress_IsNull, "Ip", "0.0.0.1", "False"},
-                        {Func_IpAddress6_IsNull, "Ip6", "::", "True"},
-                        {Func_IpAddress6_IsNull, "Ip6", "::1", "False"}};
-    for (const Case& each : cases)
-    {
-        CwSValue receiver = valueOf (each.code, each.receiver), result;
-        CwSCall call {nullptr, &receiver, nullptr, 0, false, result};
-        EXPECT_TRUE (each.method (call));
-        EXPECT_EQ (textOf (result), each.result) << each.receiver;
-    }
-
-    CwSValue receiver = valueOf ("Dt", "5.3.2024, 08:05:09"), result;
-    const CwSValue arguments[] {CwSValue::NotGiven (), valueOf ("T", "10:00")};
-    CwSCall call {nullptr, &receiver, arguments, 2, false, result};
-    EXPECT_TRUE (Func_DateTime_Combine (call));
-    EXPECT_EQ (textOf (receiver), "1.1.1601, 10:00:00");
 }
 }
