@@ -101,9 +101,9 @@ std::string serverOf (const std::string& url)
     return server;
 }
 
-bool isHttp (std::string_view url)
+bool isHttp (const std::string& url)
 {
-    return url.starts_with ("http://");
+    return curl_strnequal (url.c_str (), "http://", 7) != 0;
 }
 
 class Transfer
@@ -217,7 +217,8 @@ std::optional<Answer> Transfer::Run ()
     for (int i = 0; i <= longestWay; ++i)
     {
         SetProxy ();
-        Set (CURLOPT_USERNAME, static_cast<const char*> (nullptr));
+        for (const CURLoption option : {CURLOPT_USERNAME, CURLOPT_PASSWORD})
+            Set (option, static_cast<const char*> (nullptr));
         if (request_.account && serverOf (url_) == server)
             SetAccount (*request_.account, CURLOPT_USERNAME, CURLOPT_PASSWORD, CURLOPT_HTTPAUTH);
         if (!Ask ())

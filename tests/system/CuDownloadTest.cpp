@@ -45,7 +45,8 @@ std::string whole (const std::string& text)
 // What the server has for each path.
 void answer (const std::string& request, const std::function<bool (std::string_view)>& send)
 {
-    const std::string target = request.substr (4, request.find (' ', 4) - 4);
+    const std::size_t start = request.find (' ') + 1;
+    const std::string target = request.substr (start, request.find (' ', start) - start);
     const auto has = [&] (std::string_view text) { return request.find (text) != std::string::npos; };
     const std::string basic = "Authorization: Basic dXNlcjpwd8O2cmQ="; // user:pwörd
     if (target == "/cut")
@@ -67,7 +68,7 @@ void answer (const std::string& request, const std::function<bool (std::string_v
                       !has ("username=\"user\", realm=\"r\", nonce=\"2\"")
                   ? whole ("secret")
                   : header ("401 No", "WWW-Authenticate: Digest realm=\"r\", nonce=\"1\"\r\nContent-Length: 0\r\n"));
-    else if (target.starts_with ("http://far.example/")) // as a proxy
+    else if (target.starts_with ("http://far.example/") || target == "far.example:443") // as a proxy
         send (has ("\r\nProxy-" + basic)
                   ? whole (target)
                   : header ("407 No", "Proxy-Authenticate: Basic realm=\"r\"\r\nContent-Length: 0\r\n"));
@@ -125,7 +126,7 @@ TEST_F (Download, asksForWhatWasWritten)
         ASSERT_TRUE (Get (server_.Url (written))) << takeMessages ();
         EXPECT_THAT (platform::readFile (path), Optional (asked));
     }
-    ASSERT_TRUE (Get (server_.Url ("/moved"))) << takeMessages ();
+    ASSERT_TRUE (Get ("HTTP" + server_.Url ("/moved").substr (4))) << takeMessages ();
     EXPECT_THAT (platform::readFile (path), Optional ("/a%3Fb%20%e4?x=%231"s));
 }
 
@@ -161,6 +162,8 @@ TEST_F (Download, logsOnToServersAndProxies)
     download_.account.reset ();
     platform::setEnvironment ("http_proxy", server_.Url (""));
     EXPECT_THAT (Failure ("http://far.example/x"), HasSubstr ("The Proxy requires authentification, but not"));
+    platform::setEnvironment ("https_proxy", server_.Url (""));
+    EXPECT_THAT (Failure ("https://far.example/x"), HasSubstr ("The Proxy requires authentification, but not"));
     platform::setEnvironment ("http_proxy", "http://127.0.0.1:1");
     download_.proxyHost = "127.0.0.1";
     download_.proxyPort = server_.Port ();
