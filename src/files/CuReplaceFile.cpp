@@ -21,6 +21,16 @@ bool reportWriting (std::string_view path)
 }
 }
 
+bool CuFile::IsMissing (std::string_view path)
+{
+    const auto full = CuPath::FullPath (path);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    return !platform::fileAttributes (full->text) && (platform::lastError () == platform::error::fileNotFound ||
+                                                      platform::lastError () == platform::error::pathNotFound);
+}
+
 bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
 {
     constexpr int retries = 20;

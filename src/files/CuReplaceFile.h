@@ -9,6 +9,9 @@
 
 namespace CuFile
 {
+// Not there for certain, and not merely out of reach: only then may somebody begin with an empty one.
+bool IsMissing (std::string_view path);
+
 // Makes the file, and the directories above it, where they are missing. Waits a while for others who have it open.
 bool ReplaceContent (std::string_view path, std::string_view bytes);
 

@@ -3,8 +3,7 @@
 #include "base/CuListText.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
-#include "files/CuPath.h"
-#include "platform/files.h"
+#include "files/CuReplaceFile.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -24,17 +23,6 @@ bool isEmpty (std::string_view line) noexcept
 bool isContent (std::string_view line) noexcept
 {
     return !isEmpty (line) && !line.starts_with (';');
-}
-
-// Not there for certain, and not merely out of reach.
-bool isMissing (std::string_view path)
-{
-    const auto full = CuPath::FullPath (path);
-    if (!full)
-        return false;
-    const auto view = full->View ();
-    return !platform::fileAttributes (full->text) && (platform::lastError () == platform::error::fileNotFound ||
-                                                      platform::lastError () == platform::error::pathNotFound);
 }
 
 // Where the lines behind a header end.
@@ -235,7 +223,7 @@ std::string CuIni::GetLine (bool unescape) const
 
 bool CuIni::LoadLines (Lines& lines)
 {
-    if (isMissing (name_))
+    if (CuFile::IsMissing (name_))
         text_.Create (name_);
     else if (!Load ())
         return false;

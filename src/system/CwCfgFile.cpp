@@ -3,7 +3,6 @@
 #include "base/CuCrc.h"
 #include "base/CuListText.h"
 #include "base/CuMsgSink.h"
-#include "files/CuDrive.h"
 #include "files/CuFile.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
@@ -34,7 +33,7 @@ bool CwCfgFile::OpenFile (std::string_view name, Mode mode)
 {
     const auto path = CuPath::FullPathWide (name); // the name may be our own
     Clear ();
-    if (path && (mode == Mode::Create || (mode == Mode::ReadIfThere && !CuDrive::FileExists (*path))))
+    if (path && (mode == Mode::Create || (mode == Mode::ReadIfThere && CuFile::IsMissing (*path))))
     {
         fileName_ = *path;
         return true;
@@ -100,9 +99,14 @@ std::string CwCfgFile::GetText ()
     if (!(flags & NoVersionChecks))
         NameVersions ();
     std::string text = CwCfgMessageText (messages_);
+    bool isKept = false; // an empty line behind lines that are kept would be one of them
     for (const CwCfgVersion& version : versions_)
         for (const CwCfgSection& section : version.sections)
+        {
+            text += isKept ? "" : "\n";
             text += CwCfgSectionText (section, version.name, (flags & ItemMode) != 0);
+            isKept = section.isRaw && (flags & KeepRawLines);
+        }
     return text;
 }
 

@@ -135,7 +135,7 @@ std::string CwCfgMessageText (const CwCfgNodes<CwCfgMessage>& messages)
 
 std::string CwCfgSectionText (const CwCfgSection& section, std::string_view version, bool isItemMode)
 {
-    std::string text = '\n' + section.comment + '[' + section.name + (section.isRaw ? "@" : "");
+    std::string text = section.comment + '[' + section.name + (section.isRaw ? "@" : "");
     if (!version.empty ())
         (text += '@') += version;
     text += "]\n";

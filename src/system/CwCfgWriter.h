@@ -8,5 +8,5 @@
 // The texts in two languages, as CwCfgMessageReader reads them; nothing where there are none.
 std::string CwCfgMessageText (const CwCfgNodes<CwCfgMessage>& messages);
 
-// A section with an empty line before it. Lists in a raw section, and those of files in item mode, stand as they are.
+// Lists in a raw section, and those of files in item mode, stand as they are.
 std::string CwCfgSectionText (const CwCfgSection& section, std::string_view version, bool isItemMode);

@@ -8,6 +8,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace
 {
 using testing::ElementsAre;
@@ -83,6 +85,64 @@ TEST (CfgFile, writesWhatItRead)
     file.Clear ();
     EXPECT_EQ (other.GetText (), text);
     EXPECT_EQ (file.GetText (), "");
+}
+
+// Whatever a file says: once it has been read and written, it stays the same.
+TEST (CfgFile, randomFilesReadBackTheSame)
+{
+    const std::string pieces[] = {"[",
+                                  "]",
+                                  "@",
+                                  "=",
+                                  "==",
+                                  "|",
+                                  ";",
+                                  "#",
+                                  " ",
+                                  "\t",
+                                  "\n",
+                                  "\n",
+                                  "\n",
+                                  "\r",
+                                  "a",
+                                  "B",
+                                  "\"",
+                                  "\\",
+                                  "\xFE",
+                                  "[S]\n",
+                                  "[S@]\n",
+                                  "[T@v]\n",
+                                  "[R@@w]\n",
+                                  "x=1\n",
+                                  "y= =\n",
+                                  "; c\n",
+                                  "a==b\n",
+                                  "[Info]\nVersions=v|w\nVersion=w\n",
+                                  "[MessageText\n",
+                                  "MSG_DE (A, \"&b\\n\")",
+                                  "MSG_EN (A, \"\\x00\\q\")",
+                                  "// SCStart\n",
+                                  "// SCEnd\n",
+                                  "{12345678-1234-1234-1234-123456789012}"};
+    std::mt19937 random (1);
+    int read = 0;
+    for (int i = 0; i < 100'000; ++i)
+    {
+        std::string text = i % 4 ? "" : "[MessageText\n";
+        for (std::size_t count = random () % 20; count > 0; --count)
+            text += pieces[random () % std::size (pieces)];
+        CwCfgFile file;
+        file.flags = random () % 3 ? 0 : random () % 256;
+        const bool ok = file.OpenText (i % 4 ? text : text + "\n]\n[S]");
+        CuMsgSink::ClearError ();
+        if (!ok)
+            continue;
+        ++read;
+        const std::string written = file.GetText ();
+        ASSERT_TRUE (file.OpenText (written)) << text << "\n---" << written << file.flags << takeMessages ();
+        ASSERT_EQ (file.GetText (), written) << text;
+    }
+    EXPECT_GT (read, 10'000);
 }
 
 TEST (CfgFile, refusesWhatItWouldMisread)
