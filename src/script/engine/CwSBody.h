@@ -122,6 +122,7 @@ struct CwSBuiltinCall
     std::string_view name;
     CwSOperands operands; // one for each parameter, then the further ones
     CwSTypeDesc result;   // what the code behind the call counts on; VOID: anything
+    CwSType resultCode = CwSType::Void;
 };
 
 // The type that a value must get, and what to say above the error when it cannot.
@@ -215,6 +216,7 @@ struct CwSBody
     std::vector<Region> regions;       // inner before outer
     std::vector<Name> names;           // variables, for tools
 
+    std::size_t start = 0;                 // of the code
     CwSPlace valuesFrom = 0, valuesTo = 0; // the lasting values of a frame
     std::uint32_t cells = 0;
     CwSPlace breakOnError = CwSNowhere, lastErrorNumber = CwSNowhere, lastErrorText = CwSNowhere;

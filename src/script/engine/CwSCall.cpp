@@ -8,55 +8,75 @@
 #include "script/engine/CwSRepoLink.h"
 #include "script/value/CwSArray.h"
 
-#include <array>
 #include <cstddef>
+#include <memory>
 #include <vector>
 
 namespace
 {
-class Arguments
+void lend (const CwSOperand& operand, CwSCell* frame, CwSValue* place)
 {
-public:
-    Arguments (const CwSOperands& operands, CwSCell* frame) : count_ (operands.size ())
+    switch (operand.kind)
     {
-        if (count_ > few_.size () / sizeof (CwSValue))
-            many_.resize (count_ * sizeof (CwSValue));
-        for (std::size_t i = 0; i < count_; ++i)
-        {
-            void* const place = begin () + i;
-            const CwSOperand& operand = operands[i];
-            switch (operand.kind)
-            {
-            case CwSOperand::Kind::None: new (place) CwSValue; break;
-            case CwSOperand::Kind::Integer: new (place) CwSValue (CwSValue::Integer (frame[operand.place].i)); break;
-            case CwSOperand::Kind::Float: new (place) CwSValue (CwSValue::Float (frame[operand.place].f)); break;
-            case CwSOperand::Kind::Bool: new (place) CwSValue (CwSValue::Bool (frame[operand.place].i)); break;
-            case CwSOperand::Kind::Literal: operand.literal->LendTo (place); break;
-            default: reinterpret_cast<CwSValue&> (frame[operand.place]).LendTo (place);
-            }
-            if (operand.isWrapped)
-                begin ()[i].Wrap ();
-        }
+    case CwSOperand::Kind::None: new (place) CwSValue; break;
+    case CwSOperand::Kind::Integer: new (place) CwSValue (CwSValue::Integer (frame[operand.place].i)); break;
+    case CwSOperand::Kind::Float: new (place) CwSValue (CwSValue::Float (frame[operand.place].f)); break;
+    case CwSOperand::Kind::Bool: new (place) CwSValue (CwSValue::Bool (frame[operand.place].i)); break;
+    case CwSOperand::Kind::Literal: operand.literal->LendTo (place); break;
+    default: reinterpret_cast<CwSValue&> (frame[operand.place]).LendTo (place);
     }
-    Arguments (const Arguments&) = delete;
-    Arguments& operator= (const Arguments&) = delete;
-
-    CwSValue* begin () noexcept
-    {
-        return reinterpret_cast<CwSValue*> (many_.empty () ? few_.data () : many_.data ());
-    }
-    std::size_t size () const noexcept { return count_; }
-
-private:
-    std::size_t count_;
-    alignas (CwSValue) std::array<std::byte, 8 * sizeof (CwSValue)> few_;
-    std::vector<std::byte> many_;
-};
+    if (operand.isWrapped)
+        place->Wrap ();
+}
 }
 
-bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place)
+bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, const CwSFuncDef* record,
+                              CwSValue* receiver)
 {
-    return CallRecord (*call.record, call, frame, place, nullptr);
+    constexpr std::size_t few = 8;
+    alignas (CwSValue) std::byte room[few * sizeof (CwSValue)];
+    std::unique_ptr<std::byte[]> more;
+    const std::size_t count = call.operands.size ();
+    if (count > few) [[unlikely]]
+        more = std::make_unique<std::byte[]> (count * sizeof (CwSValue));
+    CwSValue* const arguments = reinterpret_cast<CwSValue*> (more ? more.get () : room);
+    for (std::size_t i = 0; i < count; ++i)
+        lend (call.operands[i], frame, arguments + i);
+
+    engine_.usedDriveMask = 0;
+    CwSValue result;
+    CwSCall data {&engine_, receiver, arguments, count, false, result};
+    if (!(call.record ? CallRecord (*record, data) : CallConverted (*record, data)))
+        return false;
+    for (const CwSOperand& operand : call.operands)
+        if (operand.kind == CwSOperand::Kind::Owned)
+            reinterpret_cast<CwSValue&> (frame[operand.place]).~CwSValue ();
+
+    if (place == CwSNowhere)
+        return true;
+    if (call.resultCode != CwSType::Void && !result.Is (call.resultCode)) [[unlikely]]
+        FitResult (result, call.result);
+    if (CwSIsNumber (call.resultCode))
+        frame[place].i = result.GetInteger ();
+    else
+        new (frame + place) CwSValue (std::move (result));
+    return true;
+}
+
+bool CwSMachine::CallRecord (const CwSFuncDef& record, CwSCall& call)
+{
+    CwScriptAdd& host = engine_.Host ();
+    return (host.CheckSystemAccess (record.flags & CwSFuncDef::Unrestricted, record.name) &&
+            host.CallFunction (record, call)) ||
+           ReportNested (Here ());
+}
+
+// Code behind a call counts on the declared type; a function that has set nothing gives its default value.
+void CwSMachine::FitResult (CwSValue& result, CwSTypeDesc type)
+{
+    const CuMsgSuppress quiet;
+    if (result.GetType () == CwSType::Void || !CwSValue::ConvertToType (0, result, type))
+        result.InitFromType (type);
 }
 
 // The object that a method works on stays alive even if a callback of the script removes it from its container.
@@ -74,56 +94,15 @@ bool CwSMachine::CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlac
                          call.name, type.GetName ());
     }
     if (!IsRefTypeCode (receiver.GetType ()))
-        return CallRecord (*record, call, frame, place, &receiver);
+        return CallBuiltin (call, frame, place, record, &receiver);
     CwSValue pinned = receiver;
-    return CallRecord (*record, call, frame, place, &pinned);
+    return CallBuiltin (call, frame, place, record, &pinned);
 }
 
-bool CwSMachine::CallRecord (const CwSFuncDef& record, const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place,
-                             CwSValue* receiver)
+// For a method that could not be known before: the arguments still have their own types.
+bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call)
 {
-    engine_.usedDriveMask = 0;
-    CwSValue result;
-    {
-        Arguments arguments (call.operands, frame);
-        std::vector<CwSValue> converted;
-        CwSCall data {&engine_, receiver, arguments.begin (), arguments.size (), false, result};
-        if (!call.record)
-        {
-            converted.assign (arguments.begin (), arguments.begin () + arguments.size ());
-            if (!ConvertArguments (record, converted))
-                return false;
-            data.arguments = converted.data ();
-            data.count = converted.size ();
-        }
-        CwScriptAdd& host = engine_.Host ();
-        if (!host.CheckSystemAccess (record.flags & CwSFuncDef::Unrestricted, record.name) ||
-            !host.CallFunction (record, data))
-            return ReportNested (Here ());
-    }
-    for (const CwSOperand& operand : call.operands)
-        if (operand.kind == CwSOperand::Kind::Owned)
-            reinterpret_cast<CwSValue&> (frame[operand.place]).~CwSValue ();
-
-    if (place == CwSNowhere)
-        return true;
-    // Code behind the call counts on the declared type; a function that has set nothing gives its default value.
-    if (call.result.Type () != CwSType::Void && !result.HasType (call.result))
-    {
-        const CuMsgSuppress quiet;
-        if (result.GetType () == CwSType::Void || !CwSValue::ConvertToType (0, result, call.result))
-            result.InitFromType (call.result);
-    }
-    if (CwSIsNumber (call.result.Type ()))
-        frame[place].i = result.GetInteger ();
-    else
-        new (frame + place) CwSValue (std::move (result));
-    return true;
-}
-
-// For a method that could not be known before.
-bool CwSMachine::ConvertArguments (const CwSFuncDef& record, std::vector<CwSValue>& arguments)
-{
+    std::vector<CwSValue> arguments (call.arguments, call.arguments + call.count);
     const CwSSignature& signature = CwSSignature::Of (record);
     const std::size_t count = signature.params.size ();
     if (arguments.size () > count && !signature.isOpen)
@@ -151,7 +130,9 @@ bool CwSMachine::ConvertArguments (const CwSFuncDef& record, std::vector<CwSValu
                             "Parameter #[*] of function \"[*]\" has an invalid value:"},
                            i + 1, record.name);
     }
-    return true;
+    call.arguments = arguments.data ();
+    call.count = arguments.size ();
+    return CallRecord (record, call);
 }
 
 // ---- FOR EACH: `position` holds how far the loop is, the cell behind it how many elements there were

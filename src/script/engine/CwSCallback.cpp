@@ -15,29 +15,34 @@ std::string shownName (const CwSScriptFunction& function)
 }
 
 CwSOuterCall::CwSOuterCall (CwSMachine& machine, const CwSScriptFunction& function, std::size_t arguments)
-    : machine_ (machine), function_ (function), converted_ (function.node->parameters.size ())
+    : machine_ (machine),
+      function_ (function),
+      frame_ (machine.FreePlace ()),
+      count_ (arguments),
+      fits_ (arguments <= function.node->parameters.size ())
 {
     const auto parameters = function.node->parameters;
+    converted_.resize (parameters.size ());
     body_.cells = function.cells + 2;
     for (std::size_t i = 0; i < parameters.size (); ++i)
-        Emit (CwSIsNumber (parameters[i]->type.Type ()) ? CwSOp::LoadK : CwSOp::CopyK, function.parameters[i]).p =
-            &converted_[i];
+    {
+        fits_ = fits_ && (i < count_ || parameters[i]->value);
+        types_.push_back (parameters[i]->type);
+        Emit (CwSIsNumber (types_[i].Type ()) ? CwSOp::Nop : CwSOp::CopyK, function.parameters[i]).p = &converted_[i];
+    }
+    // Numbers are put to their places before the call begins, so the code starts behind them.
+    while (body_.start < body_.code.size () && body_.code[body_.start].op == CwSOp::Nop)
+        ++body_.start;
     if (function.given != CwSNowhere)
         for (std::size_t i = 0; i < parameters.size (); i += 64)
-            Emit (CwSOp::LoadK, function.given + i / 64).k = arguments >= i + 64 ? -1
-                                                             : arguments <= i
-                                                                 ? 0
-                                                                 : (std::int64_t (1) << (arguments - i)) - 1;
+            Emit (CwSOp::LoadK, function.given + i / 64).k = count_ >= i + 64 ? -1
+                                                             : count_ <= i    ? 0
+                                                                           : (std::int64_t (1) << (count_ - i)) - 1;
     Emit (CwSOp::Call).p = &function;
-    switch (function.node->result.Type ())
-    {
-    case CwSType::Void: Emit (CwSOp::CopyK).p = &body_.literals.emplace_back (); break;
-    case CwSType::Integer: Emit (CwSOp::BoxI); break;
-    case CwSType::Float: Emit (CwSOp::BoxF); break;
-    case CwSType::Bool: Emit (CwSOp::BoxB); break;
-    default: break;
-    }
-    Emit (CwSOp::Exit);
+    const CwSType result = function.node->result.Type ();
+    if (result == CwSType::Void)
+        Emit (CwSOp::CopyK).p = &body_.literals.emplace_back ();
+    Emit (CwSOp::Exit).b = CwSIsNumber (result) ? static_cast<CwSPlace> (result) : 0;
 }
 
 CwSInstruction& CwSOuterCall::Emit (CwSOp op, CwSPlace a)
@@ -47,49 +52,46 @@ CwSInstruction& CwSOuterCall::Emit (CwSOp op, CwSPlace a)
     return body_.code.emplace_back (CwSInstruction {op, a, 0, 0, {}});
 }
 
-bool CwSOuterCall::Call (std::span<const CwSValue> arguments, CwSValue& result)
+bool CwSOuterCall::Call (const CwSValue* const* arguments, CwSValue& result)
 {
-    const auto parameters = function_.node->parameters;
-    bool fits = arguments.size () <= parameters.size ();
-    for (std::size_t i = arguments.size (); i < parameters.size (); ++i)
-        fits = fits && parameters[i]->value;
-    if (!fits)
+    if (!fits_) [[unlikely]]
         return machine_.Report (14648,
-                                parameters.size () == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
-                                                                     "The function \"[*]\" expects one parameter"},
-                                                                    shownName (function_))
-                                                        : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
-                                                                     "The function \"[*]\" expects [*] parameters"},
-                                                                    shownName (function_), parameters.size ()),
+                                types_.size () == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
+                                                                 "The function \"[*]\" expects one parameter"},
+                                                                shownName (function_))
+                                                    : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
+                                                                 "The function \"[*]\" expects [*] parameters"},
+                                                                shownName (function_), types_.size ()),
                                 nullptr, false);
-
-    for (std::size_t i = 0; i < arguments.size (); ++i)
+    for (std::size_t i = 0; i < count_; ++i)
     {
-        const CwSTypeDesc type = parameters[i]->type;
-        const CwSValue* value = &arguments[i];
-        if (!value->HasType (type))
+        const CwSValue* value = arguments[i];
+        if (!value->HasType (types_[i])) [[unlikely]]
         {
             converted_[i] = *value;
             value = &converted_[i];
-            if (!machine_.Convert (converted_[i], {type, {}}))
+            if (!machine_.Convert (converted_[i], {types_[i], {}}))
                 return CuFail (0,
                                {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
                                 "Parameter #[*] of function \"[*]\" has an invalid value:"},
                                i + 1, shownName (function_));
         }
-        if (CwSIsNumber (type.Type ()))
-            body_.code[i].k = value->GetInteger ();
+        if (body_.code[i].op == CwSOp::Nop)
+            frame_[body_.code[i].a].i = value->GetInteger ();
         else
             body_.code[i].p = value;
     }
-    const bool ok = machine_.Execute (body_, &result);
+    const bool ok = machine_.Execute (body_, frame_, &result);
     machine_.engine_.inCallback_ = false;
     return ok;
 }
 
 bool CwSMachine::Call (const CwSScriptFunction& function, std::span<const CwSValue> arguments, CwSValue& result)
 {
-    return CwSOuterCall (*this, function, arguments.size ()).Call (arguments, result);
+    std::vector<const CwSValue*> places;
+    for (const CwSValue& argument : arguments)
+        places.push_back (&argument);
+    return CwSOuterCall (*this, function, places.size ()).Call (places.data (), result);
 }
 
 // ---- LIST.Sort
@@ -104,7 +106,7 @@ public:
 
     std::optional<int> Compare (const CwSValue& first, const CwSValue& second) override
     {
-        const CwSValue arguments[] {first, second};
+        const CwSValue* const arguments[] {&first, &second};
         CwSValue result;
         if (call_.Call (arguments, result) && !machine_.engine_.endRequested_ &&
             (result.Is (CwSType::Integer) || machine_.Convert (result, {CwSType::Integer, {}})))

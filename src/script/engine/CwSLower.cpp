@@ -104,6 +104,7 @@ std::unique_ptr<CwSBody> CwSLowerer::Function ()
             ReturnResult ();
         }
         Undeclare (variables_.size ());
+        FitValues ();
     } while (named_ & ~known_);
 
     if (isTooLarge_)
@@ -132,9 +133,10 @@ bool CwSLowerer::Setup ()
     resultPlace_ = breakOnFinish_ = CwSNowhere;
     finallyEnd_ = finallyReturn_ = nullptr;
 
-    // The system variables, the call's scope, a waiting error and a waiting result; then what the declarations and statements need.
-    valueCount_ = 4;
-    numberCount_ = 5;
+    // What the function names, what clean-up parts keep; then what the declarations and statements need.
+    const bool hasFinally = !node.finallyPart.empty ();
+    valueCount_ = bool (known_ & LastErrorText) + bool (known_ & Scope) + 2 * hasFinally;
+    numberCount_ = std::popcount (known_ & (BreakOnError | LastErrorNum | BreakOnFinish)) + 2 * hasFinally;
     for (const CwSVarDecl* local : node.locals)
         ++(CwSIsNumber (local->type.Type ()) ? numberCount_ : valueCount_);
     CountPlaces (node.body);
@@ -151,6 +153,18 @@ bool CwSLowerer::Setup ()
     top_ = end;
     body_->cells = end + 2;
     return true;
+}
+
+// Now it is known how many lasting values there are: a function without any neither prepares nor releases them.
+void CwSLowerer::FitValues ()
+{
+    body_->valuesTo = nextValue_;
+    body_->code[0].b = nextValue_ - function_->parametersEnd;
+    body_->start = nextValue_ == function_->parametersEnd;
+    for (CwSInstruction& instruction : body_->code)
+        if (instruction.op == CwSOp::ReturnNothing || instruction.op == CwSOp::ReturnNumber ||
+            instruction.op == CwSOp::ReturnValue)
+            instruction.c = body_->valuesTo;
 }
 
 // How many places for variables and for the engine's own notes a list of statements can need.
@@ -170,8 +184,8 @@ void CwSLowerer::CountPlaces (CwSStmnts statements)
             CountPlaces (statement.node->As<CwSTry> ().successPart);
             break;
         case CwSStmntKind::Using:
-            ++valueCount_;
-            numberCount_ += 2;
+            valueCount_ += 2;
+            numberCount_ += 3;
             for (const CwSUsingItem& item : statement.node->As<CwSUsing> ().items)
                 count (item.declaration);
             CountPlaces (statement.node->As<CwSUsing> ().body);
@@ -193,8 +207,8 @@ void CwSLowerer::CountPlaces (CwSStmnts statements)
             break;
         case CwSStmntKind::Loop: CountPlaces (statement.node->As<CwSLoop> ().body.statements); break;
         case CwSStmntKind::For:
-            ++valueCount_;
-            numberCount_ += 3;
+            valueCount_ += statement.node->As<CwSFor> ().type != CwSForKind::Count;
+            numberCount_ += 2;
             count (statement.node->As<CwSFor> ().declaration);
             CountPlaces (statement.node->As<CwSFor> ().body);
             break;
@@ -206,9 +220,9 @@ void CwSLowerer::Prologue ()
 {
     const CwSFunc& node = *function_->node;
     const At at (*this, node);
+    Emit (CwSOp::Enter, function_->parametersEnd);
     if (node.isCallback)
         Emit (CwSOp::EnterCallback);
-    Emit (CwSOp::Enter, function_->parametersEnd, top_ - function_->parametersEnd);
     SystemVariables ();
 
     for (std::size_t i = 0; i < node.parameters.size (); ++i)

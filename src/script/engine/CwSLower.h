@@ -132,6 +132,7 @@ private:
     void Defaults ();
     void SystemVariables ();
     void CountPlaces (CwSStmnts statements);
+    void FitValues ();
     CwSPlace LastingNumber () { return nextNumber_++; }
     CwSPlace LastingValue () { return std::exchange (nextValue_, nextValue_ + 2); }
 

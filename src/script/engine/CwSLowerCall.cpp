@@ -331,6 +331,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         way = Reach (*call.receiver, false);
     const Type result = record ? ResultOf (*record) : std::nullopt;
     builtin.result = result.value_or (CwSTypeDesc ());
+    builtin.resultCode = builtin.result.Type ();
     const bool isVoid = record && signature.result.Type () == CwSType::Void;
     const bool isNumber = result && CwSIsNumber (result->Type ());
     const bool hasKeys = !way.keys.empty (); // they live a little longer

@@ -34,19 +34,23 @@ CwSMachine::~CwSMachine ()
 
 // ---- Runs of the loop
 
-// An inner run goes on behind the frame of the running function and counts as one more call.
+// Behind the frame of the running function.
+CwSCell* CwSMachine::FreePlace () const noexcept
+{
+    return stack_->run ? stack_->frame + RunningBody ().cells : stack_->cells.get ();
+}
+
+// An inner run counts as one more call.
 bool CwSMachine::Begin (Run& run)
 {
     Stack& stack = *stack_;
     if (run.outer)
     {
-        run.frame += stack.run->machine->RunningBody ().cells;
         if (stack.top == stack.calls.data () + stack.calls.size () || run.frame + run.body.cells > stack.cellsEnd)
             return Fail (14644, {"Stapelüberlauf", "Stack overflow"});
         *stack.top++ = stack.pc;
         run.base = stack.top;
     }
-    run.machine = this;
     stack.run = &run;
     stack.frame = run.frame;
     stack.pc = run.body.code.data ();
@@ -71,7 +75,7 @@ const CwSInstruction* CwSMachine::Prepare ()
     {
         function.body = CwSLowerFunction (*this, function);
         function.cells = function.body->cells;
-        function.start = function.body->code.data ();
+        function.start = function.body->code.data () + function.body->start;
     }
     return stack.frame + function.cells <= stack.cellsEnd ? function.start : nullptr;
 }
@@ -137,7 +141,7 @@ void CwSMachine::RequestRefresh () noexcept
 bool CwSMachine::Evaluate (const CwSExpr& expression, CwSValue* result)
 {
     const std::unique_ptr<CwSBody> body = CwSLowerExpression (*this, expression);
-    return Execute (*body, result);
+    return Execute (*body, FreePlace (), result);
 }
 
 // ---- The running function

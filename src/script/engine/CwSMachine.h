@@ -63,14 +63,19 @@ class CwSOuterCall
 public:
     CwSOuterCall (CwSMachine& machine, const CwSScriptFunction& function, std::size_t arguments);
 
-    bool Call (std::span<const CwSValue> arguments, CwSValue& result);
+    // As many arguments as announced.
+    bool Call (const CwSValue* const* arguments, CwSValue& result);
 
 private:
     CwSInstruction& Emit (CwSOp op, CwSPlace a = 0);
 
     CwSMachine& machine_;
     const CwSScriptFunction& function_;
+    CwSCell* const frame_;
+    const std::size_t count_;
+    bool fits_;
     CwSBody body_; // brings the arguments to their places, calls, and takes the result
+    std::vector<CwSTypeDesc> types_;
     std::vector<CwSValue> converted_;
 };
 
@@ -154,8 +159,10 @@ private:
     };
 
     // ---- The loop: CwSRun.cpp
-    bool Execute (const CwSBody& entry, CwSValue* result);
+    bool Execute (const CwSBody& entry, CwSCell* frame, CwSValue* result);
+    static bool Give (CwSCell* place, CwSType number, CwSValue* result);
     bool Begin (Run& run);
+    CwSCell* FreePlace () const noexcept;
     void End (Run& run) noexcept;
     const CwSInstruction* Prepare ();
     bool Serve (bool isBetweenStatements);
@@ -195,11 +202,12 @@ private:
     CwSValue* ReachNumbers (CwSValue& base, const CwSStep& step, const CwSCell* numbers, std::size_t count);
 
     // ---- Built-ins and containers: CwSCall.cpp
-    bool CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place);
+    bool CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, const CwSFuncDef* record,
+                      CwSValue* receiver);
     bool CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, CwSValue& receiver);
-    bool CallRecord (const CwSFuncDef& record, const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place,
-                     CwSValue* receiver);
-    bool ConvertArguments (const CwSFuncDef& record, std::vector<CwSValue>& arguments);
+    bool CallRecord (const CwSFuncDef& record, CwSCall& call);
+    bool CallConverted (const CwSFuncDef& record, CwSCall& call);
+    static void FitResult (CwSValue& result, CwSTypeDesc type);
     bool EachStart (const CwSEach& each, CwSValue& container, CwSCell* position);
     enum class EachResult
     {

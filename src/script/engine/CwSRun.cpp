@@ -7,7 +7,6 @@
 #include "script/value/CwSStruct.h"
 
 #include <cmath>
-#include <cstring>
 
 #define CWS_VALUE(place) (*reinterpret_cast<CwSValue*> (frame + (place)))
 
@@ -37,8 +36,25 @@ bool isSpecialDivisor (std::int64_t divisor) noexcept
 }
 }
 
+// The result of a run: a number of the given type, or a value.
+bool CwSMachine::Give (CwSCell* place, CwSType number, CwSValue* result)
+{
+    if (number == CwSType::Void)
+    {
+        CwSValue& value = reinterpret_cast<CwSValue&> (*place);
+        if (result)
+            *result = std::move (value);
+        value.~CwSValue ();
+    }
+    else if (result)
+        *result = number == CwSType::Integer ? CwSValue::Integer (place->i)
+                  : number == CwSType::Float ? CwSValue::Float (place->f)
+                                             : CwSValue::Bool (place->i);
+    return true;
+}
+
 // False after an error that nobody has caught. An END comes to its end here as well, and is no error.
-bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
+bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result)
 {
     // clang-format off
     static const void* const labels[] = {
@@ -48,11 +64,11 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
     };
     // clang-format on
     Stack& stack = *stack_;
-    Run run {entry, stack.top, stack.frame, stack.run, stack.top, stack.frame, stack.pc};
+    Run run {entry, stack.top, place, stack.run, stack.top, stack.frame, stack.pc, this};
     if (!Begin (run))
         return false;
 
-    const CwSInstruction* pc = entry.code.data ();
+    const CwSInstruction* pc = entry.code.data () + entry.start;
     CwSCell* frame = run.frame;
     const CwSInstruction** calls = run.base;
     const CwSInstruction** const callsEnd = stack.calls.data () + stack.calls.size ();
@@ -130,12 +146,8 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
     CASE (Nop) NEXT ();
     CASE (Exit)
     {
-        SAVE ();
         End (run);
-        if (result)
-            *result = std::move (CWS_VALUE (pc->a));
-        CWS_VALUE (pc->a).~CwSValue ();
-        return true;
+        return Give (frame + pc->a, static_cast<CwSType> (pc->b), result);
     }
     CASE (Prepare)
     {
@@ -151,7 +163,8 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
     }
     CASE (Enter)
     {
-        std::memset (frame + pc->a, 0, pc->b * sizeof (CwSCell));
+        for (CwSCell *cell = frame + pc->a, *const end = cell + pc->b; cell < end; cell += 2)
+            cell->i = 0;
         NEXT ();
     }
 
@@ -494,7 +507,8 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
         SAVE ();
         if (calls == callsEnd) [[unlikely]]
             goto overflow;
-        if (!CallBuiltin (*static_cast<const CwSBuiltinCall*> (pc->p), frame, pc->a))
+        const CwSBuiltinCall& call = *static_cast<const CwSBuiltinCall*> (pc->p);
+        if (!CallBuiltin (call, frame, pc->a, call.record, nullptr))
             goto failed;
         if (engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
             if (!Serve (pc->a == CwSNowhere))
@@ -602,6 +616,18 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSValue* result)
     CASE (EachStart) TRY (EachStart (*static_cast<const CwSEach*> (pc->p), CWS_VALUE (pc->a), frame + pc->b));
     CASE (EachNext)
     {
+        if (const CwSValue& container = CWS_VALUE (pc->a); container.Is (CwSType::List)) [[likely]]
+        {
+            CwSCell* const position = frame + pc->b;
+            if (position[0].i == position[1].i)
+                JUMP ();
+            if (const CwSValue* const element = container.Get<CwSList> ().Find (position[0].i)) [[likely]]
+            {
+                ++position[0].i;
+                new (frame + pc->c) CwSValue (*element);
+                NEXT ();
+            }
+        }
         SAVE ();
         const EachResult found = EachNext (CWS_VALUE (pc->a), frame + pc->b, frame + pc->c);
         if (found == EachResult::Failed)

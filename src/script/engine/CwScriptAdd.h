@@ -192,7 +192,7 @@ public:
 
     // Built-ins that a text from outside may call are marked `Unrestricted`; false after a message for the others while
     // system access is denied.
-    bool CheckSystemAccess (bool isUnrestricted, std::string_view function)
+    bool CheckSystemAccess (bool isUnrestricted, const char* function)
     {
         return isUnrestricted || (!systemAccessDenied_ && !IsSystemAccessDenied ()) || FailSystemAccess (function);
     }

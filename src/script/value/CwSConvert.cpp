@@ -454,6 +454,11 @@ bool fromAny (unsigned flags, CwSValue& value, CwSTypeDesc type)
 {
     CwSValue held = value;
     held.Unwrap ();
+    if (!(flags & ConvTypedAny) && held.HasType (type))
+    {
+        value.Unwrap ();
+        return true;
+    }
     if (!held.IsGiven ())
     {
         value.InitFromType (type);

@@ -11,6 +11,7 @@
 #include "base/CuStr.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 
 namespace
@@ -60,6 +61,19 @@ struct TextKey
     }
 };
 
+// Whole numbers and times: equal ones cannot be told apart, so only the numbers are moved.
+void sortNumbers (std::vector<CwSValue>& values, bool ascending)
+{
+    std::vector<std::int64_t> numbers (values.size ());
+    std::ranges::transform (values, numbers.begin (), &CwSValue::GetInteger);
+    if (ascending)
+        std::ranges::sort (numbers);
+    else
+        std::ranges::sort (numbers, std::greater ());
+    for (std::size_t i = 0; i < values.size (); ++i)
+        values[i].PutInteger (numbers[i]);
+}
+
 void sortTexts (std::vector<CwSValue>& values, bool ascending)
 {
     std::vector<TextKey> keys;
@@ -86,11 +100,17 @@ bool CwSList::Sort (bool ascending, SortCB* order)
         return false;
     if (values_.size () < 2)
         return true;
-    if (!order && GetElementType ().Type () == CwSType::String)
-    {
-        sortTexts (values_, ascending);
-        return true;
-    }
+    if (!order)
+        switch (GetElementType ().Type ())
+        {
+        case CwSType::String: sortTexts (values_, ascending); return true;
+        case CwSType::Integer:
+        case CwSType::Bool:
+        case CwSType::Date:
+        case CwSType::Time:
+        case CwSType::DateTime: sortNumbers (values_, ascending); return true;
+        default: break;
+        }
 
     // A callback may look at the list, so a copy is sorted. After a failure its two elements take no further part.
     struct Item
