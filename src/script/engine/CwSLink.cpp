@@ -21,6 +21,13 @@ bool CwSMachine::Link (const CwSProgram& program)
     functions_.clear ();
     functionNames_.clear ();
 
+    CwScriptAdd& host = engine_.Host ();
+    host.extensions.Unload (this);
+    if (!host.extensions.Load (this, program, *engine_.structs_, {host.GetExtensionDllDir (), host.GetCabinetPath ()},
+                               false))
+        return false;
+    missingLibraries_ = host.extensions.ExplainLoadFailures (program.missingLibraries);
+
     for (const CwSLoadedFile& file : program.files)
         for (CwSStructDecl* const declaration : file.lists.structs)
             if (linkedFile_ = file.path; !LinkStruct (*declaration))
@@ -56,6 +63,7 @@ void CwSMachine::Unlink ()
     functionNames_.clear ();
     printed_.clear ();
     engine_.eventHandler_ = nullptr;
+    engine_.Host ().extensions.Unload (this);
 }
 
 void CwSMachine::UnlinkGlobals () noexcept

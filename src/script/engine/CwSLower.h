@@ -50,6 +50,14 @@ private:
         std::int32_t from = 0;
     };
 
+    // Of the language, of the host, or of an extension library.
+    struct Constant
+    {
+        CwSTypeDesc type;
+        const CwSConstDef* record = nullptr;
+        CwSExtensions::LibraryConstant ofLibrary {};
+    };
+
     struct Label
     {
         std::vector<std::int32_t> jumps;
@@ -176,7 +184,9 @@ private:
 
     // ---- Variables and elements: CwSLowerAccess.cpp
     Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);
-    Value ReadConstant (const CwSConstDef& constant);
+    std::optional<Constant> FindConstant (std::string_view name) const;
+    Value ReadConstant (const Constant& constant);
+    const CwSValue* FixedValue (const Constant& constant); // null when there is none, which is raised
     void CheckGlobal ();
     Type TypeOfAccess (const CwSVarAccess& access);
     Type TypeOfElement (const Type& base, const CwSAccessElem& element, bool isFirst) const;
@@ -190,6 +200,7 @@ private:
     void ReleaseKeys (Way& way);
 
     // ---- Calls: CwSLowerCall.cpp
+    const CwSFuncDef* FindRecord (std::string_view name) const; // of a function that comes before the script's own
     Value LowerCall (const CwSFuncCall& call, CwSPlace wanted);
     Type TypeOfCall (const CwSFuncCall& call);
     static Type ResultOf (const CwSFuncDef& record);

@@ -39,8 +39,8 @@ CwSLowerer::Type CwSLowerer::TypeOfAccess (const CwSVarAccess& access)
         return which < 2 ? CwSType::Bool : which == 2 ? CwSType::String : CwSType::Integer;
     if (const Variable* const local = FindLocal (name))
         type = local->type;
-    else if (const CwSConstDef* const constant = FindBuiltinConstant (name))
-        type = constant->value.Type ();
+    else if (const auto constant = FindConstant (name))
+        type = constant->type;
     else if (const auto variable = FindVariable (name))
         type = variable->type;
     else
@@ -52,13 +52,43 @@ CwSLowerer::Type CwSLowerer::TypeOfAccess (const CwSVarAccess& access)
 
 // ---- Reading
 
-CwSLowerer::Value CwSLowerer::ReadConstant (const CwSConstDef& constant)
+std::optional<CwSLowerer::Constant> CwSLowerer::FindConstant (std::string_view name) const
 {
-    if (!constant.compute)
-        return Literal (constant.value.Get ());
+    const CwSExtensions& extensions = machine_.Engine ().Host ().extensions;
+    const CwSConstDef* record = FindBuiltinConstant (name);
+    if (!record)
+        record = extensions.FindConstant (name);
+    if (record)
+        return Constant {record->value.Type (), record};
+    if (const auto constant = extensions.FindLibraryConstant (name))
+        return Constant {constant->constant->type, nullptr, *constant};
+    return std::nullopt;
+}
+
+CwSLowerer::Value CwSLowerer::ReadConstant (const Constant& constant)
+{
+    if (!constant.record || !constant.record->compute)
+    {
+        const CwSValue* const value = FixedValue (constant);
+        return value ? Literal (*value) : Literal ({});
+    }
     const CwSPlace place = ReserveValue ();
-    EmitP (CwSOp::Constant, &constant, place);
-    return Temporary (constant.value.Type (), place);
+    EmitP (CwSOp::Constant, constant.record, place);
+    return Temporary (constant.type, place);
+}
+
+const CwSValue* CwSLowerer::FixedValue (const Constant& constant)
+{
+    if (constant.record)
+        return Literal (constant.record->value.Get ()).literal;
+    const auto& [library, record] = constant.ofLibrary;
+    const CwSValue* const value = library->GetValue (*record);
+    if (!value)
+    {
+        CwSMessage message = CwSMessage::Take ();
+        RaiseText (message.id, std::move (message.text));
+    }
+    return value;
 }
 
 CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace wanted)
@@ -77,7 +107,7 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
     {
         if (const Variable* const local = FindLocal (first.name))
             return {local->type, local->place};
-        if (const CwSConstDef* const constant = FindBuiltinConstant (first.name))
+        if (const auto constant = FindConstant (first.name))
             return ReadConstant (*constant);
         if (const auto variable = FindVariable (first.name);
             variable && variable->global && variable->global->isConst)
@@ -131,10 +161,11 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
     const CwSValue* fixed = nullptr;
     if (!found)
     {
-        if (const CwSConstDef* const constant = FindBuiltinConstant (name))
+        if (const auto constant = FindConstant (name))
         {
-            base.type = constant->value.Type ();
-            fixed = Literal (constant->value.Get ()).literal;
+            base.type = constant->type;
+            if (!(fixed = FixedValue (*constant)))
+                return {.failed = true};
         }
         else if (const auto variable = FindVariable (name))
         {
@@ -147,8 +178,9 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
         }
         else
         {
-            Raise (14641, {"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""},
-                   StripStructNameSuffix (name));
+            RaiseText (14641, CuFormat ({"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""},
+                                        StripStructNameSuffix (name)) +
+                                  machine_.MissingLibraries ());
             return {.failed = true};
         }
     }

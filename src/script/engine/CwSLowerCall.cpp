@@ -46,6 +46,12 @@ const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver)
     return generic;
 }
 
+const CwSFuncDef* CwSLowerer::FindRecord (std::string_view name) const
+{
+    const CwSFuncDef* const record = FindBuiltinFunction (name);
+    return record ? record : machine_.Engine ().Host ().extensions.FindFunction (name);
+}
+
 CwSLowerer::Type CwSLowerer::TypeOfCall (const CwSFuncCall& call)
 {
     if (call.inFile)
@@ -57,11 +63,13 @@ CwSLowerer::Type CwSLowerer::TypeOfCall (const CwSFuncCall& call)
         record = receiver ? CwSFindMethod (call.name, *receiver) : nullptr;
     }
     else
-        record = FindBuiltinFunction (call.name);
-    if (record)
-        return ResultOf (*record);
-    const CwSScriptFunction* const function = call.receiver ? nullptr : machine_.FindFunction (call.name);
-    return function ? Type (function->node->result) : std::nullopt;
+        record = FindRecord (call.name);
+    const CwSScriptFunction* const function = record || call.receiver ? nullptr : machine_.FindFunction (call.name);
+    if (function)
+        return function->node->result;
+    if (!record && !call.receiver)
+        record = machine_.Engine ().Host ().extensions.FindLibraryFunction (call.name);
+    return record ? ResultOf (*record) : std::nullopt;
 }
 
 // What code can count on. ANY says nothing, and neither does a container whose elements the table leaves open.
@@ -79,7 +87,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
     if (call.receiver)
     {
         const CwSAccessElem& first = call.receiver->elements[0];
-        const bool isConstant = !FindLocal (first.name) && (FindBuiltinConstant (first.name) ||
+        const bool isConstant = !FindLocal (first.name) && (FindConstant (first.name) ||
                                                             [&]
                                                             {
                                                                 const CwSGlobal* const global =
@@ -102,7 +110,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
                        "Method \"[*]\" is not defined for objects of type [*]"},
                       call.name, receiver->GetName ());
     }
-    if (const CwSFuncDef* const record = FindBuiltinFunction (call.name))
+    if (const CwSFuncDef* const record = FindRecord (call.name))
     {
         if (function_ && (CuStrIEqual (call.name, "CdPush") || CuStrIEqual (call.name, "SetFinishParam")))
             named_ |= Scope;
@@ -118,8 +126,11 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
                                      "functions."})}));
     if (const CwSScriptFunction* const function = machine_.FindFunction (call.name))
         return CallFunction (call, *function);
-    return Raise (14644, {"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""},
-                  StripStructNameSuffix (call.name));
+    if (const CwSFuncDef* const record = machine_.Engine ().Host ().extensions.FindLibraryFunction (call.name))
+        return CallBuiltin (call, record, wanted);
+    return RaiseText (14644, CuFormat ({"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""},
+                                       StripStructNameSuffix (call.name)) +
+                                 machine_.MissingLibraries ());
 }
 
 // A call that gives nothing is no argument. False when the error is raised.

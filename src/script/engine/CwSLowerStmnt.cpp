@@ -74,7 +74,7 @@ void CwSLowerer::LowerAssign (const CwSAssign& node)
     const bool isPlain = node.target->elements.size () == 1 && first.indices.empty ();
     if (int which; isPlain && IsSystemName (first.name, which))
         return AssignSystem (which, node);
-    if (isPlain && !FindBuiltinConstant (first.name))
+    if (isPlain && !FindConstant (first.name))
         if (const auto variable = FindVariable (first.name); variable && !variable->global)
             return AssignLocal (node, *variable);
     AssignElement (node);
@@ -180,7 +180,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
     const CwSAccessElem& first = node.target->elements[0];
     const bool isLocal = FindLocal (first.name);
     const CwSGlobal* const global = isLocal ? nullptr : machine_.FindGlobal (first.name);
-    if (!isLocal && (FindBuiltinConstant (first.name) || (global && global->isConst)))
+    if (!isLocal && (FindConstant (first.name) || (global && global->isConst)))
     {
         Drop (value);
         Raise (14650, {"Der Wert einer Konstanten kann nicht geändert werden", "Cannot change a constant value"});
@@ -312,7 +312,7 @@ bool CwSLowerer::IsConstant (const CwSVarAccess& access)
     if (access.elements.size () != 1 || !access.elements[0].indices.empty () || FindLocal (access.elements[0].name))
         return false;
     const CwSGlobal* const global = machine_.FindGlobal (access.elements[0].name);
-    return FindBuiltinConstant (access.elements[0].name) || (global && global->isConst);
+    return FindConstant (access.elements[0].name) || (global && global->isConst);
 }
 
 void CwSLowerer::LowerLoop (const CwSLoop& node)

@@ -97,6 +97,9 @@ public:
     CwSScriptFunction* FindFunction (std::string_view name) const;
     CwSGlobal* FindGlobal (std::string_view name) const;
 
+    // What to say behind the message about a name that is not known: libraries are missing. Empty otherwise.
+    const std::string& MissingLibraries () const noexcept { return missingLibraries_; }
+
     // ---- The running function, for built-ins
 
     CwSScope& Scope ();
@@ -233,6 +236,7 @@ private:
     std::deque<CwSGlobal> globals_;
     std::unordered_map<std::string_view, CwSGlobal*, CuNameHash, CuNameEqual> globalNames_;
     std::vector<std::unique_ptr<CwSBody>> dropped_; // may still be running
+    std::string missingLibraries_;
     std::string linkedFile_;                        // whose globals are being set up
     std::unordered_map<const CwSObject*, std::string>
         printed_; // where errors have happened before, as messages say it

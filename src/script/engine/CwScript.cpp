@@ -12,19 +12,25 @@
 
 namespace
 {
-// Structures of the engine, then those of the engine that has called this one.
+// Structures of the engine, those that its host adds, then those of the engine that has called this one.
 class KnownStructs : public CwSStructMan
 {
 public:
-    explicit KnownStructs (const CwSStructMan* parent) : parent_ (parent) {}
+    KnownStructs (const CwSExtensions& extensions, const CwSStructMan* parent)
+        : extensions_ (extensions), parent_ (parent)
+    {
+    }
 
     std::optional<CwSTypeDesc> FindStruct (std::string_view name) const override
     {
-        const std::optional<CwSTypeDesc> own = CwSStructMan::FindStruct (name);
+        std::optional<CwSTypeDesc> own = CwSStructMan::FindStruct (name);
+        if (!own)
+            own = extensions_.FindStruct (name);
         return own || !parent_ ? own : parent_->FindStruct (name);
     }
 
 private:
+    const CwSExtensions& extensions_;
     const CwSStructMan* parent_;
 };
 }
@@ -34,7 +40,7 @@ CwScript::CwScript (Globals globals, CwScriptAdd* host, CuMemPool* pool)
       ownPool_ (pool ? nullptr : std::make_unique<CuMemPool> ()),
       host_ (host ? host : ownHost_.get ()),
       pool_ (pool ? pool : ownPool_.get ()),
-      structs_ (std::make_unique<KnownStructs> (nullptr)),
+      structs_ (std::make_unique<KnownStructs> (host_->extensions, nullptr)),
       globals_ (globals),
       machine_ (std::make_unique<CwSMachine> (*this, nullptr))
 {
@@ -45,7 +51,7 @@ CwScript::CwScript (Globals globals, CwScript& parent)
       logFilter (parent.logFilter),
       host_ (parent.host_),
       pool_ (parent.pool_),
-      structs_ (std::make_unique<KnownStructs> (parent.structs_.get ())),
+      structs_ (std::make_unique<KnownStructs> (host_->extensions, parent.structs_.get ())),
       globals_ (globals),
       endForbidden_ (parent.endForbidden_),
       silent_ (parent.silent_),

@@ -1,5 +1,7 @@
 #include "script/engine/CwScriptAdd.h"
 
+#include "script/extension/CwSExtCall.h"
+
 namespace
 {
 bool NotSupported ()
@@ -19,7 +21,7 @@ CwScriptAdd::~CwScriptAdd () = default;
 
 bool CwScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
 {
-    return CallBuiltin (record, call);
+    return record.flags & CwSFuncDef::InLibrary ? CallExtensionFunction (record, call) : CallBuiltin (record, call);
 }
 
 std::optional<CwScriptAdd::QtkFile> CwScriptAdd::GetQtkFile (int)

@@ -11,6 +11,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuNamedList.h"
 #include "script/catalogue/CwSFuncDef.h"
+#include "script/extension/CwSExtensions.h"
 #include "script/loading/CwSLoader.h"
 #include "script/parser/CwSMsg.h"
 #include "script/value/CwSList.h"
@@ -200,6 +201,9 @@ public:
     // The data globals: values that every engine of this host sees. They are copied on their way in.
     bool SetDataGlobal (std::string_view name, const CwSValue& value);
     const CwSValue* GetDataGlobal (std::string_view name) const; // null when there is none
+
+    // What the scripts can use beyond the language itself.
+    CwSExtensions extensions;
 
     // Counts the entry points that a form is running.
     int entryDepth = 0;

@@ -70,28 +70,28 @@ std::optional<CwSTypeDesc> CwSExtensions::FindStruct (std::string_view name) con
 
 // ---- Libraries
 
-bool CwSExtensions::Load (const CwSProgram& program, CwSStructMan& structs, std::string_view directory,
-                          std::string_view cabinet, bool checkOnly)
+bool CwSExtensions::Load (const void* user, const CwSProgram& program, CwSStructMan& structs, const Places& places,
+                          bool checkOnly)
 {
     for (const CwSLoadedFile& file : program.files)
     {
         const auto load = [&] (std::string_view path, bool complainIfMissing)
         {
-            if (!LoadLibrary (path, file.path, directory, structs, complainIfMissing, checkOnly))
+            if (!LoadLibrary (path, file.path, places.directory, structs, complainIfMissing, checkOnly))
                 return CuFail (0,
                                {"Die Erweiterungs-DLLs der Datei \"[*]\" konnten nicht geladen werden:",
                                 "Couldn't load extension DLLs of file \"[*]\":"},
                                file.path);
-            uses_.push_back ({&file, CuStuff::SplitDirFile (path).file});
+            uses_.push_back ({user, CuStuff::SplitDirFile (path).file});
             return true;
         };
         for (const CwSExtDll* const declaration : file.lists.extensions)
             if (!load (declaration->file, declaration->complainIfMissing))
                 return false;
         for (const CwSDynDll* const list : file.lists.extensionLists)
-            for (const std::string& path :
-                 ExpandFileList (list->file, list->isPattern,
-                                 CuStuff::SplitDirFile (cabinet.empty () ? file.path : cabinet).directory))
+            for (const std::string& path : ExpandFileList (
+                     list->file, list->isPattern,
+                     CuStuff::SplitDirFile (places.cabinet.empty () ? file.path : places.cabinet).directory))
                 if (!load (path, false))
                     return false;
     }
@@ -146,17 +146,15 @@ bool CwSExtensions::LoadLibrary (std::string_view path, std::string_view script,
     return true;
 }
 
-void CwSExtensions::Unload (const CwSProgram& program)
+void CwSExtensions::Unload (const void* user)
 {
-    for (const CwSLoadedFile& file : program.files)
-        std::erase_if (uses_,
-                       [&] (const Use& use)
-                       {
-                           if (use.file != &file)
-                               return false;
+    std::erase_if (uses_,
+                   [&] (const Use& use)
+                   {
+                       if (use.user == user)
                            Release (use.name);
-                           return true;
-                       });
+                       return use.user == user;
+                   });
 }
 
 void CwSExtensions::Release (std::string_view name)

@@ -15,7 +15,6 @@
 #include <vector>
 
 struct CwSProgram;
-struct CwSLoadedFile;
 
 class CwSExtensions
 {
@@ -46,10 +45,15 @@ public:
     // ---- Libraries
 
     // Loads what a program declares, before it runs. A library is loaded once and held by each declaration. False after a
-    // message; `Unload` lets go of what was loaded in any case.
-    bool Load (const CwSProgram& program, CwSStructMan& structs, std::string_view directory, std::string_view cabinet,
+    // message. The user, an engine, lets go of all that was loaded for it.
+    struct Places
+    {
+        std::string_view directory; // where the host has libraries of its own
+        std::string_view cabinet;   // that the script came from
+    };
+    bool Load (const void* user, const CwSProgram& program, CwSStructMan& structs, const Places& places,
                bool checkOnly);
-    void Unload (const CwSProgram& program);
+    void Unload (const void* user);
 
     const CwSFuncDef* FindLibraryFunction (std::string_view name) const noexcept;
 
@@ -73,10 +77,10 @@ private:
         CwSNameIndex<CwSFuncDef> functions;
         CwSNameIndex<CwSConstDef> constants;
     };
-    struct Use // of a library by a file
+    struct Use
     {
-        const CwSLoadedFile* file;
-        std::string name;
+        const void* user;
+        std::string name; // of the library
     };
 
     bool LoadLibrary (std::string_view path, std::string_view script, std::string_view directory,

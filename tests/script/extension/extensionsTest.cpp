@@ -23,10 +23,10 @@ protected:
     // Loads a script with these declarations, then its libraries.
     bool Load (std::string_view script, bool checkOnly = false)
     {
-        extensions_.Unload (program_);
+        extensions_.Unload (this);
         platform::replaceFile ("C:\\main.qtz", script);
         EXPECT_TRUE (CwSLoader (pool_, host_).LoadScriptFile ("C:\\main.qtz", program_)) << takeMessages ();
-        return extensions_.Load (program_, structs_, platform::programPath (SAMPLE_LIBRARIES), "", checkOnly);
+        return extensions_.Load (this, program_, structs_, {directory_, ""}, checkOnly);
     }
 
     // The text form of the result, or the messages.
@@ -45,6 +45,7 @@ protected:
         return type + " " + std::string (result.GetString ());
     }
 
+    const std::string directory_ = platform::programPath (SAMPLE_LIBRARIES);
     CuMemPool pool_;
     CwSLoadHost host_;
     CwSProgram program_;
@@ -85,7 +86,7 @@ TEST_F (Extensions, areLoadedOnce)
     ASSERT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\") EXTENSIONDLL (\"C:\\none\\SAMPLE.DLL\")")) << takeMessages ();
     ASSERT_EQ (extensions_.Libraries ().size (), 1u);
     EXPECT_EQ (extensions_.Libraries ()[0]->useCount, 2);
-    extensions_.Unload (program_);
+    extensions_.Unload (this);
     EXPECT_TRUE (extensions_.Libraries ().empty ());
     EXPECT_STREQ (std::getenv ("SAMPLE_DETACHED"), "x");
 }
