@@ -123,7 +123,7 @@ CwCfgVersion& CwCfgFile::Version (std::string_view name)
 {
     const auto found =
         std::ranges::find_if (versions_, [&] (const auto& known) { return CuStrIEqual (known.name, name); });
-    return found == versions_.end () ? versions_.emplace_back (std::string (name)) : *found;
+    return found == versions_.end () ? versions_.emplace_back (CwCfgVersion {std::string (name)}) : *found;
 }
 
 // The section [Info], which belongs to all versions, has to list them.

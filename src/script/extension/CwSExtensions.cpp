@@ -13,7 +13,7 @@
 
 bool CwSExtensions::Attach (CwScriptExt& extension)
 {
-    if (std::ranges::find (attached_, &extension, &Attached::extension) != attached_.end ())
+    if (std::ranges::find (attached_, &extension, &Entry::extension) != attached_.end ())
         return CuFail (14762, {"Ein interner Fehler ist aufgetreten.", "An internal error has occurred."});
     const std::span<const CwSTypeDesc> structs = extension.Structs ();
     const auto bad =
@@ -33,19 +33,27 @@ bool CwSExtensions::Attach (CwScriptExt& extension)
 
 void CwSExtensions::Detach (const CwScriptExt& extension) noexcept
 {
-    std::erase_if (attached_, [&] (const Attached& attached) { return attached.extension == &extension; });
+    std::erase_if (attached_, [&] (const Entry& attached) { return attached.extension == &extension; });
 }
 
 void CwSExtensions::UpdateConstants (const CwScriptExt& extension)
 {
-    for (Attached& attached : attached_)
+    for (Entry& attached : attached_)
         if (attached.extension == &extension)
             attached.constants = CwSNameIndex (extension.Constants ());
 }
 
+std::vector<const CwScriptExt*> CwSExtensions::Attached () const
+{
+    std::vector<const CwScriptExt*> extensions;
+    for (const Entry& attached : attached_)
+        extensions.push_back (attached.extension);
+    return extensions;
+}
+
 const CwSFuncDef* CwSExtensions::FindFunction (std::string_view name) const noexcept
 {
-    for (const Attached& attached : attached_)
+    for (const Entry& attached : attached_)
         if (const CwSFuncDef* const record = attached.functions.Find (name))
             return record;
     return nullptr;
@@ -53,7 +61,7 @@ const CwSFuncDef* CwSExtensions::FindFunction (std::string_view name) const noex
 
 const CwSConstDef* CwSExtensions::FindConstant (std::string_view name) const noexcept
 {
-    for (const Attached& attached : attached_)
+    for (const Entry& attached : attached_)
         if (const CwSConstDef* const record = attached.constants.Find (name))
             return record;
     return nullptr;
@@ -61,7 +69,7 @@ const CwSConstDef* CwSExtensions::FindConstant (std::string_view name) const noe
 
 std::optional<CwSTypeDesc> CwSExtensions::FindStruct (std::string_view name) const
 {
-    for (const Attached& attached : attached_)
+    for (const Entry& attached : attached_)
         for (const CwSTypeDesc type : attached.extension->Structs ())
             if (CuStrIEqual (type.Detail ().name, name))
                 return type;
@@ -184,6 +192,7 @@ std::string CwSExtensions::ExplainLoadFailures (std::span<const std::string> mis
     std::string text;
     const auto explain = [&] (std::span<const std::string> lines, std::string_view kind)
     {
+        text += text.empty () && !lines.empty () ? "." : "";
         if (lines.size () == 1)
             CuAppendFormat (
                 text,

@@ -32,11 +32,13 @@ public:
     template <class Extension>
     Extension* Find () const noexcept
     {
-        for (const Attached& attached : attached_)
+        for (const Entry& attached : attached_)
             if (auto* const extension = dynamic_cast<Extension*> (attached.extension))
                 return extension;
         return nullptr;
     }
+
+    std::vector<const CwScriptExt*> Attached () const;
 
     const CwSFuncDef* FindFunction (std::string_view name) const noexcept;
     const CwSConstDef* FindConstant (std::string_view name) const noexcept;
@@ -71,7 +73,7 @@ public:
     std::string ExplainLoadFailures (std::span<const std::string> missingScriptLibraries) const;
 
 private:
-    struct Attached
+    struct Entry
     {
         CwScriptExt* extension;
         CwSNameIndex<CwSFuncDef> functions;
@@ -87,7 +89,7 @@ private:
                       CwSStructMan& structs, bool complainIfMissing, bool checkOnly);
     void Release (std::string_view name);
 
-    std::vector<Attached> attached_;
+    std::vector<Entry> attached_;
     std::vector<std::unique_ptr<CwScriptExtDll>> libraries_;
     std::vector<Use> uses_;
 };

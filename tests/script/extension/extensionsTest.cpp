@@ -2,8 +2,11 @@
 #include "messages.h"
 #include "platform/drives.h"
 #include "platform/files.h"
+#include "script/engine/CwSNumericConstant.h"
+#include "script/engine/CwScript.h"
 #include "script/extension/CwSExtCall.h"
 #include "script/extension/CwSExtensions.h"
+#include "script/extension/CwSListing.h"
 #include "script/loading/CwSLoader.h"
 #include "script/value/CwSStructMan.h"
 
@@ -155,4 +158,46 @@ TEST_F (Extensions, ofTheHost)
     EXPECT_TRUE (extensions_.FindConstant ("ccMore"));
     extensions_.Detach (first);
     EXPECT_EQ (extensions_.Find<Own> (), &second);
+}
+
+TEST_F (Extensions, areListed)
+{
+    std::string text;
+    CwSListing listing (
+        [&] (std::string_view line, std::int64_t parent)
+        {
+            text += std::string (parent * 2, ' ') + std::string (line) + "\n";
+            return std::optional (parent + 1);
+        });
+    EXPECT_TRUE (listing.ListDeclarations (extensions_, structs_, 0, 0));
+    EXPECT_EQ (text, "");
+    ASSERT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\") EXTENSIONDLL (\"gone.dll\", False)")) << takeMessages ();
+    EXPECT_TRUE (listing.ListDeclarations (extensions_, structs_, 0, 0));
+    EXPECT_THAT (text,
+                 HasSubstr ("sample.dll\n  Functions\n    Function SampleJoin (sOne As String, iTwo As Optional "
+                            "Integer, lsThree As Optional List Of String) As String\n"));
+    EXPECT_THAT (text,
+                 HasSubstr ("  Constants\n    Dim SampleNumber As Integer\n    Dim SampleList As List Of String\n"));
+    EXPECT_THAT (text,
+                 HasSubstr ("  Structs\n    Struct SamplePair\n      sName As String\n      iCount As Integer\n"));
+    EXPECT_THAT (text, HasSubstr ("\nCouldn't load library \"gone.dll\": "));
+    EXPECT_EQ (NormalizeTypeWordCase ("IPADDRESS6 ccNewLine A"), "Ipaddress6 ccNewLine A");
+}
+
+TEST_F (Extensions, constantsCountInSums)
+{
+    EXPECT_EQ (GetNumericConstant (" 0x10 + 1 ++ cctypestring "), 18);
+    EXPECT_EQ (GetNumericConstant (""), 0);
+    EXPECT_EQ (GetNumericConstant ("0x7FFFFFFFFFFFFFFF + 1"), std::numeric_limits<std::int64_t>::min ());
+    EXPECT_EQ (GetNumericConstant ("5-1"), std::nullopt);
+    EXPECT_EQ (takeMessages (), "Undefined constant \"5-1\"");
+    EXPECT_EQ (GetNumericConstant ("ccNewLine"), std::nullopt);
+    EXPECT_EQ (takeMessages (), "The constant \"ccNewLine\" is not a number value.");
+
+    CwScriptAdd host;
+    CwScript engine (CwScript::Globals::PerRun, &host);
+    ASSERT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\")") &&
+                 host.extensions.Load (this, program_, structs_, {directory_, ""}, false));
+    EXPECT_EQ (GetNumericConstant ("SampleNumber + 1", &engine), 6);
+    host.extensions.Unload (this);
 }
