@@ -20,6 +20,7 @@
 #include <clocale>
 #include <condition_variable>
 #include <deque>
+#include <memory>
 #include <mutex>
 #include <thread>
 
@@ -185,15 +186,18 @@ bool isSet (const char* variable)
     return value && *value;
 }
 
+// Open from the first look at the display until the toolkit has a connection of its own: a display server without any
+// other client starts anew when the last one leaves, and refuses everybody meanwhile.
+std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> firstLook (nullptr, xcb_disconnect);
+
 bool displayAnswers ()
 {
     if (isSet ("DISPLAY"))
     {
-        xcb_connection_t* const connection = xcb_connect (nullptr, nullptr);
-        const bool answers = !xcb_connection_has_error (connection);
-        xcb_disconnect (connection);
-        if (answers)
+        firstLook.reset (xcb_connect (nullptr, nullptr));
+        if (!xcb_connection_has_error (firstLook.get ()))
             return true;
+        firstLook.reset ();
     }
     return isSet ("WAYLAND_DISPLAY") &&
            !QDir (QLibraryInfo::path (QLibraryInfo::PluginsPath) + QStringLiteral ("/platforms"))
@@ -249,6 +253,7 @@ void startScreen ()
     static char* arguments[] = {name, nullptr};
     new Application (count, arguments); // lives as long as the process, which may end at any place
     std::setlocale (LC_ALL, locale.c_str ());
+    firstLook.reset ();
 
     QApplication::setQuitOnLastWindowClosed (false);
     applyTheme ();
