@@ -34,6 +34,9 @@ private:
 int main (int count, char** arguments)
 {
     setenv ("LC_ALL", "en_US.UTF-8", 1);
+    for (const char* const display : {"DISPLAY", "WAYLAND_DISPLAY"})
+        if (!std::getenv ("QT_QPA_PLATFORM")) // chosen by hand; else no test opens a window on somebody's desktop
+            unsetenv (display);
     testing::InitGoogleTest (&count, arguments);
     testing::AddGlobalTestEnvironment (new FreshHome);
     return RUN_ALL_TESTS ();

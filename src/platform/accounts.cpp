@@ -3,6 +3,7 @@
 #include "platform/environment.h"
 #include "platform/error.h"
 #include "platform/names.h"
+#include "platform/screenPart.h"
 
 #include <fcntl.h>
 #include <grp.h>
@@ -73,12 +74,6 @@ bool isMemberOf (gid_t group)
 char upperCase (char c)
 {
     return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c;
-}
-
-bool isSet (const char* name)
-{
-    const auto value = environment (name);
-    return value && !value->empty ();
 }
 }
 
@@ -164,7 +159,7 @@ std::optional<std::uint32_t> sessionId ()
 
 bool isInteractive ()
 {
-    if (isSet ("QT_QPA_PLATFORM") || isSet ("DISPLAY") || isSet ("WAYLAND_DISPLAY"))
+    if (isDisplayNamed ())
         return true;
     struct stat output;
     const bool isOpen = fstat (STDOUT_FILENO, &output) == 0;

@@ -1,24 +1,10 @@
 #include "system/CwThread.h"
 
 #include "base/CuMsgSink.h"
+#include "platform/guiThread.h"
 
 #include <future>
 #include <system_error>
-
-namespace
-{
-bool waitPlainly (const platform::Event& done, std::optional<std::uint32_t> milliseconds)
-{
-    return done.wait (milliseconds);
-}
-
-std::atomic<CwThread::Wait> waitFor = waitPlainly;
-}
-
-void CwThread::SetWait (Wait wait) noexcept
-{
-    waitFor = wait ? wait : waitPlainly;
-}
 
 // Shared by both threads, so that neither outlives what it needs.
 struct CwThread::Worker
@@ -88,7 +74,7 @@ bool CwThread::Stop (int timeout, bool* terminated)
         return true;
 
     const std::shared_ptr<Worker> worker = std::exchange (worker_, nullptr);
-    if (waitFor.load () (worker->done, timeout == 0 ? std::nullopt : std::optional<std::uint32_t> (timeout)))
+    if (platform::waitPumping (worker->done, timeout == 0 ? std::nullopt : std::optional<std::uint32_t> (timeout)))
     {
         thread_.join ();
         CuThreadHandover::MergeAndFree (worker->handover);

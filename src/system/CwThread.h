@@ -11,7 +11,6 @@
 #include <atomic>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <thread>
 #include <utility>
 
@@ -62,11 +61,6 @@ public:
     // Asks the worker to stop; then waits for its end, without limit for a time-out of 0 and not at all for one below.
     // After the wait its messages are those of the calling thread. False where the work has failed.
     bool Stop (int timeout, bool* terminated = nullptr);
-
-    // How threads wait for the end of a worker; false once the time is up. Where there are windows, the thread that has
-    // them must keep them alive meanwhile: the worker may have something to show.
-    using Wait = bool (*) (const platform::Event& done, std::optional<std::uint32_t> milliseconds);
-    static void SetWait (Wait wait) noexcept;
 
 private:
     struct Worker;

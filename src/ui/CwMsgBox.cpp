@@ -11,7 +11,6 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "system/CwReg.h"
-#include "system/CwThread.h"
 #include "ui/CuButtonBitmaps.h"
 #include "ui/CuClipboard.h"
 #include "ui/CuHelp.h"
@@ -419,23 +418,18 @@ int CwMsgBox::Show (QWidget* owner, std::string_view title, std::string_view tex
     return platform::askGui ([&] { return Box (owner, title, text, style, complete).run (); });
 }
 
-void CwMsgBox::ShowReports ()
+bool CwMsgBox::ShowReport (std::uint32_t owner, std::string_view header, std::string_view body, CuMsgKind kind)
 {
-    CwThread::SetWait (platform::waitPumping); // a worker may have something to report
-    CuMsgSink::SetDisplayCallback (
-        [] (CuWindowId owner, std::string_view header, std::string_view body, CuMsgKind kind)
+    static constexpr std::array<std::uint32_t, CuMsgKindCount> pictures {Information, Information, Question,
+                                                                         Warning,     Warning,     Error};
+    if (!platform::hasScreen ())
+        return false;
+    const auto number = static_cast<std::size_t> (kind);
+    const std::uint32_t style = number < pictures.size () ? pictures[number] : Information;
+    return platform::askGui (
+        [&]
         {
-            if (!platform::hasScreen ())
-                return false;
-            static constexpr std::array<std::uint32_t, CuMsgKindCount> pictures {Information, Information, Question,
-                                                                                 Warning,     Warning,     Error};
-            const auto number = static_cast<std::size_t> (kind);
-            const std::uint32_t style = number < pictures.size () ? pictures[number] : Information;
-            return platform::askGui (
-                [&]
-                {
-                    QWidget* const window = platform::windowOf (owner);
-                    return Show (window, header, body, style | (window ? Ok : Topmost)) != NotShown;
-                });
+            QWidget* const window = platform::windowOf (owner);
+            return Show (window, header, body, style | (window ? Ok : Topmost)) != NotShown;
         });
 }

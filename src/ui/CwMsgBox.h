@@ -4,6 +4,8 @@
 // itself after some time, or close as soon as the caller says so. Texts that are too long for the screen scroll.
 #pragma once
 
+#include "base/CuMsgSink.h"
+
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -79,6 +81,6 @@ public:
     static int Show (QWidget* owner, std::string_view title, std::string_view text, std::uint32_t style = Ok,
                      const Options& options = {});
 
-    // Lets the program's reports appear in message boxes.
-    static void ShowReports ();
+    // The display of the program's reports; false where there is no screen.
+    static bool ShowReport (std::uint32_t owner, std::string_view header, std::string_view body, CuMsgKind kind);
 };

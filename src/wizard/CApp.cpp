@@ -1,6 +1,7 @@
 #include "wizard/CApp.h"
 
 #include "base/CuMsgSink.h"
+#include "base/CuScreenPart.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
 #include "platform/names.h"
@@ -25,6 +26,13 @@ enum ExitCode : std::uint32_t
 };
 
 constexpr std::uint32_t packedVersion = 1 << 24 | 3 << 16 | 20 << 8;
+
+// In a window where the user has a display; where not, the sink writes to the console.
+bool showReport (CuWindowId owner, std::string_view header, std::string_view body, CuMsgKind kind)
+{
+    const CuScreenPart* const screen = CuScreenPart::Get ();
+    return screen && screen->showReport (owner, header, body, kind);
+}
 
 std::uint32_t runMain (const std::string& script)
 {
@@ -74,6 +82,7 @@ int CApp::Run (std::span<char* const> arguments)
     CuMsgSink::SetDisplayAll (false);
     for (const CuMsgKind kind : {CuMsgKind::Information, CuMsgKind::Warning, CuMsgKind::Error, CuMsgKind::Terminated})
         CuMsgSink::SetDisplay (kind, true);
+    CuMsgSink::SetDisplayCallback (showReport);
     platform::onStopRequest (CwScript::Interrupt);
 
     if (const std::uint32_t code = RunScript (arguments); code != Good)

@@ -190,7 +190,7 @@ TEST (CwMsgBox, copiesItsText)
 TEST (CwMsgBox, showsReports)
 {
     const UiDriver user;
-    CwMsgBox::ShowReports ();
+    CuMsgSink::SetDisplayCallback (CwMsgBox::ShowReport);
     CuMsgSink::SetProgram ("Velantis", 0x01031400);
     CuMsgSink::SetDisplayAll (true);
     int seen = 0;

@@ -18,94 +18,29 @@
 
 #include <chrono>
 #include <clocale>
-#include <condition_variable>
-#include <deque>
 #include <memory>
-#include <mutex>
-#include <thread>
 
 namespace platform
 {
 namespace
 {
-const std::thread::id guiThread = std::this_thread::get_id (); // statics are made by the main thread
-
-// The calls that wait for the GUI thread. They need no toolkit, so that a worker may ask for the first window.
-class Calls
+// The toolkit's events, with the calls of other threads among them.
+class Events : public QObject, public EventLoop
 {
 public:
-    void add (std::function<void ()> work)
+    void wake () override { QCoreApplication::postEvent (this, new QEvent (QEvent::User)); }
+
+    void run (std::uint32_t longestWait) override
     {
-        const std::lock_guard lock (mutex_);
-        waiting_.push_back (std::move (work));
-        wakeLocked ();
+        QTimer alarm;
+        if (longestWait > 0)
+            alarm.start (std::chrono::milliseconds (longestWait));
+        QApplication::processEvents (longestWait > 0 ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
+        throwPending ();
     }
 
-    void wake ()
-    {
-        const std::lock_guard lock (mutex_);
-        isWoken_ = true;
-        wakeLocked ();
-    }
-
-    // Each leaves the queue before it runs: it may show a dialog, which carries out the others.
-    void run ()
-    {
-        for (;;)
-        {
-            std::function<void ()> work;
-            {
-                const std::lock_guard lock (mutex_);
-                if (waiting_.empty ())
-                    return;
-                work = std::move (waiting_.front ());
-                waiting_.pop_front ();
-            }
-            work ();
-        }
-    }
-
-    void waitWithoutToolkit (std::chrono::milliseconds time)
-    {
-        std::unique_lock lock (mutex_);
-        changed_.wait_for (lock, time, [this] { return isWoken_ || !waiting_.empty (); });
-        isWoken_ = false;
-    }
-
-    // From now on the toolkit's events tell the GUI thread to look here.
-    void setReceiver (QObject* receiver)
-    {
-        const std::lock_guard lock (mutex_);
-        receiver_ = receiver;
-        wakeLocked ();
-    }
-
-private:
-    void wakeLocked ()
-    {
-        if (receiver_)
-            QCoreApplication::postEvent (receiver_, new QEvent (QEvent::User));
-        else
-            changed_.notify_all ();
-    }
-
-    std::mutex mutex_;
-    std::condition_variable changed_;
-    std::deque<std::function<void ()>> waiting_;
-    QObject* receiver_ = nullptr;
-    bool isWoken_ = false;
-};
-
-Calls& calls ()
-{
-    static auto* const all = new Calls; // workers may outlive the statics
-    return *all;
-}
-
-class CallReceiver : public QObject
-{
 protected:
-    void customEvent (QEvent*) override { calls ().run (); }
+    void customEvent (QEvent*) override { runGuiCalls (); }
 };
 
 std::exception_ptr pendingException;
@@ -230,11 +165,6 @@ bool isScreenStarted () noexcept
     return QCoreApplication::instance () != nullptr;
 }
 
-bool isGuiThread () noexcept
-{
-    return std::this_thread::get_id () == guiThread;
-}
-
 void startScreen ()
 {
     if (isScreenStarted ())
@@ -258,89 +188,6 @@ void startScreen ()
     QApplication::setQuitOnLastWindowClosed (false);
     applyTheme ();
     QApplication::setWindowIcon (iconOf (icon::program));
-    calls ().setReceiver (new CallReceiver);
-}
-
-void callGui (const std::function<void ()>& work)
-{
-    if (isGuiThread ())
-        return work ();
-
-    std::mutex mutex;
-    std::condition_variable changed;
-    bool isDone = false;
-    std::exception_ptr exception;
-    calls ().add (
-        [&]
-        {
-            try
-            {
-                work ();
-            }
-            catch (...)
-            {
-                exception = std::current_exception ();
-            }
-            const std::lock_guard lock (mutex);
-            isDone = true;
-            changed.notify_one ();
-        });
-    std::unique_lock lock (mutex);
-    changed.wait (lock, [&] { return isDone; });
-    if (exception)
-        std::rethrow_exception (exception);
-}
-
-void postGui (std::function<void ()> work)
-{
-    calls ().add (std::move (work));
-}
-
-void wakeGui ()
-{
-    calls ().wake ();
-}
-
-void pumpUntil (const std::function<bool ()>& done)
-{
-    constexpr std::chrono::milliseconds longest {50};
-    while (!done ())
-    {
-        if (!isScreenStarted ())
-        {
-            calls ().waitWithoutToolkit (longest);
-            calls ().run ();
-            continue;
-        }
-        QTimer alarm;
-        alarm.start (longest);
-        QApplication::processEvents (QEventLoop::WaitForMoreEvents);
-        throwPending ();
-    }
-}
-
-void pumpWaiting ()
-{
-    calls ().run ();
-    if (isScreenStarted ())
-        QApplication::processEvents ();
-    throwPending ();
-}
-
-bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds)
-{
-    if (!isGuiThread ())
-        return event.wait (milliseconds);
-
-    constexpr std::uint32_t step = 5; // what the windows notice of the wait
-    const auto start = std::chrono::steady_clock::now ();
-    while (!event.wait (step))
-    {
-        const auto passed = std::chrono::steady_clock::now () - start;
-        if (milliseconds && passed >= std::chrono::milliseconds (*milliseconds))
-            return false;
-        pumpWaiting ();
-    }
-    return true;
+    setEventLoop (new Events);
 }
 }

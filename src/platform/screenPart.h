@@ -1,0 +1,13 @@
+// The part of the program that has windows. It is a file of its own beside the program and is read when the first
+// window is needed: the toolkit alone takes longer to load than a small script to run.
+#pragma once
+
+namespace platform
+{
+// Whether the user has a display, or chose a screen by hand. Only the environment is looked at.
+bool isDisplayNamed ();
+
+// A function of that part by its name; nothing where the part is missing.
+using PartFunction = void (*) ();
+PartFunction findScreenFunction (const char* name);
+}
