@@ -48,12 +48,6 @@ bool returnEntry (CwSCall& call, const std::optional<Result>& result)
 {
     return result ? call.Return (result) : receiver (call).ElementPathError (call.Integer (0));
 }
-
-bool failParameter (std::string_view name, std::int64_t value)
-{
-    return CuFail (14761, {"Ungültiger Wert für Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
-                   name, value);
-}
 }
 
 // --- nodes ---
@@ -98,7 +92,7 @@ bool Func_Tree_InsertPath (CwSCall& call)
 {
     const std::int64_t type = call.Integer (1);
     if (type < 0 || type > 2)
-        return failParameter ("iPathType", type);
+        return CwSFailParameter ("iPathType", type);
     return returnHandles (call, receiver (call).InsertPath (call.Text (0), static_cast<CwSTree::PathType> (type),
                                                             call.Integer (2), mapAt (call, 3), mapAt (call, 4),
                                                             call.Bool (5)));
@@ -260,7 +254,7 @@ bool Func_Tree_Find (CwSCall& call)
 
 bool Func_Tree_GetDelta (CwSCall& call)
 {
-    static const CwSTypeDesc recordType = CwSStructMan ().FindStruct ("ccTreeDelta").value ();
+    const CwSTypeDesc recordType = CwSStructMan::Builtin ("ccTreeDelta");
     std::vector<std::string> compare;
     if (call.Has (2))
         for (const CwSValue& name : call[2].Get<CwSList> ().Values ())
