@@ -88,11 +88,11 @@ public:
     {
         if (!OpenSource () || !OpenTarget ())
             return false;
-        const bool isFile = output_.Handle ().truncate (); // not a device, which would stay
-        if (CopyContent () && output_.Close ())
+        const bool isCopied = CopyContent ();
+        const bool mayGo = isCopied || output_.Handle ().truncate (); // but a device stays
+        if (output_.Close () && isCopied)
             return true;
-        output_.Close ();
-        if (isFile)
+        if (mayGo)
             deleteCopy (target_);
         return false;
     }

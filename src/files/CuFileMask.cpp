@@ -4,13 +4,15 @@
 #include "platform/names.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
 // Characters that the code page lacks stand in names as sequences, which count as one.
 std::string_view firstCharacter (std::string_view text)
 {
-    return text.substr (0, platform::nameCharLength (text));
+    const bool isPlain = !text.empty () && static_cast<unsigned char> (text.front ()) < 0x80; // nearly all are
+    return text.substr (0, isPlain ? 1 : platform::nameCharLength (text));
 }
 
 bool isSame (std::string_view a, std::string_view b, bool caseSensitive)
@@ -20,6 +22,16 @@ bool isSame (std::string_view a, std::string_view b, bool caseSensitive)
     if (a.size () == 1)
         return CuToUpper (a[0]) == CuToUpper (b[0]);
     return platform::foldHostName (platform::toHostText (a)) == platform::foldHostName (platform::toHostText (b));
+}
+
+// The end of most masks, as in "*.txt": nothing in it needs a search. Nothing is said of texts that may hold sequences.
+std::optional<bool> matchPlainEnd (std::string_view mask, std::string_view text, bool caseSensitive)
+{
+    const auto isPlain = [] (char c) { return static_cast<unsigned char> (c) < 0x80; };
+    if (CuHasWildcards (mask) || !std::all_of (text.begin (), text.end (), isPlain))
+        return std::nullopt;
+    const auto fits = [=] (char a, char b) { return caseSensitive ? a == b : CuToUpper (a) == CuToUpper (b); };
+    return text.size () >= mask.size () && std::equal (mask.rbegin (), mask.rend (), text.rbegin (), fits);
 }
 
 bool isForbidden (char c, std::string_view always, bool allowWildcards)
@@ -41,6 +53,8 @@ bool CuWildcardMatch (std::string_view mask, std::string_view text, bool caseSen
                 return true;
             if (text.empty ())
                 return false;
+            if (const auto result = matchPlainEnd (mask, text, caseSensitive))
+                return *result;
             maskBehindStar = mask;
             textAtStar = text;
             continue;
