@@ -78,9 +78,9 @@ private:
 class FileCopy
 {
 public:
-    FileCopy (std::string_view source, std::string_view target, unsigned flags, const CuDrive::CbCopy& progress,
-              CuDrive::CopyDetails& details)
-        : source_ (source), target_ (target), flags_ (flags), progress_ (progress), details_ (details)
+    FileCopy (std::string_view source, std::string_view target, bool isNew, unsigned flags,
+              const CuDrive::CbCopy& progress, CuDrive::CopyDetails& details)
+        : source_ (source), target_ (target), isNew_ (isNew), flags_ (flags), progress_ (progress), details_ (details)
     {
     }
 
@@ -110,10 +110,9 @@ private:
 
     bool OpenTarget ()
     {
-        const bool isNew = !CuPathExists (target_);
         if (output_.Open (target_, CuFileBOpenArgs::Create))
         {
-            if (isNew)
+            if (isNew_)
                 output_.Handle ().takeRights (input_.Handle ());
             return true;
         }
@@ -150,7 +149,8 @@ private:
     // Some files of the host do not know their size.
     bool CopyUntilEnd ()
     {
-        block_.resize (blockSize);
+        constexpr std::size_t smallBlock = 1 << 14;
+        block_.resize (smallBlock);
         for (;;)
         {
             const auto count = input_.ReadSome (block_.data (), block_.size ());
@@ -201,6 +201,7 @@ private:
     }
 
     std::string_view source_, target_;
+    bool isNew_;
     unsigned flags_;
     const CuDrive::CbCopy& progress_;
     CuDrive::CopyDetails& details_;
@@ -213,13 +214,14 @@ bool copyWithBackup (std::string_view source, std::string_view target, unsigned 
 {
     if (flags & CuDrive::CreateParents && !CuDrive::CreateParentDirectory (target))
         return false;
-    if (isSameFile (source, target))
+    const bool isNew = !CuPathExists (target);
+    if (!isNew && isSameFile (source, target))
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"},
                        CuText ("Quelle und Ziel sind dieselbe Datei.", "Source and target are the same file."));
     Backup backup;
-    if (flags & CuDrive::KeepBackup && CuDrive::FileExists (target) && !backup.Make (target))
+    if (flags & CuDrive::KeepBackup && !isNew && CuDrive::FileExists (target) && !backup.Make (target))
         return false;
-    const bool ok = FileCopy (source, target, flags, progress, details).Run ();
+    const bool ok = FileCopy (source, target, isNew, flags, progress, details).Run ();
     backup.End (!ok);
     return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target)) &&
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&

@@ -41,6 +41,13 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
     std::vector<CuDirEntry> entries;
     const auto view = full->View ();
     auto found = platform::listDirectory (full->text);
+    // Every directory has the name ".", so a pattern for all names always finds something.
+    const auto fits = [&] (const platform::FileInfo& info) { return CuMatchFileMask (pattern, info.name); };
+    if (found && !CuMatchFileMask (pattern, ".") && std::none_of (found->begin (), found->end (), fits))
+    {
+        platform::fail (platform::error::fileNotFound);
+        found.reset ();
+    }
     if (!found)
     {
         if (!report)
@@ -53,7 +60,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
     }
     for (platform::FileInfo& info : *found)
     {
-        if (!CuMatchFileMask (pattern, info.name))
+        if (!fits (info))
             continue;
         std::string path = CuJoinPath (directory, info.name);
         CuDirEntry& entry = entries.emplace_back (

@@ -39,6 +39,12 @@ constexpr std::array<ModeRow, 4> modes = {
 constexpr CuText cannotRead = {"Fehler beim Lesen der Datei \"[*]\": [*]", "Couldn't read file \"[*]\": [*]"};
 constexpr CuText cannotWrite = {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"};
 constexpr CuText endedEarly = {"Unerwartetes Datei-Ende", "Unexpected end of file"};
+
+// A directory is missing, or a hidden file is in the way.
+bool canPrepare (platform::ErrorCode error)
+{
+    return error == platform::error::pathNotFound || error == platform::error::accessDenied;
+}
 }
 
 template <class... Arguments>
@@ -54,12 +60,6 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
     if (!Close ())
         return false;
     name_ = name;
-    if (args.mode == CuFileBOpenArgs::Create && !CuDrive::PrepareCreate (name_, true))
-    {
-        hasFailed_ = true;
-        return false;
-    }
-
     const ModeRow& row = modes[args.mode];
     if (const auto full = CuPath::FullPath (name_))
     {
@@ -67,6 +67,15 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
         const platform::OpenMode mode = {
             .access = row.access, .disposition = row.disposition, .appendOnly = args.shared};
         file_ = CuStuff::CreateFileRetry (full->text, mode);
+        if (!file_ && args.mode == CuFileBOpenArgs::Create && canPrepare (platform::lastError ()))
+        {
+            if (!CuDrive::PrepareCreate (name_, true))
+            {
+                hasFailed_ = true;
+                return false;
+            }
+            file_ = CuStuff::CreateFileRetry (full->text, mode);
+        }
         for (int left = args.retries; !file_ && left > 0; --left)
         {
             if (args.retryError != platform::error::none && platform::lastError () != args.retryError)

@@ -3,6 +3,7 @@
 #include "base/CuMsgSink.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
+#include "files/CuPathBelow.h"
 #include "system/CuSplitPath.h"
 
 namespace
@@ -13,22 +14,6 @@ constexpr CuText searchFailed = {"Bei der Suche nach dem Dateimuster \"[*]\" ist
 bool isMissing (platform::ErrorCode error)
 {
     return error == platform::error::fileNotFound || error == platform::error::pathNotFound;
-}
-
-// Whether a link leads back to one of the directories that its path goes through.
-bool leadsBack (std::string_view path)
-{
-    const CuMsgSuppress quiet;
-    const auto link = CuPath::FullPath (path);
-    if (!link)
-        return false;
-    const auto view = link->View ();
-    const std::string_view full = link->text;
-    for (std::size_t end = full.rfind ('\\'); end != std::string_view::npos && end > 0;
-         end = full.rfind ('\\', end - 1))
-        if (platform::isSameFile (full, full.substr (0, full[end - 1] == ':' ? end + 1 : end)))
-            return true;
-    return false;
 }
 }
 
@@ -81,7 +66,8 @@ CuFindFile::ReturnCode CuFindFile::List (const std::string& directory, const std
                 return answer;
         }
         const bool isEntered = flags_ & Recurse && entry.attributes & platform::attribute::directory;
-        if (!isEntered || (entry.link != platform::LinkKind::None && leadsBack (CuJoinPath (path, entry.name))))
+        if (!isEntered ||
+            (entry.link != platform::LinkKind::None && CuPath::LeadsBack (CuJoinPath (path, entry.name))))
             continue;
         ++depth_;
         const ReturnCode answer = Walk (CuJoinPath (directory, entry.name));

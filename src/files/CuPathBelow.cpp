@@ -1,5 +1,6 @@
 #include "files/CuPathBelow.h"
 
+#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
@@ -31,4 +32,19 @@ bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
         return true;
     const auto target = finalPath (rest), start = finalPath (root);
     return target && start && target->starts_with (start->ends_with ('\\') ? *start : *start + '\\');
+}
+
+bool CuPath::LeadsBack (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto link = FullPath (path);
+    if (!link)
+        return false;
+    const auto view = link->View ();
+    const std::string_view full = link->text;
+    for (std::size_t end = full.rfind ('\\'); end != std::string_view::npos && end > 0;
+         end = full.rfind ('\\', end - 1))
+        if (platform::isSameFile (full, full.substr (0, full[end - 1] == ':' ? end + 1 : end)))
+            return true;
+    return false;
 }

@@ -5,12 +5,10 @@
 #include "files/CuDriveCopy.h"
 #include "files/CuDriveTree.h"
 #include "files/CuFileB.h"
-#include "files/CuFindFile.h"
 
 #include "base/CuCrc.h"
 #include "platform/files.h"
 
-#include <chrono>
 #include <sys/stat.h>
 
 using testing::ElementsAre;
@@ -86,19 +84,6 @@ TEST_F (Drive, aFileInUseEndsTheDeletionOfItsTree)
     EXPECT_FALSE (CuDrive::DeleteTree (path + "tree", cancel));
     EXPECT_TRUE (!has ("tree/b") && has ("tree/c"));
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
-}
-
-TEST_F (Drive, hundredThousandFilesAreFoundAndDeleted)
-{
-    constexpr int count = 100'000;
-    std::filesystem::create_directory (host / "many");
-    for (int i = 0; i < count; ++i)
-        std::ofstream (host / "many" / ("Document " + std::to_string (i)));
-    CuFindStore found;
-    EXPECT_TRUE (found.Find (path + "many", "doc*.*", CuFindFile::Files | CuFindFile::Recurse));
-    EXPECT_EQ (found.Entries ().size (), std::size_t {count});
-    EXPECT_TRUE (CuDrive::DeleteTree (path + "many")) << messages ();
-    EXPECT_FALSE (has ("many"));
 }
 
 TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)

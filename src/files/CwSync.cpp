@@ -1,0 +1,250 @@
+#include "files/CwSync.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuStrBuf.h"
+#include "files/CuDrive.h"
+#include "files/CuFileMask.h"
+#include "files/CuFindFile.h"
+#include "files/CuPath.h"
+#include "files/CuPathBelow.h"
+#include "system/CuSplitPath.h"
+
+namespace
+{
+constexpr std::uint32_t isDirectory = platform::attribute::directory;
+
+using Target = std::optional<std::string>;
+
+class Scan
+{
+public:
+    Scan (std::vector<CwSync::Entry>& entries, std::string_view pattern, unsigned flags,
+          std::span<const CwExcludeRule> exclusions, const CwSync::Progress& progress)
+        : entries_ (entries), pattern_ (pattern), flags_ (flags), exclusions_ (exclusions), progress_ (progress)
+    {
+    }
+
+    // The parent is the place of its entry, if directories have one.
+    bool Directory (const std::string& path, const Target& target, std::optional<std::size_t> parent = {})
+    {
+        const auto skip = [&]
+        {
+            if (parent)
+                ++entries_[*parent].counts.skippedDirectories;
+            return true;
+        };
+        if (parent)
+            ++entries_[*parent].counts.directories;
+        if (CwExclude::DirExcluded (path, exclusions_))
+            return skip ();
+        if (progress_)
+            progress_ (CuFormat ({"Durchsuche Verzeichnis \"[*]\"", "Searching directory \"[*]\""}, path));
+
+        const auto found = Read (path);
+        if (!found && platform::lastError () == platform::error::accessDenied && flags_ & CwSync::SkipDenied)
+            return skip ();
+        if (!found)
+            return CuFail (11321,
+                           {"Fehler beim Durchsuchen des Verzeichnisses \"[*]\": [*]",
+                            "Error searching the directory \"[*]\": [*]"},
+                           path, CuSysError ("FindFirstFileW"));
+
+        std::optional<std::size_t> self;
+        if (flags_ & CwSync::ListDirectories)
+        {
+            self = entries_.size ();
+            entries_.push_back ({.name = path, .attributes = isDirectory, .target = target.value_or ("")});
+        }
+        for (const platform::FileInfo& info : *found)
+            if (!Item (path, info, target, self))
+                return false;
+        if (flags_ & CwSync::AddCounts && self && parent)
+            AddCounts (entries_[*parent].counts, entries_[*self].counts);
+        return true;
+    }
+
+private:
+    std::optional<std::vector<platform::FileInfo>> Read (const std::string& path) const
+    {
+        const bool isOne = !(flags_ & (CwSync::Recursive | CwSync::ListDirectories)) && !CuHasWildcards (pattern_);
+        const auto full = CuPath::FullPath (isOne ? CuJoinPath (path, pattern_) : path, 11301);
+        if (!full)
+        {
+            platform::fail (platform::error::invalidName);
+            return std::nullopt;
+        }
+        const auto view = full->View ();
+        if (!isOne)
+            return platform::listDirectory (full->text);
+        auto info = platform::fileInfo (full->text);
+        return info ? std::optional (std::vector {std::move (*info)}) : std::nullopt;
+    }
+
+    bool Item (const std::string& directory, const platform::FileInfo& info, const Target& target,
+               std::optional<std::size_t> self)
+    {
+        const std::string path = CuJoinPath (directory, info.name);
+        const bool extends = target && !(flags_ & CwSync::TargetIsFile);
+        const Target itemTarget = extends ? CuJoinPath (*target, info.name) : target;
+        if (!(info.attributes & isDirectory))
+            return File (directory, path, info, itemTarget, self);
+        const bool isCircle = info.link != platform::LinkKind::None && CuPath::LeadsBack (path);
+        return !(flags_ & CwSync::Recursive) || isCircle || Directory (path, itemTarget, self);
+    }
+
+    bool File (const std::string& directory, const std::string& path, const platform::FileInfo& info,
+               const Target& target, std::optional<std::size_t> self)
+    {
+        if (self)
+            ++entries_[*self].counts.files;
+        if (!CuMatchFileMask (pattern_, info.name) || CwExclude::Matches (directory, info.name, exclusions_))
+        {
+            if (self)
+                ++entries_[*self].counts.skippedFiles;
+            return true;
+        }
+        CwSync::Entry entry = {.name = path, .attributes = info.attributes, .size = info.size, .times = info.times};
+        if (target)
+        {
+            const auto full = CuPath::FullPath (*target, 11302);
+            if (!full)
+                return false;
+            const auto view = full->View ();
+            const platform::File old (full->text);
+            entry.target = *target;
+            entry.targetSize = old ? old.size ().value_or (0) : 0;
+        }
+        entries_.push_back (std::move (entry));
+        return true;
+    }
+
+    static void AddCounts (CwSync::Entry::Counts& sum, const CwSync::Entry::Counts& counts)
+    {
+        sum.directories += counts.directories;
+        sum.skippedDirectories += counts.skippedDirectories;
+        sum.files += counts.files;
+        sum.skippedFiles += counts.skippedFiles;
+    }
+
+    std::vector<CwSync::Entry>& entries_;
+    std::string pattern_;
+    unsigned flags_;
+    std::span<const CwExcludeRule> exclusions_;
+    const CwSync::Progress& progress_;
+};
+
+enum class SourceKind
+{
+    Pattern,
+    Directory,
+    Name
+};
+
+bool failEmpty (SourceKind kind, std::string_view source)
+{
+    switch (kind)
+    {
+    case SourceKind::Pattern:
+        return CuFail (11318,
+                       {"Es wurden keine Dateien gefunden, die zu dem Muster \"[*]\" passen.",
+                        "Couldn't find any file matching the pattern \"[*]\"."},
+                       source);
+    case SourceKind::Directory:
+        return CuFail (11319,
+                       {"Das Verzeichnis \"[*]\" enthält keine zu kopierenden Dateien.",
+                        "Directory \"[*]\" contains no files to be copied."},
+                       source);
+    default:
+        return CuFail (11320,
+                       {"Die Datei \"[*]\" wurde weder im angegebenen Verzeichnis, noch in dessen "
+                        "Unterverzeichnissen gefunden.",
+                        "Couldn't find file \"[*]\" in the specified directory nor its subdirectories."},
+                       source);
+    }
+}
+
+bool checkFlags (unsigned flags, bool hasTarget)
+{
+    if (flags & CwSync::Recursive && flags & CwSync::AutoRecursive)
+        return CuFail (11312, {"Rekursive und auto-rekursive Dateisuche können nicht miteinander kombiniert werden.",
+                               "Recursive and auto-recursive file search cannot be combined."});
+    const bool mayRecurse = flags & (CwSync::Recursive | CwSync::AutoRecursive);
+    return !hasTarget || !(flags & CwSync::TargetIsFile) || !mayRecurse ||
+           CuFail (11313, {"Rekursive Dateisuche und die Angabe einer Zieldatei (anstelle eines Zielverzeichnisses) "
+                           "können nicht miteinander kombiniert werden.",
+                           "Recursive file search needs a destination directory (instead of a destination file)."});
+}
+
+bool plan (std::vector<CwSync::Entry>& entries, std::string_view source, unsigned flags,
+           std::span<const CwExcludeRule> exclusions, const Target& target, const CwSync::Progress& progress)
+{
+    CuStuff::PathParts parts = CuStuff::SplitPathFile (source);
+    std::string directory = parts.drive + parts.directory;
+    if (CuHasWildcards (directory))
+        return CuFail (11311,
+                       {"Der Suchpfad \"[*][*]\" enthält unerlaubte Musterzeichen (* oder ?).",
+                        "The search path \"[*][*]\" contains wildcards (* or ?)."},
+                       parts.drive, parts.directory);
+    if (!checkFlags (flags, target.has_value ()))
+        return false;
+
+    const bool intoFile = target && flags & CwSync::TargetIsFile, isQuiet = flags & CwSync::Quiet;
+    if (directory.empty ())
+        directory = ".";
+    CuMove64Marker (directory, parts.name);
+    SourceKind kind = SourceKind::Name;
+    if (CuHasWildcards (parts.name))
+    {
+        kind = SourceKind::Pattern;
+        if (intoFile)
+            return CuFail (
+                11314,
+                {"Bei Verwendung eines Dateimusters muß ein Zielverzeichnis angegeben werden (anstelle der "
+                 "Zieldatei \"[*]\").",
+                 "Usage of file pattern needs a destination directory (instead of the destination file "
+                 "\"[*]\")."},
+                *target);
+        if (!CuDrive::DirExists (directory))
+            return isQuiet || CuFail (11315,
+                                      {"Unter dem Namen \"[*]\" existiert kein Verzeichnis.",
+                                       "Couldn't find a directory with the name \"[*]\"."},
+                                      directory);
+    }
+    else if (CuDrive::DirExists (source))
+    {
+        kind = SourceKind::Directory;
+        if (intoFile)
+            return CuFail (11316,
+                           {"Das Verzeichnis \"[*]\" kann nicht in die einzelne Datei \"[*]\" kopiert werden.",
+                            "Directory \"[*]\" cannot be copied into a single file \"[*]\"."},
+                           source, *target);
+        directory = source;
+        parts.name = "*.*";
+        flags |= flags & CwSync::AutoRecursive ? CwSync::Recursive : 0u;
+    }
+    else if (!CuDrive::FileExists (source) && !(flags & CwSync::Recursive))
+        return isQuiet || CuFail (11317,
+                                  {"Unter dem Namen \"[*]\" existiert weder eine Datei noch ein Verzeichnis.",
+                                   "Couldn't find a file or directory with the name \"[*]\"."},
+                                  source);
+
+    CuStrVar plain (directory);
+    plain.RemoveTrailingBackslash ();
+    const std::size_t before = entries.size ();
+    if (!Scan (entries, parts.name, flags, exclusions, progress).Directory (plain.Detach (), target))
+        return false;
+    const bool isOneName = kind == SourceKind::Name && !(flags & CwSync::Recursive);
+    return entries.size () > before || isQuiet || isOneName || failEmpty (kind, source);
+}
+}
+
+bool CwSync::Plan (std::vector<Entry>& entries, std::string_view source, unsigned flags,
+                   std::span<const CwExcludeRule> exclusions, std::optional<std::string_view> target,
+                   const Progress& progress)
+{
+    const std::size_t before = entries.size ();
+    if (plan (entries, source, flags, exclusions, target ? Target (*target) : std::nullopt, progress))
+        return true;
+    entries.resize (before);
+    return false;
+}
