@@ -23,9 +23,10 @@ constexpr bool isPlain (char c) noexcept
 
 std::u16string toUtf16 (char32_t character)
 {
-    std::string text;
-    platform::appendUtf8 (text, character);
-    return platform::decodeText (text, CuStuff::Utf8CodePage).value_or (u"");
+    if (character < 0x10000)
+        return {static_cast<char16_t> (character)};
+    character -= 0x10000;
+    return {static_cast<char16_t> (0xD800 + (character >> 10)), static_cast<char16_t> (0xDC00 + (character & 0x3FF))};
 }
 }
 
@@ -46,6 +47,8 @@ bool CuFileIn::Open (std::string_view name)
     hasSize_ = *size > 0;
     left_ = hasSize_ ? *size : std::numeric_limits<std::uint64_t>::max ();
     hasFailed_ = !Fill (longestCharacter) || !DetectEncoding ();
+    if (hasFailed_)
+        encoding_ = CuTextEncoding::Default;
     return !hasFailed_;
 }
 

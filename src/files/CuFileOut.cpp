@@ -77,6 +77,8 @@ bool CuFileOut::Open (std::string_view name, bool append, CuTextEncoding encodin
     const bool isClosed = Close ();
     encoding_ = encoding;
     hasFailed_ = !isClosed || !OpenFile (name, append);
+    if (hasFailed_)
+        encoding_ = CuTextEncoding::Default;
     return !hasFailed_;
 }
 

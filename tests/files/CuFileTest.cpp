@@ -100,6 +100,7 @@ TEST_F (TextFiles, whatCannotBeReadIsAnErrorWithItsPlace)
              {"\xEF\xBB\xBFo\n\tt\xC3", "The text file ends with an incomplete Unicode character.",
               "line 2, column 5"},
              {"\xEF\xBB\xBFo\nt\xE4wo\n", "Invalid UTF8 character sequence: ", "line 2, column 2"},
+             {"\xFF\xFEo\0\n\0t\0\0\xD8w\0"s, "Couldn't convert a text from Unicode", "line 2, column 2"},
              {"o\nt\xE2\x86\x92wo\n", "Couldn't convert a text from Unicode", "line 2, column 2"}})
     {
         EXPECT_THAT (linesOf (test.bytes), StartsWith ("o")) << test.reason;

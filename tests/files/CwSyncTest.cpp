@@ -120,6 +120,30 @@ TEST_F (Sync, rulesLeaveOutWhatTheyName)
     EXPECT_FALSE (CwExclude::CheckNoRelativeSubpath ("C:..\\a") || CwExclude::CheckNoRelativeSubpath ("a\\."));
 }
 
+TEST_F (Sync, treesAreCopiedWithWhatTheirLinksLeadTo)
+{
+    put ("outside/file", "outside");
+    std::filesystem::create_directory_symlink (host / "outside", host / "top/link");
+    std::filesystem::permissions (host / "top/b.doc", std::filesystem::perms::owner_read);
+    const OtherProcess other (
+        [&] { return platform::File (path + "top\\a.txt", {.access = platform::Access::ReadWrite}); });
+    ASSERT_TRUE (other.succeeds ());
+
+    plan ("top", CwSync::Recursive, {}, "copy");
+    ASSERT_EQ (entries.size (), 7u);
+    const auto copy = [] (const CwSync::Entry& file)
+    { return CuDrive::CopyFile (file.name, file.target, CuDrive::CopyTimes | CuDrive::CopyAllAttributes); };
+    for (std::size_t i = 1; i < entries.size (); ++i)
+    {
+        EXPECT_TRUE (copy (entries[i])) << messages ();
+        const bool isReadOnly = entries[i].attributes & platform::attribute::readOnly;
+        EXPECT_EQ (copy (entries[i]), !isReadOnly) << "a read-only target stays";
+    }
+    EXPECT_EQ (get ("copy/a.txt") + get ("copy/b.doc") + get ("copy/link/file"), "top/a.txttop/b.docoutside");
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "copy")) << messages ();
+    EXPECT_EQ (get ("outside/file"), "outside");
+}
+
 TEST_F (Sync, hundredThousandFilesAreCopiedAndDeleted)
 {
     constexpr int count = 100'000;
