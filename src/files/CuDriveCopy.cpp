@@ -10,7 +10,6 @@
 #include "system/CuSplitPath.h"
 
 #include <algorithm>
-#include <limits>
 #include <string>
 #include <utility>
 
@@ -18,11 +17,13 @@ namespace
 {
 constexpr std::uint64_t blockSize = 1 << 18;
 
+// Also by another spelling, through links, and under another name of the same file.
 bool isSameFile (std::string_view a, std::string_view b)
 {
     const CuMsgSuppress quiet;
-    const auto first = CuPath::FullPath (a), second = CuPath::FullPath (b);
-    return first && second && first->is64 == second->is64 && platform::isSameFile (first->text, second->text);
+    const auto first = CuDrive::GetFinalPath (a), second = CuDrive::GetFinalPath (b);
+    const platform::NativeSystemView real (true);
+    return first && second && platform::isSameFile (*first, *second);
 }
 
 // Of a link, the file behind it goes.
@@ -55,6 +56,8 @@ public:
                                "An error occurred while creating a file's temporary backup copy:"});
     }
 
+    const std::string& Name () const noexcept { return name_; } // empty when there is none
+
     void End (bool isNeeded)
     {
         if (name_.empty ())
@@ -78,9 +81,15 @@ private:
 class FileCopy
 {
 public:
-    FileCopy (std::string_view source, std::string_view target, bool isNew, unsigned flags,
+    // A target that is made anew takes its rights from a file: the original, or the one that it replaces.
+    FileCopy (std::string_view source, std::string_view target, std::string_view rightsFrom, unsigned flags,
               const CuDrive::CbCopy& progress, CuDrive::CopyDetails& details)
-        : source_ (source), target_ (target), isNew_ (isNew), flags_ (flags), progress_ (progress), details_ (details)
+        : source_ (source),
+          target_ (target),
+          rightsFrom_ (rightsFrom),
+          flags_ (flags),
+          progress_ (progress),
+          details_ (details)
     {
     }
 
@@ -112,14 +121,23 @@ private:
     {
         if (output_.Open (target_, CuFileBOpenArgs::Create))
         {
-            if (isNew_)
-                output_.Handle ().takeRights (input_.Handle ());
+            TakeRights ();
             return true;
         }
         if (CuDrive::DirExists (target_))
             CuFail (0, {"Unter dem Namen der Zieldatei existiert bereits ein Verzeichnis.",
                         "A directory exists under the name of the target file."});
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"}, "");
+    }
+
+    void TakeRights ()
+    {
+        const CuMsgSuppress quiet;
+        CuFileB old;
+        if (rightsFrom_ == source_)
+            output_.Handle ().takeRights (input_.Handle ());
+        else if (!rightsFrom_.empty () && old.Open (rightsFrom_))
+            output_.Handle ().takeRights (old.Handle ());
     }
 
     bool CopyContent ()
@@ -200,8 +218,7 @@ private:
         return !state.cancel;
     }
 
-    std::string_view source_, target_;
-    bool isNew_;
+    std::string_view source_, target_, rightsFrom_;
     unsigned flags_;
     const CuDrive::CbCopy& progress_;
     CuDrive::CopyDetails& details_;
@@ -221,7 +238,7 @@ bool copyWithBackup (std::string_view source, std::string_view target, unsigned 
     Backup backup;
     if (flags & CuDrive::KeepBackup && !isNew && CuDrive::FileExists (target) && !backup.Make (target))
         return false;
-    const bool ok = FileCopy (source, target, isNew, flags, progress, details).Run ();
+    const bool ok = FileCopy (source, target, isNew ? source : backup.Name (), flags, progress, details).Run ();
     backup.End (!ok);
     return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target)) &&
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&

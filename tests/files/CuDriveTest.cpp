@@ -116,6 +116,13 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     EXPECT_EQ (info.st_mode & 0007, 0u) << "who could not read the original cannot read the copy";
     EXPECT_EQ (get ("c"), content);
 
+    put ("secret");
+    std::filesystem::permissions (host / "secret", static_cast<std::filesystem::perms> (0600));
+    put ("open");
+    EXPECT_TRUE (CuDrive::CopyFile (path + "open", path + "secret", CuDrive::KeepBackup));
+    ASSERT_EQ (stat ((host / "secret").c_str (), &info), 0);
+    EXPECT_EQ (info.st_mode & 0777, 0600u) << "what replaces a file is as private as that was";
+
     EXPECT_TRUE (CuDrive::CopyFile ("Z:\\proc\\version", path + "version")) << "which does not know its size";
     EXPECT_THAT (get ("version"), HasSubstr ("Linux"));
 }
@@ -138,6 +145,7 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
     for (const unsigned flags : {0u, static_cast<unsigned> (CuDrive::KeepBackup)})
         for (const Case& test : {Case {"none", "old", "Couldn't open the source file: "},
                                  Case {"old", "OLD", "Source and target are the same file."},
+                                 Case {"old", "old>64", "Source and target are the same file."},
                                  Case {"old", "here\\old", "Source and target are the same file."},
                                  Case {"link", "old", "Source and target are the same file."},
                                  Case {"old", "link", "Source and target are the same file."},
