@@ -1,0 +1,87 @@
+// Texts in the codes of others: file names, markup, URLs, Base64.
+#include "script/builtins/common.h"
+
+#include "base/CuBase64.h"
+#include "base/CuMsgSink.h"
+#include "base/CuStrBuf.h"
+#include "files/CuFileB.h"
+#include "platform/text.h"
+#include "script/value/CwSRange.h"
+#include "script/value/CwSStringMode.h"
+
+namespace
+{
+constexpr int utf16 = 1200; // what EncodeBase64Str encodes: its texts go to programs that work with Unicode
+
+bool returnFileName (CwSCall& call, CuStrBuf::FileNameForm form)
+{
+    CuStrVar name (call.Text (0));
+    name.EncodeFileName (form);
+    return call.Return (name.Detach ());
+}
+}
+
+bool Func_CnvS2FileName (CwSCall& call)
+{
+    return returnFileName (call, call.Bool (1) ? CuStrBuf::FileNameForm::Escaped : CuStrBuf::FileNameForm::Replaced);
+}
+
+bool Func_CnvS2FileNameEx (CwSCall& call)
+{
+    const std::int64_t mode = call.Integer (1, 2);
+    if (mode < 0 || mode > 2)
+        return CwSFailParameter ("iMode", mode);
+    return returnFileName (call, static_cast<CuStrBuf::FileNameForm> (mode));
+}
+
+bool Func_CnvS2Xml (CwSCall& call)
+{
+    CuStrVar text;
+    text.AppendHtml (call.Text (0), call.Bool (1));
+    return call.Return (text.Detach ());
+}
+
+bool Func_CnvString (CwSCall& call)
+{
+    const std::optional<std::int64_t> mode = call.UInt32 (1);
+    return mode && call.Return (ConvertStringByMode (call.Text (0), *mode));
+}
+
+bool Func_EncodeBase64Str (CwSCall& call)
+{
+    const std::optional<std::string> bytes = platform::encodeText (platform::toUtf16 (call.Text (0)), utf16);
+    return call.Return (CuBase64Encode (bytes.value_or ("")));
+}
+
+bool Func_DecodeBase64Str (CwSCall& call)
+{
+    std::string bytes = CuBase64Decode (call.Text (0));
+    if (bytes.size () % 2 != 0)
+        bytes += '\0';
+    return call.Return (platform::fromUtf16 (platform::decodeText (bytes, utf16).value_or (u"")));
+}
+
+bool Func_EncodeBase64 (CwSCall& call)
+{
+    const std::string_view path = CwSPath (call, 0);
+    if (call.checkOnly)
+        return true;
+    CuFileB file;
+    const std::optional<std::uint64_t> size = file.Open (path) ? file.GetSize () : std::nullopt;
+    if (!size)
+        return false;
+    if (*size > CwSMaxTextLength / 4 * 3)
+        return CuFail (14761,
+                       {"Die Datei \"[*]\" ist zu groß für einen Text.", "The file \"[*]\" is too large for a text."},
+                       path);
+    const std::optional<std::string> bytes = file.ReadAlloc (*size);
+    return bytes && file.Close () && call.Return (CuBase64Encode (*bytes));
+}
+
+bool Func_DecodeBase64 (CwSCall& call)
+{
+    const std::string_view path = CwSPath (call, 1);
+    CuFileB file;
+    return call.checkOnly || (file.Open (path, CuFileBOpenArgs::Create) &&
+                              file.Write (CuBase64Decode (call.Text (0))) && file.Close ());
+}

@@ -1,0 +1,345 @@
+// Searching, cutting, changing and testing texts.
+//
+// Positions count from 1, and 0 is nowhere. A position one before the first is taken as one behind the last: scripts
+// that search with a start of 0 count on that.
+#include "script/builtins/common.h"
+
+#include "base/CuMsgSink.h"
+#include "base/CuRegex.h"
+#include "base/CuStr.h"
+#include "base/CuStrBuf.h"
+#include "files/CuFileMask.h"
+#include "script/value/CwSRange.h"
+
+#include <algorithm>
+#include <bitset>
+
+namespace
+{
+// The length of a text that cannot be found in a text so long.
+std::optional<std::size_t> offsetOf (const CwSCall& call, std::size_t i, std::size_t length)
+{
+    const std::optional<std::int64_t> position = call.UInt32 (i, 1);
+    if (!position)
+        return std::nullopt;
+    return std::min<std::size_t> (static_cast<std::uint32_t> (*position - 1), length);
+}
+
+// A piece of the first argument, which is shared when all of it is left.
+bool returnPiece (CwSCall& call, std::string_view piece)
+{
+    if (piece.size () == call.Text (0).size ())
+        call.result = call[0];
+    else
+        call.result.SetString (piece);
+    return true;
+}
+
+template <char Change (char) noexcept>
+bool returnChanged (CwSCall& call)
+{
+    const std::string_view text = call.Text (0);
+    CwSText* const changed = CwSText::NewRoom (text.size ());
+    std::ranges::transform (text, changed->Data (), Change);
+    call.result = CwSValue (changed);
+    return true;
+}
+
+bool returnTest (CwSCall& call, bool passes (char))
+{
+    const std::string_view text = call.Text (0);
+    call.result.SetBool (!text.empty () && std::ranges::all_of (text, passes));
+    return true;
+}
+
+constexpr bool isAsciiLetter (char c)
+{
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+}
+
+enum PatternMode
+{
+    Simple = 0,
+    RegExp = 1,
+    File = 2,
+    RegExpAtl = 32,
+    RegExpEcma = 64
+};
+
+bool matchesExpression (CwSCall& call, unsigned syntax)
+{
+    CuRegex regex;
+    bool matches = false;
+    return regex.Compile (call.Text (1), syntax | (call.Bool (3) ? CuRegex::CaseSensitive : 0u)) &&
+           regex.Match (call.Text (0), matches) && CwSReturnBool (call, matches);
+}
+
+// The longest result of a replacement is known only when all places are; what cannot be too long is not counted.
+bool checkReplaced (std::string_view text, std::string_view find, std::string_view replacement, bool caseSensitive)
+{
+    if (find.empty () || replacement.size () <= find.size ())
+        return true;
+    const std::uint64_t growth = replacement.size () - find.size ();
+    if (text.size () + text.size () / find.size () * growth <= CwSMaxTextLength)
+        return true;
+    std::uint64_t length = text.size ();
+    for (std::size_t at = 0;; at += find.size (), length += growth)
+    {
+        at = caseSensitive ? text.find (find, at) : CuStrIStr (text, find, at);
+        if (at == std::string_view::npos)
+            return CwSCheckTextLength (length);
+    }
+}
+}
+
+// ---- Searching
+
+bool Func_InStr (CwSCall& call)
+{
+    const std::string_view text = call.Text (0), part = call.Text (1);
+    const std::optional<std::size_t> start = offsetOf (call, 2, text.size ());
+    if (!start)
+        return false;
+    const std::size_t found = part.empty () ? *start : CuStrIStr (text, part, *start);
+    return call.Return (static_cast<std::int64_t> (found + 1)); // npos gives 0
+}
+
+// The start counts from the end. Nothing is found nowhere, except behind the end of a text.
+bool Func_InStrRev (CwSCall& call)
+{
+    const std::string_view text = call.Text (0), part = call.Text (1);
+    const std::int64_t length = std::ssize (text);
+    const std::optional<std::int64_t> start = call.UInt32 (2, 1);
+    if (!start)
+        return false;
+    if (part.empty ())
+        return call.Return (call.Has (2) && *start == 0 && length > 0 ? length + 1 : 0);
+    std::int64_t at =
+        std::min (*start > 0 && *start < length ? length - *start : length - 1, length - std::ssize (part));
+    while (at >= 0 && !CuStartsWith (text.substr (at), part))
+        --at;
+    return call.Return (std::max<std::int64_t> (at, -1) + 1);
+}
+
+bool Func_CmpStringExact (CwSCall& call)
+{
+    return CwSReturnBool (call, call.Text (0) == call.Text (1));
+}
+
+bool Func_CmpStringPattern (CwSCall& call)
+{
+    const std::optional<std::int64_t> mode = call.UInt32 (2);
+    if (!mode)
+        return false;
+    switch (*mode)
+    {
+    case Simple: return CwSReturnBool (call, CuWildcardMatch (call.Text (1), call.Text (0)));
+    case File: return CwSReturnBool (call, CuMatchFileMask (call.Text (1), call.Text (0)));
+    case RegExp:
+    case RegExpAtl: return matchesExpression (call, CuRegex::Atl);
+    case RegExpEcma: return matchesExpression (call, CuRegex::Ecma);
+    default: return CwSFailParameter ("iMode", *mode);
+    }
+}
+
+// ---- Cutting
+
+bool Func_Left (CwSCall& call)
+{
+    const std::optional<std::int64_t> length = call.UInt32 (1);
+    return length && returnPiece (call, call.Text (0).substr (0, *length));
+}
+
+bool Func_Right (CwSCall& call)
+{
+    const std::string_view text = call.Text (0);
+    const std::optional<std::int64_t> length = call.UInt32 (1);
+    return length && returnPiece (call, text.substr (text.size () - std::min<std::size_t> (*length, text.size ())));
+}
+
+bool Func_Mid (CwSCall& call)
+{
+    const std::string_view text = call.Text (0);
+    const std::optional<std::size_t> start = offsetOf (call, 1, text.size ());
+    const std::optional<std::int64_t> length = call.UInt32 (2, 0xFFFFFFFF);
+    return start && length && returnPiece (call, text.substr (*start, *length));
+}
+
+bool Func_Len (CwSCall& call)
+{
+    return call.Return (std::ssize (call.Text (0)));
+}
+
+bool Func_LTrim (CwSCall& call)
+{
+    return returnPiece (call, CuSkipWhite (call.Text (0)));
+}
+
+bool Func_RTrim (CwSCall& call)
+{
+    return returnPiece (call, CuTrimRight (call.Text (0)));
+}
+
+bool Func_Trim (CwSCall& call)
+{
+    return returnPiece (call, CuTrim (call.Text (0)));
+}
+
+bool Func_GetCharCode (CwSCall& call)
+{
+    const std::string_view text = call.Text (0);
+    return call.Return (text.empty () ? 0 : static_cast<std::int64_t> (text[0]));
+}
+
+// ---- Changing
+
+bool Func_ToLower (CwSCall& call)
+{
+    return returnChanged<CuToLower> (call);
+}
+
+bool Func_ToUpper (CwSCall& call)
+{
+    return returnChanged<CuToUpper> (call);
+}
+
+bool Func_Replace (CwSCall& call)
+{
+    constexpr std::int64_t ignoreCase = 2;
+    const std::optional<std::int64_t> mode = call.UInt32 (3, ignoreCase);
+    if (!mode || !checkReplaced (call.Text (0), call.Text (1), call.Text (2), *mode != ignoreCase))
+        return false;
+    CuStrVar text (call.Text (0));
+    if (text.ReplaceAll (call.Text (1), call.Text (2), *mode != ignoreCase) == 0)
+        call.result = call[0];
+    else
+        call.result.SetString (text.Peek ());
+    return true;
+}
+
+bool Func_Duplicate (CwSCall& call)
+{
+    const std::optional<std::int64_t> length = call.UInt32 (0);
+    if (!length || !CwSCheckTextLength (*length))
+        return false;
+    const std::string_view given = call.Text (1), fill = given.empty () ? " " : given;
+    CwSText* const text = CwSText::NewRoom (*length);
+    call.result = CwSValue (text);
+    for (std::size_t done = 0; done < text->Length ();)
+        done += fill.copy (text->Data () + done, text->Length () - done);
+    return true;
+}
+
+bool Func_FilterStr (CwSCall& call)
+{
+    std::bitset<256> allowed;
+    for (const unsigned char c : call.Text (1))
+        allowed.set (c);
+    if (call.Bool (2))
+        allowed.flip ();
+    std::string text (call.Text (0));
+    std::erase_if (text, [&] (unsigned char c) { return !allowed[c]; });
+    return call.Return (text);
+}
+
+// "{*}" takes the next argument, "{1}" to "{9}" a given one, and "\n" is a line feed.
+bool Func_FormatString (CwSCall& call)
+{
+    std::vector<CwSValue> arguments;
+    for (const CwSValue& argument : call.From (1))
+        if (!CwSValue::ConvertToType (0, arguments.emplace_back (argument), CwSType::String))
+            return false;
+
+    std::string text;
+    std::size_t next = 0;
+    for (std::string_view rest = call.Text (0); !rest.empty ();)
+    {
+        const bool isNext = rest.starts_with ("{*}");
+        if (isNext || (rest.size () >= 3 && rest[0] == '{' && rest[1] >= '1' && rest[1] <= '9' && rest[2] == '}'))
+        {
+            const std::size_t number = isNext ? ++next : rest[1] - '0';
+            if (number > arguments.size ())
+                return CuFail (
+                    14670,
+                    {"Fehlender Parameter [*] im Funktionsaufruf.", "Missing parameter [*] in the function call."},
+                    number);
+            const std::string_view argument = arguments[number - 1].GetString ();
+            if (!CwSCheckTextLength (text.size () + argument.size ()))
+                return false;
+            text += argument;
+            rest.remove_prefix (3);
+            continue;
+        }
+        const bool isLineFeed = rest.starts_with ("\\n");
+        text += isLineFeed ? '\n' : rest[0];
+        rest.remove_prefix (isLineFeed ? 2 : 1);
+    }
+    return call.Return (text);
+}
+
+// ---- Testing all characters of a text
+
+bool Func_StrIsAlNum (CwSCall& call)
+{
+    return returnTest (call, CuIsWordChar);
+}
+
+bool Func_StrIsId (CwSCall& call)
+{
+    return returnTest (call, CuIsWordChar);
+}
+
+bool Func_StrIsAlpha (CwSCall& call)
+{
+    return returnTest (call, CuIsLetter);
+}
+
+bool Func_StrIsIdStart (CwSCall& call)
+{
+    return returnTest (call, CuIsLetter);
+}
+
+bool Func_StrIsLetter (CwSCall& call)
+{
+    return returnTest (call, isAsciiLetter);
+}
+
+bool Func_StrIsDLetter (CwSCall& call)
+{
+    return returnTest (call, [] (char c) { return isAsciiLetter (c) || CuIsDigit (c); });
+}
+
+bool Func_StrIsDigit (CwSCall& call)
+{
+    return returnTest (call, CuIsDigit);
+}
+
+bool Func_StrIsXDigit (CwSCall& call)
+{
+    return returnTest (call, [] (char c) { return CuIsDigit (c) || (CuToLower (c) >= 'a' && CuToLower (c) <= 'f'); });
+}
+
+bool Func_StrIsLower (CwSCall& call)
+{
+    return returnTest (call, [] (char c) { return CuToLower (c) == c; });
+}
+
+bool Func_StrIsUpper (CwSCall& call)
+{
+    return returnTest (call, [] (char c) { return CuToUpper (c) == c; });
+}
+
+bool Func_StrIsSpace (CwSCall& call)
+{
+    return returnTest (call, CuIsWhite);
+}
+
+bool Func_StrIsLSpace (CwSCall& call)
+{
+    return returnTest (call, CuIsBlank);
+}
+
+bool Func_StrIsPrint (CwSCall& call)
+{
+    return returnTest (call, CuIsNameChar);
+}
