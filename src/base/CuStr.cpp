@@ -1,6 +1,7 @@
 #include "base/CuStr.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -30,6 +31,45 @@ bool sameWeights (const char* a, const char* b, std::size_t n) noexcept
             return false;
     return true;
 }
+
+// The characters of each weight, four at most; the first one again where there are fewer.
+constexpr auto charactersOfWeight = []
+{
+    std::array<std::array<std::uint8_t, 4>, 256> characters {};
+    std::array<std::size_t, 256> counts {};
+    for (int code = 255; code >= 0; --code)
+    {
+        const std::uint8_t weight = CuCharTables::weights[code];
+        if (counts[weight]++ == 0)
+            characters[weight].fill (code);
+        else
+            characters[weight][counts[weight] - 1] = code;
+    }
+    return characters;
+}();
+
+// Sixteen characters at once; the compiler knows what to make of them.
+using Block = std::uint8_t __attribute__ ((vector_size (16)));
+
+// The places in a block that hold a character of one weight.
+class Places
+{
+public:
+    explicit Places (char c) noexcept
+    {
+        for (std::size_t i = 0; i < wanted_.size (); ++i)
+            wanted_[i] = Block {} + charactersOfWeight[CuWeight (c)][i];
+    }
+    Block operator() (const char* at) const noexcept
+    {
+        Block block;
+        std::memcpy (&block, at, sizeof (block));
+        return Block ((block == wanted_[0]) | (block == wanted_[1]) | (block == wanted_[2]) | (block == wanted_[3]));
+    }
+
+private:
+    std::array<Block, 4> wanted_;
+};
 
 template <class Skipped>
 std::string_view skip (std::string_view text, Skipped skipped) noexcept
@@ -69,16 +109,34 @@ bool CuEndsWith (std::string_view text, std::string_view end) noexcept
            sameWeights (text.data () + text.size () - end.size (), end.data (), end.size ());
 }
 
+// Looks at the first and the last character of the part only, for many places at once, before it compares the rest.
 std::size_t CuStrIStr (std::string_view text, std::string_view part, std::size_t from) noexcept
 {
     if (from >= text.size () || part.size () > text.size () - from)
         return std::string_view::npos;
     if (part.empty ())
         return from;
-    const std::uint8_t first = CuWeight (part[0]);
-    const char* const last = text.data () + text.size () - part.size ();
-    for (const char* at = text.data () + from; at <= last; ++at)
-        if (CuWeight (*at) == first && sameWeights (at + 1, part.data () + 1, part.size () - 1))
+    const std::size_t behind = part.size () - 1;
+    const Places first (part[0]), last (part[behind]);
+    const char* at = text.data () + from;
+    const char* const end = text.data () + text.size () - behind;
+    for (; end - at >= std::ptrdiff_t (sizeof (Block)); at += sizeof (Block))
+    {
+        std::uint64_t hits[2];
+        const Block both = first (at) & last (at + behind);
+        std::memcpy (hits, &both, sizeof (both));
+        for (int half = 0; half < 2; ++half)
+            for (std::uint64_t rest = hits[half]; rest != 0;)
+            {
+                const int place = std::countr_zero (rest) / 8;
+                const char* const found = at + 8 * half + place;
+                if (sameWeights (found, part.data (), part.size ()))
+                    return found - text.data ();
+                rest &= ~(std::uint64_t (0xFF) << 8 * place);
+            }
+    }
+    for (; at < end; ++at)
+        if (CuWeight (*at) == CuWeight (part[0]) && sameWeights (at, part.data (), part.size ()))
             return at - text.data ();
     return std::string_view::npos;
 }

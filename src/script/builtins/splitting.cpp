@@ -51,12 +51,14 @@ bool Func_SplitString (CwSCall& call)
         return splitByExpression (call);
     const char delimiter = CwSChar (call, 1, '|');
     list.Reserve (std::ranges::count (text, delimiter) + 1);
-    for (std::size_t start = 0, end = 0; end < text.size (); start = end + 1)
+    for (std::size_t start = 0;; ++start)
     {
-        end = std::min (text.find (delimiter, start), text.size ());
+        const std::size_t end = std::min (text.find (delimiter, start), text.size ());
         list.AddString (text.substr (start, end - start));
+        if (end == text.size ())
+            return true;
+        start = end;
     }
-    return true;
 }
 
 bool Func_SplitQuotedString (CwSCall& call)
@@ -84,9 +86,11 @@ bool Func_TokenizeString (CwSCall& call)
             return false;
         rules.push_back (std::move (*rule));
     }
-    const std::optional<std::vector<CuRegexToken>> tokens = CuRegexTokenize (call.Text (0), rules);
+    std::optional<std::vector<CuRegexToken>> tokens = CuRegexTokenize (call.Text (0), rules);
     if (!tokens)
         return false;
+    if (rules.empty () && !call.Text (0).empty ())
+        tokens->push_back ({0, std::string (call.Text (0))});
     CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (CwSStructMan::Builtin ("ccRegExpToken")));
     list.Reserve (tokens->size ());
     for (const CuRegexToken& token : *tokens)

@@ -7,7 +7,6 @@
 #include "base/CuMsgSink.h"
 #include "base/CuRegex.h"
 #include "base/CuStr.h"
-#include "base/CuStrBuf.h"
 #include "files/CuFileMask.h"
 #include "script/value/CwSRange.h"
 
@@ -16,7 +15,7 @@
 
 namespace
 {
-// The length of a text that cannot be found in a text so long.
+// Where an argument says to begin in a text of this length; nothing after a message.
 std::optional<std::size_t> offsetOf (const CwSCall& call, std::size_t i, std::size_t length)
 {
     const std::optional<std::int64_t> position = call.UInt32 (i, 1);
@@ -72,23 +71,6 @@ bool matchesExpression (CwSCall& call, unsigned syntax)
     bool matches = false;
     return regex.Compile (call.Text (1), syntax | (call.Bool (3) ? CuRegex::CaseSensitive : 0u)) &&
            regex.Match (call.Text (0), matches) && CwSReturnBool (call, matches);
-}
-
-// The longest result of a replacement is known only when all places are; what cannot be too long is not counted.
-bool checkReplaced (std::string_view text, std::string_view find, std::string_view replacement, bool caseSensitive)
-{
-    if (find.empty () || replacement.size () <= find.size ())
-        return true;
-    const std::uint64_t growth = replacement.size () - find.size ();
-    if (text.size () + text.size () / find.size () * growth <= CwSMaxTextLength)
-        return true;
-    std::uint64_t length = text.size ();
-    for (std::size_t at = 0;; at += find.size (), length += growth)
-    {
-        at = caseSensitive ? text.find (find, at) : CuStrIStr (text, find, at);
-        if (at == std::string_view::npos)
-            return CwSCheckTextLength (length);
-    }
 }
 }
 
@@ -207,13 +189,33 @@ bool Func_Replace (CwSCall& call)
 {
     constexpr std::int64_t ignoreCase = 2;
     const std::optional<std::int64_t> mode = call.UInt32 (3, ignoreCase);
-    if (!mode || !checkReplaced (call.Text (0), call.Text (1), call.Text (2), *mode != ignoreCase))
+    if (!mode)
         return false;
-    CuStrVar text (call.Text (0));
-    if (text.ReplaceAll (call.Text (1), call.Text (2), *mode != ignoreCase) == 0)
+    const std::string_view text = call.Text (0), find = call.Text (1), replacement = call.Text (2);
+    const auto next = [&] (std::size_t from)
+    { return *mode == ignoreCase ? CuStrIStr (text, find, from) : text.find (find, from); };
+    std::uint64_t count = 0;
+    if (!find.empty ())
+        for (std::size_t at = next (0); at != text.npos; at = next (at + find.size ()))
+            ++count;
+    const std::uint64_t length = text.size () - count * find.size () + count * replacement.size ();
+    if (count == 0 || !CwSCheckTextLength (length))
+    {
         call.result = call[0];
-    else
-        call.result.SetString (text.Peek ());
+        return count == 0;
+    }
+
+    CwSText* const replaced = CwSText::NewRoom (length);
+    call.result = CwSValue (replaced);
+    char* to = replaced->Data ();
+    for (std::size_t from = 0; from < text.size (); from += find.size ())
+    {
+        const std::size_t at = std::min (next (from), text.size ());
+        to += text.copy (to, at - from, from);
+        if (at < text.size ())
+            to += replacement.copy (to, replacement.size ());
+        from = at;
+    }
     return true;
 }
 

@@ -7,14 +7,23 @@
 
 std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::string_view delimiter)
 {
+    std::size_t length = 0;
+    for (const CwSValue& value : values)
+        length += delimiter.size () + (value.Is (CwSType::String) ? value.GetString ().size () : 0);
     std::string joined;
+    joined.reserve (length);
     for (const CwSValue& value : values)
     {
+        if (&value != values.data ())
+            joined += delimiter;
+        if (value.Is (CwSType::String))
+        {
+            joined += value.GetString ();
+            continue;
+        }
         const std::optional<std::string> text = value.FormatPlain ();
         if (!text)
             return std::nullopt;
-        if (&value != values.data ())
-            joined += delimiter;
         joined += *text;
     }
     return joined;

@@ -69,8 +69,14 @@ std::optional<std::int64_t> CwSList::Add (CwSValue value)
 
 void CwSList::AddString (std::string_view text)
 {
+    CwSValue value = CwSValue::String (text);
+    if (GetElementType ().Type () == CwSType::String)
+    {
+        values_.push_back (std::move (value));
+        return;
+    }
     const CuMsgSuppress quiet;
-    Add (CwSValue::String (text));
+    Add (std::move (value));
 }
 
 bool CwSList::InsertAt (std::int64_t position, CwSValue value)

@@ -1,6 +1,7 @@
 #include "script/value/CwSText.h"
 
 #include "base/CuStr.h"
+#include "script/value/CwSTextPool.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -25,15 +26,32 @@ std::size_t sizeWith (std::size_t capacity)
         throw std::length_error ("text too long");
     return sizeof (CwSText) + capacity + 1;
 }
+
+// The sanitizers watch single blocks of the general allocator only.
+bool isPooled (std::size_t size) noexcept
+{
+#ifdef VELANTIS_SANITIZED
+    return false;
+#else
+    return size <= CwSTextPool::largest;
+#endif
+}
+
+void* checked (void* memory)
+{
+    if (!memory)
+        throw std::bad_alloc ();
+    return memory;
+}
 }
 
 CwSText* CwSText::NewRoom (std::size_t length)
 {
-    void* const memory = std::malloc (sizeWith (length));
-    if (!memory)
-        throw std::bad_alloc ();
-    CwSText* const text = new (memory) CwSText;
-    text->capacity_ = static_cast<std::uint32_t> (length);
+    std::size_t size = sizeWith (length);
+    if (isPooled (size))
+        size += -size % CwSTextPool::step;
+    CwSText* const text = new (isPooled (size) ? CwSTextPool::Take (size) : checked (std::malloc (size))) CwSText;
+    text->capacity_ = static_cast<std::uint32_t> (size - sizeWith (0));
     text->SetLength (length);
     return text;
 }
@@ -50,7 +68,11 @@ CwSText* CwSText::New (std::string_view source, std::size_t capacity)
 
 void CwSText::Free (const CwSText* text) noexcept
 {
-    std::free (const_cast<CwSText*> (text));
+    const std::size_t size = sizeof (CwSText) + text->capacity_ + 1;
+    if (isPooled (size))
+        CwSTextPool::Give (const_cast<CwSText*> (text), size);
+    else
+        std::free (const_cast<CwSText*> (text));
 }
 
 CwSText& CwSText::Empty () noexcept
@@ -77,11 +99,18 @@ CwSText* CwSText::Append (CwSText* text, std::string_view piece)
         const std::size_t offset = own ? piece.data () - start : 0;
 
         const std::size_t capacity = std::max (length, std::min (2 * std::size_t (text->capacity_), maxLength));
-        void* const memory = std::realloc (static_cast<void*> (text), sizeWith (capacity));
-        if (!memory)
-            throw std::bad_alloc ();
-        text = static_cast<CwSText*> (memory);
-        text->capacity_ = static_cast<std::uint32_t> (capacity);
+        if (isPooled (sizeWith (text->capacity_)))
+        {
+            CwSText* const moved = NewRoom (capacity);
+            std::copy_n (start, oldLength, moved->Data ());
+            moved->AddRef ();
+            Free (std::exchange (text, moved));
+        }
+        else
+        {
+            text = static_cast<CwSText*> (checked (std::realloc (static_cast<void*> (text), sizeWith (capacity))));
+            text->capacity_ = static_cast<std::uint32_t> (capacity);
+        }
         if (own)
             piece = {text->Data () + offset, piece.size ()};
     }

@@ -1,0 +1,50 @@
+// Memory for short texts, of which scripts make millions.
+//
+// Each thread cuts it from blocks of its own and keeps what is given back in lists, one for each size, so that taking a
+// piece costs a few instructions. Blocks are never returned: a script that made many texts will make more. A piece may be
+// given back on another thread, which then owns it, and a thread that ends leaves its pool to the next one.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <utility>
+
+class CwSTextPool
+{
+public:
+    static constexpr std::size_t step = 16, largest = 128;
+
+    // Sizes are multiples of `step`, from 1 up to `largest`.
+    static void* Take (std::size_t size)
+    {
+        CwSTextPool& pool = Own ();
+        Piece*& first = pool.free_[size / step - 1];
+        if (first)
+            return std::exchange (first, first->next);
+        if (static_cast<std::size_t> (pool.end_ - pool.next_) < size)
+            pool.AddBlock ();
+        return std::exchange (pool.next_, pool.next_ + size);
+    }
+    static void Give (void* memory, std::size_t size)
+    {
+        Piece*& first = Own ().free_[size / step - 1];
+        first = new (memory) Piece {first};
+    }
+
+private:
+    struct Piece
+    {
+        Piece* next;
+    };
+    struct Leaver;
+
+    static CwSTextPool& Own () { return own_ ? *own_ : Adopt (); }
+    static CwSTextPool& Adopt ();
+    void AddBlock ();
+
+    static constinit thread_local CwSTextPool* own_;
+
+    std::array<Piece*, largest / step> free_ {};
+    std::byte *next_ = nullptr, *end_ = nullptr;
+    std::size_t blockSize_ = 16 * 1024;
+};
