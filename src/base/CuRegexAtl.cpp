@@ -65,7 +65,7 @@ public:
         bool canBeEmpty = false;
         if (!pattern (canBeEmpty) || (!AtEnd () && !fail (errorInput)))
             return std::nullopt;
-        return std::move (out_);
+        return "(?s)" + out_; // a dot is any character
     }
 
 private:
@@ -151,7 +151,7 @@ bool Translator::atom (bool& canBeEmpty, bool& several)
     case '(': return group ("(?:", ')', errorParenthesis, canBeEmpty);
     case '{': ++groups_; return group ("(", '}', errorBrace, canBeEmpty);
     case '[': return brackets ();
-    case '.': out_ += "(?s:.)"; return true;
+    case '.': out_ += '.'; return true;
     case '\\': return escape (several);
     default: PutCharacter (c); return true;
     }
