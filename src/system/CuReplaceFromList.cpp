@@ -9,11 +9,10 @@ bool isSeparator (char c)
     return c == '\\' || c == ':';
 }
 
-bool isWholeComponent (std::string_view text, std::size_t at, std::string_view value)
+bool isWholeComponent (std::string_view value, char before, std::string_view behind)
 {
-    const std::size_t end = at + value.size ();
-    const bool begins = at == 0 || isSeparator (text[at - 1]) || isSeparator (value.front ());
-    const bool ends = end == text.size () || text[end] == '\\' || isSeparator (value.back ());
+    const bool begins = isSeparator (before) || isSeparator (value.front ());
+    const bool ends = behind.empty () || behind[0] == '\\' || isSeparator (value.back ());
     return begins && ends;
 }
 }
@@ -28,19 +27,36 @@ std::size_t CuStuff::ReplaceFromList (std::string& text, const CuNameValueList& 
         if (value.empty ())
             continue;
         const std::string reference = marker + name + marker;
-        for (std::size_t at = CuStrIStr (text, value); at != std::string::npos; at = CuStrIStr (text, value, at))
+        std::string changed, changedFixed;
+        std::size_t copied = 0;
+        const auto copyUpTo = [&] (std::size_t end)
         {
-            const bool isFree = fixed.find ('\1', at) >= at + value.size ();
-            if (!isFree || (wholeComponents && !isWholeComponent (text, at, value)))
+            changed.append (text, copied, end - copied);
+            changedFixed.append (fixed, copied, end - copied);
+        };
+        for (std::size_t at = CuStrIStr (text, value); at != std::string::npos;)
+        {
+            const std::size_t end = at + value.size ();
+            const char before = at == 0 ? '\\' : at == copied ? marker : text[at - 1];
+            const bool isFree = std::string_view (fixed).substr (at, value.size ()).find ('\1') == std::string::npos;
+            if (!isFree ||
+                (wholeComponents && !isWholeComponent (value, before, std::string_view (text).substr (end))))
             {
-                ++at;
+                at = CuStrIStr (text, value, at + 1);
                 continue;
             }
-            text.replace (at, value.size (), reference);
-            fixed.replace (at, value.size (), reference.size (), '\1');
-            at += reference.size ();
+            copyUpTo (at);
+            changed += reference;
+            changedFixed.append (reference.size (), '\1');
+            copied = end;
+            at = CuStrIStr (text, value, end);
             ++count;
         }
+        if (copied == 0)
+            continue;
+        copyUpTo (text.size ());
+        text = std::move (changed);
+        fixed = std::move (changedFixed);
     }
     return count;
 }

@@ -20,6 +20,20 @@ TEST (Texts, wordsStandInTheirOrder)
     EXPECT_EQ (CuNameHash () ("ÄÖÜ"), CuNameHash () ("äöü"));
 }
 
+// The search looks at blocks of characters; every place in a block, and behind the last one, must do.
+TEST (Texts, searchesEverywhere)
+{
+    for (const std::string_view part : {"ö", "Ab", "öxyzÄ", "the whole of a long sentence"})
+        for (std::size_t at = 0; at < 70; ++at)
+            for (const std::size_t behind : {0, 1, 40})
+            {
+                const std::string text = std::string (at, part[0]) + CuStrUpperCopy (part) + std::string (behind, '-');
+                EXPECT_EQ (CuStrIStr (text, part), part.size () == 1 ? 0 : at) << text;
+                EXPECT_EQ (CuStrIStr (text, part, at), at) << text;
+                EXPECT_EQ (CuStrIStr (text, part, at + 1), std::string_view::npos) << text;
+            }
+}
+
 TEST (Texts, everyByteSurvivesUnicode)
 {
     std::string all (256, '\0');

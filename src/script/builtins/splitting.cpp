@@ -1,4 +1,5 @@
 // Texts cut into lists and tokens, and variables in texts.
+#include "script/builtins/CwSExpressions.h"
 #include "script/builtins/common.h"
 
 #include "base/CuListText.h"
@@ -19,13 +20,13 @@ bool splitByExpression (CwSCall& call)
     const std::optional<std::int64_t> parser = call.UInt32 (4, atl);
     if (!parser)
         return false;
-    CuRegex regex;
+    const CuRegex* const regex =
+        call.engine->State<CwSExpressions> ().Compile (call.Text (3), *parser == atl    ? CuRegex::Atl
+                                                                      : *parser == ecma ? CuRegex::Ecma
+                                                                                        : 0u);
     bool matches = false;
     std::vector<std::string> groups;
-    return regex.Compile (call.Text (3), *parser == atl    ? CuRegex::Atl
-                                         : *parser == ecma ? CuRegex::Ecma
-                                                           : 0u) &&
-           regex.Match (call.Text (0), matches, &groups) && CwSReturnTexts (call, groups);
+    return regex && regex->Match (call.Text (0), matches, &groups) && CwSReturnTexts (call, groups);
 }
 
 std::optional<CuRegexRule> readRule (const CwSDynStruct& token)

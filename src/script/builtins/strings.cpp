@@ -2,10 +2,10 @@
 //
 // Positions count from 1, and 0 is nowhere. A position one before the first is taken as one behind the last: scripts
 // that search with a start of 0 count on that.
+#include "script/builtins/CwSExpressions.h"
 #include "script/builtins/common.h"
 
 #include "base/CuMsgSink.h"
-#include "base/CuRegex.h"
 #include "base/CuStr.h"
 #include "files/CuFileMask.h"
 #include "script/value/CwSRange.h"
@@ -67,10 +67,10 @@ enum PatternMode
 
 bool matchesExpression (CwSCall& call, unsigned syntax)
 {
-    CuRegex regex;
+    const CuRegex* const regex = call.engine->State<CwSExpressions> ().Compile (
+        call.Text (1), syntax | (call.Bool (3) ? CuRegex::CaseSensitive : 0u));
     bool matches = false;
-    return regex.Compile (call.Text (1), syntax | (call.Bool (3) ? CuRegex::CaseSensitive : 0u)) &&
-           regex.Match (call.Text (0), matches) && CwSReturnBool (call, matches);
+    return regex && regex->Match (call.Text (0), matches) && CwSReturnBool (call, matches);
 }
 }
 

@@ -33,7 +33,7 @@ bool readValue (CwSCall& call, CwSType type, int messageId, Read read)
     return messageId != 0 && CuFail (messageId,
                                      {"Der String \"[*]\" kann nicht in einen Wert vom Typ [*] konvertiert werden.",
                                       "Cannot convert string \"[*]\" to a value of type [*]."},
-                                     call.Text (0), GetTypeCodeName (type));
+                                     call.Text (0), GetContainerKeyword (type));
 }
 
 // The same with the general rules for texts.
