@@ -49,6 +49,8 @@ bool Func_CnvString (CwSCall& call)
 
 bool Func_EncodeBase64Str (CwSCall& call)
 {
+    if (!CwSCheckTextLength (call.Text (0).size () * 8 / 3))
+        return false;
     const std::optional<std::string> bytes = platform::encodeText (platform::toUtf16 (call.Text (0)), utf16);
     return call.Return (CuBase64Encode (bytes.value_or ("")));
 }

@@ -9,31 +9,38 @@ constinit thread_local CwSTextPool* CwSTextPool::own_ = nullptr;
 
 namespace
 {
-// Neither is destroyed at the exit of the program, when there may still be texts.
-std::mutex& guard = *new std::mutex;
-std::vector<CwSTextPool*>& left = *new std::vector<CwSTextPool*>;
+struct Left
+{
+    std::mutex guard;
+    std::vector<CwSTextPool*> pools;
+};
+
+// Made for the first text, wherever that is, and never destroyed: there may be texts until the very end.
+Left& left ()
+{
+    static Left& made = *new Left;
+    return made;
+}
 }
 
 struct CwSTextPool::Leaver
 {
     ~Leaver ()
     {
-        const std::lock_guard lock (guard);
-        left.push_back (std::exchange (own_, nullptr));
+        const std::lock_guard lock (left ().guard);
+        left ().pools.push_back (std::exchange (own_, nullptr));
     }
 };
 
 CwSTextPool& CwSTextPool::Adopt ()
 {
     static thread_local const Leaver leaver;
-    const std::lock_guard lock (guard);
-    if (left.empty ())
-        own_ = new CwSTextPool;
-    else
-    {
-        own_ = left.back ();
-        left.pop_back ();
-    }
+    const std::lock_guard lock (left ().guard);
+    std::vector<CwSTextPool*>& pools = left ().pools;
+    if (pools.empty ())
+        pools.push_back (new CwSTextPool);
+    own_ = pools.back ();
+    pools.pop_back ();
     return *own_;
 }
 

@@ -5,7 +5,9 @@
 #include <gtest/gtest.h>
 
 #include <iostream>
+#include <new>
 #include <set>
+#include <stdexcept>
 
 namespace
 {
@@ -98,6 +100,21 @@ TEST (Catalogue, reservedNames)
     EXPECT_FALSE (IsReservedName ("ccNewLine", ReservedFunctions));
     EXPECT_TRUE (IsReservedName ("ActivateWindow"));
     EXPECT_FALSE (IsReservedName ("ActivateWindow", ReservedConstants));
+}
+
+// A library that throws must not end the program around a script.
+TEST (Catalogue, exceptionsAreErrors)
+{
+    const CwSFuncDef broken {"Broken", "Vo", "Vo", "",
+                             [] (CwSCall&) -> bool { throw std::runtime_error ("a reason"); }};
+    const CwSFuncDef greedy {"Greedy", "Vo", "Vo", "", [] (CwSCall&) -> bool { throw std::bad_alloc (); }};
+    CwSValue result;
+    CwSCall call {nullptr, nullptr, nullptr, 0, false, result};
+    EXPECT_FALSE (CallBuiltin (broken, call));
+    EXPECT_EQ (message (), "Error in function \"Broken\": a reason");
+    CuMsgSink::ClearError ();
+    EXPECT_FALSE (CallBuiltin (greedy, call));
+    EXPECT_EQ (message (), "There is not enough memory for the result of function \"Greedy\".");
 }
 
 // What scripts cannot call yet. In the end nothing is left here.
