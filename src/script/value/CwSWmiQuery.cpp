@@ -21,6 +21,13 @@ namespace
 using namespace CwSWmiStore;
 using Condition = std::function<bool (const Object& object)>;
 
+CwSVariant valueOf (const Object& object, std::string_view name)
+{
+    if (const std::optional<CwSVariant> value = object.Get (name))
+        return *value;
+    return {};
+}
+
 // Nothing where the two have no common order.
 std::optional<int> compare (const CwSVariant& value, const CwSVariant& constant)
 {
@@ -237,7 +244,7 @@ private:
     static Condition NullTest (const std::string& name, bool wanted)
     {
         return [name, wanted] (const Object& object)
-        { return std::holds_alternative<std::monostate> (object.Get (name).value_or (CwSVariant ())) == wanted; };
+        { return std::holds_alternative<std::monostate> (valueOf (object, name)) == wanted; };
     }
 
     bool ReadComparison (const std::string& name, Condition& result)
@@ -274,7 +281,7 @@ private:
             result = [name, regex] (const Object& object)
             {
                 bool matched = false;
-                return regex->Match (TextOf (object.Get (name).value_or (CwSVariant ())), matched) && matched;
+                return regex->Match (TextOf (valueOf (object, name)), matched) && matched;
             };
             return true;
         }
@@ -290,7 +297,7 @@ private:
         }
         result = [=] (const Object& object)
         {
-            const std::optional<int> order = compare (object.Get (name).value_or (CwSVariant ()), constant);
+            const std::optional<int> order = compare (valueOf (object, name), constant);
             if (!order)
                 return false;
             if (isEqual || isDifferent)
