@@ -123,9 +123,11 @@ bool CuIni::SeekSection (std::string_view section)
     return (!version_.empty () && seek (version_)) || seek ({});
 }
 
-// What stands behind the key and "=", as the file has it.
+// What stands behind the key and "=", as the file has it; nothing for comments and other lines.
 CuIni::Text CuIni::ValueOf (std::string_view line, std::string_view key)
 {
+    if (line.starts_with (';'))
+        return std::nullopt;
     const std::string_view text = text_.Read (line);
     if (!CuStartsWith (text, key) || !CuSkipBlanks (text.substr (key.size ())).starts_with ('='))
         return std::nullopt;
@@ -142,7 +144,7 @@ bool CuIni::Exists (std::string_view section, Text key)
     if (!key)
         return true;
     while (text_.Next () && !isHeader (text_.Line ()))
-        if (isContent (text_.Line ()) && ValueOf (text_.Line (), *key))
+        if (ValueOf (text_.Line (), *key))
             return true;
     return false;
 }
@@ -153,7 +155,7 @@ std::optional<std::string> CuIni::GetString (std::string_view section, std::stri
         return std::nullopt;
     if (SeekSection (section))
         while (text_.Next () && !isHeader (text_.Line ()))
-            if (const Text value = isContent (text_.Line ()) ? ValueOf (text_.Line (), key) : std::nullopt)
+            if (const Text value = ValueOf (text_.Line (), key))
             {
                 auto text = text_.ReadExactly (*value);
                 hasFailed_ = !text;
