@@ -167,6 +167,7 @@ void Transfer::Prepare ()
     Set (CURLOPT_PROTOCOLS_STR, "http,https");
     Set (CURLOPT_HTTP_VERSION, long {CURL_HTTP_VERSION_1_1});
     Set (CURLOPT_PATH_AS_IS, 1L);
+    Set (CURLOPT_FRESH_CONNECT, 1L); // servers may close the old one at any moment
     Set (CURLOPT_COOKIEFILE, ""); // kept for this download; some servers lead to the file only with them
     Set (CURLOPT_BUFFERSIZE, 4 * long {blockSize});
     Set (CURLOPT_CONNECTTIMEOUT, connectSeconds);

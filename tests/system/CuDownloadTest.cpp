@@ -34,7 +34,7 @@ std::string body ()
 
 std::string header (std::string_view status, std::string_view rest = "Content-Length: 0\r\n")
 {
-    return "HTTP/1.1 " + std::string (status) + "\r\n" + std::string (rest) + "\r\n";
+    return "HTTP/1.1 " + std::string (status) + "\r\nConnection: close\r\n" + std::string (rest) + "\r\n";
 }
 
 std::string whole (const std::string& text)
