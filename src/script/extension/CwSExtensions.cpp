@@ -83,9 +83,10 @@ bool CwSExtensions::Load (const void* user, const CwSProgram& program, CwSStruct
 {
     for (const CwSLoadedFile& file : program.files)
     {
+        const std::string& script = file.library.empty () ? file.path : file.library;
         const auto load = [&] (std::string_view path, bool complainIfMissing)
         {
-            if (!LoadLibrary (path, file.path, places.directory, structs, complainIfMissing, checkOnly))
+            if (!LoadLibrary (path, script, places.directory, structs, complainIfMissing, checkOnly))
                 return CuFail (0,
                                {"Die Erweiterungs-DLLs der Datei \"[*]\" konnten nicht geladen werden:",
                                 "Couldn't load extension DLLs of file \"[*]\":"},
@@ -97,9 +98,9 @@ bool CwSExtensions::Load (const void* user, const CwSProgram& program, CwSStruct
             if (!load (declaration->file, declaration->complainIfMissing))
                 return false;
         for (const CwSDynDll* const list : file.lists.extensionLists)
-            for (const std::string& path : ExpandFileList (
-                     list->file, list->isPattern,
-                     CuStuff::SplitDirFile (places.cabinet.empty () ? file.path : places.cabinet).directory))
+            for (const std::string& path :
+                 ExpandFileList (list->file, list->isPattern,
+                                 CuStuff::SplitDirFile (places.cabinet.empty () ? script : places.cabinet).directory))
                 if (!load (path, false))
                     return false;
     }

@@ -34,7 +34,8 @@ bool checkNames (const CwSProgram& program, CwSNodeList<Node> CwSFileLists::*nod
                  "(Zeile [*]).",
                  "[*] \"[*]\" has multiple definitions in file \"[*]\" (line [*]), and file \"[*]\" (line "
                  "[*])."},
-                kind, first.name, first.file->path, first.line, second.file->path, second.line);
+                kind, StripStructNameSuffix (first.name), first.file->path, first.line, second.file->path,
+                second.line);
     }
     return ok;
 }

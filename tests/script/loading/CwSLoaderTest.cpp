@@ -63,6 +63,14 @@ TEST_F (CwSLoaderTest, NamesFileAndLineOfAnError)
     EXPECT_THAT (messages, HasSubstr ("Error in line 3 of file \"C:\\s\\a.qtz\""));
     EXPECT_THAT (messages, HasSubstr ("referenced by a USES declaration in file \"C:\\s\\main.qtz\"."));
 
+    Write ("C:\\s\\a.qtz", "\nFUNCTION F");
+    EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("Error in line 2 of file \"C:\\s\\a.qtz\" at \"FUNCTION F\": "));
+
+    Write ("C:\\s\\a.qtz", "PRIVATE FUNCTION F ENDFUNCTION\nPRIVATE FUNCTION F ENDFUNCTION");
+    EXPECT_FALSE (Load ("C:\\s\\a.qtz"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("Function \"F\" has multiple definitions"));
+
     Write ("C:\\s\\a.qtz", "\nFUNCTION Twice ENDFUNCTION STRUCT S i AS INTEGER ENDSTRUCT");
     Write ("C:\\s\\main.qtz", "USES (\"a.qtz\") STRUCT S i AS INTEGER ENDSTRUCT FUNCTION TWICE ENDFUNCTION");
     EXPECT_FALSE (Load ("C:\\s\\main.qtz"));
