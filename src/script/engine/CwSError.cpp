@@ -51,7 +51,9 @@ const std::string& CwSMachine::Context (const CwSObject& node)
     std::string source;
     const bool isThrow = node.kind == CwSNodeKind::FuncCall && CuStrIEqual (node.As<CwSFuncCall> ().name, "Throw");
     if (!isThrow)
-        source = CuFormat ({" bei \"[*]\"", " at \"[*]\""}, CwSPrintLine (node));
+        source = CuFormat ({" bei \"[*]\"", " at \"[*]\""},
+                           CwSPrintLine (node, [&] (std::string_view name)
+                                         { return engine_.Host ().extensions.FindFunction (name); }));
     const std::string_view file = CurrentFile ();
     entry->second =
         node.line != 0 && !file.empty ()

@@ -208,7 +208,7 @@ std::optional<CwSLibContent> ReadLibraryFile (std::string_view path)
     return bytes ? ReadLibrary (path, *bytes) : std::nullopt;
 }
 
-std::optional<std::string> CwSLibBinFile::GetPath ()
+std::optional<std::string> CwSLibBinFile::GetPath () const
 {
     if (path_)
         return *path_;

@@ -24,7 +24,7 @@ public:
 
     // The path of a temporary file that lives as long as this object. It is written when first asked for; nothing after
     // a message.
-    std::optional<std::string> GetPath ();
+    std::optional<std::string> GetPath () const;
 
 private:
     struct Delete
@@ -33,8 +33,8 @@ private:
     };
 
     std::string library_, id_, name_;
-    std::string data_; // until it is written
-    std::unique_ptr<const std::string, Delete> path_;
+    mutable std::string data_; // until it is written
+    mutable std::unique_ptr<const std::string, Delete> path_;
 };
 
 struct CwSLibContent

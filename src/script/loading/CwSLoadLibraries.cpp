@@ -18,7 +18,7 @@ namespace
 constexpr unsigned searchOrder = 0x10 | 0x2 | 0x400 | CuStuff::FindQuietly;
 }
 
-CwSLibBinFile* CwSProgram::FindLibraryBinFile (std::string_view id)
+const CwSLibBinFile* CwSProgram::FindLibraryBinFile (std::string_view id) const
 {
     const auto found = std::ranges::find_if (binFiles, [&] (auto& file) { return CuStrIEqual (file.Id (), id); });
     return found == binFiles.end () ? nullptr : &*found;

@@ -33,5 +33,5 @@ struct CwSProgram
     bool isEnciphered = false;                 // one of the files was
 
     // Null for an unknown id. Letter case does not matter.
-    CwSLibBinFile* FindLibraryBinFile (std::string_view id);
+    const CwSLibBinFile* FindLibraryBinFile (std::string_view id) const;
 };

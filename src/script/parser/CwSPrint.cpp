@@ -39,30 +39,18 @@ bool beginsLikeRange (const CwSFor& node)
     const std::string_view name = node.body[0].node->As<CwSAssign> ().target->elements[0].name;
     return CuStrIEqual (name, node.type == CwSForKind::Each ? "STARTNODE" : "STEP");
 }
-
-bool isSecret (const CwSFuncCall& call, std::size_t argument)
-{
-    const auto next = [&] (const CwSFuncDef* known)
-    {
-        if (call.receiver)
-            return FindBuiltinMethod (call.name, known);
-        return known ? nullptr : FindBuiltinFunction (call.name);
-    };
-    const std::string_view name = call.arguments[argument].name;
-    for (const CwSFuncDef* record = next (nullptr); record; record = next (record))
-    {
-        const std::vector<CwSParam>& params = CwSSignature::Of (*record).params;
-        for (std::size_t i = 0; i < params.size (); ++i)
-            if (params[i].isSecret && (name.empty () ? i == argument : CuStrIEqual (params[i].name, name)))
-                return true;
-    }
-    return false;
-}
 }
 
 void CwSPrint (std::string& out, const CwSObject& node, unsigned flags, int indent)
 {
     CwSPrinter (out, flags).Print (node, indent);
+}
+
+std::string CwSPrintLine (const CwSObject& node, const CwSFindFunction& find)
+{
+    std::string text;
+    CwSPrinter (text, PrintOneLine | PrintNoSecrets, find).Print (node);
+    return text;
 }
 
 void CwSPrinter::Print (const CwSObject& node, int indent)
@@ -202,13 +190,38 @@ void CwSPrinter::Call (const CwSFuncCall& node)
         Add (i ? ", " : "");
         if (!argument.name.empty ())
             (out_ += argument.name) += ":=";
-        if (argument.expr && Has (PrintNoSecrets) && isSecret (node, i))
+        if (argument.expr && Has (PrintNoSecrets) && IsSecret (node, i))
             Add ("\"***\"");
         else
             Optional ("", argument.expr);
     }
     Add (")");
     Optional (" IN ", node.inFile);
+}
+
+// A method counts for every type that has one of its name.
+bool CwSPrinter::IsSecret (const CwSFuncCall& call, std::size_t argument) const
+{
+    const std::string_view name = call.arguments[argument].name;
+    const auto isSecret = [&] (const CwSFuncDef& record)
+    {
+        const std::vector<CwSParam>& params = CwSSignature::Of (record).params;
+        for (std::size_t i = 0; i < params.size (); ++i)
+            if (params[i].isSecret && (name.empty () ? i == argument : CuStrIEqual (params[i].name, name)))
+                return true;
+        return false;
+    };
+    if (call.receiver)
+    {
+        const CwSFuncDef* method = FindBuiltinMethod (call.name);
+        while (method && !isSecret (*method))
+            method = FindBuiltinMethod (call.name, method);
+        return method;
+    }
+    const CwSFuncDef* record = FindBuiltinFunction (call.name);
+    if (!record && find_)
+        record = find_ (call.name);
+    return record && isSecret (*record);
 }
 
 void CwSPrinter::Brackets (std::string_view keyword, const CwSExpr& expression)

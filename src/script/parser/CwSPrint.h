@@ -4,22 +4,22 @@
 
 #include "script/parser/CwSTree.h"
 
+#include <functional>
 #include <string>
+#include <string_view>
+
+struct CwSFuncDef;
 
 enum CwSPrintFlags : unsigned
 {
     PrintOneLine = 1,  // only the head of a construct, without a line end
     PrintFullHead = 2, // with it also parameters and result, members, columns
     PrintNoTexts = 4,  // leaves out strings, file names and documentation
-    PrintNoSecrets = 8 // passwords and keys among the arguments of built-ins read "***"
+    PrintNoSecrets = 8 // passwords and keys among the arguments of functions read "***"
 };
 
 void CwSPrint (std::string& out, const CwSObject& node, unsigned flags = 0, int indent = 0);
 
-// As messages quote it.
-inline std::string CwSPrintLine (const CwSObject& node)
-{
-    std::string text;
-    CwSPrint (text, node, PrintOneLine | PrintNoSecrets);
-    return text;
-}
+// As messages quote it. Functions that are not part of the language are looked up for their secrets.
+using CwSFindFunction = std::function<const CwSFuncDef*(std::string_view name)>;
+std::string CwSPrintLine (const CwSObject& node, const CwSFindFunction& find = {});

@@ -10,7 +10,10 @@
 class CwSPrinter
 {
 public:
-    CwSPrinter (std::string& out, unsigned flags) noexcept : out_ (out), flags_ (flags) {}
+    CwSPrinter (std::string& out, unsigned flags, const CwSFindFunction& find = {})
+        : out_ (out), flags_ (flags), find_ (find)
+    {
+    }
 
     void Print (const CwSObject& node, int indent = 0);
 
@@ -21,6 +24,7 @@ private:
     void Literal (const CwSLit& node);
     void Access (const CwSVarAccess& node);
     void Call (const CwSFuncCall& node);
+    bool IsSecret (const CwSFuncCall& call, std::size_t argument) const;
 
     void Statement (const CwSStmnt& node, int indent);
     void Statements (CwSStmnts statements, int indent, bool alignsBlock = true);
@@ -69,4 +73,5 @@ private:
 
     std::string& out_;
     const unsigned flags_;
+    const CwSFindFunction find_;
 };

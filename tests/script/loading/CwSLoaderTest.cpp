@@ -121,7 +121,7 @@ LIB ("missing.qtb" DONTCOMPLAINMISSING) LIB ("C:\s\missing.qtb" DONTCOMPLAINMISS
     EXPECT_EQ (program_.libraries[1].name, "b");
 
     // The file exists as long as the program is loaded.
-    CwSLibBinFile* const file = program_.FindLibraryBinFile ("{ID}");
+    const CwSLibBinFile* const file = program_.FindLibraryBinFile ("{ID}");
     ASSERT_TRUE (file);
     const std::string path = file->GetPath ().value_or ("");
     EXPECT_EQ (platform::readFile (path), std::string ("a\0b", 3));

@@ -1,5 +1,6 @@
 // What is printed in full must mean the same when it is read again. Besides the examples, this is shown with random
 // programs that contain all that the language has, with comments and odd spacing.
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/parser/CwSPrint.h"
 #include "script/parser/ScriptFixture.h"
 
@@ -385,6 +386,11 @@ TEST (Print, messagesQuoteOneLineWithoutSecrets)
     };
     for (const auto& [source, line] : cases)
         EXPECT_EQ (lineOf (source), line);
+
+    const CwSFuncDef ofHost {"Login", "Vo", "Vo", "MS'sUser'MS'sPassword'", nullptr, 0, 2};
+    const ParsedScript script = parseScript ("FUNCTION F Login (a, \"b\") ENDFUNCTION");
+    EXPECT_EQ (CwSPrintLine (script.lists->functions[0]->body[0], [&] (std::string_view) { return &ofHost; }),
+               "Login (a, \"***\")");
 }
 
 TEST (Print, listingsShowHeads)
