@@ -7,6 +7,7 @@
 #include "script/engine/CwSLower.h"
 #include "script/engine/CwSRepoLink.h"
 #include "script/value/CwSArray.h"
+#include "script/value/CwSTree.h"
 
 #include <cstddef>
 #include <memory>
@@ -156,6 +157,7 @@ bool CwSMachine::EachStart (const CwSEach& each, CwSValue& container, CwSCell* p
         if (each.variable.Type () != CwSType::Integer)
             return Fail (14649, {"FOR EACH mit einem Baum benötigt eine Ganzzahl als Kontrollvariable.",
                                  "FOR EACH with a tree requires an integer as control variable."});
+        position[1].i = 0;
         return each.hasStartNode || Fail (14649, {"FOR EACH mit einem Baum benötigt einen Startknoten.",
                                                   "FOR EACH with a tree requires a start node."});
     case CwSType::Array:
@@ -208,7 +210,19 @@ CwSMachine::EachResult CwSMachine::EachNext (CwSValue& container, CwSCell* posit
     }
     case CwSType::RepoLink:
         return container.Get<CwSRepoLink> ().MoveOn (position[0].i) ? EachResult::Found : EachResult::End;
-    case CwSType::Tree: return EachResult::End;
+    case CwSType::Tree:
+        // From the start node on, each with its next sibling.
+        if (position[1].i++ > 0)
+        {
+            const auto next = container.Get<CwSTree> ().GetNextSibling (at);
+            if (!next)
+            {
+                ReportNested (Here ());
+                return EachResult::Failed;
+            }
+            position[0].i = *next;
+        }
+        return position[0].i != 0 ? give (CwSValue::Integer (position[0].i)) : EachResult::End;
     case CwSType::Array:
         if (at >= position[1].i)
             return EachResult::End;

@@ -179,6 +179,7 @@ private:
     CwSPlace AsNumber (const Value& value);
     CwSPlace AsFloat (const Value& value);
     Value AsValue (const Value& value); // with its type in a place for values
+    Value FromTagged (const Type& type, CwSPlace place);
     static bool IsSame (const Type& type, CwSTypeDesc wanted);
     static const CwSLit* SingleLiteral (const CwSExpr& expression);
 

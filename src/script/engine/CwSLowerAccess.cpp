@@ -74,7 +74,7 @@ CwSLowerer::Value CwSLowerer::ReadConstant (const Constant& constant)
     }
     const CwSPlace place = ReserveValue ();
     EmitP (CwSOp::Constant, constant.record, place);
-    return Temporary (constant.type, place);
+    return FromTagged (constant.type, place);
 }
 
 const CwSValue* CwSLowerer::FixedValue (const Constant& constant)
@@ -101,7 +101,7 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
         const Type type = TypeOfAccess (access);
         const CwSPlace place = ReserveValue ();
         Emit (CwSOp::SystemGet, place, which);
-        return Temporary (type, place);
+        return FromTagged (type, place);
     }
     if (isPlain)
     {

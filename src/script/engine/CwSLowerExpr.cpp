@@ -171,6 +171,16 @@ void CwSLowerer::PutTagged (const Value& value, CwSPlace place)
     Drop (value);
 }
 
+// A general operation has left its result with a tag, in the newest temporary. Code for numbers wants it without.
+CwSLowerer::Value CwSLowerer::FromTagged (const Type& type, CwSPlace place)
+{
+    if (!type || !CwSIsNumber (type->Type ()))
+        return Temporary (type, place);
+    Emit (CwSOp::Unbox, place, place);
+    top_ = place + 1;
+    return {type, place};
+}
+
 CwSLowerer::Value CwSLowerer::AsValue (const Value& value)
 {
     if (!value.literal && !value.IsNumber ())
@@ -336,9 +346,7 @@ CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const 
     }
     Bind (end);
     Unhold (place);
-    Emit (CwSOp::Unbox, place, place);
-    top_ = place + 1;
-    return {CwSType::Bool, place};
+    return FromTagged (CwSType::Bool, place);
 }
 
 CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node)
@@ -358,10 +366,7 @@ CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node)
     body_->code[at].jump = {operand.isOwned, static_cast<std::int32_t> (CwSOperator::None)};
     Drop (operand);
     top_ = mark;
-    ReserveValue ();
-    Emit (CwSOp::Unbox, mark, mark);
-    top_ = mark + 1;
-    return {CwSType::Bool, mark};
+    return FromTagged (CwSType::Bool, ReserveValue ());
 }
 
 CwSOperand CwSLowerer::Operand (const Value& value) const
@@ -471,12 +476,7 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
     top_ = mark;
     if (op == CwSOp::Compare)
         return {CwSType::Bool, ReserveNumber ()};
-    ReserveValue ();
-    if (!result || !CwSIsNumber (result->Type ()))
-        return Temporary (result, mark);
-    Emit (CwSOp::Unbox, mark, mark);
-    top_ = mark + 1;
-    return {result, mark};
+    return FromTagged (result, ReserveValue ());
 }
 
 CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node)

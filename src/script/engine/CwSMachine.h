@@ -163,6 +163,7 @@ private:
 
     // ---- The loop: CwSRun.cpp
     bool Execute (const CwSBody& entry, CwSCell* frame, CwSValue* result);
+    bool Loop (Run& run, const CwSInstruction* pc, CwSValue* result);
     static bool Give (CwSCell* place, CwSType number, CwSValue* result);
     bool Begin (Run& run);
     CwSCell* FreePlace () const noexcept;

@@ -7,6 +7,7 @@
 #include "script/value/CwSStruct.h"
 
 #include <cmath>
+#include <exception>
 
 #define CWS_VALUE(place) (*reinterpret_cast<CwSValue*> (frame + (place)))
 
@@ -56,6 +57,28 @@ bool CwSMachine::Give (CwSCell* place, CwSType number, CwSValue* result)
 // False after an error that nobody has caught. An END comes to its end here as well, and is no error.
 bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result)
 {
+    Stack& stack = *stack_;
+    Run run {entry, stack.top, place, stack.run, stack.top, stack.frame, stack.pc, this};
+    if (!Begin (run))
+        return false;
+    const CwSInstruction* pc = entry.code.data () + entry.start;
+    while (pc)
+        try
+        {
+            return Loop (run, pc, result);
+        }
+        catch (const std::exception&)
+        {
+            // A text or an array has become too large: an error of the script like others.
+            Report (14761, CuFormat ({"Der Speicher reicht nicht aus", "There is not enough memory"}), Here (), true);
+            pc = Unwind (run, CwSReason::Error);
+        }
+    End (run);
+    return !run.hasFailed;
+}
+
+bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
+{
     // clang-format off
     static const void* const labels[] = {
 #define CWS_LABEL(name) &&do##name,
@@ -64,13 +87,8 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result
     };
     // clang-format on
     Stack& stack = *stack_;
-    Run run {entry, stack.top, place, stack.run, stack.top, stack.frame, stack.pc, this};
-    if (!Begin (run))
-        return false;
-
-    const CwSInstruction* pc = entry.code.data () + entry.start;
-    CwSCell* frame = run.frame;
-    const CwSInstruction** calls = run.base;
+    CwSCell* frame = stack.frame;
+    const CwSInstruction** calls = stack.top;
     const CwSInstruction** const callsEnd = stack.calls.data () + stack.calls.size ();
     CwSCell* const cellsEnd = stack.cellsEnd;
     CwSValue* at = nullptr;
@@ -372,6 +390,7 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result
     }
     CASE (Init)
     {
+        SAVE ();
         CWS_VALUE (pc->a).InitFromType (*static_cast<const CwSTypeDesc*> (pc->p));
         NEXT ();
     }
@@ -383,6 +402,7 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result
     CASE (AppendAt) TRY (Append (*static_cast<const CwSOperands*> (pc->p), frame, *at));
     CASE (ValueList)
     {
+        SAVE ();
         MakeValueList (*static_cast<const CwSOperands*> (pc->p), frame, pc->a);
         NEXT ();
     }

@@ -1,0 +1,117 @@
+#include "script/engine/CwScript.h"
+
+#include "messages.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+namespace
+{
+// A script that a host keeps loaded, to call its functions one by one.
+class LoadedScript
+{
+public:
+    explicit LoadedScript (const std::string& text, CwScriptAdd* host = nullptr)
+        : engine (CwScript::Globals::Lasting, host)
+    {
+        const std::filesystem::path path = std::filesystem::path (std::getenv ("VELANTIS_HOME")) / "test.qtz";
+        std::ofstream (path) << text;
+        std::string name = "Z:" + path.string ();
+        std::ranges::replace (name, '/', '\\');
+        EXPECT_TRUE (engine.LoadScriptFile (name, program) && engine.PrepareProgram (program)) << takeMessages ();
+    }
+
+    std::string Call (const std::string& text)
+    {
+        CwSValue result;
+        const CwSExpr* const expression = engine.ParseExpr (text);
+        if (!expression || !engine.EvalCall (*expression, &result))
+            return "failed: " + takeMessages ();
+        return result.GetType () != CwSType::Void && CwSValue::ConvertToType (0, result, CwSType::String)
+                   ? std::string (result.GetString ())
+                   : "";
+    }
+
+    CwScript engine;
+    CwSProgram program;
+};
+}
+
+TEST (CwScript, keepsGlobalsBetweenCalls)
+{
+    LoadedScript script ("DIM gi AS INTEGER = 1\n"
+                         "FUNCTION Add (i AS INTEGER) AS INTEGER gi += i RETURN (gi) ENDFUNCTION");
+    EXPECT_EQ (script.Call ("Add (2)"), "3");
+    EXPECT_EQ (script.Call ("Add (i := 4) & \"!\""), "7!");
+    EXPECT_EQ (script.Call ("gi"), "7");
+    EXPECT_EQ (script.Call ("Add ()"), "failed: Error at \"Add ()\": The function \"Add\" expects one parameter.");
+    EXPECT_TRUE (script.engine.FinishRun (true));
+    EXPECT_TRUE (script.engine.PrepareProgram (script.program)) << takeMessages ();
+    EXPECT_EQ (script.Call ("Add (1)"), "8");
+}
+
+// An event that arrives while a function returns or leaves a loop changes neither.
+TEST (CwScript, deliversEventsBetweenStatements)
+{
+    LoadedScript script ("DIM gs AS STRING\n"
+                         "FUNCTION OnEvent (e AS STRUCT ccEvent)\n"
+                         "  FOR i AS INTEGER = 1 TO 1 gs &= e.iId NEXT\n"
+                         "ENDFUNCTION\n"
+                         "FUNCTION Count () AS INTEGER\n"
+                         "  DIM i AS INTEGER\n"
+                         "  DO i++ IF (i = 3) ENDLOOP ENDIF LOOP\n"
+                         "  RETURN (i)\n"
+                         "ENDFUNCTION");
+    script.engine.SetEventHandler (script.engine.FindFunction ("OnEvent"));
+    script.engine.PostEvent ({1, 7, 0});
+    script.engine.PostEvent ({1, 8, 0});
+    EXPECT_EQ (script.Call ("Count ()"), "3");
+    EXPECT_EQ (script.Call ("gs"), "78");
+}
+
+TEST (CwScript, endsOnlyOnce)
+{
+    LoadedScript script ("FUNCTION F ENDALL ENDFUNCTION\nFUNCTION G AS INTEGER RETURN (1) ENDFUNCTION");
+    EXPECT_EQ (script.Call ("F ()"), "");
+    EXPECT_TRUE (script.engine.HasEnded ());
+    EXPECT_EQ (script.Call ("G ()"), "");
+}
+
+// The finish that a script asks for: BREAKONFINISH says when it ends by itself, and the host may refuse.
+TEST (CwScript, endsWhenItNeedsToFinish)
+{
+    const std::string text = "FUNCTION Ask NEEDSFINISH = True ENDFUNCTION\n"
+                             "FUNCTION Run (iBreak AS INTEGER) AS INTEGER\n"
+                             "  BREAKONFINISH = iBreak\n"
+                             "  Ask ()\n"
+                             "  RETURN (NEEDSFINISH ? 1 : 2)\n"
+                             "ENDFUNCTION";
+    for (const int level : {0, 1, 2})
+    {
+        LoadedScript script (text);
+        script.Call ("Run (" + std::to_string (level) + ")");
+        EXPECT_EQ (script.engine.HasEnded (), level != 1) << level;
+    }
+    struct Refuses : CwScriptAdd
+    {
+        bool NeedsFinish (const CwSFinishParam&) override { return false; }
+    } host;
+    LoadedScript script (text, &host);
+    EXPECT_EQ (script.Call ("Run (2)"), "2");
+}
+
+TEST (CwScript, hostWithoutWindowsSaysSo)
+{
+    CwScriptAdd host;
+    EXPECT_FALSE (host.ShowMessage ({.text = "?"}));
+    EXPECT_EQ (takeMessages (), "This function is not supported by this program.");
+    EXPECT_EQ (host.GetProgressWnd (1), 0u);
+    EXPECT_FALSE (host.SetSystemAccessDenied (true));
+    EXPECT_TRUE (host.CheckSystemAccess (true, "Len"));
+    EXPECT_FALSE (host.CheckSystemAccess (false, "Copy"));
+    EXPECT_NE (takeMessages ().find ("\"Copy\""), std::string::npos);
+}
