@@ -2,7 +2,8 @@
 //
 //     icons FOLDER OUTPUT
 //
-// FOLDER holds drawings on a grid of 16 or 32 units and `icons.tsv`: a number and the name of its drawing in each line.
+// FOLDER holds drawings on a grid of 16 or 32 units and `icons.tsv`: in each line a number, the name of its drawing and,
+// if it has one of its own, the colour that the drawing calls `currentColor`.
 #include <QBuffer>
 #include <QDir>
 #include <QFile>
@@ -13,11 +14,12 @@
 #include <cstdio>
 #include <map>
 #include <string>
+#include <tuple>
 
 namespace
 {
-constexpr int sizes[] = {16, 20, 24, 32, 48, 64, 96, 128};
-constexpr int largest = 64, largestWithDetail = 128; // drawings on a grid of 32 are shown larger too
+constexpr int sizes[] = {16, 24, 32, 48, 64, 96, 128};
+constexpr int largest = 64; // only drawings on a grid of 32 are shown larger
 
 bool fail (const QString& what)
 {
@@ -54,48 +56,81 @@ std::string literal (const QByteArray& data)
     return text;
 }
 
-bool readTable (const QDir& folder, std::map<int, QString>& icons)
+// A drawing in the colour that it is wanted in. Numbers may share it.
+struct Picture
+{
+    QString name, color;
+
+    bool operator<(const Picture& other) const { return std::tie (name, color) < std::tie (other.name, other.color); }
+};
+
+bool readTable (const QDir& folder, std::map<int, Picture>& icons)
 {
     QFile table (folder.filePath (QStringLiteral ("icons.tsv")));
     if (!table.open (QIODevice::ReadOnly))
         return fail (table.fileName () + QStringLiteral (": ") + table.errorString ());
     while (!table.atEnd ())
     {
-        const QList<QByteArray> cells = table.readLine ().trimmed ().split ('\t');
+        const QStringList cells = QString::fromUtf8 (table.readLine ()).trimmed ().split (u'\t');
         bool isNumber = false;
         const int number = cells[0].toInt (&isNumber);
-        if (cells.size () < 2 || !isNumber || !icons.try_emplace (number, QString::fromUtf8 (cells[1])).second)
-            return fail (QStringLiteral ("bad or double line in icons.tsv: ") + QString::fromUtf8 (cells.join (' ')));
+        if (!isNumber || !icons.try_emplace (number, Picture {cells.value (1), cells.value (2)}).second)
+            return fail (QStringLiteral ("bad or double line in icons.tsv: ") + cells.join (u' '));
     }
     return true;
 }
 
+// The drawing says itself which colour it has when nobody asks for another.
+bool load (const QDir& folder, const Picture& picture, QSvgRenderer& drawing)
+{
+    QFile file (folder.filePath (picture.name + QStringLiteral (".svg")));
+    if (!file.open (QIODevice::ReadOnly))
+        return fail (file.fileName () + QStringLiteral (": ") + file.errorString ());
+    QString text = QString::fromUtf8 (file.readAll ());
+    const QString color = picture.color.isEmpty ()
+                              ? text.section (QStringLiteral (" color=\""), 1).section (u'"', 0, 0)
+                              : picture.color;
+    text.replace (QStringLiteral ("currentColor"), color);
+    return drawing.load (text.toUtf8 ()) || fail (QStringLiteral ("no drawing: ") + file.fileName ());
+}
+
+struct Drawn
+{
+    int number;
+    std::map<int, int> lengths; // by size
+};
+
 bool run (const QDir& folder, const QString& output)
 {
-    std::map<int, QString> icons;
+    std::map<int, Picture> icons;
     if (!readTable (folder, icons))
         return false;
 
-    // Numbers that share a drawing share its pictures.
-    std::map<QString, int> drawings, grids;
+    std::map<Picture, Drawn> drawings;
     std::string pictures, rows;
-    for (const auto& [number, name] : icons)
+    const auto nameOf = [] (int number, int size)
+    { return "p" + std::to_string (number) + "_" + std::to_string (size); };
+    for (const auto& [number, picture] : icons)
     {
-        const auto [drawn, isNew] = drawings.try_emplace (name, static_cast<int> (drawings.size ()));
-        QSvgRenderer drawing;
-        if (isNew && !drawing.load (folder.filePath (name + QStringLiteral (".svg"))))
-            return fail (QStringLiteral ("no drawing ") + name);
-        const int grid = grids.try_emplace (name, drawing.viewBox ().width ()).first->second;
-        for (const int size : sizes)
+        const auto [found, isNew] = drawings.try_emplace (picture, Drawn {static_cast<int> (drawings.size ()), {}});
+        Drawn& drawn = found->second;
+        if (isNew)
         {
-            if (size > (grid > 16 ? largestWithDetail : largest))
-                break;
-            const std::string id = "p" + std::to_string (drawn->second) + "_" + std::to_string (size);
-            if (isNew)
-                pictures += "constexpr char " + id + "[] = \"" + literal (draw (drawing, size)) + "\";\n";
-            rows += "    {" + std::to_string (number) + ", " + std::to_string (size) + ", sizeof " + id + " - 1, " +
-                    id + "},\n";
+            QSvgRenderer drawing;
+            if (!load (folder, picture, drawing))
+                return false;
+            for (const int size : sizes)
+                if (size <= largest || drawing.viewBox ().width () > 16)
+                {
+                    const QByteArray data = draw (drawing, size);
+                    pictures +=
+                        "constexpr char " + nameOf (drawn.number, size) + "[] = \"" + literal (data) + "\";\n";
+                    drawn.lengths[size] = static_cast<int> (data.size ());
+                }
         }
+        for (const auto& [size, length] : drawn.lengths)
+            rows += "    {" + std::to_string (number) + ", " + std::to_string (size) + ", " +
+                    std::to_string (length) + ", " + nameOf (drawn.number, size) + "},\n";
     }
 
     const std::string text =

@@ -133,6 +133,8 @@ UiTree::UiTree (QWidget* parent) : QTreeWidget ((platform::startScreen (), paren
     header ()->setStretchLastSection (true);
     header ()->setSectionResizeMode (QHeaderView::Interactive);
 
+    connect (model (), &QAbstractItemModel::rowsAboutToBeRemoved, this,
+             [this] { dropTarget_ = insertItem_ = nullptr; });
     connect (this, &QTreeWidget::itemExpanded, this,
              [this] (QTreeWidgetItem* item)
              {

@@ -145,7 +145,7 @@ const GalleryPicture icons ("icons",
                                 QWidget window;
                                 auto* const grid = new QGridLayout (&window);
                                 grid->setSpacing (6);
-                                constexpr int columns = 16;
+                                constexpr int columns = 24;
                                 int place = 0;
                                 for (int number = 0; number < 33000; ++number)
                                     if (platform::hasIcon (number))
