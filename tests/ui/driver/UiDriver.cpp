@@ -135,6 +135,8 @@ public:
     }
 
 private:
+    Desktop desktop_;
+
     static void meet (QWidget& widget, bool isMenu)
     {
         UiWindow window (&widget);
@@ -310,10 +312,7 @@ UiDriver::UiDriver ()
     platform::startScreen ();
     static Watcher* watcher = nullptr;
     if (!watcher)
-    {
         qApp->installEventFilter (watcher = new Watcher);
-        new Desktop;
-    }
 }
 
 UiDriver::~UiDriver ()
