@@ -98,7 +98,8 @@ public:
           remaining_ (options.timeout),
           timers_ ([this] (int timer) { tick (timer); })
     {
-        std::erase (text_, '\r');
+        for (std::size_t end = 0; (end = text_.find ("\r\n", end)) != std::string::npos;)
+            text_.erase (end, 1);
     }
 
     ~Box () override

@@ -272,6 +272,18 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
                      box.press ("Ok");
                  });
     CuStuff::ShowHelpTopic (nullptr, "C:\\none.chm", "x");
+
+    // With this setting, administrators see what is asked for.
+    ASSERT_TRUE (CuRegSetStr ("HKCU\\Software\\Morvane\\Control", "HelpVerbose", "YES"));
+    user.expect ("Velantis",
+                 [] (UiWindow& box)
+                 {
+                     EXPECT_TRUE (box.shows (
+                         "User asked for help\nURL: \"https://help.example/17\"\nType: HH_HELP_CONTEXT (15)"));
+                     box.press ("Ok");
+                 });
+    CuStuff::ShowHelp (nullptr, "https://help.example", CuStuff::HelpCommand::Context, "", 17);
+    EXPECT_TRUE (user.opened ().empty ());
 }
 
 TEST (CuBrowseForFolder, choosesAndMakesFolders)
