@@ -27,14 +27,16 @@ std::size_t sizeWith (std::size_t capacity)
     return sizeof (CwSText) + capacity + 1;
 }
 
-// The sanitizers watch single blocks of the general allocator only.
+// The sanitizers watch blocks of the general allocator only.
+#ifdef VELANTIS_SANITIZED
+constexpr std::size_t largestPooled = 0;
+#else
+constexpr std::size_t largestPooled = CwSTextPool::largest;
+#endif
+
 bool isPooled (std::size_t size) noexcept
 {
-#ifdef VELANTIS_SANITIZED
-    return false;
-#else
-    return size <= CwSTextPool::largest;
-#endif
+    return size <= largestPooled;
 }
 
 void* checked (void* memory)
