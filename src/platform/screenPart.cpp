@@ -27,7 +27,7 @@ void* readPart ()
 
 bool isDisplayNamed ()
 {
-    return std::ranges::any_of (std::initializer_list {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"},
+    return std::ranges::any_of (std::initializer_list<const char*> {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"},
                                 [] (const char* name) { return !environment (name).value_or ("").empty (); });
 }
 

@@ -1,5 +1,6 @@
 // Documentation blocks. Their text is set anew, in lines of a readable length, and must still read back as it was: so
 // lines break at single blanks only, and none begins with "#", which would be a tag.
+#include "base/CuChars.h"
 #include "script/parser/CwSPrinter.h"
 
 #include <algorithm>
@@ -24,7 +25,7 @@ std::string withDoubledBars (std::string_view cell)
 std::size_t lineEnd (std::string_view text, std::size_t room)
 {
     const auto isBreak = [&] (std::size_t i)
-    { return text[i] == ' ' && text[i - 1] != ' ' && text[i + 1] != ' ' && text[i + 1] != '#'; };
+    { return text[i] == ' ' && !CuIsWhite (text[i - 1]) && !CuIsWhite (text[i + 1]) && text[i + 1] != '#'; };
     if (text.size () <= room)
         return text.size ();
     for (std::size_t i = room; i > 0; --i)

@@ -387,7 +387,7 @@ TEST (Print, messagesQuoteOneLineWithoutSecrets)
     for (const auto& [source, line] : cases)
         EXPECT_EQ (lineOf (source), line);
 
-    const CwSFuncDef ofHost {"Login", "Vo", "Vo", "MS'sUser'MS'sPassword'", nullptr, 0, 2};
+    static const CwSFuncDef ofHost {"Login", "Vo", "Vo", "MS'sUser'MS'sPassword'", nullptr, 0, 2};
     const ParsedScript script = parseScript ("FUNCTION F Login (a, \"b\") ENDFUNCTION");
     EXPECT_EQ (CwSPrintLine (script.lists->functions[0]->body[0], [&] (std::string_view) { return &ofHost; }),
                "Login (a, \"***\")");
