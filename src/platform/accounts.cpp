@@ -2,6 +2,7 @@
 
 #include "platform/environment.h"
 #include "platform/error.h"
+#include "platform/hostUser.h"
 #include "platform/names.h"
 #include "platform/screenPart.h"
 
@@ -14,6 +15,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <charconv>
 #include <fstream>
 #include <map>
@@ -48,19 +50,62 @@ std::string machinePart ()
     return result;
 }
 
+const std::string& machineSid ()
+{
+    static const std::string sid = machinePart ();
+    return sid;
+}
+
 std::string sidOfUser (std::uint32_t number)
 {
-    static const std::string machine = machinePart ();
-    return machine + '-' + std::to_string (number == 0 ? 500 : 2 * std::uint64_t (number) + 1000);
+    return machineSid () + '-' + std::to_string (number == 0 ? 500 : 2 * std::uint64_t (number) + 1000);
 }
+
+std::string sidOfGroup (std::uint32_t number)
+{
+    return machineSid () + '-' + std::to_string (2 * std::uint64_t (number) + 1001);
+}
+
+// What the host's user database has for a name or a number. Its entries point into a buffer that grows as needed.
+template <class Entry>
+struct Found
+{
+    explicit Found (auto lookUp, const auto& key)
+    {
+        while (lookUp (key, &entry, buffer.data (), buffer.size (), &found) == ERANGE)
+            buffer.resize (buffer.size () * 2);
+    }
+    explicit operator bool () const noexcept { return found != nullptr; }
+
+    Entry entry {};
+    Entry* found = nullptr;
+    std::vector<char> buffer = std::vector<char> (1024);
+};
 
 std::string nameOfUser (uid_t number)
 {
-    std::vector<char> buffer (1024);
-    passwd entry, *found = nullptr;
-    while (getpwuid_r (number, &entry, buffer.data (), buffer.size (), &found) == ERANGE)
-        buffer.resize (buffer.size () * 2);
-    return found ? fromHostText (found->pw_name) : std::to_string (number);
+    const Found<passwd> user (getpwuid_r, number);
+    return user ? fromHostText (user.entry.pw_name) : std::to_string (number);
+}
+
+// The names under which the host may know a user or a group.
+std::vector<std::string> hostNames (std::string_view domain, std::string_view name)
+{
+    std::string known = toHostText (name);
+    if (!isThisComputer (domain))
+        known = toHostText (domain) + '\\' + known;
+    if (name.empty () || known.find ('\0') != known.npos)
+        return {};
+    std::string small = known;
+    for (char& c : small)
+        c = c >= 'A' && c <= 'Z' ? static_cast<char> (c - 'A' + 'a') : c;
+    return {known, small};
+}
+
+std::optional<KnownAccount> noAccount ()
+{
+    fail (1332);
+    return std::nullopt;
 }
 
 bool isMemberOf (gid_t group)
@@ -118,9 +163,56 @@ Account currentAccount ()
     return accountOfUser (geteuid ());
 }
 
-std::string currentSid ()
+Account programAccount ()
 {
-    return sidOfUser (geteuid ());
+    return accountOfUser (getuid ());
+}
+
+std::string programSid ()
+{
+    return sidOfUser (getuid ());
+}
+
+std::optional<HostUser> findHostUser (std::string_view domain, std::string_view name)
+{
+    for (const std::string& known : hostNames (domain, name))
+        if (const Found<passwd> user (getpwnam_r, known.c_str ()); user)
+            return HostUser {user.entry.pw_uid, user.entry.pw_gid, user.entry.pw_name, user.entry.pw_dir,
+                             user.entry.pw_shell};
+    return std::nullopt;
+}
+
+std::optional<KnownAccount> findAccount (std::string_view name)
+{
+    const std::size_t end = name.find ('\\');
+    const std::string_view domain = end == name.npos ? std::string_view () : name.substr (0, end);
+    name.remove_prefix (end == name.npos ? 0 : end + 1);
+    if (const auto user = findHostUser (domain, name))
+        return KnownAccount {accountOfUser (user->number), AccountKind::User};
+    for (const std::string& known : hostNames (domain, name))
+        if (const Found<group> found (getgrnam_r, known.c_str ()); found)
+            return KnownAccount {
+                {computerName (), fromHostText (found.entry.gr_name), sidOfGroup (found.entry.gr_gid)},
+                AccountKind::Group};
+    return noAccount ();
+}
+
+std::optional<KnownAccount> accountOfSid (std::string_view sid)
+{
+    const std::size_t last = sid.rfind ('-');
+    std::uint64_t number = 0;
+    if (last == sid.npos || sid.substr (0, last) != machineSid () ||
+        std::from_chars (sid.data () + last + 1, sid.data () + sid.size (), number).ptr != sid.data () + sid.size ())
+        return noAccount ();
+    const auto half = static_cast<std::uint32_t> (number < 1000 ? 0 : (number - 1000) / 2);
+    if (number == 500 || (number > 1000 && number % 2 == 0))
+        if (const Found<passwd> user (getpwuid_r, half); user)
+            return KnownAccount {accountOfUser (half), AccountKind::User};
+    if (number > 1000 && number % 2 == 1)
+        if (const Found<group> found (getgrgid_r, half); found)
+            return KnownAccount {{computerName (), fromHostText (found.entry.gr_name), sidOfGroup (half)},
+                                 AccountKind::Group};
+    return noAccount ();
 }
 
 bool isAdministrator ()
@@ -134,11 +226,8 @@ bool mayBecomeAdministrator ()
         return true;
     for (const char* const name : {"sudo", "wheel", "admin"})
     {
-        std::vector<char> buffer (4096);
-        group entry, *found = nullptr;
-        while (getgrnam_r (name, &entry, buffer.data (), buffer.size (), &found) == ERANGE)
-            buffer.resize (buffer.size () * 2);
-        if (found && isMemberOf (found->gr_gid))
+        const Found<group> found (getgrnam_r, name);
+        if (found && isMemberOf (found.entry.gr_gid))
             return true;
     }
     return false;

@@ -22,12 +22,31 @@ std::string computerName ();
 // Whether a computer's name, with or without "\\" before it, means this one: its own, "localhost", "." or none.
 bool isThisComputer (std::string_view name);
 
-// The account that the calling thread works for, which is that of the program unless the thread has switched.
+// The account that the calling thread works for, and that of the program, which are the same unless the thread works as
+// another user for a while.
 Account currentAccount ();
-std::string currentSid ();
+Account programAccount ();
+std::string programSid ();
 
 // The account of a user of the host, by the number that the host gives it.
 Account accountOfUser (std::uint32_t number);
+
+// By the numbers that scripts know.
+enum class AccountKind
+{
+    User = 1,
+    Group = 2
+};
+
+struct KnownAccount : Account
+{
+    AccountKind kind = AccountKind::User;
+};
+
+// A user or a group of this machine by its name, with or without "DOMAIN\" before it, or by its security identifier.
+// Error 1332 where there is none.
+std::optional<KnownAccount> findAccount (std::string_view name);
+std::optional<KnownAccount> accountOfSid (std::string_view sid);
 
 // Whether the calling thread holds the rights of the local administrators; and whether its user may take them on.
 bool isAdministrator ();

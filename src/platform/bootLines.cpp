@@ -1,6 +1,7 @@
 #include "platform/bootLines.h"
 
 #include "platform/error.h"
+#include "platform/rights.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -68,6 +69,7 @@ BootLines readBootLines (const std::string& hostFile)
 
 bool changeBootLines (const std::string& hostFile, const std::function<bool (BootLines&)>& change)
 {
+    const ProgramRights rights;
     const DirectoryLock lock (hostFile);
     BootLines list = readBootLines (hostFile);
     if (!change (list))

@@ -248,6 +248,7 @@ inline constexpr ErrorText errorTexts[] = {
     {1460, "Das Zeitlimit für diesen Vorgang ist abgelaufen", "The time limit for this operation has expired"},
     {1722, "Der Server für den Prozeduraufruf ist nicht verfügbar",
      "The server for the procedure call is unavailable"},
+    {1793, "Das Benutzerkonto ist abgelaufen", "The user account has expired"},
     {1801, "Der Druckername ist ungültig", "The printer name is invalid"},
     {1812, "Die Datei enthält keinen Ressourcenbereich", "The file contains no resource section"},
     {1813, "Der Ressourcentyp wurde in der Datei nicht gefunden", "The resource type was not found in the file"},
@@ -268,5 +269,9 @@ inline constexpr ErrorText errorTexts[] = {
     {4317, "Der Vorgang ist für dieses Objekt nicht zulässig", "The operation is not valid for this object"},
     {4390, "Die Datei oder das Verzeichnis ist keine Verknüpfung mit einem anderen Ort",
      "The file or directory is not a link to another place"},
+    {10022, "Ein ungültiges Argument wurde angegeben", "An invalid argument was supplied"},
+    {11001, "Der Computername ist unbekannt", "The name of the computer is unknown"},
+    {11002, "Der Namensserver hat nicht geantwortet", "The name server has not answered"},
+    {11003, "Der Namensserver hat einen Fehler gemeldet", "The name server has reported an error"},
 };
 }

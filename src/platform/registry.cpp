@@ -17,6 +17,7 @@
 #include "platform/home.h"
 #include "platform/registryContents.h"
 #include "platform/registryPaths.h"
+#include "platform/rights.h"
 #include "platform/time.h"
 
 #include <fcntl.h>
@@ -529,6 +530,7 @@ struct Target
     {
     }
 
+    ProgramRights rights; // also for a thread that works as another user
     StoredPath path;
     Store& store;
     bool ready;
@@ -658,7 +660,7 @@ std::optional<std::vector<std::string>> subkeys (const Place& key)
         return std::nullopt;
 
     if (!target.path.machine && target.path.folded.empty ())
-        std::ranges::replace (names, std::string (ownHive), currentSid ());
+        std::ranges::replace (names, std::string (ownHive), programSid ());
     for (const std::string& shared : sharedSubkeys (target.path))
     {
         Query name (target.store, Sql::keyName, shared);
@@ -734,6 +736,7 @@ std::optional<ValueNames> ValueNames::of (const Place& key)
 
 std::optional<std::string> ValueNames::next ()
 {
+    const ProgramRights rights;
     Store& store = Store::of (machine_);
     if (!store.openForReading ())
         return std::nullopt;
@@ -751,6 +754,7 @@ std::optional<std::string> ValueNames::next ()
 
 WriteBurst::WriteBurst ()
 {
+    const ProgramRights rights;
     if (++burstDepth == 1)
         for (const bool machine : {false, true})
             Store::of (machine).chooseFlushing ();
@@ -760,6 +764,7 @@ WriteBurst::~WriteBurst ()
 {
     if (--burstDepth > 0)
         return;
+    const ProgramRights rights;
     const ErrorCode latest = lastError ();
     for (const bool machine : {false, true})
     {

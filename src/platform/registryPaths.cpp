@@ -76,7 +76,7 @@ void applyView (StoredPath& path, View view)
 void replaceOwnSid (std::string& path)
 {
     const std::size_t length = std::min (path.find ('\\', 1), path.size ());
-    if (length > ownHive.size () && foldName (path.substr (1, length - 1)) == foldName (currentSid ()))
+    if (length > ownHive.size () && foldName (path.substr (1, length - 1)) == foldName (programSid ()))
         path.replace (1, length - 1, ownHive);
 }
 }

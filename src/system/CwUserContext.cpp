@@ -11,7 +11,7 @@ std::optional<std::string> CwUserContext::GetEnv (std::string_view name)
 
 std::optional<std::string> CwUserContext::GetUserName ()
 {
-    if (std::string name = platform::currentAccount ().name; !name.empty ())
+    if (std::string name = platform::programAccount ().name; !name.empty ())
         return name;
     CuFail (16005,
             {"Fehler beim Ermitteln des Benutzernamens: [*]", "Could not determine the current user name: [*]"},

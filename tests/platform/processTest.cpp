@@ -134,7 +134,7 @@ TEST (Process, isListed)
     const auto found = std::ranges::find_if (*running, isThis);
     ASSERT_NE (found, running->end ());
     EXPECT_EQ (found->file, "sleep");
-    EXPECT_EQ (found->owner.sid, platform::currentSid ());
+    EXPECT_EQ (found->owner.sid, platform::programSid ());
     process->end ();
     const auto later = platform::processes ();
     ASSERT_TRUE (later);

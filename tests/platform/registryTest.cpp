@@ -102,7 +102,7 @@ TEST (Registry, programsOf32BitsHaveATreeOfTheirOwn)
 TEST (Registry, usersAreNamedByTheirIdentifiers)
 {
     ASSERT_TRUE (put ("Environment", "a", "1"));
-    const std::string own = platform::currentSid ();
+    const std::string own = platform::programSid ();
     EXPECT_THAT (*subkeys ({.root = Root::users}), ElementsAre (".DEFAULT", own));
     EXPECT_TRUE (readValue ({.root = Root::users, .subkey = own + "\\Environment"}, "a"));
     EXPECT_FALSE (canOpen ({.root = Root::users, .subkey = "S-1-5-21-9-9-9-9"}));
@@ -119,7 +119,7 @@ TEST (Registry, deletesTreesButNoRoots)
     EXPECT_EQ (platform::lastError (), 1018u);
     EXPECT_TRUE (deleteKey ({.subkey = "A"}));
     EXPECT_EQ (get ("A]", "v"), "1");
-    const std::string own = platform::currentSid ();
+    const std::string own = platform::programSid ();
     for (const Place& root : {Place {}, Place {.root = Root::localMachine}, Place {.root = Root::classesRoot},
                               Place {.root = Root::users}, Place {.root = Root::users, .subkey = own}})
     {

@@ -11,7 +11,7 @@ TEST (CuIdentity, namesTheUserWhoRunsTheProgram)
     const platform::Account account = GetUserAndDomain ();
     EXPECT_EQ (account.domain, GetComputerName (true));
     EXPECT_FALSE (account.name.empty ());
-    EXPECT_EQ (account.sid, platform::currentSid ());
+    EXPECT_EQ (account.sid, platform::programSid ());
     EXPECT_TRUE (account.sid.starts_with ("S-1-5-21-"));
     EXPECT_EQ (SidToText (TextToSid (account.sid, true).value_or ("")), account.sid);
     EXPECT_EQ (IsAdministrator (), account.sid.ends_with ("-500"));

@@ -1,0 +1,46 @@
+// Whose rights the calling thread has: usually those of the program, for a while perhaps those of another user.
+//
+// The host keeps them for each thread, and a thread that is started has those of its starter. Only a program that runs
+// as root can take on the rights of others; it can also go back, since only the effective ones change. What the program
+// keeps for itself, such as its registry, it reaches with its own rights at any time.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+namespace platform
+{
+struct Rights
+{
+    std::uint32_t user = 0, group = 0; // the host's numbers
+    std::vector<std::uint32_t> groups;
+};
+
+// Where they differ from those of the program.
+std::optional<Rights> borrowedRights ();
+
+// Error 1314 where the program may not do this; then nothing has changed.
+bool takeRights (const Rights& rights);
+void returnRights ();
+
+// For a thread that starts a program and ends then: there is no way back, neither for it nor for the program.
+bool becomeUser (const Rights& rights);
+
+// While one lives, the thread has the rights of the program.
+class ProgramRights
+{
+public:
+    ProgramRights () : borrowed_ (borrowedRights ())
+    {
+        if (borrowed_)
+            returnRights ();
+    }
+    ~ProgramRights ();
+    ProgramRights (const ProgramRights&) = delete;
+    ProgramRights& operator= (const ProgramRights&) = delete;
+
+private:
+    const std::optional<Rights> borrowed_;
+};
+}
