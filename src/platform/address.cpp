@@ -7,6 +7,30 @@
 
 namespace platform
 {
+namespace
+{
+constexpr ErrorCode badArgument = 10022;
+
+bool read (int family, std::string_view text, void* address)
+{
+    return (text.find ('\0') == text.npos && inet_pton (family, std::string (text).c_str (), address) == 1) ||
+           fail (badArgument);
+}
+}
+
+std::string ipv4Text (const Ipv4Bytes& bytes)
+{
+    char text[INET_ADDRSTRLEN] {};
+    inet_ntop (AF_INET, bytes.data (), text, sizeof (text));
+    return text;
+}
+
+std::optional<Ipv4Bytes> readIpv4 (std::string_view text)
+{
+    Ipv4Bytes bytes;
+    return read (AF_INET, text, bytes.data ()) ? std::optional (bytes) : std::nullopt;
+}
+
 std::string ipv6Text (const Ipv6Groups& groups)
 {
     Ipv6Groups inOrder;
@@ -20,11 +44,8 @@ std::string ipv6Text (const Ipv6Groups& groups)
 std::optional<Ipv6Groups> readIpv6 (std::string_view text)
 {
     Ipv6Groups groups;
-    if (inet_pton (AF_INET6, std::string (text).c_str (), groups.data ()) != 1)
-    {
-        setLastError (10022); // an argument that makes no sense
+    if (!read (AF_INET6, text, groups.data ()))
         return std::nullopt;
-    }
     for (std::uint16_t& group : groups)
         group = ntohs (group);
     return groups;

@@ -9,6 +9,11 @@
 
 namespace platform
 {
+using Ipv4Bytes = std::array<std::uint8_t, 4>; // in the order of the text
+
+std::string ipv4Text (const Ipv4Bytes& bytes);
+std::optional<Ipv4Bytes> readIpv4 (std::string_view text);
+
 using Ipv6Groups = std::array<std::uint16_t, 8>; // in the order of the text
 
 std::string ipv6Text (const Ipv6Groups& groups); // the shortest form: "fe80::1"

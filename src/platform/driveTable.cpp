@@ -4,12 +4,15 @@
 #include "platform/error.h"
 #include "platform/home.h"
 #include "platform/names.h"
+#include "platform/rights.h"
 #include "platform/text.h"
 
 #include <sys/stat.h>
 
 #include <algorithm>
 #include <array>
+#include <cctype>
+#include <filesystem>
 #include <mutex>
 #include <sstream>
 
@@ -54,6 +57,17 @@ std::array<std::int64_t, 4> stateOf (const std::string& file)
     return {static_cast<std::int64_t> (info.st_ino), info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec};
 }
 
+std::string rememberedFile ()
+{
+    return homeDirectory () + "/drives.remembered";
+}
+
+// A new start of the machine leaves what is remembered.
+Lines assignedLines (BootLines assigned)
+{
+    return assigned.current ? std::move (assigned.lines) : readBootLines (rememberedFile ()).lines;
+}
+
 std::shared_ptr<const DriveEntries> readEntries ()
 {
     auto entries = std::make_shared<DriveEntries> ();
@@ -64,8 +78,7 @@ std::shared_ptr<const DriveEntries> readEntries ()
                 entries->push_back (std::move (*entry));
     };
     add (readLines (settingsFile ()), false);
-    if (const BootLines assigned = readBootLines (assignedFile ()); assigned.current)
-        add (assigned.lines, true);
+    add (assignedLines (readBootLines (assignedFile ())), true);
     return entries;
 }
 
@@ -74,31 +87,73 @@ bool isSameName (std::string_view a, std::string_view b)
     return foldHostName (toHostText (a)) == foldHostName (toHostText (b));
 }
 
-// Network directories that the host has mounted. Its list names them "//server/share", blanks as \040.
-std::optional<DriveEntry> findMounted (std::string_view name)
+bool removeLines (Lines& lines, std::string_view name)
 {
-    const auto plain = [] (std::string text)
+    return std::erase_if (lines, [name] (const std::string& line) { return line.starts_with (name); }) > 0 ||
+           fail (error::fileNotFound);
+}
+
+std::string withoutEscapes (std::string text, std::string_view mark, std::size_t digits, int base)
+{
+    for (std::size_t at = 0; (at = text.find (mark, at)) != std::string::npos; ++at)
     {
-        for (std::size_t at = 0; (at = text.find ("\\040", at)) != std::string::npos;)
-            text.replace (at, 4, " ");
-        return text;
-    };
+        const std::string number = text.substr (at + 1, digits);
+        const auto isDigit = [base] (char c) { return base == 8 ? c >= '0' && c < '8' : std::isxdigit (c) != 0; };
+        if (number.size () == digits && std::ranges::all_of (number, isDigit))
+            text.replace (at, digits + 1, 1, static_cast<char> (std::stoi (number, nullptr, base)));
+    }
+    return text;
+}
+
+// "//server/share" and "server:/directory" of the host's list, as a network path.
+std::string remoteName (std::string source, std::string_view kind)
+{
+    if (kind.starts_with ("nfs"))
+        if (const auto end = source.find (":/"); end != std::string::npos)
+            source = "//" + source.erase (end, 1);
+    std::replace (source.begin (), source.end (), '/', '\\');
+    return source.starts_with ("\\\\") ? fromHostText (source) : std::string ();
+}
+
+// The desktop mounts for one user, all in one directory: "smb-share:server=srv,share=data".
+void addDesktopMounts (const std::string& directory, std::vector<NetworkMount>& mounts)
+{
+    std::error_code unreadable;
+    for (std::filesystem::directory_iterator entry (directory, unreadable), end; !unreadable && entry != end;
+         entry.increment (unreadable))
+    {
+        const std::string name = entry->path ().filename ().string ();
+        const auto valueOf = [&name] (std::string_view key)
+        {
+            const auto at = name.find (key);
+            const auto start = at == std::string::npos ? name.size () : at + key.size ();
+            return fromHostText (withoutEscapes (name.substr (start, name.find (',', start) - start), "%", 2, 16));
+        };
+        if (name.starts_with ("smb-share:"))
+            mounts.push_back ({"\\\\" + valueOf ("server=") + '\\' + valueOf (",share="), entry->path (), "smb"});
+    }
+}
+}
+
+std::vector<NetworkMount> networkMounts ()
+{
+    std::vector<NetworkMount> mounts;
     for (const std::string& line : readLines ("/proc/self/mountinfo"))
     {
         const std::size_t separator = line.find (" - ");
-        if (separator == std::string::npos || line.find (" //", separator) == std::string::npos)
+        if (separator == std::string::npos)
             continue;
         std::istringstream before (line), behind (line.substr (separator + 3));
-        std::string skipped, directory, source;
+        std::string skipped, directory, kind, source;
         before >> skipped >> skipped >> skipped >> skipped >> directory;
-        behind >> skipped >> source;
-        source = plain (source);
-        std::replace (source.begin (), source.end (), '/', '\\');
-        if (isSameName (fromHostText (source), name))
-            return DriveEntry {std::string (name), plain (directory), false};
+        behind >> kind >> source;
+        directory = withoutEscapes (directory, "\\", 3, 8);
+        if (kind == "fuse.gvfsd-fuse")
+            addDesktopMounts (directory, mounts);
+        else if (std::string remote = remoteName (withoutEscapes (source, "\\", 3, 8), kind); !remote.empty ())
+            mounts.push_back ({std::move (remote), std::move (directory), std::move (kind)});
     }
-    return std::nullopt;
-}
+    return mounts;
 }
 
 std::shared_ptr<const DriveEntries> driveEntries ()
@@ -106,6 +161,7 @@ std::shared_ptr<const DriveEntries> driveEntries ()
     static std::mutex lock;
     static std::shared_ptr<const DriveEntries> entries;
     static std::array<std::array<std::int64_t, 4>, 2> known;
+    const ProgramRights rights;
     const std::lock_guard guard (lock);
     const std::array now = {stateOf (settingsFile ()), stateOf (assignedFile ())};
     if (!entries || now != known)
@@ -123,7 +179,11 @@ std::optional<DriveEntry> findDriveEntry (std::string_view name)
                                      [&] (const DriveEntry& entry) { return isSameName (entry.name, name); });
     if (found != entries->end ())
         return *found;
-    return name.starts_with ("\\\\") ? findMounted (name) : std::nullopt;
+    if (name.starts_with ("\\\\"))
+        for (const NetworkMount& mount : networkMounts ())
+            if (isSameName (mount.remote, name))
+                return DriveEntry {std::string (name), mount.directory, false};
+    return std::nullopt;
 }
 
 bool assignDrive (std::string_view name, std::string_view target)
@@ -131,8 +191,7 @@ bool assignDrive (std::string_view name, std::string_view target)
     return changeBootLines (assignedFile (),
                             [&] (BootLines& assigned)
                             {
-                                if (!assigned.current)
-                                    assigned.lines.clear ();
+                                assigned.lines = assignedLines (std::move (assigned));
                                 assigned.lines.push_back (std::string (name) + " " + std::string (target));
                                 return true;
                             });
@@ -143,10 +202,25 @@ bool releaseDrive (std::string_view name)
     return changeBootLines (assignedFile (),
                             [&] (BootLines& assigned)
                             {
-                                const auto isIt = [&] (const std::string& line) { return line.starts_with (name); };
-                                return assigned.current && std::erase_if (assigned.lines, isIt) > 0
-                                           ? true
-                                           : fail (error::fileNotFound);
+                                assigned.lines = assignedLines (std::move (assigned));
+                                return removeLines (assigned.lines, name);
                             });
+}
+
+bool rememberDrive (std::string_view name, std::string_view target)
+{
+    return changeBootLines (rememberedFile (),
+                            [&] (BootLines& remembered)
+                            {
+                                removeLines (remembered.lines, name);
+                                remembered.lines.push_back (std::string (name) + " " + std::string (target));
+                                return true;
+                            });
+}
+
+bool forgetDrive (std::string_view name)
+{
+    return changeBootLines (rememberedFile (),
+                            [&] (BootLines& remembered) { return removeLines (remembered.lines, name); });
 }
 }

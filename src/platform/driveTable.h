@@ -25,4 +25,17 @@ std::optional<DriveEntry> findDriveEntry (std::string_view name);
 
 bool assignDrive (std::string_view name, std::string_view target);
 bool releaseDrive (std::string_view name); // error 2 when it was not assigned
+
+// A remembered letter is assigned anew whenever the machine starts.
+bool rememberDrive (std::string_view name, std::string_view target);
+bool forgetDrive (std::string_view name); // error 2 when it was not remembered
+
+// Directories of other computers that the host, or the user's desktop, has mounted.
+struct NetworkMount
+{
+    std::string remote;    // "\\server\share"
+    std::string directory; // a host path in UTF-8
+    std::string kind;      // the host's name for it
+};
+std::vector<NetworkMount> networkMounts ();
 }

@@ -2,7 +2,9 @@
 
 #include "platform/drives.h"
 #include "platform/environment.h"
+#include "platform/hostWork.h"
 #include "platform/names.h"
+#include "platform/screenPart.h"
 
 #include <fcntl.h>
 #include <signal.h>
@@ -56,6 +58,35 @@ public:
         return ended;
     }
 
+    bool mountShare (std::string_view server, std::string_view share, const NetworkAccount& account,
+                     const std::string& directory) override
+    {
+        return mountNetworkShare (server, share, account, directory);
+    }
+    bool unmountShare (const std::string& directory, bool force) override
+    {
+        return unmountNetworkShare (directory, force);
+    }
+
+    bool offerShare (const NetworkShare& share) override { return offerOwnShare (share); }
+    bool withdrawShare (std::string_view name) override { return withdrawOwnShare (name); }
+
+    bool startService (std::string_view name) override { return startHostService (name); }
+    bool stopService (std::string_view name) override { return stopHostService (name); }
+    bool registerService (const ServicePlan& plan) override { return registerHostService (plan); }
+    bool unregisterService (std::string_view name) override { return unregisterHostService (name); }
+
+    bool allowOnScreen (const std::string& user, bool allow, bool& changed) override
+    {
+        changed = false;
+        if (environment ("DISPLAY").value_or ("").empty ())
+            return true;
+        using Allow = bool (const char* user, bool allow, bool* changed);
+        const auto function = reinterpret_cast<Allow*> (findScreenFunction ("velantisAllowOnScreen"));
+        return function ? function (user.c_str (), allow, &changed) || fail (error::accessDenied)
+                        : fail (error::moduleNotFound);
+    }
+
 private:
     static bool logOff ()
     {
@@ -67,14 +98,8 @@ private:
 
     static bool run (std::string_view tool, std::vector<std::string> arguments)
     {
-        ProcessStart what;
-        what.program = programPath (tool);
-        what.arguments = std::move (arguments);
-        what.inheritStreams = false;
-        auto process = Process::start (what);
-        if (!process)
-            return false;
-        return process->wait () == 0u || fail (error::accessDenied);
+        const auto result = runHostTool (tool, std::move (arguments));
+        return result && (result->exitCode == 0 || fail (error::accessDenied));
     }
 };
 
@@ -123,6 +148,57 @@ bool RecordingHost::setClock (std::int64_t seconds)
 bool RecordingHost::endProcess (const ProcessInfo& process)
 {
     return record ("endProcess " + process.file);
+}
+
+bool RecordingHost::mountShare (std::string_view server, std::string_view share, const NetworkAccount& account,
+                                const std::string&)
+{
+    std::string call = "mountShare \\\\" + std::string (server) + '\\' + std::string (share);
+    if (!account.user.empty ())
+        call += " for " + account.domain + '/' + account.user;
+    return record (call);
+}
+
+bool RecordingHost::unmountShare (const std::string& directory, bool force)
+{
+    const auto parts = directory.rfind ('/', directory.rfind ('/') - 1);
+    return record ("unmountShare " + directory.substr (parts + 1) + (force ? " force" : ""));
+}
+
+bool RecordingHost::offerShare (const NetworkShare& share)
+{
+    return record ("offerShare " + share.name + ' ' + share.path + ' ' + share.remark);
+}
+
+bool RecordingHost::withdrawShare (std::string_view name)
+{
+    return record ("withdrawShare " + std::string (name));
+}
+
+bool RecordingHost::startService (std::string_view name)
+{
+    return record ("startService " + std::string (name));
+}
+
+bool RecordingHost::stopService (std::string_view name)
+{
+    return record ("stopService " + std::string (name));
+}
+
+bool RecordingHost::registerService (const ServicePlan& plan)
+{
+    return record ("registerService " + plan.name + ' ' + plan.command);
+}
+
+bool RecordingHost::unregisterService (std::string_view name)
+{
+    return record ("unregisterService " + std::string (name));
+}
+
+bool RecordingHost::allowOnScreen (const std::string& user, bool allow, bool& changed)
+{
+    changed = true;
+    return record ((allow ? "allowOnScreen " : "forbidOnScreen ") + user);
 }
 
 bool RecordingHost::record (const std::string& call)

@@ -30,6 +30,36 @@ enum class ShutDownMode
     ForceIfHung
 };
 
+// Who connects to another computer; all empty for whoever runs the program.
+struct NetworkAccount
+{
+    std::string domain, user, password;
+};
+
+// A directory of this machine that other computers may connect to.
+struct NetworkShare
+{
+    std::string name;
+    std::string path; // of the program's own kind
+    std::string remark;
+};
+
+enum class ServiceStart
+{
+    Automatic, // with the machine
+    OnDemand,
+    Disabled
+};
+
+struct ServicePlan
+{
+    std::string name, description;
+    std::string command; // a program's path and its parameters
+    ServiceStart start = ServiceStart::Automatic;
+    std::vector<std::string> needed; // services that must run before
+    std::string user;                // none: root
+};
+
 class Host
 {
 public:
@@ -42,6 +72,25 @@ public:
 
     // Ends a process that the program did not start; never another one that has got its id meanwhile.
     virtual bool endProcess (const ProcessInfo& process) = 0;
+
+    // Connects a share of another computer to an empty directory of the host. Where the desktop does that, it chooses a
+    // directory of its own.
+    virtual bool mountShare (std::string_view server, std::string_view share, const NetworkAccount& account,
+                             const std::string& directory) = 0;
+    virtual bool unmountShare (const std::string& directory, bool force) = 0;
+
+    // Offers a directory to its owner on other computers, anew or with other values; and no more.
+    virtual bool offerShare (const NetworkShare& share) = 0;
+    virtual bool withdrawShare (std::string_view name) = 0;
+
+    // Services run on after the program has ended. Only those that the program has registered can be removed.
+    virtual bool startService (std::string_view name) = 0;
+    virtual bool stopService (std::string_view name) = 0;
+    virtual bool registerService (const ServicePlan& plan) = 0;
+    virtual bool unregisterService (std::string_view name) = 0;
+
+    // Whether programs of another user may show windows on this screen. Tells whether that was different before.
+    virtual bool allowOnScreen (const std::string& user, bool allow, bool& changed) = 0;
 };
 
 // The machine, or its double.
@@ -56,6 +105,16 @@ public:
     bool shutDown (ShutDownKind kind, ShutDownMode mode) override;
     bool setClock (std::int64_t seconds) override;
     bool endProcess (const ProcessInfo& process) override;
+    bool mountShare (std::string_view server, std::string_view share, const NetworkAccount& account,
+                     const std::string& directory) override;
+    bool unmountShare (const std::string& directory, bool force) override;
+    bool offerShare (const NetworkShare& share) override;
+    bool withdrawShare (std::string_view name) override;
+    bool startService (std::string_view name) override;
+    bool stopService (std::string_view name) override;
+    bool registerService (const ServicePlan& plan) override;
+    bool unregisterService (std::string_view name) override;
+    bool allowOnScreen (const std::string& user, bool allow, bool& changed) override;
 
     std::vector<std::string> calls;
     ErrorCode answer = error::none; // the number that every call fails with

@@ -2,7 +2,7 @@
 // system manages, and more about running programs than their names. What it does not tell is empty, or nothing.
 #pragma once
 
-#include "platform/process.h"
+#include "platform/host.h"
 #include "platform/time.h"
 
 #include <cstdint>
@@ -46,13 +46,6 @@ struct AdapterInfo
 };
 std::vector<AdapterInfo> networkAdapters ();
 
-enum class ServiceStart
-{
-    Automatic,
-    OnDemand,
-    Disabled
-};
-
 struct ServiceInfo
 {
     std::string name, description;
@@ -63,6 +56,24 @@ struct ServiceInfo
 
 // None where no service manager runs. The folder, a path of the host, stands for the host's root.
 std::vector<ServiceInfo> services (const std::string& root = "/");
+
+enum class ServiceActivity
+{
+    Stopped = 1,
+    Starting = 2,
+    Stopping = 3,
+    Running = 4
+};
+
+struct ServiceState
+{
+    ServiceActivity activity = ServiceActivity::Stopped;
+    ProcessId process = 0;
+    std::uint32_t exitCode = 0; // of the last run
+};
+
+// Error 1060 where there is no such service, 1722 where no service manager runs.
+std::optional<ServiceState> serviceState (std::string_view name);
 
 struct ProcessDetails
 {

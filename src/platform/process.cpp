@@ -7,6 +7,7 @@
 #include "platform/drives.h"
 #include "platform/environment.h"
 #include "platform/hostText.h"
+#include "platform/logon.h"
 #include "platform/names.h"
 #include "platform/sync.h"
 
@@ -22,6 +23,7 @@
 #include <atomic>
 #include <charconv>
 #include <chrono>
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -49,6 +51,15 @@ struct Pipe
         read = Descriptor (ends[0]);
         write = Descriptor (ends[1]);
         return fcntl (ends[0], F_SETFL, O_NONBLOCK) == 0 || failHost ();
+    }
+
+    // Before anybody reads: the host keeps this much.
+    bool fill (const std::string& text)
+    {
+        const auto size = static_cast<ssize_t> (text.size ());
+        const bool done = size <= PIPE_BUF && ::write (write.get (), text.data (), text.size ()) == size;
+        write.close ();
+        return done || fail (error::invalidParameter);
     }
 };
 
@@ -157,9 +168,25 @@ bool isThisProgram (const std::string& hostProgram)
     return std::filesystem::equivalent (hostProgram, "/proc/self/exe", ignored);
 }
 
-std::vector<std::string> environmentFor (std::string_view mark, bool tellsExitCode)
+// Of the program's variables only those come along that say how to talk to the person in front of the screen.
+std::vector<std::string> loginEnvironment (const Logon& login)
 {
-    std::vector<std::string> variables = hostEnvironment ();
+    std::vector<std::string> variables {"USER=" + login.name, "LOGNAME=" + login.name, "HOME=" + login.home,
+                                        "SHELL=" + (login.shell.empty () ? "/bin/sh" : login.shell),
+                                        "PATH=/usr/local/bin:/usr/bin:/bin"};
+    for (std::string& variable : hostEnvironment ())
+        for (const std::string_view name : {"LANG=", "LANGUAGE=", "LC_", "TZ=", "TERM=", "DISPLAY="})
+            if (variable.starts_with (name))
+            {
+                variables.push_back (std::move (variable));
+                break;
+            }
+    return variables;
+}
+
+std::vector<std::string> environmentFor (const ProcessStart& what, std::string_view mark, bool tellsExitCode)
+{
+    std::vector<std::string> variables = what.login ? loginEnvironment (*what.login) : hostEnvironment ();
     std::string marks (markVariable);
     for (const std::string& variable : variables)
         if (variable.starts_with (markVariable))
@@ -202,6 +229,26 @@ public:
     posix_spawn_file_actions_t actions;
     posix_spawnattr_t attributes;
 };
+
+// The new program has the rights of the thread that starts it: a thread of its own takes on those of another user, all
+// of them, so that there is no way back to the program's.
+int spawn (pid_t& id, const std::string& program, const SpawnRules& rules, char* const* arguments,
+           char* const* variables, const std::optional<Rights>& rights)
+{
+    const auto start = [&]
+    { return posix_spawn (&id, program.c_str (), &rules.actions, &rules.attributes, arguments, variables); };
+    if (!rights)
+        return start ();
+    int failure = EPERM;
+    std::thread (
+        [&]
+        {
+            if (becomeUser (*rights))
+                failure = start ();
+        })
+        .join ();
+    return failure;
+}
 
 // The host says "denied" also for a file that is no program at all.
 ErrorCode startError (int hostError, const std::string& hostProgram)
@@ -263,15 +310,20 @@ std::optional<Process> Process::start (const ProcessStart& what)
     if (!program)
         return std::nullopt;
 
-    Pipe output, toldExitCode;
+    Pipe input, output, toldExitCode;
     const bool tellsExitCode = isThisProgram (*program);
     if ((what.captureOutput && !output.open ()) || (tellsExitCode && !toldExitCode.open ()))
+        return std::nullopt;
+
+    if (!what.input.empty () && !(input.open () && input.fill (what.input)))
         return std::nullopt;
 
     SpawnRules rules;
     if (!what.inheritStreams)
         for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
             rules.useNothing (stream);
+    if (input.read)
+        rules.use (input.read.get (), STDIN_FILENO);
     if (what.captureOutput)
         for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
             rules.use (output.write.get (), stream);
@@ -281,18 +333,19 @@ std::optional<Process> Process::start (const ProcessStart& what)
 
     auto state = std::make_unique<State> ();
     state->mark = newMark ();
-    std::vector<std::string> variables = environmentFor (state->mark, tellsExitCode);
+    std::vector<std::string> variables = environmentFor (what, state->mark, tellsExitCode);
     std::vector<std::string> arguments {*program};
     for (const std::string& argument : what.arguments)
         arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument));
 
     std::fflush (stdout); // what was printed before the start stands before what the program prints
-    const int failure = posix_spawn (&state->id, program->c_str (), &rules.actions, &rules.attributes,
-                                     pointersTo (arguments).data (), pointersTo (variables).data ());
+    const int failure =
+        spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data (),
+               what.login ? std::optional (what.login->rights) : borrowedRights ());
     if (failure != 0)
     {
         state->id = 0;
-        fail (startError (failure, *program));
+        fail (failure == EPERM ? error::privilegeNotHeld : startError (failure, *program));
         return std::nullopt;
     }
     state->handle = Descriptor (static_cast<int> (syscall (SYS_pidfd_open, state->id, 0)));

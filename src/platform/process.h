@@ -17,6 +17,7 @@
 namespace platform
 {
 using ProcessId = std::uint32_t;
+struct Logon;
 
 struct ProcessStart
 {
@@ -25,6 +26,13 @@ struct ProcessStart
     bool literalArguments = false; // paths in them stay as they are
     bool inheritStreams = true;    // else it reads nothing, and what it writes is lost
     bool captureOutput = false;    // standard output and errors together, for Process::output
+
+    // All that it can read from its standard input, up to 4096 bytes.
+    std::string input;
+
+    // The program runs as this user, in the environment of a fresh login. Without one it runs as whoever the thread
+    // works for, in the program's environment.
+    std::shared_ptr<const Logon> login;
 };
 
 // A program that was started. Giving up the object leaves the program running.

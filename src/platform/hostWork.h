@@ -1,0 +1,32 @@
+// How the host's own services are asked for what `host ()` offers. Nobody else calls these.
+#pragma once
+
+#include "platform/host.h"
+
+#include <optional>
+
+namespace platform
+{
+struct ToolResult
+{
+    std::uint32_t exitCode;
+    std::string output; // and errors
+};
+
+// A tool of the host, by its host path. It reads the input, where a password may stand, and gets the arguments as they
+// are. Nothing where it is missing; error 1460 when it takes longer than a minute.
+std::optional<ToolResult> runHostTool (std::string_view tool, std::vector<std::string> arguments,
+                                       std::string input = {});
+
+bool mountNetworkShare (std::string_view server, std::string_view share, const NetworkAccount& account,
+                        const std::string& directory);
+bool unmountNetworkShare (const std::string& directory, bool force);
+
+bool offerOwnShare (const NetworkShare& share);
+bool withdrawOwnShare (std::string_view name);
+
+bool startHostService (std::string_view name);
+bool stopHostService (std::string_view name);
+bool registerHostService (const ServicePlan& plan);
+bool unregisterHostService (std::string_view name);
+}
