@@ -1,7 +1,9 @@
 #include "base/CuThreadContext.h"
 
 #include "base/CuMsgSink.h"
+#include "files/CwImp.h"
 
+#include <cstdlib>
 #include <utility>
 
 namespace
@@ -57,8 +59,14 @@ CuThreadHandover CuThreadHandover::Create ()
 
 void CuThreadHandover::Install (const CuThreadHandover& handover)
 {
-    if (handover.context_)
-        install (handover.context_);
+    if (!handover.context_)
+        return;
+    // A worker has the rights of the thread that made it, which need not be its creator's.
+    const auto& account = install (handover.context_).startAccount;
+    if (!account || !account->user)
+        platform::returnRights ();
+    else if (!platform::takeRights (account->user->rights))
+        std::abort (); // to work on with other rights would be worse
 }
 
 void CuThreadHandover::MergeAndFree (CuThreadHandover& handover)

@@ -3,6 +3,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
+#include "files/CwImp.h"
 #include "platform/files.h"
 #include "system/CuFindExecutable.h"
 
@@ -72,6 +73,7 @@ StartResult findAndStart (std::string_view program, std::string_view parameters,
         return {};
     platform::ProcessStart what;
     what.program = *path;
+    what.login = CwImp::LoginForPrograms ();
     what.inheritStreams = !(flags & CuStuff::StartWithoutHandles);
     return complete (start (what), joined (*path, parameters), flags, timeout);
 }
@@ -125,6 +127,7 @@ CuStuff::StartResult CuStuff::StartProcess (std::string_view program, std::strin
     if (flags & StartInterpreterText)
     {
         platform::ProcessStart what;
+        what.login = CwImp::LoginForPrograms ();
         what.inheritStreams = !(flags & StartWithoutHandles);
         const std::string text = joined (program, parameters);
         return complete (platform::startShell (what, text), text, flags, timeout);
