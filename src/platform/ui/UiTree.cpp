@@ -135,38 +135,31 @@ UiTree::UiTree (QWidget* parent) : QTreeWidget ((platform::startScreen (), paren
 
     connect (model (), &QAbstractItemModel::rowsAboutToBeRemoved, this,
              [this] { dropTarget_ = insertItem_ = nullptr; });
-    connect (this, &QTreeWidget::itemExpanded, this,
-             [this] (QTreeWidgetItem* item)
-             {
-                 auto& opened = static_cast<UiTreeItem&> (*item);
-                 if (!isTelling_ && expanding && !expanding (opened, true))
-                 {
-                     isTelling_ = true;
-                     item->setExpanded (false);
-                     isTelling_ = false;
-                 }
-                 else if (!isTelling_ && expanded)
-                     expanded (opened, true);
-             });
-    connect (this, &QTreeWidget::itemCollapsed, this,
-             [this] (QTreeWidgetItem* item)
-             {
-                 auto& closed = static_cast<UiTreeItem&> (*item);
-                 if (!isTelling_ && expanding && !expanding (closed, false))
-                 {
-                     isTelling_ = true;
-                     item->setExpanded (true);
-                     isTelling_ = false;
-                 }
-                 else if (!isTelling_ && expanded)
-                     expanded (closed, false);
-             });
+    connect (this, &QTreeWidget::itemExpanded, this, [this] (QTreeWidgetItem* item) { tellOpen (*item, true); });
+    connect (this, &QTreeWidget::itemCollapsed, this, [this] (QTreeWidgetItem* item) { tellOpen (*item, false); });
     connect (this, &QTreeWidget::currentItemChanged, this,
              [this] (QTreeWidgetItem* item)
              {
                  if (selected)
                      selected (static_cast<UiTreeItem*> (item));
              });
+}
+
+// The item has changed already; where somebody minds, it changes back.
+void UiTree::tellOpen (QTreeWidgetItem& changed, bool open)
+{
+    auto& item = static_cast<UiTreeItem&> (changed);
+    if (isTelling_)
+        return;
+    if (!expanding || expanding (item, open))
+    {
+        if (expanded)
+            expanded (item, open);
+        return;
+    }
+    isTelling_ = true;
+    item.setExpanded (!open);
+    isTelling_ = false;
 }
 
 UiTreeItem* UiTree::insert (UiTreeItem* parent, std::string_view text, int image, int place)

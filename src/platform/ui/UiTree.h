@@ -92,6 +92,8 @@ protected:
 private:
     friend class UiTreeDelegate;
 
+    void tellOpen (QTreeWidgetItem& item, bool open);
+
     UiTreeItem* dropTarget_ = nullptr;
     UiTreeItem* insertItem_ = nullptr;
     bool insertBehind_ = false, isTelling_ = false;
