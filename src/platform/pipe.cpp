@@ -4,6 +4,7 @@
 
 #include "platform/pipe.h"
 
+#include "platform/accounts.h"
 #include "platform/error.h"
 #include "platform/home.h"
 #include "platform/names.h"
@@ -43,13 +44,22 @@ std::string fileOf (std::string_view name)
     return file;
 }
 
-Descriptor openDirectory ()
+Descriptor openDirectory (const std::string& home)
 {
-    const std::string path = homeDirectory () + "/pipes";
-    mkdir (path.c_str (), 0700);
-    Descriptor directory (open (path.c_str (), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    Descriptor directory (open ((home + "/pipes").c_str (), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    if (!directory)
+        failHost ();
+    return directory;
+}
+
+Descriptor openOwnDirectory ()
+{
+    mkdir ((homeDirectory () + "/pipes").c_str (), 0700);
+    Descriptor directory = openDirectory (homeDirectory ());
+    if (!directory)
+        return directory;
     struct stat info;
-    if (!directory || fstat (directory.get (), &info) != 0)
+    if (fstat (directory.get (), &info) != 0)
         return failHost (), Descriptor ();
     if (info.st_uid != geteuid () || (info.st_mode & 077) != 0)
         return fail (error::accessDenied), Descriptor ();
@@ -73,12 +83,19 @@ Descriptor newSocket ()
     return Descriptor (socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
 }
 
-bool isTrusted (const Descriptor& socket)
+// The user at the other end.
+std::optional<uid_t> peerOf (const Descriptor& socket)
 {
     ucred peer {};
     socklen_t size = sizeof peer;
-    return getsockopt (socket.get (), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
-           (peer.uid == geteuid () || peer.uid == 0);
+    const bool isKnown = getsockopt (socket.get (), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0;
+    return isKnown ? std::optional (peer.uid) : std::nullopt;
+}
+
+bool isTrusted (const Descriptor& socket)
+{
+    const auto peer = peerOf (socket);
+    return peer && (*peer == geteuid () || *peer == 0);
 }
 
 // True when the socket is ready, or has come to its end.
@@ -111,6 +128,37 @@ bool waitFor (const Descriptor& socket, short events, const Patience& patience)
 bool isPassing (int hostError)
 {
     return hostError == EAGAIN || hostError == EINTR;
+}
+
+// Waits where the queue of the server is full.
+Descriptor connectTo (const Descriptor& directory, std::string_view name, std::optional<std::uint32_t> timeout)
+{
+    if (!directory)
+        return Descriptor ();
+    const auto address = addressOf (directory, fileOf (name));
+    Descriptor socket = address ? newSocket () : Descriptor ();
+    if (!socket)
+        return address && failHost (), Descriptor ();
+    // A queue that is full refuses at once instead of letting the client wait.
+    for (std::uint32_t waited = 0;; waited += 10)
+    {
+        if (connect (socket.get (), reinterpret_cast<const sockaddr*> (&*address), sizeof *address) == 0)
+            return socket;
+        if (!isPassing (errno))
+            return errno == ECONNREFUSED ? fail (error::fileNotFound) : failHost (), Descriptor ();
+        if (timeout && waited >= *timeout)
+            return fail (error::pipeBusy), Descriptor ();
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    }
+}
+
+// Without a greeting the server is busy, or has ended before it came to this client.
+std::optional<PipeStream> awaitGreeting (Descriptor socket, std::optional<std::uint32_t> timeout)
+{
+    PipeStream stream (std::move (socket));
+    if (stream.read (greeting.size (), {nullptr, timeout}) == greeting)
+        return stream;
+    return fail (lastError () == error::waitTimeout ? error::pipeBusy : error::brokenPipe), std::nullopt;
 }
 }
 
@@ -172,7 +220,7 @@ PipeServer::~PipeServer ()
 
 std::optional<PipeServer> PipeServer::create (std::string_view name)
 {
-    Descriptor directory = openDirectory ();
+    Descriptor directory = openOwnDirectory ();
     std::string file = fileOf (name);
     const auto address = directory ? addressOf (directory, file) : std::nullopt;
     if (!address)
@@ -210,31 +258,23 @@ std::optional<PipeStream> PipeServer::accept (const Event* stop)
 
 std::optional<PipeStream> openPipe (std::string_view name, std::optional<std::uint32_t> timeout)
 {
-    const Descriptor directory = openDirectory ();
-    const auto address = directory ? addressOf (directory, fileOf (name)) : std::nullopt;
-    if (!address)
-        return std::nullopt;
-    Descriptor socket = newSocket ();
+    Descriptor socket = connectTo (openOwnDirectory (), name, timeout);
     if (!socket)
-        return failHost (), std::nullopt;
-    // A queue that is full refuses at once instead of letting the client wait.
-    for (std::uint32_t waited = 0;; waited += 10)
-    {
-        if (connect (socket.get (), reinterpret_cast<const sockaddr*> (&*address), sizeof *address) == 0)
-            break;
-        if (!isPassing (errno))
-            return errno == ECONNREFUSED ? fail (error::fileNotFound) : failHost (), std::nullopt;
-        if (timeout && waited >= *timeout)
-            return fail (error::pipeBusy), std::nullopt;
-        std::this_thread::sleep_for (std::chrono::milliseconds (10));
-    }
+        return std::nullopt;
     if (!isTrusted (socket))
         return fail (error::accessDenied), std::nullopt;
+    return awaitGreeting (std::move (socket), timeout);
+}
 
-    PipeStream stream (std::move (socket));
-    if (stream.read (greeting.size (), {nullptr, timeout}) == greeting)
-        return stream;
-    // Without a greeting the server is busy, or has ended before it came to this client.
-    return fail (lastError () == error::waitTimeout ? error::pipeBusy : error::brokenPipe), std::nullopt;
+std::optional<PipeStream> openServicePipe (std::string_view name, std::string_view account,
+                                           std::optional<std::uint32_t> timeout)
+{
+    Descriptor socket = connectTo (openDirectory (machineDirectory ()), name, timeout);
+    if (!socket)
+        return std::nullopt;
+    const auto peer = peerOf (socket);
+    if (!peer || (*peer != 0 && (account.empty () || accountOfUser (*peer).name != account)))
+        return fail (error::fileNotFound), std::nullopt;
+    return awaitGreeting (std::move (socket), timeout);
 }
 }

@@ -61,4 +61,9 @@ private:
 // Error 2 where no server has the name, 231 where it is busy with others until the time in milliseconds is up, 5 where
 // it belongs to somebody else, 109 where it ended before it came to this client.
 std::optional<PipeStream> openPipe (std::string_view name, std::optional<std::uint32_t> timeout);
+
+// The same for a service that all users of this machine share. Its pipe lies in the machine's directory, and it must
+// belong to the administrator or to the account of that name: to this program, nobody else's is there.
+std::optional<PipeStream> openServicePipe (std::string_view name, std::string_view account,
+                                           std::optional<std::uint32_t> timeout);
 }
