@@ -2,6 +2,7 @@
 
 #include "base/CuBytes.h"
 #include "base/CuMsgSink.h"
+#include "platform/drives.h"
 #include "platform/files.h"
 
 #include <gmock/gmock.h>
@@ -100,4 +101,31 @@ TEST (ResourceFile, isRefusedWhenItDoesNotFit)
     damaged.bitmaps[1].file.pop_back ();
     ASSERT_TRUE (damaged.Save (File));
     EXPECT_THAT (loadError (), HasSubstr ("15805 Could not load bitmap number 2 of file \"C:\\look.res\": "));
+}
+
+TEST (ResourceFile, ofTheProgramHoldsWhatItsTableSays)
+{
+    CwCompRes resources;
+    ASSERT_TRUE (resources.Load (platform::programPath (VELANTIS_PROGRAM ".res"), Program, 1, 1));
+    const struct
+    {
+        std::uint32_t id, width, height;
+        std::string_view corner; // blue, green, red
+    } pictures[] = {{0, 150, 64, "\xF6\xEF\xE9"},
+                    {4, 150, 12, "\xF6\xEF\xE9"},
+                    {102, 150, 48, "\xFF\xFF\xFF"},
+                    {164, 150, 48, "\xF5\xE5\xD7"}};
+    for (const auto& [id, width, height, corner] : pictures)
+    {
+        const CwCompRes::Bitmap* const picture = resources.FindBitmap (id);
+        ASSERT_NE (picture, nullptr) << id;
+        CuByteReader bytes (picture->file);
+        bytes.GetBytes (10);
+        const auto start = bytes.Get<std::uint32_t> ();
+        bytes.GetBytes (4);
+        EXPECT_EQ (bytes.Get<std::uint32_t> (), width);
+        EXPECT_EQ (bytes.Get<std::uint32_t> (), height);
+        EXPECT_EQ (picture->file.substr (start, 3), corner);
+    }
+    EXPECT_EQ (resources.FindBitmap (105), nullptr);
 }
