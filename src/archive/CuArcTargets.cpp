@@ -2,6 +2,7 @@
 
 #include "base/CuFormat.h"
 #include "files/CuPath.h"
+#include "files/CuPathBelow.h"
 #include "system/CuFileInfo.h"
 
 bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuArcEntry*)
@@ -10,7 +11,8 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
     if (!path)
         return false;
     const auto view = path->View ();
-    if (!platform::fileInfo (path->text) || platform::File (path->text, {.access = platform::Access::ReadWrite}))
+    if (!platform::fileInfo (path->text) || platform::File (path->text, {.access = platform::Access::ReadWrite}) ||
+        !CuPath::LiesBelow (target, directory_))
         return true;
 
     // The file is made at once, so that nobody else takes its name.

@@ -4,15 +4,18 @@
 #include "archive/CuArcIO.h"
 
 // A file that is in use is not replaced at once: the new one is put beside it and takes its place when the machine starts
-// next.
+// next. Files outside of the directory that is unpacked into are not touched: the reader refuses them.
 class CuDelayedIO : public virtual CuArcIO
 {
 public:
+    explicit CuDelayedIO (std::string_view directory) : directory_ (directory) {}
+
     bool MapTarget (const std::string& name, std::string& target, const CuArcEntry* entry) override;
 
     bool IsReplacePending () const noexcept { return replacePending_; }
 
 private:
+    const std::string directory_;
     bool replacePending_ = false;
 };
 

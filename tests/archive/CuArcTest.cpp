@@ -232,9 +232,12 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     writeFile ("C:\\used\\out\\a.txt", "old");
     const platform::File user ("C:\\used\\out\\a.txt", {.share = platform::Share::Read});
 
-    CuDelayedIO io;
+    CuDelayedIO io ("C:\\used\\out");
     EXPECT_TRUE (CuArc::Extract ("C:\\used\\a", "C:\\used\\out", &io)) << messages ();
     EXPECT_TRUE (io.IsReplacePending ());
+    std::string outside = "C:\\used\\out\\..\\out\\a.txt";
+    EXPECT_TRUE (CuDelayedIO ("C:\\used\\in").MapTarget ("a.txt", outside, nullptr));
+    EXPECT_FALSE (platform::fileInfo ("C:\\used\\out\\a.txt.001")) << "of others, nothing is replaced";
     EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt"), "old");
     EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt.000"), "fresh");
 
