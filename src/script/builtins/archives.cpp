@@ -1,0 +1,134 @@
+// Packing files into archives, and unpacking components: whole archives or one directory of them.
+#include "archive/CuArc.h"
+#include "archive/CuArcTargets.h"
+#include "archive/CuArcVersion.h"
+#include "base/CuMsgSink.h"
+#include "base/CuStr.h"
+#include "script/builtins/common.h"
+#include "system/CuSplitPath.h"
+#include "system/CuSystemInfo.h"
+
+namespace
+{
+enum CopyMode : std::int64_t
+{
+    ByVersion = 2,
+    Keep = 4
+};
+
+constexpr std::int64_t CompareFlags = 0xF, Silent = 0x80000000;
+
+CuArc::CreateOptions volumesOf (std::int64_t size)
+{
+    return {.volumeSize = static_cast<std::uint64_t> (size)};
+}
+
+// Under its whole path, without the drive.
+std::string nameInArchive (std::string_view file)
+{
+    const CuStuff::PathParts parts = CuStuff::SplitPathFile (file);
+    if (parts.drive.empty ())
+        return std::string (file);
+    const bool isRooted = parts.directory.starts_with ('\\');
+    return CuFormat ("[*][*]", std::string_view (parts.directory).substr (isRooted), CuPathPiece {parts.name});
+}
+
+class MyArcIO : public CuSubdirIO, public CuDelayedIO
+{
+public:
+    MyArcIO (std::string_view subdirectory, std::string_view target, CwScriptAdd* host)
+        : CuSubdirIO (subdirectory), CuDelayedIO (target), host_ (host)
+    {
+    }
+
+    bool MapTarget (const std::string& name, std::string& target, const CuArcEntry* entry) override
+    {
+        if (!CuSubdirIO::MapTarget (name, target, entry) || !CuDelayedIO::MapTarget (name, target, entry))
+            return false;
+        const CuMsgSuppress quiet; // a host without windows has nothing to show it in
+        if (host_)
+            host_->ProgressDlgText (std::nullopt, CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, target), true);
+        return true;
+    }
+
+private:
+    CwScriptAdd* const host_;
+};
+
+void selectEntries (CuArcEntries& entries, std::string_view subdirectory)
+{
+    const std::string prefix = subdirectory.empty () ? "" : std::string (subdirectory) + '\\';
+    for (CuArcEntry& entry : entries)
+        entry.selected = CuStartsWith (entry.name, prefix);
+}
+
+// Leaves out what stays as it is.
+bool keepTargets (CuArcEntries& entries, std::string_view directory, MyArcIO& io, CuArc::ReplaceMode mode,
+                  unsigned flags)
+{
+    const auto language = static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ());
+    for (CuArcEntry& entry : entries)
+    {
+        if (!entry.selected)
+            continue;
+        std::string target = CuFormat ("[*][*]", directory, CuPathPiece {entry.name});
+        if (!io.CuSubdirIO::MapTarget (entry.name, target, &entry))
+            return false;
+        const auto replace = CuArc::CheckReplace (target, entry.file, mode, flags, language);
+        if (!replace)
+            return false;
+        entry.selected = *replace;
+    }
+    return true;
+}
+}
+
+bool Func_PackDir (CwSCall& call)
+{
+    const std::string_view archive = CwSPath (call, 0), directory = CwSPath (call, 1);
+    if (call.checkOnly)
+        return true;
+    CuArc::Selection selection {.recursive = call.Bool (2, true)};
+    for (const std::string_view pattern : CwSTexts (call, 3))
+        (selection.excluded += selection.excluded.empty () ? "" : "|") += pattern;
+    return CuArc::PackDirectory (archive, directory, selection, volumesOf (call.Integer (4)));
+}
+
+bool Func_PackFiles (CwSCall& call)
+{
+    const std::string_view archive = CwSPath (call, 0);
+    CuArcEntries entries;
+    for (const std::string_view file : CwSTexts (call, 1))
+    {
+        CwSNoteDrive (call, file);
+        entries.push_back ({.source = std::string (file), .name = nameInArchive (file)});
+    }
+    return call.checkOnly || CuArc::Create (archive, entries, volumesOf (call.Integer (2)));
+}
+
+bool Func_UnpackComponent (CwSCall& call)
+{
+    const std::string_view archive = CwSPath (call, 1), directory = CwSPath (call, 2), subdirectory = call.Text (3);
+    const auto flags = call.UInt32 (4);
+    if (!flags)
+        return false;
+    if (call.checkOnly)
+        return true;
+    auto entries = CuArc::ReadDirectoryFile (archive);
+    if (!entries)
+        return false;
+    MyArcIO io (subdirectory, directory, *flags & Silent ? nullptr : &call.engine->Host ());
+    selectEntries (*entries, subdirectory);
+    const std::int64_t mode = call.Integer (0);
+    if (mode == ByVersion || mode == Keep)
+    {
+        const auto replaceMode = mode == Keep ? CuArc::ReplaceMode::Never : CuArc::ReplaceMode::ByVersion;
+        if (!keepTargets (*entries, directory, io, replaceMode, static_cast<unsigned> (*flags & CompareFlags)))
+            return false;
+    }
+    if (!CuArc::Extract (archive, directory, &io, nullptr, &*entries))
+        return false;
+    if (io.IsReplacePending ())
+        call.engine->SetNeedsFinish (true);
+    return true;
+}
