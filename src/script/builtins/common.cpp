@@ -1,6 +1,6 @@
 #include "script/builtins/common.h"
 
-#include "base/CuChars.h"
+#include "archive/CwDriveMask.h"
 #include "base/CuMsgSink.h"
 
 #include <algorithm>
@@ -8,11 +8,11 @@
 
 void CwSNoteDrive (CwSCall& call, std::string_view path)
 {
-    if (!call.engine || path.size () < 2 || path[1] != ':')
+    if (!call.engine)
         return;
-    const char letter = path[0] | 0x20;
-    if (letter >= 'a' && letter <= 'z')
-        call.engine->usedDriveMask |= 1u << (letter - 'a');
+    CwDriveMask mask {call.engine->usedDriveMask};
+    mask.AddPath (path);
+    call.engine->usedDriveMask = mask.drives;
 }
 
 std::string_view CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise)
