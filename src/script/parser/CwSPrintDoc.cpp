@@ -1,6 +1,6 @@
 // Documentation blocks. Their text is set anew, in lines of a readable length, and must still read back as it was: so
 // lines break at single blanks only, and none begins with "#", which would be a tag.
-#include "base/CuChars.h"
+#include "base/CuStr.h"
 #include "script/parser/CwSPrinter.h"
 
 #include <algorithm>
@@ -89,7 +89,7 @@ void CwSPrinter::DocRow (const CwSDocRow& row, CwSDocBody body, int indent)
             Add ("\n");
         }
         else
-            Line (row.text.empty () ? 0 : indent + 2, row.text);
+            Line (row.text.empty () ? 0 : indent + 2, CuTrimRight (row.text));
         break;
     case CwSDocRowKind::Table: DocTable (row.cells, indent + 2); break;
     case CwSDocRowKind::List:
