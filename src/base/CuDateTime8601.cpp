@@ -150,12 +150,19 @@ bool Reader::readZone ()
         hasZone_ = false;
         return true;
     }
-    const std::optional<int> hours = number ();
-    const std::optional<int> minutes = hours && skip (':') ? number () : 0;
-    if (!hours || !minutes)
+    std::string_view hours = digits (), minutes = "0";
+    if (hours.size () == 4) // +0100
+    {
+        minutes = hours.substr (2);
+        hours = hours.substr (0, 2);
+    }
+    else if (skip (':'))
+        minutes = digits ();
+    const std::int64_t hourCount = CuStrToSInt64 (hours), minuteCount = CuStrToSInt64 (minutes);
+    if (hours.empty () || minutes.empty () || hourCount > 23 || minuteCount > 59)
         return fail (badZone, start);
-    zoneHours_ = sign * *hours;
-    zoneMinutes_ = sign * *minutes;
+    zoneHours_ = sign * static_cast<int> (hourCount);
+    zoneMinutes_ = sign * static_cast<int> (minuteCount);
     return true;
 }
 

@@ -52,22 +52,14 @@ constexpr EasterDay easterDays[] = {
 
 FileTime dateOf (const CuHoliday& holiday, int year)
 {
-    switch (holiday.rule)
-    {
-    case CuHoliday::Rule::Fixed: break;
-    case CuHoliday::Rule::Easter:
+    if (holiday.rule == CuHoliday::Rule::Easter)
     {
         const CuDay easter = CuEasterDate (year);
         return CuFileTimeAddDate (CuFileTimeFromDate (easter.day, easter.month, year), holiday.easterOffset, 0, 0);
     }
-    case CuHoliday::Rule::Penance:
-    {
-        constexpr int wednesday = 3;
-        const FileTime latest = CuFileTimeFromDate (22, 11, year);
-        return CuFileTimeAddDate (latest, -((platform::weekdayOf (latest) + 7 - wednesday) % 7), 0, 0);
-    }
-    }
-    return CuFileTimeFromDate (holiday.ruleDay, holiday.ruleMonth, year);
+    constexpr int wednesday = 3;
+    const FileTime latest = CuFileTimeFromDate (22, 11, year);
+    return CuFileTimeAddDate (latest, -((platform::weekdayOf (latest) + 7 - wednesday) % 7), 0, 0);
 }
 }
 
@@ -115,13 +107,19 @@ void CuHolidayList::ComputeYear (int year, std::uint32_t states)
 {
     for (CuHoliday& holiday : holidays_)
     {
-        const auto date = platform::calendarOf (dateOf (holiday, year)).value_or (platform::CalendarTime ());
-        holiday.day = date.day;
-        holiday.month = date.month;
+        // A fixed day stays what it is: in most years, 29 February is no day at all.
+        holiday.day = holiday.ruleDay;
+        holiday.month = holiday.ruleMonth;
+        if (holiday.rule != CuHoliday::Rule::Fixed)
+        {
+            const auto date = platform::calendarOf (dateOf (holiday, year)).value_or (platform::CalendarTime ());
+            holiday.day = date.day;
+            holiday.month = date.month;
+        }
 
         // 500 years after the Reformation its day was free everywhere.
-        const bool everywhere = holiday.states == all || (holiday.id == reformationDay && year == 2017);
-        const bool off = everywhere || (holiday.states & states) != 0;
+        holiday.statesThen = holiday.id == reformationDay && year == 2017 ? all : holiday.states;
+        const bool off = holiday.statesThen == all || (holiday.statesThen & states) != 0;
         holiday.work = holiday.preset != CuHoliday::Work::FullDay ? holiday.preset
                        : off                                      ? CuHoliday::Work::Free
                                                                   : CuHoliday::Work::FullDay;

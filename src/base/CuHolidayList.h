@@ -32,7 +32,9 @@ struct CuHoliday
     std::uint32_t states = 0;
     Work preset = Work::FullDay; // another value holds in every state
 
+    // In the computed year:
     int day = 0, month = 0;
+    std::uint32_t statesThen = 0;
     Work work = Work::FullDay;
 };
 

@@ -114,6 +114,7 @@ TEST (Iso8601, values)
         {"2024-01-31t24:00:00", 3, day (2024, 2, 1), day (2024, 2, 1)},
         {"T24:00:00", 2, platform::unitsPerDay, platform::unitsPerDay},
         {"2021-01-01T10:00:00+02:00", 3, day (2021, 1, 1) + 8 * hour, day (2021, 1, 1) + 9 * hour},
+        {"2021-01-01T10:00:00+0100", 3, day (2021, 1, 1) + 9 * hour, day (2021, 1, 1) + 10 * hour},
         {"2021-07-01T00:00:00.5Z", 3, day (2021, 7, 1) + 5'000'000, day (2021, 7, 1) + 2 * hour + 5'000'000},
         {"2021-07-01P1D", 5, day (2021, 7, 1), day (2021, 7, 1)},
     };
@@ -159,6 +160,7 @@ TEST (Iso8601, failures)
         {"T25:00:00", "Invalid hour specification in the date string \"T25:00:00\" at position \"25:00:...\"."},
         {"T1:00:00.", "Invalid seconds specification in the date string \"T1:00:00.\" at position \"00.\"."},
         {"T1:00:00+", "Invalid time zone in the date string \"T1:00:00+\" at position \"+\"."},
+        {"T1:00:00+24", "Invalid time zone in the date string \"T1:00:00+24\" at position \"+24\"."},
         {"P1W", "Invalid time period tag in the date string \"P1W\" at position \"W\"."},
         {"PY", "Invalid time period in the date string \"PY\" at position \"Y\"."},
         {"24-1-1 x", "Unknown data at the end of the time value in the date string \"24-1-1 x\" at position \"x\"."},
