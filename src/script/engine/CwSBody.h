@@ -67,7 +67,9 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (EnterCallback) X (CheckCallback) \
     X (FinishNote) X (FinishCheck) \
-    X (EachStart) X (EachNext)
+    X (EachStart) X (EachNext) \
+    /* in programs that measure themselves: notes the time; records what has passed since */ \
+    X (Mark) X (Measure)
 // clang-format on
 
 enum class CwSOp : std::uint16_t
@@ -148,6 +150,13 @@ struct CwSEach
     CwSTypeDesc variable;
     bool hasStartNode;
     bool isRepository; // the link itself moves from line to line
+};
+
+// What a measured step was.
+struct CwSMeasured
+{
+    int kind;
+    std::string name; // of the called function
 };
 
 // An error of the script itself, known before it runs.
@@ -231,6 +240,7 @@ struct CwSBody
     std::deque<CwSEach> loops;
     std::deque<CwSTypeDesc> types;
     std::deque<CwSConversion> conversions;
+    std::deque<CwSMeasured> measured;
 };
 
 struct CwSScriptFunction

@@ -20,6 +20,7 @@ bool CwSMachine::Link (const CwSProgram& program)
     DropCode ();
     functions_.clear ();
     functionNames_.clear ();
+    isMeasured_ = false;
 
     CwScriptAdd& host = engine_.Host ();
     host.extensions.Unload (this);
@@ -114,7 +115,7 @@ bool CwSMachine::ResolveDeclarations (CwSNodeList<CwSVarDecl> declarations)
     return true;
 }
 
-// Declarations inside of statements.
+// Declarations inside of statements. The profiler gives nothing back, so it can only be started by a statement.
 bool CwSMachine::ResolveStatements (CwSStmnts statements)
 {
     const auto resolve = [this] (CwSVarDecl* declaration)
@@ -154,6 +155,9 @@ bool CwSMachine::ResolveStatements (CwSStmnts statements)
         case CwSStmntKind::Block:
             ok = ResolveDeclarations (statement.node->As<CwSBlock> ().locals) &&
                  ResolveStatements (statement.node->As<CwSBlock> ().statements);
+            break;
+        case CwSStmntKind::Call:
+            isMeasured_ |= CuStrIEqual (statement.node->As<CwSFuncCall> ().name, "ProfilerStart");
             break;
         case CwSStmntKind::Loop: ok = ResolveStatements (statement.node->As<CwSLoop> ().body.statements); break;
         case CwSStmntKind::For:

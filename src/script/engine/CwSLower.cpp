@@ -472,3 +472,24 @@ const void* CwSLowerer::Keep (const CwSTypeDesc& type)
 {
     return &body_->types.emplace_back (type);
 }
+
+// ---- Measuring
+
+CwSPlace CwSLowerer::StartStep ()
+{
+    const CwSPlace start = machine_.IsMeasured () ? ReserveNumber () : CwSNowhere;
+    RestartStep (start);
+    return start;
+}
+
+void CwSLowerer::RestartStep (CwSPlace start)
+{
+    if (start != CwSNowhere)
+        Emit (CwSOp::Mark, start);
+}
+
+void CwSLowerer::EndStep (CwSPlace start, int kind, std::string_view name)
+{
+    if (start != CwSNowhere)
+        EmitP (CwSOp::Measure, &body_->measured.emplace_back (CwSMeasured {kind, std::string (name)}), start);
+}

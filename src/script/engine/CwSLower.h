@@ -135,6 +135,12 @@ private:
     }
     Value RaiseText (int id, std::string text, std::string explanation = {});
     const void* Keep (const CwSTypeDesc& type);
+
+    // For programs that measure themselves. Other programs have no start of a step, and then nothing is recorded.
+    CwSPlace StartStep ();
+    void RestartStep (CwSPlace start);
+    void EndStep (CwSPlace start, int kind, std::string_view name = {});
+    std::string MeasuredName (const CwSFuncCall& call);
     bool Setup ();
     void Prologue ();
     void Defaults ();
@@ -169,6 +175,7 @@ private:
 
     void JumpUnless (const CwSExpr& condition, Label& target);
     void JumpOn (const CwSExpr& condition, bool when, Label& target);
+    void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
     bool JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
 
     // Brings a value to a place, in a given type. The place is a temporary or a number.

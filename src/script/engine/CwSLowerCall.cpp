@@ -5,6 +5,7 @@
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/engine/CwSLower.h"
+#include "script/engine/CwScriptProfiler.h"
 
 #include <algorithm>
 
@@ -203,6 +204,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         return Literal ({});
 
     const CwSPlace note = breakOnFinish_ != CwSNowhere ? ReserveNumber () : CwSNowhere; // outlives the call
+    const CwSPlace started = StartStep ();
     const CwSPlace frame = top_;
     Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
     const CwSPlace mark = top_;
@@ -259,8 +261,11 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
 
     if (note != CwSNowhere)
         Emit (CwSOp::FinishNote, note);
+    EndStep (started, CwSProfiled::FuncArg, name);
+    RestartStep (started);
     EmitP (CwSOp::Call, &function, frame);
     unhold ();
+    EndStep (started, CwSProfiled::CallScript, name);
     if (note != CwSNowhere)
         Emit (CwSOp::FinishCheck, note, breakOnFinish_, 2);
     top_ = frame;
@@ -271,9 +276,17 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
 
 // ---- Built-ins
 
+// With the type that a method belongs to.
+std::string CwSLowerer::MeasuredName (const CwSFuncCall& call)
+{
+    const Type receiver = call.receiver ? TypeOfAccess (*call.receiver) : std::nullopt;
+    return (receiver ? receiver->GetName () + '.' : std::string ()) + std::string (call.name);
+}
+
 // Without a record the method is chosen when the script runs.
 CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted)
 {
+    const CwSPlace started = StartStep ();
     const CwSPlace mark = top_;
     static const CwSSignature open {{}, {}, {}, true};
     const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
@@ -350,8 +363,14 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
                            : isNumber && wanted != CwSNowhere ? wanted
                            : hasKeys                          ? Reserve (2)
                                                               : mark;
+
+    const std::string measuredAs = started == CwSNowhere ? std::string () : MeasuredName (call);
+    EndStep (started, CwSProfiled::FuncArg, measuredAs);
+    RestartStep (started);
     EmitP (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, &builtin, place);
     drop ();
+    const bool isInLibrary = record && record->flags & CwSFuncDef::InLibrary;
+    EndStep (started, isInLibrary ? CwSProfiled::CallLibrary : CwSProfiled::CallBuiltin, measuredAs);
     if (isVoid)
     {
         ReleaseKeys (way);

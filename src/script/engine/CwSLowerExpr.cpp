@@ -512,6 +512,22 @@ void CwSLowerer::JumpUnless (const CwSExpr& condition, Label& target)
     JumpOn (condition, false, target);
 }
 
+// A condition that is a step of its own, whichever way it goes.
+void CwSLowerer::JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind)
+{
+    const CwSPlace start = StartStep ();
+    if (start == CwSNowhere)
+        return JumpOn (condition, when, target);
+    Label decided, past;
+    JumpOn (condition, when, decided);
+    EndStep (start, kind);
+    EmitJump (CwSOp::Jump, past);
+    Bind (decided);
+    EndStep (start, kind);
+    EmitJump (CwSOp::Jump, target);
+    Bind (past);
+}
+
 void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
 {
     const CwSPlace mark = top_;

@@ -6,6 +6,7 @@
 #include "base/CuStr.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSLower.h"
+#include "script/engine/CwScriptProfiler.h"
 
 #include <algorithm>
 
@@ -36,7 +37,13 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
     case CwSStmntKind::Block: LowerBlock (statement.node->As<CwSBlock> ()); break;
     case CwSStmntKind::Loop: LowerLoop (statement.node->As<CwSLoop> ()); break;
     case CwSStmntKind::For: LowerFor (statement.node->As<CwSFor> ()); break;
-    case CwSStmntKind::Assign: LowerAssign (statement.node->As<CwSAssign> ()); break;
+    case CwSStmntKind::Assign:
+    {
+        const CwSPlace start = StartStep ();
+        LowerAssign (statement.node->As<CwSAssign> ());
+        EndStep (start, CwSProfiled::Assign);
+        break;
+    }
     case CwSStmntKind::Call: Release (Lower (statement.node->As<CwSFuncCall> ())); break;
     case CwSStmntKind::Return: LowerReturn (statement); break;
     case CwSStmntKind::EndLoop:
@@ -243,7 +250,8 @@ void CwSLowerer::LowerIf (const CwSIf& node)
     for (const CwSExprStmnts& part : node.parts)
     {
         Label next;
-        JumpUnless (*part.condition, next);
+        JumpOnStep (*part.condition, false, next,
+                    &part == node.parts.data () ? CwSProfiled::If : CwSProfiled::ElseIf);
         Lower (part.statements);
         if (&part != &node.parts.back () || !node.elsePart.empty ())
             EmitJump (CwSOp::Jump, end);
@@ -255,7 +263,10 @@ void CwSLowerer::LowerIf (const CwSIf& node)
 
 void CwSLowerer::LowerSelect (const CwSSelect& node)
 {
+    const CwSPlace started = StartStep ();
     Value selector = Lower (*node.selector);
+    EndStep (started, CwSProfiled::Select);
+    RestartStep (started);
     std::vector<Label> labels (node.cases.size ());
     const CwSPlace mark = top_;
     for (std::size_t i = 0; i < node.cases.size (); ++i)
@@ -294,6 +305,7 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
 
     const std::int32_t held = held_;
     Label end;
+    EndStep (started, CwSProfiled::Case);
     Release (selector);
     Lower (node.defaultPart);
     for (std::size_t i = 0; i < node.cases.size (); ++i)
@@ -301,6 +313,7 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         EmitJump (CwSOp::Jump, end);
         Bind (labels[i]);
         held_ = held;
+        EndStep (started, CwSProfiled::Case);
         Release (selector);
         Lower (node.cases[i].statements);
     }
@@ -321,7 +334,7 @@ void CwSLowerer::LowerLoop (const CwSLoop& node)
     Label start, end;
     Bind (start);
     loops_.push_back ({false, &end, cleanups_.size ()});
-    const auto test = [&] (bool isWhile) { JumpOn (*node.body.condition, !isWhile, end); };
+    const auto test = [&] (bool isWhile) { JumpOnStep (*node.body.condition, !isWhile, end, CwSProfiled::Loop); };
     if (node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::UntilFirst)
         test (node.type == CwSLoopKind::WhileFirst);
     Lower (node.body.statements);
@@ -395,6 +408,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     };
 
     Label start, test, end;
+    const CwSPlace started = StartStep ();
     const CwSPlace mark = top_;
     Into (*node.start, CwSType::Integer, counter);
     top_ = mark;
@@ -407,6 +421,8 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
         Into (*node.step, CwSType::Integer, stepPlace);
         top_ = mark;
     }
+
+    EndStep (started, CwSProfiled::ForStart);
 
     const auto loop = [&]
     {
@@ -425,7 +441,8 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
                                       ? FindLocal (node.end->As<CwSVarAccess> ().elements[0].name)
                                       : nullptr;
     const bool isLocal = local && local->type.Type () == CwSType::Integer;
-    if (!variable.global && !node.condition && (isLocal || (isConstant && isOne)))
+    const bool isMeasured = started != CwSNowhere;
+    if (!variable.global && !node.condition && !isMeasured && (isLocal || (isConstant && isOne)))
     {
         if (!isOne)
             EmitJump (CwSOp::ForTest, end, counter, local->place, 0, stepPlace);
@@ -448,6 +465,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     const CwSPlace lastPlace = ReserveNumber ();
     const CwSPlace stepOf = isOne ? ReserveNumber () : stepPlace;
     Bind (test);
+    RestartStep (started);
     Into (*node.end, CwSType::Integer, lastPlace);
     load ();
     if (isOne)
@@ -455,6 +473,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, stepOf);
     top_ = mark;
     LowerForCondition (node, end);
+    EndStep (started, CwSProfiled::For);
     loop ();
     load ();
     const CwSPlace again = isOne ? ReserveNumber () : stepPlace;
@@ -474,6 +493,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     const CwSPlace container = LastingValue ();
     const CwSPlace position = LastingNumber ();
     LastingNumber (); // the count, beside the position
+    const CwSPlace started = StartStep ();
     const CwSPlace mark = top_;
     const bool isRepository = node.type == CwSForKind::Repository;
 
@@ -497,9 +517,11 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
            &body_->loops.emplace_back (CwSEach {variable.type, node.startNode != nullptr, isRepository}), container,
            position);
     top_ = mark;
+    EndStep (started, CwSProfiled::ForStart);
 
     Label start, end;
     Bind (start);
+    RestartStep (started);
     if (isRepository) // whose condition looks at the line of the pass
         EmitJump (CwSOp::EachNext, end, container, position);
     LowerForCondition (node, end);
@@ -524,6 +546,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
         }
     }
     top_ = mark;
+    EndStep (started, CwSProfiled::For);
     loops_.push_back ({true, &end, cleanups_.size ()});
     Lower (node.body);
     loops_.pop_back ();
@@ -731,10 +754,12 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
 
     const bool isDirect = cleanups_.empty () && !finallyReturn_;
     const bool isNumber = CwSIsNumber (type.Type ());
+    const CwSPlace started = StartStep ();
     if (givesValue && !isDirect && resultPlace_ == CwSNowhere)
         resultPlace_ = isNumber ? LastingNumber () : LastingValue ();
     if (isDirect && !givesValue)
     {
+        EndStep (started, CwSProfiled::Return);
         Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom, body_->valuesTo);
         return;
     }
@@ -746,6 +771,7 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
         else if (IsSame (value.type, type) && !value.literal)
         {
             // The variables go anyway: the value is taken from where it is.
+            EndStep (started, CwSProfiled::Return);
             Emit (isNumber ? CwSOp::ReturnNumber : CwSOp::ReturnValue, value.place, body_->valuesFrom,
                   body_->valuesTo);
             return Drop (value);
@@ -754,10 +780,12 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
         {
             const CwSPlace place = Reserve (isNumber ? 1 : 2);
             Put (value, type, place);
+            EndStep (started, CwSProfiled::Return);
             Emit (isNumber ? CwSOp::ReturnNumber : CwSOp::ReturnValue, place, body_->valuesFrom, body_->valuesTo);
             return;
         }
     }
+    EndStep (started, CwSProfiled::Return);
     Exit (finallyReturn_ ? *finallyReturn_ : functionReturn_, 0);
 }
 

@@ -97,6 +97,9 @@ public:
     CwSScriptFunction* FindFunction (std::string_view name) const;
     CwSGlobal* FindGlobal (std::string_view name) const;
 
+    // The program starts the profiler somewhere: only then does code measure itself.
+    bool IsMeasured () const noexcept { return isMeasured_; }
+
     // What to say behind the message about a name that is not known: libraries are missing. Empty otherwise.
     const std::string& MissingLibraries () const noexcept { return missingLibraries_; }
 
@@ -125,13 +128,13 @@ public:
     // The same for an operation whose message the thread has already.
     bool ReportNested (const CwSObject* node, const CuText& prefix = "", bool isCatchable = true);
     const CwSObject* Here () const noexcept;
+    std::string_view CurrentFile () const noexcept;
 
 private:
     friend class CwSOuterCall;
     class SortOrder;
     static const bool isKnownToLists; // which so find the callbacks of scripts
     const std::string& Context (const CwSObject& node);
-    std::string_view CurrentFile () const noexcept;
 
     struct Run // of the loop: built-ins can start another one inside
     {
@@ -238,7 +241,7 @@ private:
     std::unordered_map<std::string_view, CwSGlobal*, CuNameHash, CuNameEqual> globalNames_;
     std::vector<std::unique_ptr<CwSBody>> dropped_; // may still be running
     std::string missingLibraries_;
-    std::string linkedFile_;                        // whose globals are being set up
+    std::string linkedFile_; // whose globals are being set up
     std::unordered_map<const CwSObject*, std::string>
         printed_; // where errors have happened before, as messages say it
     CwSRef<CwSScope> ownScope_;
@@ -248,6 +251,7 @@ private:
     std::deque<CwSEvent> events_;
     std::atomic<bool> refresh_ = false;
     bool isStopping_ = false;
+    bool isMeasured_ = false;
 };
 
 // Turns a function or a single expression into code: CwSLower.cpp. What is wrong with it is raised when it runs.

@@ -2,6 +2,7 @@
 //
 // Instruction bodies hold plain data only: a computed jump leaves a block without running any destructor. Whatever has
 // one stands in a function of its own, most of them in CwSGeneral.cpp.
+#include "platform/time.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSStruct.h"
@@ -653,6 +654,18 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         if (found == EachResult::Failed)
             goto failed;
         JUMP_IF (found == EachResult::End);
+    }
+    CASE (Mark)
+    {
+        frame[pc->a].i = engine_.profiler ? platform::performanceCounter () : 0;
+        NEXT ();
+    }
+    CASE (Measure)
+    {
+        SAVE ();
+        const CwSMeasured& step = *static_cast<const CwSMeasured*> (pc->p);
+        engine_.ProfileStep (frame[pc->a].i, step.kind, step.name);
+        NEXT ();
     }
 
     // ---- What hardly ever happens

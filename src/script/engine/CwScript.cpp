@@ -2,7 +2,9 @@
 
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/time.h"
 #include "script/engine/CwSMachine.h"
+#include "script/engine/CwScriptProfiler.h"
 #include "script/parser/CwSParser.h"
 #include "system/CuDateText.h"
 #include "system/CuIdentity.h"
@@ -175,6 +177,20 @@ std::vector<std::string>& CwScript::Directories ()
 std::optional<bool> CwScript::ParamIsDefault (std::string_view name)
 {
     return machine_->ParamIsDefault (name);
+}
+
+std::string_view CwScript::CurrentFile () const noexcept
+{
+    return machine_->CurrentFile ();
+}
+
+void CwScript::ProfileStep (std::int64_t start, int kind, std::string_view name)
+{
+    if (!profiler || start == 0)
+        return;
+    const std::int64_t now = platform::performanceCounter ();
+    const CwSObject* const node = machine_->Here ();
+    profiler->Add (CurrentFile (), node ? node->line : 0, kind, name, static_cast<std::uint64_t> (now - start));
 }
 
 const CwSScriptFunction* CwScript::FindFunction (std::string_view name)

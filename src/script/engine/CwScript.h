@@ -24,6 +24,7 @@
 #include <vector>
 
 class CwSMachine;
+class CwScriptProfiler;
 struct CwSScriptFunction;
 
 // What happened to a tray icon or a hotkey.
@@ -123,6 +124,14 @@ public:
 
     // Whether a parameter of the running function was left out; nothing, after a message, when there is none.
     std::optional<bool> ParamIsDefault (std::string_view name);
+
+    // The path of the file whose code runs now.
+    std::string_view CurrentFile () const noexcept;
+
+    // What the script measures of itself; null while it does not. ProfileStep records, for the running line, what has
+    // passed since a reading of the performance counter.
+    std::unique_ptr<CwScriptProfiler> profiler;
+    void ProfileStep (std::int64_t start, int kind, std::string_view name);
 
     // How many scripts have called into each other to get here.
     int ExternalDepth () const noexcept { return externalDepth_; }
