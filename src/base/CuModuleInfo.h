@@ -21,3 +21,5 @@ struct CuModuleInfo
     };
     static List BuildList ();
 };
+
+inline constexpr CuModuleInfo CuProgramVersion {"Velantis", 1, 3, 20};

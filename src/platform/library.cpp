@@ -6,7 +6,10 @@
 #include "platform/process.h"
 
 #include <dlfcn.h>
+#include <link.h>
+#include <malloc.h>
 
+#include <cstdlib>
 #include <map>
 #include <mutex>
 
@@ -98,6 +101,27 @@ std::shared_ptr<Library> loadLibrary (std::string_view name, bool besideProgram)
     if (!handle)
         return fail (error::moduleNotFound), nullptr;
     return std::make_shared<HostLibrary> (handle);
+}
+
+std::vector<std::string> loadedLibraries ()
+{
+    std::vector<std::string> paths;
+    const auto add = [] (dl_phdr_info* info, std::size_t, void* list)
+    {
+        if (info->dlpi_name[0] == '/')
+            static_cast<std::vector<std::string>*> (list)->push_back (programPath (info->dlpi_name));
+        return 0;
+    };
+    if (const auto program = ownProgram ())
+        paths.push_back (*program);
+    dl_iterate_phdr (add, &paths);
+    return paths;
+}
+
+std::string takeBlock (void* block)
+{
+    const std::unique_ptr<void, decltype (&std::free)> owner (block, std::free);
+    return block ? std::string (static_cast<const char*> (block), malloc_usable_size (block)) : std::string ();
 }
 
 void provideFunction (std::string_view library, std::string_view name, LibraryFunction function)

@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform
 {
@@ -23,6 +24,12 @@ public:
 };
 
 std::shared_ptr<Library> loadLibrary (std::string_view name, bool besideProgram = false);
+
+// The paths of the program and of all libraries that it has loaded.
+std::vector<std::string> loadedLibraries ();
+
+// What a library hands over in a block from malloc, which is freed; the bytes behind its end may come along.
+std::string takeBlock (void* block);
 
 // Adds a function of ours to a library of the system; for the start of the program.
 void provideFunction (std::string_view library, std::string_view name, LibraryFunction function);

@@ -96,6 +96,9 @@ ProcessId currentProcessId () noexcept;
 // The path of the running program.
 std::optional<std::string> ownProgram ();
 
+// For a debugger that holds this program: goes to the standard error output, and nowhere without one.
+void writeDebugText (std::string_view text);
+
 // The host keeps 8 bits of an exit code. Called before the exit, this hands the whole code to a parent that is this
 // program too.
 void tellExitCode (std::uint32_t code) noexcept;

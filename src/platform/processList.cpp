@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <fstream>
+#include <iostream>
 #include <sstream>
 
 namespace platform
@@ -105,5 +107,16 @@ std::optional<std::string> ownProgram ()
     if (path.empty ())
         return fail (error::fileNotFound), std::nullopt;
     return programPath (path);
+}
+void writeDebugText (std::string_view text)
+{
+    std::ifstream status ("/proc/self/status");
+    for (std::string line; std::getline (status, line);)
+        if (line.starts_with ("TracerPid:"))
+        {
+            if (line.find_first_of ("123456789") != line.npos)
+                std::cerr << toHostText (text) << std::flush;
+            return;
+        }
 }
 }

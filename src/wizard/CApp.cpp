@@ -1,5 +1,6 @@
 #include "wizard/CApp.h"
 
+#include "base/CuModuleInfo.h"
 #include "base/CuMsgSink.h"
 #include "base/CuScreenPart.h"
 #include "files/CuPath.h"
@@ -25,7 +26,8 @@ enum ExitCode : std::uint32_t
     NothingNamed = 11
 };
 
-constexpr std::uint32_t packedVersion = 1 << 24 | 3 << 16 | 20 << 8;
+constexpr std::uint32_t packedVersion =
+    CuProgramVersion.major << 24 | CuProgramVersion.minor << 16 | CuProgramVersion.build << 8;
 
 // In a window where the user has a display; where not, the sink writes to the console.
 bool showReport (CuWindowId owner, std::string_view header, std::string_view body, CuMsgKind kind)

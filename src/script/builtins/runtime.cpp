@@ -3,6 +3,25 @@
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"
 
+#include <utility>
+
+namespace
+{
+// While one lives, only built-ins that a text from outside may call can be called.
+class SystemAccessDenied
+{
+public:
+    explicit SystemAccessDenied (CwScriptAdd& host) : host_ (host), before_ (host.SetSystemAccessDenied (true)) {}
+    ~SystemAccessDenied () { host_.SetSystemAccessDenied (before_); }
+    SystemAccessDenied (const SystemAccessDenied&) = delete;
+    SystemAccessDenied& operator= (const SystemAccessDenied&) = delete;
+
+private:
+    CwScriptAdd& host_;
+    const bool before_;
+};
+}
+
 bool Func_SetExitCode (CwSCall& call)
 {
     const auto code = call.UInt32 (0);
@@ -34,5 +53,26 @@ bool Func_ParamIsDefault (CwSCall& call)
 bool Func_IsSubScript (CwSCall& call)
 {
     call.result.SetBool (call.engine->ExternalDepth () > 0);
+    return true;
+}
+
+// The expression knows nothing of the script that asks: it runs in an engine of its own.
+bool Func_ExecuteExpr (CwSCall& call)
+{
+    call.result.Wrap ();
+    if (call.checkOnly)
+        return true;
+    const SystemAccessDenied denied (call.engine->Host ());
+    CwScript engine (CwScript::Globals::Lasting, &call.engine->Host ());
+    engine.SetSilent (call.engine->IsSilent ());
+    engine.logFilter = call.engine->logFilter;
+    CwSValue value, copy;
+    const CwSExpr* const expression = engine.ParseExpr (call.Text (0));
+    if (!expression || !engine.EvalCall (*expression, &value))
+        return false;
+    value.UnwrapAll ();
+    if (!copy.CopyFrom (value))
+        return false;
+    call.result.SetAny (copy);
     return true;
 }
