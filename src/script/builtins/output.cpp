@@ -1,4 +1,6 @@
 // What a script says to the world outside: lines on the standard output, and its log.
+#include "platform/process.h"
+#include "script/builtins/CwSResultStore.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"
 #include "system/CuConsole.h"
@@ -15,4 +17,18 @@ bool Func_LogMsg (CwSCall& call)
     const auto kind = call.UInt32 (1, 0x200);
     return kind &&
            (call.checkOnly || call.engine->WriteScriptLog (call.Text (0), static_cast<std::uint32_t> (*kind)));
+}
+
+// For who watches the program in a debugger; anybody else sees nothing.
+bool Func_OutputDebugString (CwSCall& call)
+{
+    if (!call.checkOnly)
+        platform::writeDebugText (call.Text (0));
+    return true;
+}
+
+bool Func_StoreResultMsg (CwSCall& call)
+{
+    return call.checkOnly || StoreResultMessage (static_cast<std::int32_t> (call.Integer (0)), call.Integer (1),
+                                                 call.Text (2), call.Bool (3, true));
 }
