@@ -81,6 +81,9 @@ ErrorCode errorOf (int hostError) noexcept
 
 std::optional<std::string> describeError (ErrorCode code)
 {
+    constexpr ErrorCode component = 0xFFFF0000, system = 0x80070000; // how components pass on a number of the system
+    if ((code & component) == system)
+        code &= ~component;
     const auto found = std::ranges::lower_bound (errorTexts, code, {}, &ErrorText::code);
     if (found == std::end (errorTexts) || found->code != code)
         return std::nullopt;

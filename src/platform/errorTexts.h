@@ -273,5 +273,6 @@ inline constexpr ErrorText errorTexts[] = {
     {11001, "Der Computername ist unbekannt", "The name of the computer is unknown"},
     {11002, "Der Namensserver hat nicht geantwortet", "The name server has not answered"},
     {11003, "Der Namensserver hat einen Fehler gemeldet", "The name server has reported an error"},
+    {0x80004005, "Unbekannter Fehler", "Unspecified error"},
 };
 }

@@ -165,6 +165,12 @@ bool isScreenStarted () noexcept
     return QCoreApplication::instance () != nullptr;
 }
 
+void quietToolkit ()
+{
+    // QT_LOGGING_RULES brings them back.
+    QLoggingCategory::setFilterRules (QStringLiteral ("*.warning=false\n*.info=false"));
+}
+
 void startScreen ()
 {
     if (isScreenStarted ())
@@ -176,7 +182,7 @@ void startScreen ()
     // formats of the process; a window must not change how numbers are read.
     if (!hasScreen ())
         setenv ("QT_QPA_PLATFORM", "offscreen", 1);
-    QLoggingCategory::setFilterRules (QStringLiteral ("*.warning=false")); // QT_LOGGING_RULES brings them back
+    quietToolkit ();
     const std::string locale = std::setlocale (LC_ALL, nullptr);
     static int count = 1;
     static char name[] = "velantis";

@@ -13,4 +13,7 @@ bool hasScreen ();
 // that nobody sees, for those who only measure.
 void startScreen ();
 bool isScreenStarted () noexcept;
+
+// Only the program's own messages reach the user.
+void quietToolkit ();
 }

@@ -1,0 +1,16 @@
+#include "platform/graphics.h"
+
+#include "platform/error.h"
+#include "platform/screenPart.h"
+
+namespace platform
+{
+const Pictures* Pictures::get ()
+{
+    static const PartFunction entry = findScreenFunction ("velantisPictures");
+    if (entry)
+        return reinterpret_cast<const Pictures* (*)()> (entry) ();
+    fail (error::moduleNotFound);
+    return nullptr;
+}
+}

@@ -1,0 +1,58 @@
+#include "platform/ui/activeWindow.h"
+
+#include <QGuiApplication>
+#include <QWindow>
+
+#include <xcb/xcb.h>
+
+#include <cstdlib>
+#include <memory>
+#include <string_view>
+
+namespace platform
+{
+namespace
+{
+template <class Reply>
+std::unique_ptr<Reply, decltype (&std::free)> own (Reply* reply)
+{
+    return {reply, std::free};
+}
+
+// The window manager names the active window, and puts a window of its own round it.
+std::optional<QRect> frameOnServer (xcb_connection_t* server)
+{
+    constexpr std::string_view property = "_NET_ACTIVE_WINDOW";
+    const xcb_window_t root = xcb_setup_roots_iterator (xcb_get_setup (server)).data->root;
+    const auto atom = own (
+        xcb_intern_atom_reply (server, xcb_intern_atom (server, 1, property.size (), property.data ()), nullptr));
+    const auto value = own (xcb_get_property_reply (
+        server, xcb_get_property (server, 0, root, atom ? atom->atom : 0, XCB_ATOM_WINDOW, 0, 1), nullptr));
+    if (!value || value->value_len != 1)
+        return std::nullopt;
+    xcb_window_t window = *static_cast<const xcb_window_t*> (xcb_get_property_value (value.get ()));
+    for (;;)
+    {
+        const auto tree = own (xcb_query_tree_reply (server, xcb_query_tree (server, window), nullptr));
+        if (!tree)
+            return std::nullopt;
+        if (tree->parent == root || tree->parent == 0)
+            break;
+        window = tree->parent;
+    }
+    const auto place = own (xcb_get_geometry_reply (server, xcb_get_geometry (server, window), nullptr));
+    if (!place || window == root)
+        return std::nullopt;
+    return QRect (place->x, place->y, place->width + 2 * place->border_width,
+                  place->height + 2 * place->border_width);
+}
+}
+
+std::optional<QRect> activeWindowFrame ()
+{
+    if (const QWindow* const window = QGuiApplication::focusWindow ())
+        return window->frameGeometry ();
+    const auto* const host = qGuiApp->nativeInterface<QNativeInterface::QX11Application> ();
+    return host ? frameOnServer (host->connection ()) : std::nullopt;
+}
+}
