@@ -1,9 +1,7 @@
-local fill = "some words,others,and,more of them,"
-local s = fill:rep (50000000 // #fill + 1):sub (1, 50000000)
-local ls = {}
-for part in (s .. ","):gmatch ("([^,]*),") do
-  ls[#ls + 1] = part
+local s, length = "name;street;town;country;phone;mail;note", 0
+for i = 1, 300000 do
+  local fields = {}
+  for field in string.gmatch (s, "[^;]+") do fields[#fields + 1] = field end
+  length = length + #fields + #(fields[3] .. "," .. fields[1])
 end
-print (#ls)
-s = table.concat (ls, ";")
-print (#s)
+print (length)

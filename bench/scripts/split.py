@@ -1,9 +1,8 @@
 def main():
-    fill = "some words,others,and,more of them,"
-    s = (fill * (50000000 // len(fill) + 1))[:50000000]
-    ls = s.split(",")
-    print(len(ls))
-    s = ";".join(ls)
-    print(len(s))
+    s, length = "name;street;town;country;phone;mail;note", 0
+    for _ in range(300000):
+        fields = s.split(";")
+        length += len(fields) + len(fields[2] + "," + fields[0])
+    print(length)
 
 main()

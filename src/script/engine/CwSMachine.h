@@ -105,6 +105,7 @@ public:
 
     // ---- The running function, for built-ins
 
+    std::string_view CurrentFile () const noexcept;
     CwSScope& Scope ();
     CwSFinishParam FinishParam () const;
     std::optional<bool> ParamIsDefault (std::string_view name) const;

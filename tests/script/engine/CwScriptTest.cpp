@@ -1,6 +1,8 @@
 #include "script/engine/CwScript.h"
 
 #include "messages.h"
+#include "script/engine/CwScriptMappingCB.h"
+#include "script/value/CwSDynStruct.h"
 
 #include <gtest/gtest.h>
 
@@ -114,4 +116,36 @@ TEST (CwScript, hostWithoutWindowsSaysSo)
     EXPECT_TRUE (host.CheckSystemAccess (true, "Len"));
     EXPECT_FALSE (host.CheckSystemAccess (false, "Copy"));
     EXPECT_NE (takeMessages ().find ("\"Copy\""), std::string::npos);
+}
+
+TEST (CwScript, decidesAboutRegistryValues)
+{
+    LoadedScript script ("CALLBACK Change (u AS DYNSTRUCT, uSeen AS DYNSTRUCT)\n"
+                         "  uSeen.iCount += 1\n"
+                         "  SELECT (u.Entry)\n"
+                         "    CASE (\"Number\") u.Value = 70000 + 1\n"
+                         "    CASE (\"Text\") u.Entry = \"\"\n"
+                         "    CASE (\"Wrong\") u.Value = 5\n"
+                         "  ENDSELECT\n"
+                         "ENDCALLBACK");
+    CwSValue seen;
+    const CwSMember member {"iCount", CwSType::Integer};
+    seen.Create<CwSDynStruct> ().InitMembers ({&member, 1});
+    CwScriptMappingCB callback (script.engine, seen);
+    const CwRegMapCmd command;
+    const auto ask = [&] (const std::string& entry, CwRegValue value)
+    {
+        CwRegMapRequest request {"HKCU\\Test", entry, std::move (value), command, "change"};
+        callback (request);
+        return request;
+    };
+    const CwRegMapRequest number = ask ("Number", CwRegValue::FromNumber (1, CwReg::DWordBigEndian));
+    EXPECT_TRUE (number.ok) << takeMessages ();
+    EXPECT_EQ (number.value, CwRegValue::FromNumber (70001, CwReg::DWordBigEndian));
+    const CwRegMapRequest text = ask ("Text", CwRegValue::FromText ("x"));
+    EXPECT_TRUE (text.ok && text.entry->empty ());
+    EXPECT_EQ (text.value.Text (), "x");
+    EXPECT_FALSE (ask ("Wrong", CwRegValue::FromText ("x")).ok);
+    EXPECT_NE (takeMessages ().find ("unexpected Registry type 1."), std::string::npos);
+    EXPECT_EQ (seen.Get<CwSDynStruct> ().Values ()[0].GetInteger (), 3);
 }
