@@ -62,7 +62,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
-    X (Call) X (CallBuiltin) X (CallMethod) \
+    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (Count) X (HasKey) X (ListAdd) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (EnterCallback) X (CheckCallback) \
@@ -77,7 +77,6 @@ enum class CwSOp : std::uint16_t
 #define CWS_NAME(name) name,
     CWS_INSTRUCTIONS (CWS_NAME)
 #undef CWS_NAME
-        Count
 };
 
 struct CwSInstruction
@@ -107,8 +106,8 @@ struct CwSOperand
         Integer,
         Float,
         Bool,
-        Value,
-        Owned, // a value that the instruction has to release
+        Value, // from here on, they are values as they stand
+        Owned, // the instruction has to release it
         Literal
     };
     Kind kind = Kind::None;

@@ -17,15 +17,16 @@ namespace
 {
 void lend (const CwSOperand& operand, CwSCell* frame, CwSValue* place)
 {
-    switch (operand.kind)
-    {
-    case CwSOperand::Kind::None: new (place) CwSValue; break;
-    case CwSOperand::Kind::Integer: new (place) CwSValue (CwSValue::Integer (frame[operand.place].i)); break;
-    case CwSOperand::Kind::Float: new (place) CwSValue (CwSValue::Float (frame[operand.place].f)); break;
-    case CwSOperand::Kind::Bool: new (place) CwSValue (CwSValue::Bool (frame[operand.place].i)); break;
-    case CwSOperand::Kind::Literal: operand.literal->LendTo (place); break;
-    default: reinterpret_cast<CwSValue&> (frame[operand.place]).LendTo (place);
-    }
+    using Kind = CwSOperand::Kind;
+    const CwSCell& cell = frame[operand.place];
+    if (operand.kind >= Kind::Value)
+        (operand.literal ? *operand.literal : reinterpret_cast<const CwSValue&> (cell)).LendTo (place);
+    else if (operand.kind == Kind::Integer)
+        new (place) CwSValue (CwSValue::Integer (cell.i));
+    else if (operand.kind == Kind::None)
+        new (place) CwSValue;
+    else
+        new (place) CwSValue (operand.kind == Kind::Float ? CwSValue::Float (cell.f) : CwSValue::Bool (cell.i));
     if (operand.isWrapped)
         place->Wrap ();
 }
@@ -134,6 +135,15 @@ bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call)
     call.arguments = arguments.data ();
     call.count = arguments.size ();
     return CallRecord (record, call);
+}
+
+bool CwSMachine::AddToList (CwSList& list, CwSValue& value, bool isOwned, std::int64_t& position)
+{
+    const auto place = isOwned ? list.Add (std::move (value)) : list.Add (value);
+    if (!place)
+        return ReportNested (Here ());
+    position = *place + 1;
+    return true;
 }
 
 // ---- FOR EACH: `position` holds how far the loop is, the cell behind it how many elements there were

@@ -214,6 +214,7 @@ private:
     static Type ResultOf (const CwSFuncDef& record);
     Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
+    std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
 
     Value Converted (const Value& value, CwSTypeDesc type, std::string_view explanation);

@@ -283,9 +283,57 @@ std::string CwSLowerer::MeasuredName (const CwSFuncCall& call)
     return (receiver ? receiver->GetName () + '.' : std::string ()) + std::string (call.name);
 }
 
+// The few built-ins that inner loops are made of have instructions of their own, for arguments of just the right type.
+std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record)
+{
+    const std::string_view name = record.name;
+    const CwSPlace mark = top_;
+    const CwSExpr* const argument =
+        call.arguments.size () == 1 && !call.hasNamedArguments ? call.arguments[0].expr : nullptr;
+    const auto finish = [&] (CwSOp op, const Value& value)
+    {
+        Way way = call.receiver ? Reach (*call.receiver, false) : Way ();
+        const CwSPlace place = way.keys.empty () ? mark : ReserveNumber ();
+        Emit (op, place, value.place, value.isOwned);
+        Drop (value);
+        if (way.keys.empty ())
+            top_ = mark + 1;
+        ReleaseKeys (way);
+        return Value {CwSType::Integer, place};
+    };
+    if (!call.receiver)
+    {
+        const Type type = argument && name == "Len" ? TypeOf (*argument) : Type ();
+        if (!type || type->Type () != CwSType::String)
+            return std::nullopt;
+        ReserveNumber ();
+        return finish (CwSOp::Length, AsValue (Lower (*argument)));
+    }
+
+    const Type receiver = TypeOfAccess (*call.receiver);
+    const CwSType container = receiver->IsGenericContainer () ? CwSType::Void : receiver->Type ();
+    const bool isMap = container == CwSType::Map;
+    if (!isMap && container != CwSType::List)
+        return std::nullopt;
+    if (name == "GetNum" && call.arguments.empty ())
+        return finish (CwSOp::Count, {});
+    const CwSTypeDesc wanted = isMap ? receiver->GetKeyType () : receiver->GetElementType ();
+    if (!argument || wanted.Type () == CwSType::Any || !IsSame (TypeOf (*argument), wanted) ||
+        name != (isMap ? "HasKey" : "Add"))
+        return std::nullopt;
+    ReserveNumber ();
+    Value result = finish (isMap ? CwSOp::HasKey : CwSOp::ListAdd, AsValue (Lower (*argument)));
+    if (isMap)
+        result.type = CwSType::Bool;
+    return result;
+}
+
 // Without a record the method is chosen when the script runs.
 CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted)
 {
+    if (record && !machine_.IsMeasured ())
+        if (const auto result = CallDirectly (call, *record))
+            return *result;
     const CwSPlace started = StartStep ();
     const CwSPlace mark = top_;
     static const CwSSignature open {{}, {}, {}, true};

@@ -216,6 +216,7 @@ private:
     bool CallRecord (const CwSFuncDef& record, CwSCall& call);
     bool CallConverted (const CwSFuncDef& record, CwSCall& call);
     static void FitResult (CwSValue& result, CwSTypeDesc type);
+    bool AddToList (CwSList& list, CwSValue& value, bool isOwned, std::int64_t& position);
     bool EachStart (const CwSEach& each, CwSValue& container, CwSCell* position);
     enum class EachResult
     {

@@ -548,6 +548,35 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
                 goto failed;
         NEXT ();
     }
+    CASE (Length)
+    {
+        const std::int64_t length = static_cast<std::int64_t> (CWS_VALUE (pc->b).GetText ().Length ());
+        if (pc->c)
+            CWS_VALUE (pc->b).~CwSValue ();
+        frame[pc->a].i = length;
+        NEXT ();
+    }
+    CASE (Count)
+    {
+        frame[pc->a].i = at->Is (CwSType::List) ? at->Get<CwSList> ().GetCount () : at->Get<CwSMap> ().GetCount ();
+        NEXT ();
+    }
+    CASE (HasKey)
+    {
+        SAVE ();
+        bool hasFailed = false;
+        const bool isThere = at->Get<CwSMap> ().Find (CWS_VALUE (pc->b), &hasFailed);
+        if (hasFailed) [[unlikely]]
+        {
+            ReportNested (Here ());
+            goto failed;
+        }
+        if (pc->c)
+            CWS_VALUE (pc->b).~CwSValue ();
+        frame[pc->a].i = isThere;
+        NEXT ();
+    }
+    CASE (ListAdd) TRY (AddToList (at->Get<CwSList> (), CWS_VALUE (pc->b), pc->c, frame[pc->a].i));
     CASE (ReturnNothing)
     {
         releaseValues (frame, pc->b, pc->c);

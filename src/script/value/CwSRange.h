@@ -5,9 +5,23 @@
 #include <optional>
 #include <string_view>
 
-// Nothing, after a message, for a number that does not fit.
-std::optional<std::int64_t> CheckInt32Range (std::int64_t value);
-std::optional<std::int64_t> CheckUInt32Range (std::int64_t value);
+void CwSReportRange (std::int64_t value);
+
+// Nothing, after a message, for a number that does not fit. Every built-in with a number asks here.
+inline std::optional<std::int64_t> CheckInt32Range (std::int64_t value)
+{
+    if (value == static_cast<std::int32_t> (value)) [[likely]]
+        return value;
+    CwSReportRange (value);
+    return std::nullopt;
+}
+inline std::optional<std::int64_t> CheckUInt32Range (std::int64_t value)
+{
+    if (value == static_cast<std::uint32_t> (value)) [[likely]]
+        return value;
+    CwSReportRange (value);
+    return std::nullopt;
+}
 
 // Reports a number that the named parameter does not take, and gives false.
 bool CwSFailParameter (std::string_view parameter, std::int64_t value);
