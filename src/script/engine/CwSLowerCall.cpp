@@ -207,7 +207,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     const CwSPlace started = StartStep ();
     const CwSPlace frame = top_;
     Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
-    const CwSPlace mark = top_;
+    CwSPlace mark = top_;
     std::vector<std::uint64_t> given ((count + 63) / 64);
     const auto unhold = [&]
     {
@@ -215,6 +215,17 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             if (given[i / 64] >> i % 64 & 1 && !CwSIsNumber (callee.parameters[i]->type.Type ()))
                 Unhold (frame + function.parameters[i]);
     };
+    const auto take = [&] (std::size_t parameter, const Value& value)
+    {
+        const At at (*this, call);
+        const CwSPlace target = frame + function.parameters[parameter];
+        const CwSTypeDesc type = callee.parameters[parameter]->type;
+        Put (value, type, target, badParameter (parameter, name));
+        if (!CwSIsNumber (type.Type ()))
+            Hold (target);
+        given[parameter / 64] |= std::uint64_t (1) << parameter % 64;
+    };
+    std::vector<std::pair<std::size_t, Value>> converted;
     bool isTooMany = false;
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
     {
@@ -225,6 +236,8 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         const At at (*this, *argument);
         if (!CheckArgument (call, i))
         {
+            for (std::size_t k = converted.size (); k-- > 0;)
+                Drop (converted[k].second);
             unhold ();
             return Literal ({});
         }
@@ -234,15 +247,19 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             isTooMany = true;
             continue;
         }
-        const At conversion (*this, call);
         const CwSTypeDesc type = callee.parameters[place]->type;
-        const CwSPlace target = frame + function.parameters[place];
-        Into (*argument, type, target, badParameter (place, name));
-        if (!CwSIsNumber (type.Type ()))
-            Hold (target);
-        given[place / 64] |= std::uint64_t (1) << place % 64;
+        if (!IsSame (TypeOf (*argument), type))
+        {
+            converted.push_back ({place, Lower (*argument)});
+            mark = top_;
+            continue;
+        }
+        take (place, Lower (*argument, CwSIsNumber (type.Type ()) ? frame + function.parameters[place] : CwSNowhere));
         top_ = mark;
     }
+    // What can fail here comes after all arguments have been computed.
+    for (const auto& [place, value] : converted)
+        take (place, value);
 
     bool isMissing = isTooMany || call.arguments.size () > count;
     for (std::size_t i = 0; i < count && !isMissing; ++i)

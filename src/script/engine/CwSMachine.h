@@ -105,6 +105,8 @@ public:
 
     // ---- The running function, for built-ins
 
+    bool IsRunning () const noexcept { return stack_->run; }
+
     std::string_view CurrentFile () const noexcept;
     CwSScope& Scope ();
     CwSFinishParam FinishParam () const;

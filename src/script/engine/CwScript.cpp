@@ -124,6 +124,8 @@ bool CwScript::FinishRun (bool succeeded)
     machine_->Unlink ();
     if (globals_ == Globals::PerRun)
         machine_->UnlinkGlobals ();
+    if (!machine_->IsRunning ())
+        CwSRefVar::FreeCycles ();
     if (succeeded)
         return true;
     const CuThreadContext& context = CuThreadContext::Get ();
