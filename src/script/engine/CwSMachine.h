@@ -131,7 +131,6 @@ public:
     // The same for an operation whose message the thread has already.
     bool ReportNested (const CwSObject* node, const CuText& prefix = "", bool isCatchable = true);
     const CwSObject* Here () const noexcept;
-    std::string_view CurrentFile () const noexcept;
 
 private:
     friend class CwSOuterCall;
