@@ -97,10 +97,12 @@ bool CwImp::Context::Release ()
     if (!account_)
         return true;
     const auto account = std::exchange (account_, nullptr);
-    CuThreadContext::Get ().startAccount = std::exchange (previous_, nullptr);
+    const auto& previous = CuThreadContext::Get ().startAccount = std::exchange (previous_, nullptr);
     if (!account->user)
         return true;
     platform::returnRights ();
+    if (previous && previous->user && !platform::takeRights (previous->user->rights))
+        return CuFail (15158, {"Ungültiger Account.", "Invalid account."});
     return !std::exchange (isOnScreen_, false) || screenGuests ().Remove (account->user->name) ||
            CuFail (15140,
                    {"Fehler beim Entfernen eines Benutzers aus dem Default-Desktop: [*]",

@@ -6,6 +6,7 @@
 #include <netdb.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include <array>
 #include <memory>
@@ -61,6 +62,15 @@ std::optional<std::vector<std::string>> resolveHost (std::string_view name)
         if (auto text = textOf (*address, NI_NUMERICHOST))
             texts.push_back (std::move (*text));
     return texts;
+}
+
+std::string ownHostName ()
+{
+    std::array<char, NI_MAXHOST> name {};
+    gethostname (name.data (), name.size () - 1);
+    const AddressList found = lookUp (fromHostText (name.data ()), AI_CANONNAME);
+    const std::string_view full = found && found->ai_canonname ? found->ai_canonname : "";
+    return fromHostText (full.starts_with (name.data ()) ? full.data () : name.data ()); // and not "localhost"
 }
 
 std::optional<std::string> hostOfAddress (std::string_view address)

@@ -11,6 +11,9 @@ namespace platform
 // The texts of its addresses, of both kinds, in the order in which they should be tried. Error 11001 for an unknown name.
 std::optional<std::vector<std::string>> resolveHost (std::string_view name);
 
+// The full name of this computer, with the domain where it has one: "pc1.example.org".
+std::string ownHostName ();
+
 // The name that belongs to an address, whose text may be of either kind.
 std::optional<std::string> hostOfAddress (std::string_view address);
 }

@@ -3,6 +3,7 @@
 #include "files/CuPath.h"
 #include "platform/files.h"
 #include "platform/time.h"
+#include "script/engine/CwSImpersonation.h"
 #include "script/engine/CwSMachine.h"
 #include "script/engine/CwScriptProfiler.h"
 #include "script/parser/CwSParser.h"
@@ -126,6 +127,7 @@ bool CwScript::FinishRun (bool succeeded)
         machine_->UnlinkGlobals ();
     if (!machine_->IsRunning ())
         CwSRefVar::FreeCycles ();
+    succeeded &= State<CwSImpersonation> ().context.Release ();
     if (succeeded)
         return true;
     const CuThreadContext& context = CuThreadContext::Get ();
