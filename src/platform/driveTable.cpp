@@ -135,10 +135,10 @@ void addDesktopMounts (const std::string& directory, std::vector<NetworkMount>& 
 }
 }
 
-std::vector<NetworkMount> networkMounts ()
+std::vector<NetworkMount> networkMounts (const std::string& list)
 {
     std::vector<NetworkMount> mounts;
-    for (const std::string& line : readLines ("/proc/self/mountinfo"))
+    for (const std::string& line : readLines (list))
     {
         const std::size_t separator = line.find (" - ");
         if (separator == std::string::npos)

@@ -37,5 +37,5 @@ struct NetworkMount
     std::string directory; // a host path in UTF-8
     std::string kind;      // the host's name for it
 };
-std::vector<NetworkMount> networkMounts ();
+std::vector<NetworkMount> networkMounts (const std::string& list = "/proc/self/mountinfo");
 }

@@ -148,20 +148,19 @@ bool stopHostService (std::string_view name)
     return state && callManager ({"--no-block", "stop", unitOf (name)}, error::accessDenied);
 }
 
-bool registerHostService (const ServicePlan& plan)
+std::optional<std::string> serviceUnit (const ServicePlan& plan)
 {
-    if (!hasManager ())
-        return false;
-    if (!isServiceName (plan.name) || !std::ranges::all_of (plan.needed, isServiceName))
-        return fail (error::invalidName);
-    if (serviceState (plan.name))
-        return fail (alreadyThere);
+    const auto nothing = [] (ErrorCode code)
+    {
+        fail (code);
+        return std::nullopt;
+    };
     const auto command = commandLine (plan.command);
     if (!command)
-        return fail (error::fileNotFound);
+        return nothing (error::fileNotFound);
     const auto account = plan.user.empty () ? std::nullopt : findAccount (plan.user);
     if (!plan.user.empty () && (!account || account->kind != AccountKind::User))
-        return fail (1057);
+        return nothing (1057);
 
     std::string text = std::string (mark) + "\n[Unit]\nDescription=" + plainLine (plan.description) + '\n';
     if (plan.start == ServiceStart::Disabled)
@@ -172,11 +171,26 @@ bool registerHostService (const ServicePlan& plan)
     if (account)
         text += "User=" + plainLine (account->name) + '\n';
     text += "\n[Install]\nWantedBy=multi-user.target\n";
+    return text;
+}
 
+bool registerHostService (const ServicePlan& plan)
+{
+    if (!hasManager ())
+        return false;
+    if (!isServiceName (plan.name) || !std::ranges::all_of (plan.needed, isServiceName))
+        return fail (error::invalidName);
+    if (serviceState (plan.name))
+        return fail (alreadyThere);
+    if (lastError () != noSuchService)
+        return false;
+    const auto text = serviceUnit (plan);
+    if (!text)
+        return false;
     const std::string file = fileOf (plan.name);
     {
         std::ofstream stream (file, std::ios::trunc);
-        if (!(stream << text).flush ())
+        if (!(stream << *text).flush ())
             return fail (geteuid () == 0 ? error::pathNotFound : error::accessDenied);
     }
     if (callManager ({"daemon-reload"}, error::accessDenied) &&

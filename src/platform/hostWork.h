@@ -25,6 +25,9 @@ bool unmountNetworkShare (const std::string& directory, bool force);
 bool offerOwnShare (const NetworkShare& share);
 bool withdrawOwnShare (std::string_view name);
 
+// The file that describes a service to the manager. Error 2 without its program, 1057 without its user.
+std::optional<std::string> serviceUnit (const ServicePlan& plan);
+
 bool startHostService (std::string_view name);
 bool stopHostService (std::string_view name);
 bool registerHostService (const ServicePlan& plan);

@@ -61,6 +61,15 @@ std::optional<RemoteShare> readRemote (std::string_view text)
     return remote;
 }
 
+// With the server's directory, when it is the last one there.
+void removePlace (const std::filesystem::path& place)
+{
+    const ProgramRights own;
+    std::error_code ignored;
+    std::filesystem::remove (place, ignored);
+    std::filesystem::remove (place.parent_path (), ignored);
+}
+
 bool mount (const RemoteShare& remote, const NetworkAccount& account)
 {
     const std::string place = remote.place ();
@@ -73,8 +82,7 @@ bool mount (const RemoteShare& remote, const NetworkAccount& account)
         return fail (errorOf (error.value ()));
     if (host ().mountShare (remote.server, remote.share, account, place))
         return true;
-    const ProgramRights own;
-    std::filesystem::remove (place, error);
+    removePlace (place);
     return false;
 }
 
@@ -91,8 +99,7 @@ bool unmount (const RemoteShare& remote, bool force)
             mounted = other.directory;
     if (!host ().unmountShare (mounted, force))
         return false;
-    const ProgramRights own;
-    std::filesystem::remove (place, ignored);
+    removePlace (place);
     return true;
 }
 

@@ -10,17 +10,21 @@
 #include <sys/mount.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <cerrno>
 
 namespace platform
 {
 namespace
 {
+constexpr ErrorCode noNetwork = 1222; // of the kind that is asked for
+
 ErrorCode errorOfMount (int hostError)
 {
     switch (hostError)
     {
-    case ENODEV: return 1222; // the kernel knows no such network
+    case ENODEV: return noNetwork;
     case EPERM: return error::accessDenied;
     case EACCES:
     case EKEYREJECTED:
@@ -89,6 +93,9 @@ std::string escaped (std::string_view text)
 
 bool mountOnDesktop (std::string_view server, std::string_view share, const NetworkAccount& account)
 {
+    constexpr std::array parts {"/usr/libexec/gvfsd-smb", "/usr/lib/gvfs/gvfsd-smb"};
+    if (std::ranges::none_of (parts, [] (const char* part) { return access (part, X_OK) == 0; }))
+        return fail (noNetwork);
     std::string who = account.domain.empty () ? "" : escaped (account.domain) + ';';
     who = account.user.empty () ? "" : who + escaped (account.user) + '@';
     std::vector<std::string> arguments {"mount", "smb://" + who + escaped (server) + '/' + escaped (share)};
@@ -96,7 +103,7 @@ bool mountOnDesktop (std::string_view server, std::string_view share, const Netw
         arguments.insert (arguments.begin () + 1, "--anonymous");
     const auto result = runHostTool ("/usr/bin/gio", std::move (arguments), toHostText (account.password) + '\n');
     if (!result)
-        return fail (lastError () == error::timeout ? error::logonFailure : 1222); // it asks again and again
+        return fail (lastError () == error::timeout ? error::logonFailure : noNetwork); // it asks again and again
     return result->exitCode == 0 || fail (account.user.empty () ? error::accessDenied : error::logonFailure);
 }
 }

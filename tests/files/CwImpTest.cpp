@@ -1,6 +1,6 @@
 #include "files/CwImp.h"
 
-#include "TestUser.h"
+#include "testUser.h"
 #include "files/CwSecurity.h"
 #include "messages.h"
 #include "platform/drives.h"

@@ -1,0 +1,118 @@
+// Built-in functions whose work shows outside of the script: on a server, or in whose name it is done.
+#include "messages.h"
+#include "platform/accounts.h"
+#include "platform/files.h"
+#include "script/engine/CwScript.h"
+#include "testUser.h"
+#include "webServer.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace
+{
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+
+class Calls : public testing::Test
+{
+protected:
+    struct Host : CwScriptAdd
+    {
+        bool ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view> line, bool) override
+        {
+            lines.emplace_back (line.value_or (""));
+            return true;
+        }
+        bool ProgressDlgBarScaled (std::uint64_t position, std::uint64_t, std::uint64_t maximum) override
+        {
+            atEnd = position == maximum;
+            return true;
+        }
+
+        std::vector<std::string> lines;
+        bool atEnd = false;
+    };
+
+    Calls ()
+    {
+        CuMsgSink::ClearError ();
+        EXPECT_TRUE (engine.PrepareProgram (program));
+    }
+
+    bool Call (const std::string& text)
+    {
+        const CwSExpr* const call = engine.ParseExpr (text);
+        return call && engine.EvalCall (*call, nullptr);
+    }
+
+    Host host;
+    CwScript engine {CwScript::Globals::Lasting, &host};
+    const CwSProgram program;
+};
+
+void answer (const std::string& request, const std::function<bool (std::string_view)>& send)
+{
+    const std::string head = "HTTP/1.1 200 OK\r\nConnection: close\r\n";
+    if (request.starts_with ("GET /endless "))
+        send (head + "\r\nall of it");
+    else if (request.starts_with ("GET /cut "))
+        send (head + "Content-Length: 100\r\n\r\na part");
+    else if (request.starts_with ("GET /secret ") &&
+             request.find ("Authorization: Basic YW5uYTpwdw==") == request.npos)
+        send ("HTTP/1.1 401 Unauthorized\r\nWWW-Authenticate: Basic realm=\"x\"\r\nContent-Length: 0\r\n\r\n");
+    else if (request.starts_with ("GET /missing "))
+        send ("HTTP/1.1 404 Not Found\r\nContent-Length: 5\r\n\r\nsorry");
+    else
+        send (head + "Content-Length: 5\r\n\r\nwhole");
+}
+}
+
+TEST_F (Calls, downloadFilesWhole)
+{
+    WebServer server (answer);
+    const std::string file = "C:\\new\\file";
+    const auto download = [&] (const std::string& path, const char* flags)
+    {
+        takeMessages ();
+        const bool done = Call ("DownloadFile (\"" + server.Url (path) + "\", \"" + file + "\", " + flags + ")");
+        return (done ? "+" : "-") + platform::readFile (file).value_or ("");
+    };
+    EXPECT_EQ (download ("/cut", "ccDownloadWinInet"), "-");
+    EXPECT_THAT (takeMessages (), HasSubstr ("An error occurred while downloading a file from the URL"));
+    EXPECT_EQ (download ("/endless", "ccDownloadWinInet"), "+all of it");
+    EXPECT_THAT (host.lines, Contains ("Downloading file (unknown size)\n" + server.Url ("/endless")));
+    for (const char* const flags : {"0", "ccDownloadWinInet", "ccDownloadWinHttp"})
+    {
+        EXPECT_EQ (download ("/whole", flags), "+whole") << takeMessages ();
+        EXPECT_TRUE (host.atEnd);
+        EXPECT_EQ (download ("/missing", flags), "-whole") << flags;
+    }
+
+    std::string url = server.Url ("/secret");
+    url.insert (7, "anna:pw@");
+    EXPECT_TRUE (Call ("DownloadFile (\"" + url + "\", \"" + file + "\")")) << takeMessages ();
+    url.replace (url.find ("pw@"), 2, "wrong");
+    EXPECT_FALSE (Call ("DownloadFile (\"" + url + "\", \"" + file + "\")"));
+    EXPECT_THAT (takeMessages (), Not (HasSubstr ("wrong")));
+    EXPECT_THAT (host.lines, Not (Contains (HasSubstr ("anna:pw"))));
+}
+
+TEST_F (Calls, workAsAnotherUserUntilTheRunEnds)
+{
+    const TestUser user ("plain");
+    NEEDS_TEST_USER (user);
+    const auto sid = [] { return platform::currentAccount ().sid; };
+    const std::string account = "\"\", \"" + user.name + "\", \"plain\"";
+    ASSERT_TRUE (Call ("ImpersonateUser (" + account + ")")) << takeMessages ();
+    EXPECT_EQ (sid (), platform::findAccount (user.name)->sid);
+    EXPECT_FALSE (Call ("ImpersonateUser (\"\", \"" + user.name + "\", \"wrong\")"));
+    EXPECT_EQ (sid (), platform::programSid ());
+    ASSERT_TRUE (Call ("ImpersonateUser (" + account + ", True)")) << takeMessages ();
+    EXPECT_NE (sid (), platform::programSid ());
+    EXPECT_TRUE (engine.FinishRun (true));
+    EXPECT_EQ (sid (), platform::programSid ());
+}
