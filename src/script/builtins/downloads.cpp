@@ -25,9 +25,13 @@ public:
     {
         platform::http::Request request {.url = CuStuff::RemoveUrlAccount (url_), .agent = "Morvane_Client"};
         request.usesProxy = usesProxy_;
-        const auto parts = CuStuff::SplitHttpUrl (url_, true);
+        std::optional<CuHttpUrl> parts;
+        {
+            const CuMsgSuppress quiet;
+            parts = CuStuff::SplitHttpUrl (url_, true);
+        }
         if (!parts)
-            return false;
+            return Fail (CuSysErrorText (badUrl, "InternetOpenUrl"));
         const platform::http::Receiver receiver {[this] (const platform::http::Answer& answer)
                                                  {
                                                      total_ = answer.length.value_or (0);
@@ -57,6 +61,7 @@ public:
 
 private:
     static constexpr int firstFailure = 400, serverAsks = 401;
+    static constexpr platform::ErrorCode badUrl = 12005;
 
     bool Fail (std::string_view reason) const
     {
