@@ -1,6 +1,5 @@
 #include "files/CwImp.h"
 
-#include "testUser.h"
 #include "files/CwSecurity.h"
 #include "messages.h"
 #include "platform/drives.h"
@@ -9,6 +8,7 @@
 #include "system/CuProcess.h"
 #include "system/CwThread.h"
 #include "system/CwUserContext.h"
+#include "testUser.h"
 
 #include <filesystem>
 #include <future>

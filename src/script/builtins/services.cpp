@@ -1,8 +1,11 @@
 // Services of this computer, and where they write their events.
+#include "archive/CwAdmService.h"
 #include "platform/accounts.h"
 #include "platform/machine.h"
 #include "script/builtins/common.h"
 #include "system/CwReg.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -130,6 +133,26 @@ bool Func_IsRegisteredService (CwSCall& call)
     call.result.SetBool (isThere);
     return isThere || platform::lastError () != noServiceManager ||
            failService (14678, call.Text (0), "[*]: [*]", "OpenService");
+}
+
+// The command file goes to the administration service, which has the rights for it.
+bool Func_AdmServiceCom (CwSCall& call)
+{
+    const std::string_view file = CwSPath (call, 0);
+    const auto seconds = call.Int32 (2, -1);
+    call.result.SetInteger (0);
+    if (!seconds || call.checkOnly)
+        return seconds.has_value ();
+    constexpr std::int64_t longest = CwAdmService::Forever - 1;
+    const auto patience = static_cast<std::uint32_t> (*seconds < 0 ? std::int64_t (CwAdmService::Forever)
+                                                                   : std::min (*seconds * 1000, longest));
+    CwAdmService::CommandResult answer;
+    const bool done = CwAdmService::RunCommandFile (file, answer, patience, call.Text (1));
+    if (done && answer.message.empty ())
+        call.result.SetInteger (static_cast<std::int32_t> (answer.code));
+    else if (!answer.message.empty ())
+        return CuFail (static_cast<int> (answer.code), "[*]", answer.message);
+    return done;
 }
 
 bool Func_AddEventSource (CwSCall& call)
