@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/names.h"
+#include "platform/rights.h"
 
 namespace
 {
@@ -48,6 +49,7 @@ void CuLogFiles::Write (std::string_view entry)
     if (!IsOpen ())
         return;
     const std::string lines = withCrLf (entry);
+    const platform::ProgramRights rights; // also for a thread that works as another user
     const std::scoped_lock lock (mutex_);
     platform::File file = openForAppending (name_);
     if (!file)

@@ -157,6 +157,22 @@ TEST (RunAsUser, failsWithoutTheRight)
     EXPECT_NE (messages.find ("1314"), messages.npos) << messages;
 }
 
+TEST (RunAsUser, givesBackWhoWorkedBefore)
+{
+    const TestUser outer ("a"), inner ("b");
+    NEEDS_TEST_USER (outer && inner);
+    Context first;
+    ASSERT_TRUE (CwImp::RunAsUser ("", outer.name, outer.password, first, Mode::ThreadOnly)) << takeMessages ();
+    {
+        Context second;
+        ASSERT_TRUE (CwImp::RunAsUser ("", inner.name, inner.password, second, Mode::ThreadOnly)) << takeMessages ();
+        EXPECT_EQ (ownSid (), sidOf (inner));
+    }
+    EXPECT_EQ (ownSid (), sidOf (outer));
+    EXPECT_TRUE (first.Release ());
+    EXPECT_EQ (ownSid (), platform::programSid ());
+}
+
 TEST (RunAsUser, canBeForTheNetworkOnly)
 {
     Context context;

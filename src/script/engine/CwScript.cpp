@@ -2,6 +2,7 @@
 
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/rights.h"
 #include "platform/time.h"
 #include "script/engine/CwSImpersonation.h"
 #include "script/engine/CwSMachine.h"
@@ -254,6 +255,7 @@ bool CwScript::WriteScriptLog (std::string_view text, std::uint32_t kind)
             record += '\n';
     }
 
+    const platform::ProgramRights rights; // the log goes on while the script works as another user
     const auto path = CuPath::FullPath (logFile);
     if (!path)
         return false;

@@ -113,6 +113,8 @@ TEST_F (Calls, workAsAnotherUserUntilTheRunEnds)
     EXPECT_EQ (sid (), platform::programSid ());
     ASSERT_TRUE (Call ("ImpersonateUser (" + account + ", True)")) << takeMessages ();
     EXPECT_NE (sid (), platform::programSid ());
+    engine.logFile = "C:\\log.txt";
+    EXPECT_TRUE (Call ("LogMsg (\"still here\")")) << takeMessages ();
     EXPECT_TRUE (engine.FinishRun (true));
     EXPECT_EQ (sid (), platform::programSid ());
 }
