@@ -1,6 +1,7 @@
 // What a script can learn of the program that runs it, and of its own files.
 #include "script/builtins/common.h"
 
+#include "archive/CwAdmService.h"
 #include "base/CuModuleInfo.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
@@ -79,12 +80,15 @@ bool Func_GetQtzInfo (CwSCall& call)
     std::vector<std::string> modules = platform::loadedLibraries ();
     std::ranges::sort (modules, [] (const std::string& a, const std::string& b) { return CuStrICmp (a, b) < 0; });
 
-    // No administration service runs on this system, so it has approved nothing.
     CwScript& engine = *call.engine;
+    constexpr std::uint32_t patience = 1000;
+    const bool hasService = call.Bool (0, true) && CwAdmService::IsAvailable ();
+    const bool isApproved = hasService && engine.Program () &&
+                            CwAdmService::IsFileApproved (engine.Program ()->files.front ().path, patience);
     call.result = CwSMakeStruct (
         "ccQtzInfo", {versionOf (CuModuleInfo::Find ("CwScript")), versionOf (CuModuleInfo::Find ("CmCompoData")),
                       CwSValue::String (engine.CurrentFile ()), CwSValue::String (*program),
-                      versionOf (CuProgramVersion), CwSValue::Bool (false), CwSValue::Bool (false),
+                      versionOf (CuProgramVersion), CwSValue::Bool (hasService), CwSValue::Bool (isApproved),
                       libraryTable (engine.Host ().extensions), CwSValue::Bool (false), CwSValue::Bool (false),
                       CwSValue::String (currentFile (engine, false)), CwSTextList (modules)});
     return true;
