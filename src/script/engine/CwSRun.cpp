@@ -15,7 +15,7 @@
 namespace
 {
 // Calls that are running use their frames: a value goes, and its place says so.
-void releaseValues (CwSCell* frame, CwSPlace from, CwSPlace to) noexcept
+[[gnu::always_inline]] inline void releaseValues (CwSCell* frame, CwSPlace from, CwSPlace to) noexcept
 {
     for (CwSCell *cell = frame + from, *const end = frame + to; cell < end; cell += 2)
         reinterpret_cast<CwSValue*> (cell)->~CwSValue ();
