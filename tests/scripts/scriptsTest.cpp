@@ -76,6 +76,21 @@ std::string withoutFolder (std::string text)
     return text;
 }
 
+struct Outcome
+{
+    std::string output, errors;
+    int exitCode;
+};
+
+Outcome start (const std::string& script, const std::string& prefix = "")
+{
+    const fs::path home = std::getenv ("VELANTIS_HOME");
+    const std::string command = "cd '" + home.string () + "' && " + prefix + " '" VELANTIS_PROGRAM "' " + script +
+                                " >output 2>errors </dev/null";
+    const int status = std::system (command.c_str ());
+    return {readFile (home / "output"), readFile (home / "errors"), WIFEXITED (status) ? WEXITSTATUS (status) : -1};
+}
+
 // The report breaks its lines, also within paths.
 std::string withoutBreaks (std::string text)
 {
@@ -92,14 +107,10 @@ TEST_P (Scripts, printsWhatItSays)
 {
     const fs::path script = folder / (GetParam () + ".qtz");
     const Expected expected = readComments (script);
-    const fs::path home = std::getenv ("VELANTIS_HOME");
-    const std::string command = "cd '" + home.string () + "' && '" VELANTIS_PROGRAM "' '" + script.string () +
-                                "' >output 2>errors </dev/null";
-    const int status = std::system (command.c_str ());
-
-    const std::string errors = readFile (home / "errors"), words = withoutFolder (withoutBreaks (errors));
-    EXPECT_EQ (withoutFolder (readFile (home / "output")), expected.output) << errors;
-    EXPECT_EQ (WIFEXITED (status) ? WEXITSTATUS (status) : -1, expected.exitCode) << errors;
+    const auto [output, errors, exitCode] = start ("'" + script.string () + "'");
+    const std::string words = withoutFolder (withoutBreaks (errors));
+    EXPECT_EQ (withoutFolder (output), expected.output) << errors;
+    EXPECT_EQ (exitCode, expected.exitCode) << errors;
     std::size_t at = 0;
     for (const std::string& message : expected.messages)
     {
@@ -115,3 +126,43 @@ TEST_P (Scripts, printsWhatItSays)
 
 INSTANTIATE_TEST_SUITE_P (All, Scripts, testing::ValuesIn (programs ()),
                           [] (const auto& info) { return info.param; });
+
+// Ctrl+C and `kill` end a script like an error that nobody can catch.
+TEST (Program, cleansUpWhenItIsToldToEnd)
+{
+    const std::string script = "'" + (folder / "sub/endless.qtz").string () + "'";
+    for (const auto& [signal, code] : {std::pair ("INT", 130), std::pair ("TERM", 143)})
+    {
+        const Outcome run = start (script, std::string ("timeout --preserve-status -s ") + signal + " 1");
+        EXPECT_EQ (run.exitCode, code) << run.errors;
+        EXPECT_EQ (run.output, "released it\ndone\n");
+        EXPECT_EQ (run.errors, "");
+    }
+}
+
+TEST (Program, saysWhatIsWrongWithItsFile)
+{
+    const fs::path home = std::getenv ("VELANTIS_HOME");
+    std::ofstream (home / "empty.qtz");
+    std::ofstream (home / "binary.qtz") << std::string ("\x7f"
+                                                        "ELF\2\1\1\0\0\3\0>\0'\xff\xfe",
+                                                        17);
+    const struct
+    {
+        const char* file;
+        int exitCode;
+        const char* message;
+    } cases[] = {
+        {"", 11, "was called without command line parameters"},
+        {"missing.qtz", 7, "Could not locate the wizard control file"},
+        {".", 7, "Could not locate the wizard control file"},
+        {"empty.qtz", 8, "Undefined function \"Main\""},
+        {"binary.qtz", 5, "The text file contains an invalid 0 byte"},
+    };
+    for (const auto& [file, exitCode, message] : cases)
+    {
+        const Outcome run = start (file);
+        EXPECT_EQ (run.exitCode, exitCode) << file;
+        EXPECT_NE (withoutBreaks (run.errors).find (withoutBreaks (message)), std::string::npos) << run.errors;
+    }
+}
