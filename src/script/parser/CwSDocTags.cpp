@@ -111,3 +111,20 @@ bool CwSTakeTagWord (std::string_view& line, std::string_view word) noexcept
     line.remove_prefix (word.size ());
     return true;
 }
+
+std::optional<std::string> GetDocTagText (CwSDoc documentation, CwSDocTag tag)
+{
+    const auto entry = std::ranges::find (documentation, tag, &CwSDocEntry::tag);
+    if (entry == documentation.end ())
+        return std::nullopt;
+    std::string text (entry->text);
+    if (text.empty ())
+    {
+        for (const CwSDocRow& row : entry->rows)
+            if (row.kind == CwSDocRowKind::Text)
+                (text += row.text) += '\n';
+        if (!text.empty ())
+            text.pop_back ();
+    }
+    return text.empty () ? std::nullopt : std::optional (std::move (text));
+}

@@ -4,6 +4,7 @@
 #include "script/parser/CwSTree.h"
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 // What the lines below a tag are.
@@ -37,6 +38,9 @@ inline std::string_view DocTagName (CwSDocTag tag) noexcept
 {
     return CwSDocRuleOf (tag).name;
 }
+
+// What a block says behind its first tag of this kind, or else in the lines below it. Nothing where it says nothing.
+std::optional<std::string> GetDocTagText (CwSDoc documentation, CwSDocTag tag);
 
 // The tag that ends a block of this kind; empty for a tag that begins none.
 std::string_view DocEndTagName (CwSDocTag tag) noexcept;

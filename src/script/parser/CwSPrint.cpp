@@ -436,3 +436,17 @@ void CwSPrinter::Block (const CwSBlock& node, int indent)
     Indent (indent);
     Add ("}");
 }
+
+std::string QuoteScriptString (std::string_view text)
+{
+    std::string quoted;
+    for (const char c : text)
+        switch (c)
+        {
+        case '"': quoted += "\"\""; break;
+        case '\n': quoted += "\" & ccNewLine & \""; break;
+        case '\t': quoted += "\" & ccTab & \""; break;
+        default: quoted += c; break;
+        }
+    return quoted;
+}

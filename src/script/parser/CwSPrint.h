@@ -20,6 +20,9 @@ enum CwSPrintFlags : unsigned
 
 void CwSPrint (std::string& out, const CwSObject& node, unsigned flags = 0, int indent = 0);
 
+// What stands between the quotes of a literal, for a text.
+std::string QuoteScriptString (std::string_view text);
+
 // As messages quote it. Functions that are not part of the language are looked up for their secrets.
 using CwSFindFunction = std::function<const CwSFuncDef*(std::string_view name)>;
 std::string CwSPrintLine (const CwSObject& node, const CwSFindFunction& find = {});
