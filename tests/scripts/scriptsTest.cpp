@@ -5,12 +5,16 @@
 // "//> text" is the next line on the standard output, "//! text" stands in the report of a failure, in this order, and
 // "//! exit 8" is the exit code, otherwise 0. A line that prints more than once has the further lines below it. The path
 // of this folder reads "<here>". Programs in folders are for others to use.
+//
+// "//? E14641 W3" are the errors and warnings that a check of the program finds on this line. None of it runs meanwhile.
+// The programs that run have their errors on purpose; warnings count in the folder "checked" only.
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <sstream>
 #include <string>
 #include <string_view>
@@ -57,20 +61,26 @@ Expected readComments (const fs::path& script)
     return expected;
 }
 
-std::vector<std::string> programs ()
+std::vector<std::string> programs (const std::string& below = "")
 {
     std::vector<std::string> names;
-    for (const fs::directory_entry& entry : fs::directory_iterator (folder))
+    for (const fs::directory_entry& entry : fs::directory_iterator (folder / below))
         if (entry.path ().extension () == ".qtz")
-            names.push_back (entry.path ().stem ().string ());
+            names.push_back (below + entry.path ().stem ().string ());
     std::ranges::sort (names);
     return names;
 }
 
+std::string nameOf (const fs::path& path)
+{
+    std::string name = "Z:" + path.string ();
+    std::ranges::replace (name, '/', '\\');
+    return name;
+}
+
 std::string withoutFolder (std::string text)
 {
-    std::string here = "Z:" + folder.string ();
-    std::ranges::replace (here, '/', '\\');
+    const std::string here = nameOf (folder);
     for (std::size_t at; (at = text.find (here)) != text.npos;)
         text.replace (at, here.size (), "<here>");
     return text;
@@ -123,6 +133,52 @@ TEST_P (Scripts, printsWhatItSays)
         EXPECT_EQ (errors, "");
     }
 }
+
+class Checks : public testing::TestWithParam<std::string>
+{
+};
+
+TEST_P (Checks, findWhatIsMarked)
+{
+    const fs::path script = folder / (GetParam () + ".qtz"), home = std::getenv ("VELANTIS_HOME");
+    const bool withWarnings = GetParam ().starts_with ("checked/");
+    const std::regex code (withWarnings ? "[EW][0-9]+" : "E[0-9]+");
+    const auto codesIn = [&] (const std::string& text)
+    {
+        std::string codes;
+        for (std::sregex_iterator found (text.begin (), text.end (), code), end; found != end; ++found)
+            codes += found->str () + " ";
+        return codes;
+    };
+    std::string expected;
+    std::ifstream file (script);
+    for (std::string line; std::getline (file, line);)
+        if (const std::size_t at = line.find ("//? "); at != line.npos)
+            expected += codesIn (line.substr (at));
+
+    std::ofstream (home / "check.qtz") << "FUNCTION Main PrintLine (CheckQtzFile (\"" << nameOf (script)
+                                       << "\")) ENDFUNCTION";
+    const std::string command =
+        "cd '" + home.string () + "' && '" VELANTIS_PROGRAM "' check.qtz >output 2>errors </dev/null";
+    EXPECT_NE (std::system (command.c_str ()), -1);
+    const std::string found = readFile (home / "output") + withoutBreaks (readFile (home / "errors"));
+    std::string codes;
+    const std::regex finding ("QTZ/([EW][0-9]+):");
+    for (std::sregex_iterator one (found.begin (), found.end (), finding), end; one != end; ++one)
+        codes += codesIn ((*one)[1]);
+    EXPECT_EQ (codes, expected) << found;
+    EXPECT_EQ (found.find ("must never be seen\n"), std::string::npos);
+}
+
+std::vector<std::string> allPrograms ()
+{
+    std::vector<std::string> names = programs (), further = programs ("checked/");
+    names.insert (names.end (), further.begin (), further.end ());
+    return names;
+}
+
+INSTANTIATE_TEST_SUITE_P (All, Checks, testing::ValuesIn (allPrograms ()),
+                          [] (const auto& info) { return info.param.substr (info.param.find ('/') + 1); });
 
 INSTANTIATE_TEST_SUITE_P (All, Scripts, testing::ValuesIn (programs ()),
                           [] (const auto& info) { return info.param; });

@@ -1,7 +1,7 @@
 // Errors of scripts: where they have happened, as people read it.
 #include "base/CuStr.h"
 #include "base/CuThreadContext.h"
-#include "script/engine/CwSMachine.h"
+#include "script/engine/CwSCheck.h"
 #include "script/parser/CwSPrint.h"
 
 namespace
@@ -36,9 +36,19 @@ void CwSMessage::Put () &&
 const CwSObject* CwSMachine::Here () const noexcept
 {
     if (!stack_->run)
-        return nullptr;
+        return check ? check->node : nullptr;
     const CwSBody& body = RunningBody ();
     return body.nodes[stack_->pc - body.code.data ()];
+}
+
+// What stands there, for the middle of a message.
+std::string CwSMachine::Source (const CwSObject& node) const
+{
+    if (node.kind == CwSNodeKind::FuncCall && CuStrIEqual (node.As<CwSFuncCall> ().name, "Throw"))
+        return {};
+    return CuFormat (
+        {" bei \"[*]\"", " at \"[*]\""},
+        CwSPrintLine (node, [&] (std::string_view name) { return engine_.Host ().extensions.FindFunction (name); }));
 }
 
 // The beginning of a message: "Error in line 5 of file "C:\t.qtz" at "x = 1 / 0": ".
@@ -48,12 +58,7 @@ const std::string& CwSMachine::Context (const CwSObject& node)
     if (!isNew)
         return entry->second;
 
-    std::string source;
-    const bool isThrow = node.kind == CwSNodeKind::FuncCall && CuStrIEqual (node.As<CwSFuncCall> ().name, "Throw");
-    if (!isThrow)
-        source = CuFormat ({" bei \"[*]\"", " at \"[*]\""},
-                           CwSPrintLine (node, [&] (std::string_view name)
-                                         { return engine_.Host ().extensions.FindFunction (name); }));
+    const std::string source = Source (node);
     const std::string_view file = CurrentFile ();
     entry->second =
         node.line != 0 && !file.empty ()
@@ -70,17 +75,25 @@ std::string_view CwSMachine::CurrentFile () const noexcept
     return linkedFile_;
 }
 
-bool CwSMachine::Report (int id, std::string_view text, const CwSObject* node, bool isCatchable)
+std::string CwSMachine::Line (std::string_view text, const CwSObject* node)
 {
     std::string line;
     if (node && engine_.logFilter & withContext && !engine_.reportShort_)
-        line = Context (*node);
+        line = check ? CwSCheck::Context (Source (*node)) : Context (*node);
     engine_.reportShort_ = false;
     line += text;
     while (line.ends_with (' '))
         line.pop_back ();
     if (!line.empty () && !line.ends_with ('.') && !line.ends_with (':'))
         line += '.';
+    return line;
+}
+
+bool CwSMachine::Report (int id, std::string_view text, const CwSObject* node, bool isCatchable)
+{
+    const std::string line = Line (text, node);
+    if (check)
+        return check->Error (id, line, node);
     CuMsgSink::Buffer (id).AddLine ("[*]", line);
     engine_.errorsCatchable_ = engine_.errorsCatchable_ && isCatchable;
     return false;

@@ -96,9 +96,9 @@ CwSValue valueOf (const CwSOperand& operand, CwSCell* frame)
 }
 }
 
-bool CwSMachine::Convert (CwSValue& value, const CwSConversion& conversion)
+bool CwSMachine::Convert (CwSValue& value, const CwSConversion& conversion, unsigned flags)
 {
-    if (CwSValue::ConvertToType (0, value, conversion.type))
+    if (CwSValue::ConvertToType (flags, value, conversion.type))
         return true;
     ReportNested (Here (),
                   {"Fehler bei der Zuweisung eines Wertes an eine Variable, einen Funktionsparameter oder einen "

@@ -1,7 +1,7 @@
 // Linking: before anything runs, the files of a program become one. Structures are made known, declared types get their
 // members, functions get their places in the tables, and the global variables their first values, file by file.
 #include "base/CuStr.h"
-#include "script/engine/CwSMachine.h"
+#include "script/engine/CwSCheck.h"
 
 CwSScriptFunction* CwSMachine::FindFunction (std::string_view name) const
 {
@@ -25,7 +25,7 @@ bool CwSMachine::Link (const CwSProgram& program)
     CwScriptAdd& host = engine_.Host ();
     host.extensions.Unload (this);
     if (!host.extensions.Load (this, program, *engine_.structs_, {host.GetExtensionDllDir (), host.GetCabinetPath ()},
-                               false))
+                               check != nullptr))
         return false;
     missingLibraries_ = host.extensions.ExplainLoadFailures (program.missingLibraries);
 
@@ -199,6 +199,8 @@ bool CwSMachine::LinkGlobal (const CwSVarDecl& declaration)
     const std::string_view name = StripStructNameSuffix (declaration.name);
     const auto firstValue = [&] (CwSValue& value)
     {
+        if (check)
+            return check->FirstValue (declaration, value);
         if (declaration.value)
             return Evaluate (*declaration.value, &value) && !engine_.endRequested_ &&
                    Convert (value, {declaration.type, {}});
@@ -240,7 +242,7 @@ bool CwSMachine::LinkGlobal (const CwSVarDecl& declaration)
     CwSValue value;
     if (!firstValue (value))
         return false;
-    if (value.Compare (known->value) == 0)
+    if (value.Compare (known->value) == 0 || (check && !(value.IsGiven () && known->value.IsGiven ())))
         return true;
     CwSValue first = known->value;
     if (!CwSValue::ConvertToType (0, first, CwSType::String) || !CwSValue::ConvertToType (0, value, CwSType::String))

@@ -50,6 +50,11 @@ std::unique_ptr<CwSBody> CwSLowerExpression (CwSMachine& machine, const CwSExpr&
     return CwSLowerer (machine, nullptr).Expression (expression);
 }
 
+void CwSLowerValue (CwSMachine& machine, const CwSExpr& expression, CwSTypeDesc type)
+{
+    CwSLowerer (machine, nullptr).FirstValue (expression, type);
+}
+
 CwSLowerer::CwSLowerer (CwSMachine& machine, CwSScriptFunction* function) : machine_ (machine), function_ (function)
 {
 }
@@ -64,12 +69,22 @@ std::unique_ptr<CwSBody> CwSLowerer::Expression (const CwSExpr& expression)
     return std::move (body_);
 }
 
+void CwSLowerer::FirstValue (const CwSExpr& expression, CwSTypeDesc type)
+{
+    body_ = std::make_unique<CwSBody> ();
+    const At at (*this, expression);
+    Into (expression, type, ReserveValue ());
+}
+
 std::unique_ptr<CwSBody> CwSLowerer::Function ()
 {
+    const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;
     // The first pass may find system variables that the function names.
     do
     {
         known_ = named_;
+        if (machine_.check)
+            machine_.check->messages.resize (found);
         if (!Setup ())
             break;
         Prologue ();
@@ -89,14 +104,8 @@ std::unique_ptr<CwSBody> CwSLowerer::Function ()
             FinallyPart (cleanup, from);
 
         const At at (*this, node);
-        if (node.result.Type () != CwSType::Void)
-            Raise (
-                14648,
-                {"Die Funktion \"[*]\" ist so definiert, daß sie einen Wert vom Typ [*] zurückliefert; tatsächlich "
-                 "gibt sie aber keinen Wert zurück",
-                 "The function \"[*]\" is defined to return a value of type [*], while it actually returns no "
-                 "value"},
-                StripStructNameSuffix (node.name), node.result.GetName ());
+        if (node.result.Type () != CwSType::Void && !machine_.check)
+            Raise (14648, CwSNoResult, StripStructNameSuffix (node.name), node.result.GetName ());
         Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom, body_->valuesTo);
         if (!functionReturn_.jumps.empty ())
         {
@@ -334,6 +343,8 @@ void CwSLowerer::CheckCollision (const CwSVarDecl& declaration, const CuText& co
             {". Andere Definition in der Datei \"[*]\", Zeile [*]", ". Other definition in file \"[*]\", line [*]"},
             file, line);
     };
+    if (CwSCheck* const check = Check ())
+        check->Declaration (declaration.name);
     const std::string_view name = StripStructNameSuffix (declaration.name);
     if (const Variable* const local = FindLocal (declaration.name))
         RaiseText (14638,
@@ -458,11 +469,17 @@ CwSLowerer::Value CwSLowerer::Temporary (const Type& type, CwSPlace place)
     return {type, place, !isNumber, nullptr};
 }
 
-// The value is only there for the code behind, which never runs.
 CwSLowerer::Value CwSLowerer::RaiseText (int id, std::string text, std::string explanation)
 {
+    if (CwSCheck* const check = Check ())
+        check->Raised (id, text, explanation);
     EmitP (CwSOp::Raise,
            &body_->errors.emplace_back (CwSKnownError {id, std::move (text), false, std::move (explanation)}));
+    return Nothing ();
+}
+
+CwSLowerer::Value CwSLowerer::Nothing ()
+{
     Value nothing = Literal ({});
     nothing.type.reset ();
     return nothing;

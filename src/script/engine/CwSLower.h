@@ -7,6 +7,7 @@
 // Instructions read all their operands before they write their result, so a result may take the place of an operand.
 #pragma once
 
+#include "script/engine/CwSCheck.h"
 #include "script/engine/CwSMachine.h"
 
 #include <optional>
@@ -15,6 +16,17 @@
 #include <vector>
 
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
+inline constexpr CuText CwSNoResult {
+    "Die Funktion \"[*]\" ist so definiert, daß sie einen Wert vom Typ [*] zurückliefert; tatsächlich gibt sie aber "
+    "keinen Wert zurück",
+    "The function \"[*]\" is defined to return a value of type [*], while it actually returns no value"};
+
+inline constexpr CuText CwSOneParameter {"Die Funktion \"[*]\" erwartet einen Parameter",
+                                         "The function \"[*]\" expects one parameter"};
+inline constexpr CuText CwSManyParameters {"Die Funktion \"[*]\" erwartet [*] Parameter",
+                                           "The function \"[*]\" expects [*] parameters"};
+inline constexpr CuText CwSUndefinedFunction {"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""};
+
 const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver);
 
 class CwSLowerer
@@ -25,6 +37,7 @@ public:
 
     std::unique_ptr<CwSBody> Function ();
     std::unique_ptr<CwSBody> Expression (const CwSExpr& expression);
+    void FirstValue (const CwSExpr& expression, CwSTypeDesc type);
 
 private:
     using Type = std::optional<CwSTypeDesc>; // nothing: not known before the script runs
@@ -127,6 +140,7 @@ private:
         }
     }
     Value Literal (CwSValue value);
+    Value Nothing (); // for the code behind an error, which never runs
     Value Temporary (const Type& type, CwSPlace place); // holds it, if it is a value
     template <class... Arguments>
     Value Raise (int id, const CuText& pattern, Arguments&&... arguments)
@@ -141,6 +155,16 @@ private:
     void RestartStep (CwSPlace start);
     void EndStep (CwSPlace start, int kind, std::string_view name = {});
     std::string MeasuredName (const CwSFuncCall& call);
+
+    // Who wants to hear what is wrong; null when the code shall run.
+    CwSCheck* Check () const noexcept
+    {
+        if (machine_.check)
+            machine_.check->node = node_;
+        return machine_.check;
+    }
+    static CwSCheck::Operand Seen (const Value& value) { return {value.type, value.literal}; }
+
     bool Setup ();
     void Prologue ();
     void Defaults ();
@@ -170,6 +194,7 @@ private:
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
+    void CheckPieces (std::span<const Value> pieces) const;
     static bool IsJoin (CwSOperator op, const Type& left, const Type& right);
     CwSOperand Operand (const Value& value) const;
 

@@ -70,7 +70,7 @@ CwSLowerer::Value CwSLowerer::ReadConstant (const Constant& constant)
     if (!constant.record || !constant.record->compute)
     {
         const CwSValue* const value = FixedValue (constant);
-        return value ? Literal (*value) : Literal ({});
+        return value ? Literal (*value) : Nothing ();
     }
     const CwSPlace place = ReserveValue ();
     EmitP (CwSOp::Constant, constant.record, place);
@@ -119,7 +119,7 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
 
     Way way = Reach (access, false);
     if (way.failed)
-        return Literal ({});
+        return Nothing ();
     const bool isNumber = way.type && CwSIsNumber (way.type->Type ());
     if (way.keys.empty ())
         top_ = mark;
@@ -267,9 +267,21 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
                 name.member = member;
             }
             EmitP (member >= 0 ? CwSOp::AtMember : CwSOp::AtName, &name);
+            if (CwSCheck* const check = member >= 0 ? nullptr : Check ())
+                check->Member (type, name);
         }
         if (!element.indices.empty ())
-            EmitP (steps[i].op, &step (), steps[i].place, element.indices.size ());
+        {
+            CwSStep& index = step ();
+            EmitP (steps[i].op, &index, steps[i].place, element.indices.size ());
+            if (CwSCheck* const check = steps[i].op == CwSOp::AtIndex ? Check () : nullptr)
+            {
+                std::vector<Type> keys;
+                for (const CwSExpr* const key : element.indices)
+                    keys.push_back (TypeOf (*key));
+                check->Index (TypeOfElement (type, {element.name, {}}, i == 0), index, keys);
+            }
+        }
         type = TypeOfElement (type, element, i == 0);
     }
     return way;

@@ -11,11 +11,6 @@
 
 namespace
 {
-constexpr CuText oneParameter {"Die Funktion \"[*]\" erwartet einen Parameter",
-                               "The function \"[*]\" expects one parameter"};
-constexpr CuText manyParameters {"Die Funktion \"[*]\" erwartet [*] Parameter",
-                                 "The function \"[*]\" expects [*] parameters"};
-
 std::string badParameter (std::size_t position, std::string_view function)
 {
     return CuFormat ({"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
@@ -82,6 +77,15 @@ CwSLowerer::Type CwSLowerer::ResultOf (const CwSFuncDef& record)
 
 CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wanted)
 {
+    if (CwSCheck* const check = call.inFile ? Check () : nullptr)
+    {
+        std::vector<CwSCheck::Operand> arguments;
+        for (const CwSNamedExpr& argument : call.arguments)
+            arguments.push_back (argument.expr ? Seen (Lower (*argument.expr)) : CwSCheck::Operand {});
+        check->node = &call;
+        check->CallInFile (call, arguments);
+        return Nothing ();
+    }
     if (call.inFile)
         return Raise (14703, {"Diese Funktion wird von diesem Programm nicht unterstützt.",
                               "This function is not supported by this program."});
@@ -129,8 +133,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
         return CallFunction (call, *function);
     if (const CwSFuncDef* const record = machine_.Engine ().Host ().extensions.FindLibraryFunction (call.name))
         return CallBuiltin (call, record, wanted);
-    return RaiseText (14644, CuFormat ({"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""},
-                                       StripStructNameSuffix (call.name)) +
+    return RaiseText (14644, CuFormat (CwSUndefinedFunction, StripStructNameSuffix (call.name)) +
                                  machine_.MissingLibraries ());
 }
 
@@ -159,10 +162,14 @@ std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFun
 {
     std::vector<std::size_t> places (call.arguments.size ());
     std::vector<bool> taken (std::max (parameters, call.arguments.size ()));
+    bool isAnyNamed = false;
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
     {
         const std::string_view name = call.arguments[i].name;
         std::size_t place = i;
+        isAnyNamed = isAnyNamed || !name.empty ();
+        if (CwSCheck* const check = isAnyNamed && name.empty () ? Check () : nullptr)
+            check->Unnamed (i + 1);
         if (!name.empty ())
         {
             place = 0;
@@ -201,7 +208,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     const auto places = MatchArguments (
         call, count, [&] (std::size_t i) { return StripStructNameSuffix (callee.parameters[i]->name); });
     if (!places)
-        return Literal ({});
+        return Nothing ();
 
     const CwSPlace note = breakOnFinish_ != CwSNowhere ? ReserveNumber () : CwSNowhere; // outlives the call
     const CwSPlace started = StartStep ();
@@ -239,7 +246,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             for (std::size_t k = converted.size (); k-- > 0;)
                 Drop (converted[k].second);
             unhold ();
-            return Literal ({});
+            return Nothing ();
         }
         if (place >= count)
         {
@@ -267,7 +274,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     if (isMissing)
     {
         unhold ();
-        return count == 1 ? Raise (14648, oneParameter, name) : Raise (14648, manyParameters, name, count);
+        return count == 1 ? Raise (14648, CwSOneParameter, name) : Raise (14648, CwSManyParameters, name, count);
     }
     if (function.given != CwSNowhere)
         for (std::size_t i = 0; i < given.size (); ++i)
@@ -348,6 +355,8 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
 // Without a record the method is chosen when the script runs.
 CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted)
 {
+    if (CwSCheck* const check = record ? Check () : nullptr)
+        check->Call (*record);
     if (record && !machine_.IsMeasured ())
         if (const auto result = CallDirectly (call, *record))
             return *result;
@@ -358,7 +367,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     const std::size_t parameters = signature.params.size ();
     const auto places = MatchArguments (call, parameters, [&] (std::size_t i) { return signature.params[i].name; });
     if (!places)
-        return Literal ({});
+        return Nothing ();
 
     std::size_t count = parameters;
     for (const std::size_t place : *places)
@@ -374,15 +383,15 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         if (const CwSExpr* const argument = call.arguments[i].expr)
         {
             if (!CheckArgument (call, i))
-                return drop (), Literal ({});
+                return drop (), Nothing ();
             values[(*places)[i]] = Lower (*argument);
             given[(*places)[i]] = true;
         }
     if (count > parameters && !signature.isOpen)
     {
         drop ();
-        return parameters == 1 ? Raise (14647, oneParameter, call.name)
-                               : Raise (14647, manyParameters, call.name, parameters);
+        return parameters == 1 ? Raise (14647, CwSOneParameter, call.name)
+                               : Raise (14647, CwSManyParameters, call.name, parameters);
     }
 
     CwSBuiltinCall& builtin = body_->calls.emplace_back ();

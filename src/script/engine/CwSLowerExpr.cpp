@@ -223,6 +223,8 @@ void CwSLowerer::Put (Value value, CwSTypeDesc type, CwSPlace place, std::string
 
     const CwSPlace target = isNumber ? ReserveValue () : place;
     const bool isSame = IsSame (value.type, type);
+    if (CwSCheck* const check = isSame ? nullptr : Check ())
+        check->Conversion (Seen (value), type, explanation);
     PutTagged (value, target);
     if (isSame)
         return;
@@ -333,12 +335,16 @@ CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const 
     }
 
     const CwSPlace place = ReserveValue (), inner = top_;
+    Type left = TypeOf (*terms[0].operand);
     PutTagged (Lower (*terms[0].operand), place);
     Hold (place);
     for (const CwSTerm& term : terms.subspan (1))
     {
         EmitJump (CwSOp::JumpBool, end, place, isOr);
         const Value right = AsValue (Lower (*term.operand));
+        if (CwSCheck* const check = Check ())
+            check->Operator (term.op, {left}, {right.type});
+        left = CwSType::Bool;
         const std::int32_t at = Emit (CwSOp::Operate, place, place, right.place);
         body_->code[at].jump = {1 + 2 * right.isOwned, static_cast<std::int32_t> (term.op)};
         Drop (right);
@@ -361,6 +367,8 @@ CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node)
         Emit (CwSOp::Not, result, place);
         return {CwSType::Bool, result};
     }
+    if (CwSCheck* const check = Check ())
+        check->Operator (CwSOperator::None, Seen (value), {});
     const Value operand = AsValue (value);
     const std::int32_t at = Emit (CwSOp::Operate, mark, operand.place, operand.place);
     body_->code[at].jump = {operand.isOwned, static_cast<std::int32_t> (CwSOperator::None)};
@@ -402,6 +410,7 @@ CwSLowerer::Value CwSLowerer::LowerTerms (std::span<const CwSTerm> terms, CwSPla
         CwSOperands& operands = body_->operands.emplace_back ();
         for (const Value& piece : pieces)
             operands.push_back (Operand (piece));
+        CheckPieces (pieces);
         EmitP (CwSOp::Join, &operands, mark);
         for (std::size_t p = pieces.size (); p-- > 0;)
             Drop (pieces[p]);
@@ -409,6 +418,13 @@ CwSLowerer::Value CwSLowerer::LowerTerms (std::span<const CwSTerm> terms, CwSPla
         value = Temporary (CwSType::String, ReserveValue ());
     }
     return value;
+}
+
+void CwSLowerer::CheckPieces (std::span<const Value> pieces) const
+{
+    if (CwSCheck* const check = Check ())
+        for (const Value& piece : pieces)
+            check->Operator (CwSOperator::Join, {CwSType::String}, Seen (piece));
 }
 
 CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted)
@@ -467,6 +483,8 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
 CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark,
                                        const Type& result)
 {
+    if (CwSCheck* const check = Check ())
+        check->Operator (code, Seen (left), Seen (right));
     left = AsValue (left);
     right = AsValue (right);
     const std::int32_t at = Emit (op, mark, left.place, right.place);
@@ -626,6 +644,12 @@ CwSLowerer::Value CwSLowerer::LowerLiteral (const CwSLit& node)
     std::vector<Value> items;
     for (const CwSExpr* item : node.items)
         items.push_back (Lower (*item));
+    if (const CwSCheck* const check = Check ())
+    {
+        std::vector<CwSCheck::Operand> seen (items.size ());
+        std::ranges::transform (items, seen.begin (), Seen);
+        return Literal (check->ValueList (seen));
+    }
     CwSOperands& operands = body_->operands.emplace_back ();
     for (const Value& item : items)
         operands.push_back (Operand (item));

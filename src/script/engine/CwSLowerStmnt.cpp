@@ -135,6 +135,7 @@ void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
     CwSOperands& operands = body_->operands.emplace_back ();
     for (const Value& piece : pieces)
         operands.push_back (Operand (piece));
+    CheckPieces (pieces);
     const CwSPlace joined = isInside ? ReserveValue () : CwSNowhere;
     if (isInside)
         EmitP (CwSOp::Join, &operands, joined);
@@ -198,6 +199,9 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
     const bool isNumber = target && CwSIsNumber (target->Type ());
     if (node.op == CwSOperator::Assign && isNumber && !IsSame (value.type, *target))
         value = Converted (value, *target, {});
+    else if (node.op == CwSOperator::Assign && target && !IsSame (value.type, *target))
+        if (CwSCheck* const check = Check ())
+            check->Conversion (Seen (value), *target, {});
     if (value.literal && node.op == CwSOperator::Assign)
     {
         const CwSPlace place = Reserve (isNumber ? 1 : 2);
@@ -219,6 +223,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
                                                                    : CwSOperator::Subtract;
         if (op == CwSOperator::Join && target && target->Type () == CwSType::String)
         {
+            CheckPieces ({&value, 1});
             EmitP (CwSOp::AppendAt, &body_->operands.emplace_back (CwSOperands {Operand (value)}));
             Drop (value);
             return ReleaseKeys (way);
@@ -268,6 +273,7 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
     EndStep (started, CwSProfiled::Select);
     RestartStep (started);
     std::vector<Label> labels (node.cases.size ());
+    std::vector<const CwSValue*> values (node.cases.size ()); // those that are known
     const CwSPlace mark = top_;
     for (std::size_t i = 0; i < node.cases.size (); ++i)
     {
@@ -288,6 +294,7 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
                     "variables etc. are not allowed at this position"});
             continue;
         }
+        values[i] = value.literal;
         const std::int64_t number = value.literal && value.Is (CwSType::Integer) ? value.literal->GetInteger () : 0;
         if (selector.Is (CwSType::Integer) && value.Is (CwSType::Integer) && number == std::int32_t (number))
         {
@@ -302,6 +309,9 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         EmitJump (CwSOp::JumpTrue, labels[i], result.place);
         top_ = std::max (mark, selector.place == CwSNowhere ? mark : static_cast<CwSPlace> (selector.place + 2));
     }
+
+    if (CwSCheck* const check = Check ())
+        check->Cases (node, values);
 
     const std::int32_t held = held_;
     Label end;
@@ -513,9 +523,11 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     Emit (CwSOp::AssignTaken, container, taken);
     if (node.startNode)
         Into (*node.startNode, CwSType::Integer, position);
-    EmitP (CwSOp::EachStart,
-           &body_->loops.emplace_back (CwSEach {variable.type, node.startNode != nullptr, isRepository}), container,
-           position);
+    const CwSEach& each =
+        body_->loops.emplace_back (CwSEach {variable.type, node.startNode != nullptr, isRepository});
+    EmitP (CwSOp::EachStart, &each, container, position);
+    if (CwSCheck* const check = isRepository ? nullptr : Check ())
+        check->Each (Seen (value), each);
     top_ = mark;
     EndStep (started, CwSProfiled::ForStart);
 
@@ -582,7 +594,10 @@ void CwSLowerer::LowerTry (const CwSTry& node)
 
     Label end;
     const std::int32_t from = here ();
+    const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;
     Lower (node.body);
+    if (machine_.check && node.handler == CwSCatch::CatchAll)
+        machine_.check->Suppress (found);
     const std::int32_t to = here ();
     Lower (node.successPart);
     EmitJump (CwSOp::Jump, end);

@@ -54,6 +54,7 @@ enum class CwSReason : std::int64_t
     Stop = -3 // as for an error, but nobody can catch it
 };
 
+class CwSCheck;
 class CwSMachine;
 
 // A call of a script's function from outside of running code: by a built-in, or for an event. Made once, it serves for
@@ -103,6 +104,9 @@ public:
     // What to say behind the message about a name that is not known: libraries are missing. Empty otherwise.
     const std::string& MissingLibraries () const noexcept { return missingLibraries_; }
 
+    // What looks at a program without running it; null while scripts run.
+    CwSCheck* check = nullptr;
+
     // ---- The running function, for built-ins
 
     bool IsRunning () const noexcept { return stack_->run; }
@@ -133,9 +137,12 @@ public:
     const CwSObject* Here () const noexcept;
 
 private:
+    friend class CwSCheck;
     friend class CwSOuterCall;
     class SortOrder;
     static const bool isKnownToLists; // which so find the callbacks of scripts
+    std::string Source (const CwSObject& node) const;
+    std::string Line (std::string_view text, const CwSObject* node);
     const std::string& Context (const CwSObject& node);
 
     struct Run // of the loop: built-ins can start another one inside
@@ -190,7 +197,7 @@ private:
     bool Raise (const CwSKnownError& error);
 
     // ---- General operations, for what has no instruction of its own: CwSGeneral.cpp. False after a reported error.
-    bool Convert (CwSValue& value, const CwSConversion& conversion);
+    bool Convert (CwSValue& value, const CwSConversion& conversion, unsigned flags = 0);
     bool Operate (const CwSInstruction& instruction, CwSCell* frame);
     bool Compare (const CwSInstruction& instruction, CwSCell* frame);
     bool ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right);
@@ -260,4 +267,5 @@ private:
 // Turns a function or a single expression into code: CwSLower.cpp. What is wrong with it is raised when it runs.
 std::unique_ptr<CwSBody> CwSLowerFunction (CwSMachine& machine, CwSScriptFunction& function);
 std::unique_ptr<CwSBody> CwSLowerExpression (CwSMachine& machine, const CwSExpr& expression);
+void CwSLowerValue (CwSMachine& machine, const CwSExpr& expression, CwSTypeDesc type); // only to check it
 void CwSPlaceParameters (CwSScriptFunction& function);

@@ -157,6 +157,7 @@ public:
 
 private:
     friend class CwSMachine;
+    friend class CwSCheck;
     friend class CwSOuterCall;
     CwSState* FindState (const void* key) const noexcept;
 

@@ -54,7 +54,7 @@ bool CwSLoader::ParseFile (CwSLoadedFile& file, std::string_view text)
     const auto prepared = PrepareSource (pool_, file.path, text);
     if (!prepared)
         return false;
-    const auto lists = CwSParser (pool_, *prepared, {.fileName = file.path}).ParseFile ();
+    const auto lists = CwSParser (pool_, *prepared, {.fileName = file.path, .messages = messages_}).ParseFile ();
     if (lists)
         file.lists = *lists;
     return lists.has_value ();

@@ -7,6 +7,7 @@
 
 #include "base/CuMemPool.h"
 #include "script/loading/CwSProgram.h"
+#include "script/parser/CwSMsg.h"
 
 #include <optional>
 #include <string>
@@ -29,8 +30,11 @@ public:
 class CwSLoader
 {
 public:
-    // The syntax trees go into the pool.
-    CwSLoader (CuMemPool& pool, CwSLoadHost& host) : pool_ (pool), host_ (host) {}
+    // The syntax trees go into the pool. `messages` collects the errors of syntax, in place of the thread's messages.
+    CwSLoader (CuMemPool& pool, CwSLoadHost& host, std::vector<CwSMsg>* messages = nullptr)
+        : pool_ (pool), host_ (host), messages_ (messages)
+    {
+    }
 
     // After a failure, the program holds the files that were read so far.
     bool LoadScriptFile (std::string_view path, CwSProgram& program);
@@ -61,5 +65,6 @@ private:
 
     CuMemPool& pool_;
     CwSLoadHost& host_;
+    std::vector<CwSMsg>* const messages_;
     std::vector<Library> libraries_; // in the order in which they were first named
 };

@@ -1,0 +1,54 @@
+// Finds variables that are declared and never read.
+//
+// Giving a value to a variable is no use of it. Of a parameter it is one, when the caller sees the change.
+#pragma once
+
+#include "base/CuStr.h"
+#include "script/loading/CwSProgram.h"
+#include "script/parser/CwSWalkTree.h"
+
+#include <functional>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+class CwSUnusedNames : private CwSWalkTree
+{
+public:
+    enum class Kind // as findings are numbered
+    {
+        Local = 3,
+        Parameter = 6,
+        Global = 7
+    };
+    struct Name
+    {
+        const CwSVarDecl* declaration;
+        Kind kind;
+        std::string_view file;
+        bool isUsed;
+    };
+
+    explicit CwSUnusedNames (std::function<void (const Name&)> found) : found_ (std::move (found)) {}
+
+    void Check (const CwSProgram& program);
+
+private:
+    void VisitFunc (CwSFunc& node) override;
+    void VisitUsing (CwSUsing& node) override;
+    void VisitBlock (CwSBlock& node) override;
+    void VisitFor (CwSFor& node) override;
+    void VisitAssign (CwSAssign& node) override;
+    void VisitFuncCall (CwSFuncCall& node) override;
+    void VisitVarAccess (CwSVarAccess& node) override;
+
+    void Declare (const CwSVarDecl& declaration, Kind kind, bool isUsed = false);
+    void Forget (std::size_t first); // and tell which were not used
+    Name* Find (std::string_view name);
+    void Use (std::string_view name);
+
+    std::function<void (const Name&)> found_;
+    std::vector<Name> names_; // the globals first, then those of the function
+    std::unordered_map<std::string_view, std::size_t, CuNameHash, CuNameEqual> globals_;
+    std::string_view file_;
+};
