@@ -93,11 +93,12 @@ bool CuFileIn::DetectEncoding ()
     }
 }
 
-// Without a mark, all that follows decides how the first letter beyond ASCII is meant.
+// Without a mark, all that follows decides how the first letter beyond ASCII is meant, and what stands right before it.
 bool CuFileIn::LookAhead ()
 {
     isEncodingKnown_ = true;
     CuUnmarkedText text;
+    text.Add (line_);
     text.Add (Available ());
     while (!hasSize_ && left_ > 0)
     {

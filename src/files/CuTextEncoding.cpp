@@ -1,5 +1,6 @@
 #include "files/CuTextEncoding.h"
 
+#include "base/CuChars.h"
 #include "files/CuFileB.h"
 #include "platform/text.h"
 
@@ -29,21 +30,49 @@ std::size_t lengthByFirst (char first) noexcept
     const auto code = static_cast<unsigned char> (first);
     return code >= 0xF0 ? 4 : code >= 0xE0 ? 3 : code >= 0xC0 ? 2 : 1;
 }
+
+// Code page 1252 has other characters in the places of the OEM letters. Their neighbours tell which of the two is meant,
+// except where both can stand, as at the start of a word: "ä" or an opening quotation mark.
+bool isOemLetter (char before, char c, char after) noexcept
+{
+    const auto isOneOf = [] (char letter, std::string_view letters)
+    { return letters.find (CuToLower (letter)) != std::string_view::npos; };
+    constexpr std::string_view vowels = "aeiou";
+    const bool isCapitalHere = CuIsLetter (after) && CuToUpper (before) == before;
+    switch (c)
+    {
+    case '\x81': return true;                                                              // ü
+    case '\x84':                                                                           // ä or „
+    case '\x94': return CuIsLetter (before) && CuIsLetter (after);                         // ö or ”
+    case '\x8E': return isCapitalHere && !isOneOf (after, vowels);                         // Ä or Ž
+    case '\x99':                                                                           // Ö or ™
+    case '\x9A': return isCapitalHere;                                                     // Ü or š
+    case '\xE1': return isOneOf (before, vowels) && (!CuIsLetter (after) || after == 'e'); // ß or á
+    case '\xF5': return !CuIsLetter (before) && !CuIsLetter (after);                       // § or õ
+    default: return false;
+    }
+}
 }
 
 void CuUnmarkedText::Add (std::string_view piece)
 {
-    constexpr std::string_view ansiLetters = "ÄÖÜäöüß§", oemLetters = "\x8E\x99\x9A\x84\x94\x81\xE1\xF5";
+    constexpr std::string_view ansiLetters = "ÄÖÜäöüß§";
+    if (piece.empty ())
+        return;
     if (canBeUtf8_)
         CheckUtf8 (piece);
+    hasOemLetters_ = hasOemLetters_ || isOemLetter (beforeLast_, last_, piece[0]);
     for (std::size_t at = asciiLength (piece); at < piece.size (); at += 1 + asciiLength (piece.substr (at + 1)))
     {
         isAscii_ = false;
         hasAnsiLetters_ = hasAnsiLetters_ || ansiLetters.find (piece[at]) != std::string_view::npos;
-        hasOemLetters_ = hasOemLetters_ || oemLetters.find (piece[at]) != std::string_view::npos;
         if (hasAnsiLetters_)
             return;
+        if (at + 1 < piece.size ())
+            hasOemLetters_ = hasOemLetters_ || isOemLetter (at > 0 ? piece[at - 1] : last_, piece[at], piece[at + 1]);
     }
+    beforeLast_ = piece.size () > 1 ? piece[piece.size () - 2] : last_;
+    last_ = piece.back ();
 }
 
 bool CuUnmarkedText::AddFile (CuFileB& file, std::uint64_t size)
@@ -87,5 +116,6 @@ CuTextEncoding CuUnmarkedText::Encoding () const noexcept
         return CuTextEncoding::Ansi;
     if (canBeUtf8_ && incomplete_.empty ())
         return CuTextEncoding::Utf8;
-    return hasOemLetters_ && !hasAnsiLetters_ ? CuTextEncoding::Oem : CuTextEncoding::Ansi;
+    const bool isOem = hasOemLetters_ || isOemLetter (beforeLast_, last_, '\0');
+    return isOem && !hasAnsiLetters_ ? CuTextEncoding::Oem : CuTextEncoding::Ansi;
 }

@@ -19,7 +19,8 @@ enum class CuTextEncoding
 };
 
 // Looks at a text without a mark, piece by piece. It is UTF-8, as this host's editors write, wherever it can be; else it
-// is in code page 1252. The OEM codes of German letters are meant only in a text that has none of them in the other code.
+// is in code page 1252. The OEM codes of German letters are meant only in a text that has none of them in the other code,
+// and where at least one stands as only such a letter does: quotation marks and names like Juárez are no German letters.
 class CuUnmarkedText
 {
 public:
@@ -39,4 +40,5 @@ private:
     std::string incomplete_; // the start of a character whose rest comes with the next piece
     bool canBeUtf8_ = true, isAscii_ = true;
     bool hasAnsiLetters_ = false, hasOemLetters_ = false;
+    char beforeLast_ = '\0', last_ = '\0'; // a letter is known by its neighbours
 };

@@ -68,6 +68,18 @@ TEST_F (TextFiles, linesAreReadFromEveryEncoding)
                                       {"Gr\x94\xE1"
                                        "e\n",
                                        "Größe|", Oem},
+                                      {"Stra\xE1"
+                                       "e, \x8E"
+                                       "rger, \x84hnlich\n",
+                                       "Straße, Ärger, ähnlich|", Oem},
+                                      // Codes of OEM letters, where no such letter stands.
+                                      {"\x84"
+                                       "Ein\x94, Office\x99, Du\x9A"
+                                       "an Ju\xE1rez, p\xF5hi, \x8Eiga\n",
+                                       "\x84"
+                                       "Ein\x94, Office\x99, Du\x9A"
+                                       "an Ju\xE1rez, p\xF5hi, \x8Eiga|",
+                                       Ansi},
                                       {"Gr\xC3\xB6\xC3\x9F"
                                        "e \xE2\x82\xAC\n",
                                        "Größe \x80|", Utf8},
@@ -131,16 +143,16 @@ TEST_F (TextFiles, everyEncodingIsWrittenAndContinued)
         file.Pending ().Assign (text);
         EXPECT_TRUE (file.Flush () && file.Close ()) << messages ();
     };
-    for (const Case& test : {Case {Ansi, "\xF6\r\n\xDF\r\n"}, Case {Oem, "\x94\r\n\xE1\r\n"},
-                             Case {Utf8, "\xEF\xBB\xBF\xC3\xB6\r\n\xC3\x9F\r\n"},
-                             Case {Utf16Le, "\xFF\xFE\xF6\0\r\0\n\0\xDF\0\r\0\n\0"s},
-                             Case {Utf16Be, "\xFE\xFF\0\xF6\0\r\0\n\0\xDF\0\r\0\n"s}})
+    for (const Case& test : {Case {Ansi, "\xFC\r\n\xDF\r\n"}, Case {Oem, "\x81\r\n\xE1\r\n"},
+                             Case {Utf8, "\xEF\xBB\xBF\xC3\xBC\r\n\xC3\x9F\r\n"},
+                             Case {Utf16Le, "\xFF\xFE\xFC\0\r\0\n\0\xDF\0\r\0\n\0"s},
+                             Case {Utf16Be, "\xFE\xFF\0\xFC\0\r\0\n\0\xDF\0\r\0\n"s}})
     {
         std::filesystem::remove (host / "out.txt");
-        append ("ö\n", test.encoding);
+        append ("ü\n", test.encoding);
         append ("ß\n", Ansi); // it keeps its own
         EXPECT_EQ (get ("out.txt"), test.bytes);
-        EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ö\nß\n");
+        EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ü\nß\n");
     }
 
     // A file that other programs wrote reads as before.

@@ -93,10 +93,11 @@ TEST (FileInfo, storedTexts)
         const char* text;
         CuBom encoding;
     };
-    for (const Case& test : {Case {"\xFE\xFF\0\xE4\0\r\0\n\0b"s, false, "ä\nb", CuBom::Utf16Be},
-                             Case {"\xEF\xBB\xBF\xC3\xA4\r", false, "ä\n", CuBom::Utf8},
-                             Case {"\xC3\xA4", false, "ä", CuBom::Ansi}, Case {"\xE4", true, "ä", CuBom::Ansi},
-                             Case {"\x84", true, "ä", CuBom::Ansi}, Case {"ü\x84", true, "ü\x84", CuBom::Ansi}})
+    for (const Case& test :
+         {Case {"\xFE\xFF\0\xE4\0\r\0\n\0b"s, false, "ä\nb", CuBom::Utf16Be},
+          Case {"\xEF\xBB\xBF\xC3\xA4\r", false, "ä\n", CuBom::Utf8}, Case {"\xC3\xA4", false, "ä", CuBom::Ansi},
+          Case {"\xE4", true, "ä", CuBom::Ansi}, Case {"h\x84tte", true, "hätte", CuBom::Ansi},
+          Case {"ü\x84", true, "ü\x84", CuBom::Ansi}})
     {
         CuBom encoding {};
         EXPECT_EQ (CuStuff::LoadStoredFile (test.bytes, "f", &encoding, test.mayBeOem), test.text);
