@@ -141,7 +141,7 @@ bool CuPath::Take64Marker (std::string& path)
     if (path.size () <= shortest || !Has64Marker (path))
         return false;
     const std::string asName = '\\' + std::string (marker);
-    if (path.ends_with (asName) && path[path.size () - asName.size () - 1] != ':')
+    if (path.ends_with (asName) && path != asName && !path.ends_with (':' + asName)) // a root keeps its backslash
         path.resize (path.size () - asName.size ());
     for (std::size_t at = 0; (at = path.find (asName + '\\', at)) != std::string::npos;)
         path.erase (at, asName.size ());

@@ -129,6 +129,9 @@ TEST (Path, theMarkerShowsTheOtherSystemDirectory)
     std::string to = "C:\\a", from = "b>64";
     CuMove64Marker (to, from);
     EXPECT_EQ (to + from, "C:\\a>64b");
+    std::string root = "\\>64";
+    EXPECT_TRUE (CuPath::Take64Marker (root));
+    EXPECT_EQ (root, "\\");
 }
 
 TEST (Path, namesAsTheyAreOnTheDisk)
