@@ -96,12 +96,16 @@ TEST (Process, endsWithAllThatItHasStarted)
 {
     // One child in its own session, one whose parent has gone, one that starts others all the time.
     const std::string sleep = "sleep 9" + std::to_string (platform::currentProcessId ());
-    const std::string script =
-        "setsid " + sleep + " & (" + sleep + " &) ; while :; do sleep 0.001; done & " + "echo started; " + sleep;
+    const std::filesystem::path started = std::filesystem::temp_directory_path () / "velantis-all-started";
+    std::filesystem::remove (started);
+    const std::string script = "setsid " + sleep + " & (" + sleep + " &) ; while :; do sleep 0.001; done & " +
+                               "echo started; : >" + started.string () + "; " + sleep;
     auto process = Process::start (command ("/bin/sh", {"-c", script}));
     ASSERT_TRUE (process);
-    EXPECT_FALSE (process->wait (300));
+    while (!std::filesystem::exists (started))
+        ASSERT_FALSE (process->wait (10));
     EXPECT_TRUE (process->end ());
+    std::filesystem::remove (started);
     EXPECT_EQ (process->output (), "started\n");
 
     const auto running = platform::processes ();

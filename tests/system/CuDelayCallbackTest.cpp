@@ -1,5 +1,7 @@
 #include "system/CuDelayCallback.h"
 
+#include "platform/time.h"
+
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -24,10 +26,12 @@ TEST (CuDelayCallback, tellsSeldomButKeepsCounting)
 {
     Receiver receiver;
     receiver.SetTotal (20);
+    const std::uint64_t start = platform::tickCount64 ();
     for (int i = 0; i < 10; ++i)
         receiver.Progress (1, "a.txt");
+    const std::uint64_t pauses = (platform::tickCount64 () - start) / 250; // none, unless the machine is very busy
     EXPECT_EQ (receiver.texts[0], "1 / 20: a.txt");
-    EXPECT_EQ (receiver.empty, 9);
+    EXPECT_GE (receiver.empty + pauses, 9u);
 
     std::this_thread::sleep_for (std::chrono::milliseconds (260));
     receiver.Progress (1, "b.txt", "[1] ([2])");

@@ -4,16 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-
-namespace
-{
-void sleepFor (int milliseconds)
-{
-    std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
-}
-}
-
 TEST (CwThread, mayStopRightAfterItsStart)
 {
     std::atomic<int> ended = 0;
@@ -57,12 +47,12 @@ TEST (CwThread, isGivenUpWhenItDoesNotStop)
 {
     CuMsgSink::ClearError ();
     const auto completion = std::make_shared<platform::Event> ();
-    const auto gone = std::make_shared<platform::Event> ();
+    const auto left = std::make_shared<platform::Event> (), gone = std::make_shared<platform::Event> ();
     {
         CwThread thread (
-            [gone, text = std::string (1000, 'x')] (const CwStopSignal&)
+            [left, gone, text = std::string (1000, 'x')] (const CwStopSignal&)
             {
-                sleepFor (300);
+                left->wait ();
                 CuFail (1, text);
                 gone->set ();
                 return false;
@@ -73,9 +63,9 @@ TEST (CwThread, isGivenUpWhenItDoesNotStop)
         EXPECT_TRUE (thread.Stop (50, &terminated));
         EXPECT_TRUE (terminated);
         EXPECT_TRUE (completion->isSet ());
-        EXPECT_FALSE (gone->isSet ());
     }
-    EXPECT_TRUE (gone->wait (5000)); // it uses what it holds long after its object has gone
+    left->set ();
+    EXPECT_TRUE (gone->wait ()); // it uses what it holds long after its object has gone
     EXPECT_TRUE (CuThreadContext::Get ().details.IsEmpty ());
 }
 
