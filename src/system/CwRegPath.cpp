@@ -97,7 +97,7 @@ std::optional<CwReg::Key> CwReg::OpenRoot (std::string_view path)
     if (computer->empty ())
         return key;
     if (registry::connect (*computer))
-        return Key {key.place, "\\\\UNC\\???"};
+        return Key {key.place, "\\\\UNC\\???\\"};
     const CuSysError reason ("RegConnectRegistry");
     CuFail (10539,
             {R"(Fehler beim Zugriff auf den Registry-Schlüssel "[*]" des Rechners "[*]": [*])",

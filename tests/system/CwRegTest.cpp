@@ -125,6 +125,8 @@ TEST (Reg, answersOnlyForTheTypesThatAreAskedFor)
                  testing::EndsWith ("types is expected: REG_DWORD, REG_DWORD_BIG_ENDIAN, REG_QWORD."));
     EXPECT_FALSE (CwReg::QueryValue ("HKCU\\T", "none"));
     EXPECT_EQ (takeMessages (), "Missing registry entry \"HKEY_CURRENT_USER\\T\\none\".");
+    EXPECT_FALSE (CwReg::GetString ("\\\\localhost\\HKCU\\T", "none"));
+    EXPECT_EQ (takeMessages (), "Missing registry entry \"\\\\UNC\\???\\T\\none\".");
 
     bool exists = false;
     EXPECT_TRUE (CwReg::ValueExists ("HKCU\\T", "path", exists, CwReg::Sz) && !exists);
