@@ -12,7 +12,6 @@ namespace platform
 namespace
 {
 constexpr char escape = '\x8F';
-constexpr std::size_t encodedLength = 5;
 constexpr char32_t invalidByte = 0xDC00; // plus the byte: a low surrogate alone is no character
 
 constexpr std::array<bool, 0x80> makePathCharacters ()
@@ -31,14 +30,6 @@ constexpr bool hasMeaningInPaths (char32_t character)
     return character < pathCharacters.size () && pathCharacters[character];
 }
 
-void appendUnit (std::string& text, char32_t unit)
-{
-    constexpr std::string_view digits = "0123456789ABCDEF";
-    text += escape;
-    for (int shift = 12; shift >= 0; shift -= 4)
-        text += digits[unit >> shift & 15];
-}
-
 std::string encode (std::string_view hostText, bool isName)
 {
     const auto isPlain = [] (char byte) { return byte < 0x80 && !hasMeaningInPaths (byte); };
@@ -53,46 +44,28 @@ std::string encode (std::string_view hostText, bool isName)
         const auto character = nextUtf8 (hostText, position);
         if (!character)
         {
-            appendUnit (text, invalidByte + first);
+            appendEncodedUnit (text, invalidByte + first);
             continue;
         }
         const auto byte = byteOf (*character);
         if (byte && *byte != escape && !(isName && hasMeaningInPaths (*character)))
             text += *byte;
         else if (*character < 0x10000)
-            appendUnit (text, *character);
+            appendEncodedUnit (text, *character);
         else
         {
-            appendUnit (text, 0xD7C0 + (*character >> 10));
-            appendUnit (text, 0xDC00 + (*character & 0x3FF));
+            appendEncodedUnit (text, 0xD7C0 + (*character >> 10));
+            appendEncodedUnit (text, 0xDC00 + (*character & 0x3FF));
         }
     }
     return text;
-}
-
-std::optional<char32_t> readUnit (std::string_view text)
-{
-    if (text.size () < encodedLength || text[0] != escape)
-        return std::nullopt;
-    char32_t unit = 0;
-    for (char digit : text.substr (1, encodedLength - 1))
-    {
-        const char lower = static_cast<char> (digit | 0x20);
-        if (digit >= '0' && digit <= '9')
-            unit = unit << 4 | static_cast<char32_t> (digit - '0');
-        else if (lower >= 'a' && lower <= 'f')
-            unit = unit << 4 | static_cast<char32_t> (lower - 'a' + 10);
-        else
-            return std::nullopt;
-    }
-    return unit;
 }
 
 // Appends what the sequence at the start of the text stands for; returns its length, 0 for one that `encode` never
 // writes. Such a one could otherwise smuggle a slash or a second spelling of a name into a path.
 std::size_t decode (std::string& hostText, std::string_view text)
 {
-    const auto unit = readUnit (text);
+    const auto unit = readEncodedUnit (text);
     if (!unit)
         return 0;
     if (*unit > invalidByte + 0x7F && *unit <= invalidByte + 0xFF)
@@ -102,7 +75,7 @@ std::size_t decode (std::string& hostText, std::string_view text)
     }
     if (*unit >= 0xD800 && *unit < 0xDC00)
     {
-        const auto low = readUnit (text.substr (encodedLength));
+        const auto low = readEncodedUnit (text.substr (encodedLength));
         if (!low || *low < 0xDC00 || *low > 0xDFFF)
             return 0;
         appendUtf8 (hostText, 0x10000 + ((*unit & 0x3FF) << 10) + (*low & 0x3FF));
@@ -180,12 +153,38 @@ std::string toHostText (std::string_view text)
     return hostText;
 }
 
+void appendEncodedUnit (std::string& text, char16_t unit)
+{
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    text += escape;
+    for (int shift = 12; shift >= 0; shift -= 4)
+        text += digits[unit >> shift & 15];
+}
+
+std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept
+{
+    if (text.size () < encodedLength || text[0] != escape)
+        return std::nullopt;
+    char16_t unit = 0;
+    for (char digit : text.substr (1, encodedLength - 1))
+    {
+        const char lower = static_cast<char> (digit | 0x20);
+        if (digit >= '0' && digit <= '9')
+            unit = unit << 4 | static_cast<char16_t> (digit - '0');
+        else if (lower >= 'a' && lower <= 'f')
+            unit = unit << 4 | static_cast<char16_t> (lower - 'a' + 10);
+        else
+            return std::nullopt;
+    }
+    return unit;
+}
+
 std::size_t nameCharLength (std::string_view text) noexcept
 {
-    const auto unit = text.empty () ? std::nullopt : readUnit (text);
+    const auto unit = text.empty () ? std::nullopt : readEncodedUnit (text);
     if (!unit)
         return text.empty () ? 0 : 1;
-    const bool isPair = *unit >= 0xD800 && *unit < 0xDC00 && readUnit (text.substr (encodedLength));
+    const bool isPair = *unit >= 0xD800 && *unit < 0xDC00 && readEncodedUnit (text.substr (encodedLength));
     return isPair ? 2 * encodedLength : encodedLength;
 }
 

@@ -24,6 +24,11 @@ std::string toHostText (std::string_view text);
 // How many bytes the character at the start of the text has: 5 or 10 for an encoded one, else 1.
 std::size_t nameCharLength (std::string_view text) noexcept;
 
+// A single unit of UTF-16 in that form; reading gives nothing where the text begins with anything else.
+constexpr std::size_t encodedLength = 5;
+void appendEncodedUnit (std::string& text, char16_t unit);
+std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept;
+
 // The form in which two host names are equal that differ in letter case only.
 std::string foldHostName (std::string_view hostName);
 void foldHostName (std::string& folded, std::string_view hostName); // behind what is there

@@ -1,4 +1,5 @@
 #include "platform/ui/screen.h"
+#include "platform/names.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/UiReportList.h"
@@ -166,6 +167,17 @@ TEST (Screen, knowsWindowsByNumber)
     box.reset ();
     EXPECT_EQ (platform::windowOf (id), nullptr);
     EXPECT_FALSE (platform::setText (id, "gone"));
+}
+
+TEST (Screen, losesNoCharacter)
+{
+    EXPECT_EQ (platform::toQt ("\x8F"
+                               "0416 \x80"),
+               QStringLiteral ("\u0416 \u20AC"));
+    const std::string smile = platform::fromHostName ("\xF0\x9F\x98\x80"), invalid = platform::fromHostName ("\xFF");
+    EXPECT_EQ (platform::toQt (smile).toUtf8 (), "\xF0\x9F\x98\x80");
+    for (const std::string& text : {smile, invalid, "\x8F" + std::string ("0041"), std::string ("\x8F \x81")})
+        EXPECT_EQ (platform::fromQt (platform::toQt (text)), text);
 }
 
 TEST (Screen, keepsTextsInTheClipboard)

@@ -1,19 +1,35 @@
 #include "platform/ui/text.h"
 
+#include "platform/names.h"
 #include "platform/text.h"
 
 namespace platform
 {
 QString toQt (std::string_view text)
 {
-    QString result (static_cast<qsizetype> (text.size ()), Qt::Uninitialized);
-    for (qsizetype i = 0; const char c : text)
-        result[i++] = QChar (unicodeOf (c));
+    QString result;
+    result.reserve (static_cast<qsizetype> (text.size ()));
+    while (!text.empty ())
+    {
+        const auto encoded = readEncodedUnit (text);
+        const bool isEncoded = encoded && !byteOf (*encoded); // what has a byte would come back as that
+        result += QChar (isEncoded ? *encoded : unicodeOf (text[0]));
+        text.remove_prefix (isEncoded ? encodedLength : 1);
+    }
     return result;
 }
 
 std::string fromQt (QStringView text)
 {
-    return fromUtf16 ({text.utf16 (), static_cast<std::size_t> (text.size ())});
+    std::string result;
+    result.reserve (static_cast<std::size_t> (text.size ()));
+    for (const QChar character : text)
+    {
+        if (const auto byte = byteOf (character.unicode ()))
+            result += *byte;
+        else
+            appendEncodedUnit (result, character.unicode ());
+    }
+    return result;
 }
 }

@@ -1,4 +1,5 @@
-// Texts on their way to the toolkit and back: 8-bit in code page 1252 here, Unicode there.
+// Texts on their way to the toolkit and back: 8-bit in code page 1252 here, Unicode there. What the code page lacks is
+// written as in names of files (see names.h), so that whatever is shown or typed comes back as it was.
 #pragma once
 
 #include <QString>
@@ -9,7 +10,5 @@
 namespace platform
 {
 QString toQt (std::string_view text);
-
-// What code page 1252 lacks becomes "?".
 std::string fromQt (QStringView text);
 }
