@@ -8,6 +8,7 @@
 #include "ui/CuBrowseForFolder.h"
 #include "ui/CuButtonBitmaps.h"
 #include "ui/CuComboList.h"
+#include "ui/CuFileDialog.h"
 #include "ui/CuHelp.h"
 #include "ui/CuScreen.h"
 #include "ui/CuTreeView.h"
@@ -19,6 +20,7 @@
 #include <QBuffer>
 #include <QComboBox>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QPainter>
 #include <QProgressBar>
 
@@ -312,6 +314,91 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
                      window.press ("Cancel");
                  });
     EXPECT_EQ (CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\One", .drivesOnly = true}), std::nullopt);
+}
+
+TEST (CuFileDialog, choosesFilesToOpen)
+{
+    const UiDriver user;
+    ASSERT_TRUE (platform::createDirectory ("C:\\Files"));
+    ASSERT_TRUE (platform::createDirectory ("C:\\Files\\Sub"));
+    for (const char* const name : {"a.txt", "b.txt", "c d.log", "Sub\\e.txt"})
+        ASSERT_TRUE (platform::replaceFile (std::string ("C:\\Files\\") + name, "x"));
+    const std::string current = platform::currentDirectory ();
+
+    CuStuff::FileChoice choice {.flags = CuStuff::FileChoice::FileMustExist | CuStuff::FileChoice::MultiSelect,
+                                .initial = "C:\\Files",
+                                .extension = "txt",
+                                .filters = CuStuff::ParseFileFilters ("Texts|*.txt")};
+    user.expect ("Open",
+                 [&] (UiWindow& window)
+                 {
+                     const auto& list = *window.find<UiReportList> ();
+                     EXPECT_EQ (list.count (), 3) << "a folder and two texts";
+                     window.choose ("All files (*.*)");
+                     EXPECT_EQ (list.count (), 4);
+                     window.type ("a \"b");
+                     user.expect ("Open", [] (UiWindow& box) { box.press ("Ok"); });
+                     window.press ("Open"); // can be no name
+                     window.choose ("c d.log");
+                     window.press ("Open");
+                 });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts {"C:\\Files\\c d.log"});
+    EXPECT_EQ (choice.filter, 2);
+
+    choice.filter = 1;
+    user.expect ("Open",
+                 [&] (UiWindow& window)
+                 {
+                     window.type ("none");
+                     user.expect ("Open",
+                                  [] (UiWindow& box)
+                                  {
+                                      EXPECT_TRUE (box.shows ("Could not find the file \"C:\\Files\\none.txt\"."));
+                                      box.press ("Ok");
+                                  });
+                     window.press ("Open");
+                     window.choose ("Sub");
+                     window.press ("Open");
+                     EXPECT_EQ (window.find<UiReportList> ()->count (), 1);
+                     window.press ("Up");
+                     window.find<QLineEdit> ()->setFocus ();
+                     window.find<QLineEdit> ()->selectAll ();
+                     window.type ("\"a\" \"Sub\\e.txt\"");
+                     window.key (Qt::Key_Return);
+                 });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), (Texts {"C:\\Files\\a.txt", "C:\\Files\\Sub\\e.txt"}));
+
+    user.expect ("Open", [] (UiWindow& window) { window.key (Qt::Key_Escape); });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts ());
+    EXPECT_EQ (platform::currentDirectory (), current);
+}
+
+TEST (CuFileDialog, asksBeforeItReplaces)
+{
+    const UiDriver user;
+    ASSERT_TRUE (platform::replaceFile ("C:\\old.txt", "x"));
+    CuStuff::FileChoice choice {.toSave = true,
+                                .flags = CuStuff::FileChoice::OverwritePrompt | CuStuff::FileChoice::PathMustExist,
+                                .title = "Save file",
+                                .initial = "C:\\old.txt",
+                                .extension = "txt"};
+    user.expect ("Save file",
+                 [&] (UiWindow& window)
+                 {
+                     user.expect ("Save file",
+                                  [] (UiWindow& box)
+                                  {
+                                      EXPECT_TRUE (box.shows ("\"C:\\old.txt\" already exists."));
+                                      box.press ("No");
+                                  });
+                     window.press ("Save");
+                     EXPECT_TRUE (window.isOpen ());
+                     window.find<QLineEdit> ()->setFocus ();
+                     window.find<QLineEdit> ()->selectAll ();
+                     window.type ("new");
+                     window.press ("Save");
+                 });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts {"C:\\new.txt"});
 }
 
 TEST (CuWindow, smallThings)

@@ -100,8 +100,8 @@ public:
         const auto& item = static_cast<const UiTreeItem&> (*tree_.itemFromIndex (index));
         QFont font = option.font;
         font.setBold (font.bold () || item.isBold);
-        const QFontMetrics metrics (font);
-        int width = metrics.horizontalAdvance (index.data ().toString ()) + 2 * gap;
+        const QFontMetricsF metrics (font); // a text that lacks part of a pixel would be cut
+        int width = qCeil (metrics.horizontalAdvance (index.data ().toString ())) + 2 * gap;
         if (index.column () == 0)
             width += placesOf (tree_, item, QRect (0, 0, 1000, 20)).label.left () - gap;
         return {width, tree_.rowHeight ()};

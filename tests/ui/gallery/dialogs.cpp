@@ -1,6 +1,7 @@
 // The program's own small dialogs.
 #include "base/CuText.h"
 #include "ui/CuBrowseForFolder.h"
+#include "ui/CuFileDialog.h"
 #include "ui/CwAboutDlg.h"
 #include "ui/CwDontShowDlg.h"
 #include "ui/CwWorkingDlg.h"
@@ -46,11 +47,24 @@ const GalleryPicture messages (
                                           "HKCU\\\\Software\\\\b|Question before the wizard ends"}));
     });
 
-const GalleryPicture folders ("folders", [] (const GalleryPicture::Shot& shot) {
-    const UiDriver user;
-    user.expect (CuPickText ({"Ordner suchen", "Browse for folder"}), takeAndClose (shot));
-    CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\Windows\\System32"});
-});
+const GalleryPicture folders (
+    "folders",
+    [] (const GalleryPicture::Shot& shot)
+    {
+        const UiDriver user;
+        user.expect (CuPickText ({"Ordner suchen", "Browse for folder"}), takeAndClose (shot));
+        CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\Windows\\System32"});
+    });
+
+const GalleryPicture files ("files",
+                            [] (const GalleryPicture::Shot& shot)
+                            {
+                                const UiDriver user;
+                                user.expect (CuPickText ({"Öffnen", "Open"}), takeAndClose (shot));
+                                CuStuff::FileChoice choice {.initial = "C:\\Windows",
+                                                            .filters = CuStuff::ParseFileFilters ("")};
+                                CuStuff::FileDialog (nullptr, choice);
+                            });
 
 const GalleryPicture about (
     "about",
