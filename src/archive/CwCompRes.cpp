@@ -15,6 +15,7 @@
 #include "system/CuSettings.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace
 {

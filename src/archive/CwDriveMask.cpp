@@ -1,7 +1,7 @@
 #include "archive/CwDriveMask.h"
 
 #include "base/CuMsgSink.h"
-#include "platform/drives.h"
+#include "files/CwNet.h"
 #include "system/CuSystemDirs.h"
 
 namespace
@@ -46,9 +46,8 @@ CwDriveMapping CwDriveMapping::Of (std::string_view path)
     const CuMsgSuppress quiet;
     if (letterOf (path) < 0)
         return {};
-    constexpr std::string_view network = "\\??\\UNC\\";
-    if (const auto target = platform::driveTarget (path[0]); target && target->starts_with (network))
-        return {Kind::Network, "\\\\" + target->substr (network.size ())};
+    if (const auto remote = CwNet::GetDriveConnection (path.substr (0, 2)); remote && !remote->empty ())
+        return {Kind::Network, *remote};
     if (const auto directory = CuStuff::GetSubstTarget (path); directory && !directory->empty ())
         return {Kind::Directory, *directory};
     return {};
