@@ -1,0 +1,36 @@
+#include "messages.h"
+#include "platform/files.h"
+#include "script/engine/CwScript.h"
+
+#include <gtest/gtest.h>
+
+TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
+{
+    struct Host : CwScriptAdd
+    {
+        bool ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view> line, bool) override
+        {
+            lines += line.value_or ("");
+            return true;
+        }
+        std::string lines;
+    } host;
+    CwScript engine (CwScript::Globals::Lasting, &host);
+    CwSProgram program;
+    ASSERT_TRUE (engine.PrepareProgram (program));
+    const auto call = [&] (const char* text) { return engine.EvalCall (*engine.ParseExpr (text), nullptr); };
+    for (const auto& [directory, content] : {std::pair ("C:\\in", "fresh"), {"C:\\out", "old"}})
+    {
+        platform::createDirectory (directory);
+        platform::replaceFile (std::string (directory) + "\\a.txt", content);
+    }
+    ASSERT_TRUE (call ("PackDir (\"C:\\a\", \"C:\\in\")")) << takeMessages ();
+
+    const platform::File user ("C:\\out\\a.txt", {.share = platform::Share::Read});
+    EXPECT_TRUE (call ("UnpackComponent (ccCopyKeep, \"C:\\a\", \"C:\\out\")")) << takeMessages ();
+    EXPECT_FALSE (engine.NeedsFinish ());
+    EXPECT_TRUE (call ("UnpackComponent (ccCopyAlways, \"C:\\a\", \"C:\\out\")")) << takeMessages ();
+    EXPECT_TRUE (engine.NeedsFinish ());
+    EXPECT_EQ (host.lines, "File \"C:\\out\\a.txt.000\"...");
+    EXPECT_EQ (platform::readFile ("C:\\out\\a.txt.000"), "fresh");
+}
