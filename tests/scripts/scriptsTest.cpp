@@ -92,11 +92,11 @@ struct Outcome
     int exitCode;
 };
 
-Outcome start (const std::string& script, const std::string& prefix = "")
+Outcome start (const std::string& arguments)
 {
     const fs::path home = std::getenv ("VELANTIS_HOME");
-    const std::string command = "cd '" + home.string () + "' && " + prefix + " '" VELANTIS_PROGRAM "' " + script +
-                                " >output 2>errors </dev/null";
+    const std::string command =
+        "cd '" + home.string () + "' && exec >output 2>errors </dev/null; '" VELANTIS_PROGRAM "' " + arguments;
     const int status = std::system (command.c_str ());
     return {readFile (home / "output"), readFile (home / "errors"), WIFEXITED (status) ? WEXITSTATUS (status) : -1};
 }
@@ -189,7 +189,9 @@ TEST (Program, cleansUpWhenItIsToldToEnd)
     const std::string script = "'" + (folder / "sub/endless.qtz").string () + "'";
     for (const auto& [signal, code] : {std::pair ("INT", 130), std::pair ("TERM", 143)})
     {
-        const Outcome run = start (script, std::string ("timeout --preserve-status -s ") + signal + " 1");
+        // The script says by its log that it runs.
+        const Outcome run = start (script + " & while [ ! -s started ]; do sleep 0.01; done; rm started; kill -" +
+                                   signal + " $!; wait $!");
         EXPECT_EQ (run.exitCode, code) << run.errors;
         EXPECT_EQ (run.output, "released it\ndone\n");
         EXPECT_EQ (run.errors, "");
