@@ -14,7 +14,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 #include <sstream>
 #include <string>
 #include <string_view>
@@ -142,19 +141,17 @@ TEST_P (Checks, findWhatIsMarked)
 {
     const fs::path script = folder / (GetParam () + ".qtz"), home = std::getenv ("VELANTIS_HOME");
     const bool withWarnings = GetParam ().starts_with ("checked/");
-    const std::regex code (withWarnings ? "[EW][0-9]+" : "E[0-9]+");
-    const auto codesIn = [&] (const std::string& text)
+    std::string expected, codes;
+    const auto add = [withWarnings] (std::string& list, const std::string& code)
     {
-        std::string codes;
-        for (std::sregex_iterator found (text.begin (), text.end (), code), end; found != end; ++found)
-            codes += found->str () + " ";
-        return codes;
+        if (withWarnings || code.starts_with ('E'))
+            list += code + " ";
     };
-    std::string expected;
     std::ifstream file (script);
-    for (std::string line; std::getline (file, line);)
+    for (std::string line, code; std::getline (file, line);)
         if (const std::size_t at = line.find ("//? "); at != line.npos)
-            expected += codesIn (line.substr (at));
+            for (std::istringstream marks (line.substr (at + 4)); marks >> code;)
+                add (expected, code);
 
     std::ofstream (home / "check.qtz") << "FUNCTION Main PrintLine (CheckQtzFile (\"" << nameOf (script)
                                        << "\")) ENDFUNCTION";
@@ -162,10 +159,11 @@ TEST_P (Checks, findWhatIsMarked)
         "cd '" + home.string () + "' && '" VELANTIS_PROGRAM "' check.qtz >output 2>errors </dev/null";
     EXPECT_NE (std::system (command.c_str ()), -1);
     const std::string found = readFile (home / "output") + withoutBreaks (readFile (home / "errors"));
-    std::string codes;
-    const std::regex finding ("QTZ/([EW][0-9]+):");
-    for (std::sregex_iterator one (found.begin (), found.end (), finding), end; one != end; ++one)
-        codes += codesIn ((*one)[1]);
+    for (std::size_t at = 0; (at = found.find ("QTZ/", at)) != found.npos;)
+    {
+        at += 4;
+        add (codes, found.substr (at, found.find (':', at) - at));
+    }
     EXPECT_EQ (codes, expected) << found;
     EXPECT_EQ (found.find ("must never be seen\n"), std::string::npos);
 }
