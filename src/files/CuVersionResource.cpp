@@ -1,135 +1,16 @@
 #include "files/CuVersionResource.h"
 
 #include "base/CuBytes.h"
-#include "platform/files.h"
+#include "files/CuProgramFile.h"
 #include "platform/text.h"
 
 #include <algorithm>
 
 namespace
 {
-constexpr std::uint16_t ProgramMagic = 0x5A4D; // "MZ"
-constexpr std::uint32_t HeaderMagic = 0x4550;  // "PE"
-constexpr std::uint16_t WideHeader = 0x20B;
 constexpr std::uint32_t FixedInfoMagic = 0xFEEF04BD;
 constexpr std::uint32_t VersionType = 16;
-constexpr std::uint32_t Subdirectory = 0x80000000;
-
-// A program file, of which only the few pieces on the way to the version are read.
-class ProgramFile
-{
-public:
-    explicit ProgramFile (std::string_view path) : file_ (path) {}
-
-    // The bytes of the version; empty when there are none.
-    std::string ReadVersion ()
-    {
-        if (!file_ || !ReadSections ())
-            return {};
-        // Type, name and language; of the last two the first will do.
-        std::uint32_t entry = Subdirectory;
-        for (const bool anyEntry : {false, true, true})
-        {
-            const auto next = entry & Subdirectory ? FindEntry (entry & ~Subdirectory, anyEntry) : std::nullopt;
-            if (!next)
-                return {};
-            entry = *next;
-        }
-        const std::string data = ReadMapped (resources_ + entry, 8);
-        CuByteReader reader (data);
-        const auto address = reader.Get<std::uint32_t> (), size = reader.Get<std::uint32_t> ();
-        return ReadMapped (address, std::min<std::uint32_t> (size, 0xFFFF));
-    }
-
-private:
-    struct Section
-    {
-        std::uint32_t address, size, offset;
-    };
-
-    std::string Read (std::uint64_t offset, std::size_t count)
-    {
-        std::string bytes (count, '\0');
-        if (!file_.seek (static_cast<std::int64_t> (offset)))
-            return {};
-        bytes.resize (file_.read (bytes.data (), count).value_or (0));
-        return bytes;
-    }
-
-    // By the address that it has in memory.
-    std::string ReadMapped (std::uint32_t address, std::size_t count)
-    {
-        const auto section =
-            std::find_if (sections_.begin (), sections_.end (),
-                          [&] (const Section& section) { return address - section.address < section.size; });
-        if (section == sections_.end ())
-            return {};
-        const std::uint32_t inside = address - section->address;
-        return Read (std::uint64_t {section->offset} + inside, std::min<std::size_t> (count, section->size - inside));
-    }
-
-    bool ReadSections ()
-    {
-        const std::string start = Read (0, 64);
-        CuByteReader first (start);
-        if (first.Get<std::uint16_t> () != ProgramMagic)
-            return false;
-        first.GetBytes (58);
-        const std::uint64_t header = first.Get<std::uint32_t> ();
-
-        const std::string fixed = Read (header, 24);
-        CuByteReader reader (fixed);
-        if (reader.Get<std::uint32_t> () != HeaderMagic)
-            return false;
-        reader.GetBytes (2);
-        const std::size_t sectionCount = reader.Get<std::uint16_t> ();
-        reader.GetBytes (12);
-        const std::size_t optionalSize = reader.Get<std::uint16_t> ();
-
-        const std::string rest = Read (header + 24, optionalSize + sectionCount * 40);
-        CuByteReader optional (rest);
-        const bool wide = optional.Get<std::uint16_t> () == WideHeader;
-        optional.GetBytes (wide ? 126 : 110); // the resources are the third of the directories
-        resources_ = optional.Get<std::uint32_t> ();
-
-        CuByteReader table (rest);
-        table.GetBytes (optionalSize);
-        for (std::size_t i = 0; i < sectionCount && table.Ok (); ++i)
-        {
-            table.GetBytes (12);
-            Section section {};
-            section.address = table.Get<std::uint32_t> ();
-            section.size = table.Get<std::uint32_t> ();
-            section.offset = table.Get<std::uint32_t> ();
-            table.GetBytes (16);
-            sections_.push_back (section);
-        }
-        return optional.Ok () && table.Ok () && resources_ != 0;
-    }
-
-    // Where the entry for versions leads, or the first one.
-    std::optional<std::uint32_t> FindEntry (std::uint32_t directory, bool anyEntry)
-    {
-        const std::string header = ReadMapped (resources_ + directory, 16);
-        CuByteReader counts (header);
-        counts.GetBytes (12);
-        const std::size_t named = counts.Get<std::uint16_t> ();
-        const std::size_t count = named + counts.Get<std::uint16_t> ();
-        const std::string entries = ReadMapped (resources_ + directory + 16, count * 8);
-        CuByteReader reader (entries);
-        while (reader.Ok ())
-        {
-            const auto id = reader.Get<std::uint32_t> (), target = reader.Get<std::uint32_t> ();
-            if (reader.Ok () && (anyEntry || id == VersionType))
-                return target;
-        }
-        return std::nullopt;
-    }
-
-    platform::File file_;
-    std::vector<Section> sections_;
-    std::uint32_t resources_ = 0;
-};
+constexpr std::size_t LongestVersion = 0xFFFF;
 
 // The version is a tree of named values, each aligned to four bytes.
 struct Node
@@ -225,7 +106,7 @@ void readTranslations (const NodeReader& nodes, std::string_view variables, CuVe
 
 std::optional<CuVersionResource> CuVersionResource::Load (std::string_view path)
 {
-    const std::string bytes = ProgramFile (path).ReadVersion ();
+    const std::string bytes = CuProgramFile (path).Resource (VersionType, LongestVersion);
     const NodeReader nodes (bytes);
     std::string_view rest = bytes;
     const auto root = nodes.Next (rest);
