@@ -6,7 +6,9 @@
 
 #include "icons/icons.inc" // iconPictures, sorted by number and size
 
+#include <QBuffer>
 #include <QGuiApplication>
+#include <QImageReader>
 #include <QMimeDatabase>
 #include <QPainter>
 
@@ -109,5 +111,28 @@ QIcon fileIcon (std::string_view name)
 QIcon folderIcon ()
 {
     return iconOf (folder);
+}
+
+QIcon iconFromData (std::string_view data)
+{
+    startScreen ();
+    QByteArray bytes = QByteArray::fromRawData (data.data (), static_cast<qsizetype> (data.size ()));
+    QBuffer file (&bytes);
+    QImageReader reader (&file);
+    QIcon icon;
+    QImage picture, largest;
+    while (reader.read (&picture))
+    {
+        icon.addPixmap (QPixmap::fromImage (picture));
+        if (picture.width () > largest.width ())
+            largest = picture;
+        if (!reader.jumpToNextImage ())
+            break;
+    }
+    // The toolkit makes icons smaller by itself, but never larger.
+    if (!largest.isNull () && largest.width () < metrics::icon)
+        icon.addPixmap (QPixmap::fromImage (
+            largest.scaled (metrics::icon, metrics::icon, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+    return icon;
 }
 }

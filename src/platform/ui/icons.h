@@ -30,4 +30,7 @@ QImage iconImage (int number, int size, double scale = 1);
 // The icon that desktops show for files with a name like this one; the file need not exist.
 QIcon fileIcon (std::string_view name);
 QIcon folderIcon ();
+
+// The icon in the contents of a picture file, with all the sizes that it holds. Nothing where it is none.
+QIcon iconFromData (std::string_view data);
 }
