@@ -1,0 +1,30 @@
+// A line across a dialog with a heading set into it, above the controls that belong together.
+#pragma once
+
+#include <QWidget>
+
+#include <string>
+#include <string_view>
+
+class CGroupLine : public QWidget
+{
+public:
+    // Without a text, the line goes from end to end. It stands at the height of the text, or in the middle of the
+    // control (Qt::AlignVCenter).
+    explicit CGroupLine (QWidget* parent, std::string_view text = {},
+                         Qt::Alignment alignment = Qt::AlignLeft | Qt::AlignTop);
+
+    void SetText (std::string_view text);
+
+    // A line that looks engraved.
+    void SetEngraved (bool on);
+
+    QSize sizeHint () const override;
+
+protected:
+    void paintEvent (QPaintEvent* event) override;
+
+private:
+    Qt::Alignment alignment_;
+    bool isEngraved_ = false;
+};
