@@ -5,6 +5,7 @@
 #pragma once
 
 #include "base/CuMsgSink.h"
+#include "platform/desktop.h"
 
 #include <string_view>
 
@@ -12,6 +13,9 @@ struct CuScreenPart
 {
     // A report in a message box; false where it cannot be shown.
     bool (*showReport) (CuWindowId owner, std::string_view header, std::string_view body, CuMsgKind kind);
+
+    platform::Desktop& (*desktop) ();
+    std::unique_ptr<platform::TrayIcon> (*makeTrayIcon) (platform::TrayIcon::Handler handler);
 
     // Loaded at the first call; nothing where the user has no display, or the part is missing.
     static const CuScreenPart* Get ();

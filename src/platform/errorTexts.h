@@ -243,6 +243,7 @@ inline constexpr ErrorText errorTexts[] = {
     {1409, "Die Tastenkombination ist bereits registriert", "The hot key is already registered"},
     {1413, "Ungültiger Index", "Invalid index"},
     {1418, "Der Thread hat die Zwischenablage nicht geöffnet", "The thread has not opened the clipboard"},
+    {1419, "Die Tastenkombination ist nicht registriert", "The hot key is not registered"},
     {1421, "Das Steuerelement wurde nicht gefunden", "The control could not be found"},
     {1450, "Nicht genügend Systemressourcen", "There are not enough system resources"},
     {1460, "Das Zeitlimit für diesen Vorgang ist abgelaufen", "The time limit for this operation has expired"},

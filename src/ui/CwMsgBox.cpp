@@ -7,6 +7,7 @@
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/UiTimers.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -42,6 +43,7 @@ constexpr double textPart = 0.55; // of the screen's width
 constexpr int countdownTimer = 1, closeTimer = 2;
 constexpr int secondsLimit = 300; // above it, the rest is shown as a time
 constexpr int copyCommand = 2000;
+constexpr int firstOther = 1000; // numbers of what is no answer
 
 struct ButtonSet
 {
@@ -324,6 +326,7 @@ void Box::placeButtons (int width, int top, int buttonWidth)
         const Button& button = buttons_[i];
         auto* const shown = new QPushButton (platform::toQt (button.text), this);
         shown->setGeometry (x, top, buttonWidth, buttonHeight ());
+        platform::setControlId (*shown, button.answer.value_or (firstOther + static_cast<int> (i)));
         connect (shown, &QPushButton::clicked, this,
                  [this, answer = button.answer]
                  { answer ? end (*answer) : CuStuff::ShowHelpTopic (this, options_.helpFile, "."); });
@@ -332,8 +335,10 @@ void Box::placeButtons (int width, int top, int buttonWidth)
         shown->setDefault (true);
         shown->setFocus ();
     }
-    if (dontShow_)
-        setTabOrder (dontShow_, findChild<QPushButton*> ());
+    if (!dontShow_)
+        return;
+    setTabOrder (dontShow_, findChild<QPushButton*> ());
+    platform::setControlId (*dontShow_, firstOther + count);
 }
 
 void Box::tick (int timer)

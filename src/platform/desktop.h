@@ -1,0 +1,119 @@
+// The user's desktop, as far as other programs take part in it: keys pressed as if by hand, the windows of all programs,
+// hotkeys, and the icons beside the clock.
+//
+// Keys have the numbers that scripts know (ccVk...). Windows have numbers too; one that has gone, or whose program does
+// not answer, is like none. Of other programs only the windows themselves are known, not what stands in them. All this
+// can be called from any thread.
+#pragma once
+
+#include "platform/error.h"
+#include "platform/sync.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform
+{
+using WindowId = std::uint32_t; // 0 is none
+
+namespace error
+{
+inline constexpr ErrorCode invalidWindow = 1400;
+inline constexpr ErrorCode hotkeyTaken = 1409;
+inline constexpr ErrorCode hotkeyUnknown = 1419;
+}
+
+namespace key
+{
+inline constexpr unsigned enter = 13, shift = 16, control = 17, alt = 18, leftWin = 91, altGr = 165;
+
+// What has to be held while a key is pressed, above its number.
+inline constexpr unsigned withShift = 0x100, withControl = 0x200, withAlt = 0x400;
+}
+
+struct DesktopWindow
+{
+    WindowId id = 0, owner = 0;
+    std::string className, text;
+    int controlId = 0; // of a window inside another one
+};
+
+// The hotkeys of one caller. They go with it.
+class Hotkeys
+{
+public:
+    virtual ~Hotkeys () = default;
+
+    // Modifiers: 1 Alt, 2 Ctrl, 4 Shift, 8 Windows. Error 1409 where the keys belong to somebody already, 87 where the
+    // keyboard has no such key. An id that has keys gives them up for the new ones.
+    virtual bool set (int id, unsigned key, unsigned modifiers) = 0;
+    virtual bool remove (int id) = 0; // error 1419 for an unknown id
+
+    // The ids that were pressed since the last call; none once `stop` is signalled.
+    virtual std::vector<int> wait (const Event& stop) = 0;
+};
+
+// An icon beside the clock.
+class TrayIcon
+{
+public:
+    enum class Action
+    {
+        LeftClick,
+        LeftDoubleClick,
+        RightClick,
+        RightDoubleClick,
+        MiddleClick,
+        MiddleDoubleClick,
+        Command // chosen from the menu
+    };
+    using Handler = std::function<void (Action action, int command)>; // called on the GUI thread
+
+    struct MenuItem
+    {
+        std::string text; // empty: a line
+        int command = 0;
+    };
+
+    virtual ~TrayIcon () = default;
+
+    // False where the file holds no icon.
+    virtual bool load (std::string_view iconFile) = 0;
+
+    // The icon loaded last; a menu opens with the right button.
+    virtual bool show (std::string_view tip, const std::vector<MenuItem>& menu) = 0;
+};
+
+class Desktop
+{
+public:
+    virtual ~Desktop () = default;
+
+    // What to press for a character; nothing where the user's keyboard has no way to it.
+    virtual std::optional<unsigned> keyFor (char character) = 0;
+    virtual void sendKey (unsigned key, bool isDown) = 0;
+    virtual bool isKeyDown (unsigned key) = 0;
+    virtual void beep (unsigned frequency, unsigned milliseconds) = 0;
+
+    // The visible windows that stand on the desktop, the front one first.
+    virtual std::vector<DesktopWindow> windows () = 0;
+    virtual std::optional<DesktopWindow> window (WindowId id) = 0;
+
+    // What stands in a window of this program, the first one first.
+    virtual std::vector<DesktopWindow> children (WindowId parent) = 0;
+
+    // Keys go to the window as soon as this returns true.
+    virtual bool activate (WindowId id) = 0;
+
+    // Neither waits for the window.
+    virtual bool close (WindowId id) = 0;
+    virtual bool press (WindowId id, int command) = 0; // the button with this number; of this program only
+
+    virtual std::unique_ptr<Hotkeys> makeHotkeys () = 0;
+};
+}

@@ -1,0 +1,393 @@
+#include "platform/ui/displayDesktop.h"
+
+#include "platform/error.h"
+#include "platform/text.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/hotkeys.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+#include "platform/ui/windows.h"
+#include "platform/ui/x11.h"
+
+#include <QApplication>
+#include <QWidget>
+#include <QWindow>
+
+#include <xcb/xcb.h>
+#include <xcb/xtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <mutex>
+#include <thread>
+
+namespace platform
+{
+namespace
+{
+constexpr std::uint32_t longestAnswer = 500; // of a window that is asked for its text
+constexpr auto longestActivation = std::chrono::milliseconds (1000);
+constexpr std::uint32_t firstForeign = 0x200000; // the display server numbers its clients' windows from here on
+
+// Asks the GUI thread, but waits only so long: it may be busy with a script.
+template <class Work>
+auto askSoon (Work work) -> std::optional<decltype (work ())>
+{
+    if (!isScreenStarted ())
+        return std::nullopt;
+    if (isGuiThread ())
+        return work ();
+    struct Answer
+    {
+        Event isThere;
+        decltype (work ()) value;
+    };
+    const auto answer = std::make_shared<Answer> ();
+    postGui (
+        [answer, work]
+        {
+            answer->value = work ();
+            answer->isThere.set ();
+        });
+    if (!answer->isThere.wait (longestAnswer))
+        return std::nullopt;
+    return std::move (answer->value);
+}
+
+DesktopWindow describe (QWidget& window)
+{
+    const QWindow* const host = window.windowHandle ();
+    const QWindow* const owner = host && window.isWindow () ? host->transientParent () : nullptr;
+    QWidget* const above = owner ? QWidget::find (owner->winId ()) : nullptr;
+    return {idOf (&window), above ? idOf (above) : 0, classNameOf (window), textOf (idOf (&window)),
+            controlIdOf (window)};
+}
+
+// The program's own windows, with the numbers that they have on the display server.
+struct OwnWindow
+{
+    std::uint32_t host = 0;
+    DesktopWindow window;
+};
+
+std::vector<OwnWindow> ownWindows ()
+{
+    std::vector<OwnWindow> windows;
+    for (QWidget* const window : QApplication::topLevelWidgets ())
+        if (window->isVisible () && window->windowType () != Qt::ToolTip && window->windowType () != Qt::Popup)
+            windows.push_back ({static_cast<std::uint32_t> (window->winId ()), describe (*window)});
+    // Where nobody else knows the order, the one that is used stands in front.
+    const WindowId active = idOf (QApplication::activeWindow ());
+    std::ranges::stable_partition (windows, [active] (const OwnWindow& own) { return own.window.id == active; });
+    return windows;
+}
+
+template <class Work>
+bool postToOwn (WindowId id, Work work)
+{
+    const auto isKnown = askSoon ([id] { return windowOf (id) != nullptr; });
+    if (!isKnown.value_or (false))
+        return fail (error::invalidWindow);
+    postGui (
+        [id, work]
+        {
+            if (QWidget* const window = windowOf (id))
+                work (*window);
+        });
+    return true;
+}
+
+class DisplayDesktop : public Desktop
+{
+public:
+    std::optional<unsigned> keyFor (char character) override
+    {
+        const std::lock_guard lock (mutex_);
+        return display_ ? keys ().keyFor (character) : std::nullopt;
+    }
+
+    void sendKey (unsigned key, bool isDown) override
+    {
+        const std::lock_guard lock (mutex_);
+        if (!display_)
+            return;
+        std::vector<KeyMap::Code> codes = keys ().codesOf (withoutKeypad (key));
+        if (codes.empty ())
+            return;
+        if (isDown)
+            codes.resize (1);
+        else if (codes.size () > 1) // whichever of the two is held
+            std::erase_if (codes, [this, down = downKeys ()] (KeyMap::Code code) { return !isIn (down, code); });
+        for (const KeyMap::Code code : codes)
+            xcb_test_fake_input (display_.get (), isDown ? XCB_KEY_PRESS : XCB_KEY_RELEASE, code, XCB_CURRENT_TIME, 0,
+                                 0, 0, 0);
+        xcb_flush (display_.get ());
+    }
+
+    bool isKeyDown (unsigned key) override
+    {
+        const std::lock_guard lock (mutex_);
+        if (!display_)
+            return false;
+        const auto down = downKeys ();
+        return std::ranges::any_of (keys ().codesOf (key), [&] (KeyMap::Code code) { return isIn (down, code); });
+    }
+
+    void beep (unsigned frequency, unsigned milliseconds) override
+    {
+        constexpr std::uint32_t loudness = 50, byDefault = static_cast<std::uint32_t> (-1);
+        const auto sound = [this] (std::uint32_t pitch, std::uint32_t duration)
+        {
+            const std::uint32_t values[] = {pitch, duration};
+            xcb_change_keyboard_control (display_.get (), XCB_KB_BELL_PITCH | XCB_KB_BELL_DURATION, values);
+        };
+        if (!display_)
+            return;
+        sound (std::min (frequency, 0x7FFFu), std::min (milliseconds, 0x7FFFu));
+        xcb_bell (display_.get (), loudness);
+        sound (byDefault, byDefault);
+        xcb_flush (display_.get ());
+        std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
+    }
+
+    std::vector<DesktopWindow> windows () override
+    {
+        std::vector<OwnWindow> own = askSoon (ownWindows).value_or (std::vector<OwnWindow> ());
+        std::vector<DesktopWindow> windows;
+        for (const std::uint32_t host : hostWindows ())
+        {
+            const auto found = std::ranges::find (own, host, &OwnWindow::host);
+            if (found == own.end ())
+            {
+                if (!isOwn (host))
+                    windows.push_back (foreignWindow (host));
+                continue;
+            }
+            windows.push_back (std::move (found->window));
+            own.erase (found);
+        }
+        if (!display_)
+            for (OwnWindow& window : own)
+                windows.push_back (std::move (window.window));
+        return windows;
+    }
+
+    std::optional<DesktopWindow> window (WindowId id) override
+    {
+        if (id >= firstForeign && display_ && !isOwn (id))
+            return foreignWindow (id);
+        return askSoon (
+                   [id] () -> std::optional<DesktopWindow>
+                   {
+                       QWidget* const window = windowOf (id);
+                       return window ? std::optional (describe (*window)) : std::nullopt;
+                   })
+            .value_or (std::nullopt);
+    }
+
+    std::vector<DesktopWindow> children (WindowId parent) override
+    {
+        return askSoon (
+                   [parent]
+                   {
+                       std::vector<DesktopWindow> children;
+                       if (const QWidget* const window = windowOf (parent))
+                           for (QObject* const child : window->children ())
+                               if (auto* const widget = dynamic_cast<QWidget*> (child);
+                                   widget && !widget->isWindow ())
+                                   children.push_back (describe (*widget));
+                       return children;
+                   })
+            .value_or (std::vector<DesktopWindow> ());
+    }
+
+    bool activate (WindowId id) override
+    {
+        std::uint32_t host = id;
+        if (id < firstForeign)
+            host = askSoon (
+                       [id]
+                       {
+                           QWidget* const window = windowOf (id);
+                           if (!window)
+                               return 0u;
+                           if (window->window ()->isMinimized ())
+                               window->window ()->showNormal ();
+                           window->window ()->raise ();
+                           window->window ()->activateWindow ();
+                           return static_cast<std::uint32_t> (window->window ()->winId ());
+                       })
+                       .value_or (0);
+        if (host == 0)
+            return fail (error::invalidWindow);
+        return !display_ || bringToFront (host);
+    }
+
+    bool close (WindowId id) override
+    {
+        if (id < firstForeign)
+            return postToOwn (id, [] (QWidget& window) { window.close (); });
+        if (!display_)
+            return fail (error::invalidWindow);
+        display_.sendMessage (id, id, "WM_PROTOCOLS", {display_.atom ("WM_DELETE_WINDOW"), XCB_CURRENT_TIME});
+        return true;
+    }
+
+    bool press (WindowId id, int command) override
+    {
+        if (id >= firstForeign)
+            return fail (error::notSupported);
+        return postToOwn (id, [command] (QWidget& window) { pressControl (window, command); });
+    }
+
+    std::unique_ptr<Hotkeys> makeHotkeys () override { return makeDisplayHotkeys (); }
+
+private:
+    using Down = std::array<std::uint8_t, 32>;
+
+    template <class Reply>
+    using Owned = std::unique_ptr<Reply, decltype (&std::free)>;
+
+    // Read anew after the user has changed his keyboard.
+    const KeyMap& keys ()
+    {
+        while (const Owned<xcb_generic_event_t> event {xcb_poll_for_event (display_.get ()), std::free})
+            if ((event->response_type & 0x7F) == XCB_MAPPING_NOTIFY)
+                keys_.reset ();
+        return keys_ ? *keys_ : keys_.emplace (display_);
+    }
+
+    Down downKeys () const
+    {
+        Down down {};
+        const Owned<xcb_query_keymap_reply_t> reply (
+            xcb_query_keymap_reply (display_.get (), xcb_query_keymap (display_.get ()), nullptr), std::free);
+        if (reply)
+            std::copy_n (reply->keys, down.size (), down.begin ());
+        return down;
+    }
+
+    static bool isIn (const Down& down, KeyMap::Code code) { return down[code / 8] >> (code % 8) & 1; }
+
+    // The digits of the keypad are digits only while Num Lock is on; those above the letters always are.
+    unsigned withoutKeypad (unsigned key) const
+    {
+        constexpr unsigned first = 96, last = 105;
+        if (key < first || key > last)
+            return key;
+        const Owned<xcb_query_pointer_reply_t> state (
+            xcb_query_pointer_reply (display_.get (), xcb_query_pointer (display_.get (), display_.root ()), nullptr),
+            std::free);
+        return state && state->mask & XCB_MOD_MASK_2 ? key : key - first + '0';
+    }
+
+    // The front one first. A window manager knows also those that are minimized; without one, those that can be seen
+    // stand on the root.
+    std::vector<std::uint32_t> hostWindows () const
+    {
+        if (!display_)
+            return {};
+        std::vector<std::uint32_t> windows = display_.numbers (display_.root (), "_NET_CLIENT_LIST_STACKING");
+        if (windows.empty ())
+        {
+            const Owned<xcb_query_tree_reply_t> tree (
+                xcb_query_tree_reply (display_.get (), xcb_query_tree (display_.get (), display_.root ()), nullptr),
+                std::free);
+            const xcb_window_t* const first = tree ? xcb_query_tree_children (tree.get ()) : nullptr;
+            for (int i = 0; tree && i < xcb_query_tree_children_length (tree.get ()); ++i)
+                if (isShown (first[i]))
+                    windows.push_back (first[i]);
+        }
+        std::ranges::reverse (windows);
+        return windows;
+    }
+
+    bool isShown (std::uint32_t window) const
+    {
+        const Owned<xcb_get_window_attributes_reply_t> state (
+            xcb_get_window_attributes_reply (display_.get (), xcb_get_window_attributes (display_.get (), window),
+                                             nullptr),
+            std::free);
+        return state && state->map_state == XCB_MAP_STATE_VIEWABLE && !state->override_redirect &&
+               state->_class == XCB_WINDOW_CLASS_INPUT_OUTPUT;
+    }
+
+    // By its process: while the GUI thread is busy, the program's own windows must not pass for those of others.
+    bool isOwn (std::uint32_t window) const
+    {
+        const auto process = display_.numbers (window, "_NET_WM_PID");
+        return isScreenStarted () && !process.empty () &&
+               process.front () == static_cast<std::uint32_t> (QCoreApplication::applicationPid ());
+    }
+
+    DesktopWindow foreignWindow (std::uint32_t window) const
+    {
+        DesktopWindow result {window, 0, {}, {}, 0};
+        result.text = fromUtf8 (display_.bytes (window, "_NET_WM_NAME"));
+        if (result.text.empty ())
+            result.text = display_.bytes (window, "WM_NAME");
+        // Two names, each with its NUL; the second one is that of the kind.
+        const std::string names = display_.bytes (window, "WM_CLASS");
+        if (const std::size_t end = names.find ('\0'); end != std::string::npos)
+            result.className = fromUtf8 (names.substr (end + 1, names.find ('\0', end + 1) - end - 1));
+        if (const auto owner = display_.numbers (window, "WM_TRANSIENT_FOR"); !owner.empty ())
+            result.owner = owner.front ();
+        return result;
+    }
+
+    bool bringToFront (std::uint32_t window)
+    {
+        if (!display_.numbers (display_.root (), "_NET_SUPPORTING_WM_CHECK").empty ())
+        {
+            constexpr std::uint32_t asPager = 2; // or the manager might only point at the window
+            display_.sendMessage (display_.root (), window, "_NET_ACTIVE_WINDOW", {asPager, XCB_CURRENT_TIME});
+        }
+        else
+        {
+            const std::uint32_t above = XCB_STACK_MODE_ABOVE;
+            xcb_map_window (display_.get (), window);
+            xcb_configure_window (display_.get (), window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+            xcb_set_input_focus (display_.get (), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
+            xcb_flush (display_.get ());
+        }
+        const auto end = std::chrono::steady_clock::now () + longestActivation;
+        while (!hasFocus (window))
+        {
+            if (std::chrono::steady_clock::now () > end)
+                return fail (error::timeout);
+            if (isGuiThread ())
+                pumpWaiting (); // one of the program's own answers the window manager itself
+            std::this_thread::sleep_for (std::chrono::milliseconds (5));
+        }
+        return true;
+    }
+
+    // Toolkits give the focus to a window inside their own.
+    bool hasFocus (std::uint32_t window) const
+    {
+        const Owned<xcb_get_input_focus_reply_t> focus (
+            xcb_get_input_focus_reply (display_.get (), xcb_get_input_focus (display_.get ()), nullptr), std::free);
+        for (std::uint32_t at = focus ? focus->focus : 0; at > XCB_INPUT_FOCUS_PARENT && at != display_.root ();)
+        {
+            if (at == window)
+                return true;
+            const Owned<xcb_query_tree_reply_t> tree (
+                xcb_query_tree_reply (display_.get (), xcb_query_tree (display_.get (), at), nullptr), std::free);
+            at = tree ? tree->parent : 0;
+        }
+        return false;
+    }
+
+    const X11 display_;
+    std::mutex mutex_; // of the keys
+    std::optional<KeyMap> keys_;
+};
+}
+
+Desktop& displayDesktop ()
+{
+    static auto* const desktop = new DisplayDesktop; // other threads may use it until the very end
+    return *desktop;
+}
+}

@@ -1,0 +1,9 @@
+// The desktop of the user who sits at this machine.
+#pragma once
+
+#include "platform/desktop.h"
+
+namespace platform
+{
+Desktop& displayDesktop ();
+}

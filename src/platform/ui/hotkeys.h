@@ -1,0 +1,9 @@
+// Hotkeys on the user's desktop. For this room only; others get them from the desktop.
+#pragma once
+
+#include "platform/desktop.h"
+
+namespace platform
+{
+std::unique_ptr<Hotkeys> makeDisplayHotkeys ();
+}

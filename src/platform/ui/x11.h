@@ -1,0 +1,68 @@
+// The display server of the user's desktop, for what the toolkit takes no part in: keys for other programs, and their
+// windows. For this room only.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct xcb_connection_t;
+
+namespace platform
+{
+class X11
+{
+public:
+    // A connection of its own. Without such a display there is none.
+    X11 ();
+
+    explicit operator bool () const noexcept { return connection_ != nullptr; }
+    xcb_connection_t* get () const noexcept { return connection_.get (); }
+    std::uint32_t root () const noexcept { return root_; }
+
+    std::uint32_t atom (std::string_view name) const;
+
+    // Numbers or bytes that hang on a window; empty without any.
+    std::vector<std::uint32_t> numbers (std::uint32_t window, std::string_view property) const;
+    std::string bytes (std::uint32_t window, std::string_view property) const;
+
+    void sendMessage (std::uint32_t target, std::uint32_t window, std::string_view type,
+                      std::array<std::uint32_t, 5> data) const;
+
+private:
+    struct Close
+    {
+        void operator() (xcb_connection_t* connection) const noexcept;
+    };
+
+    std::unique_ptr<xcb_connection_t, Close> connection_;
+    std::uint32_t root_ = 0;
+};
+
+// The keys of the user's keyboard, by the numbers that scripts know.
+class KeyMap
+{
+public:
+    using Code = std::uint8_t; // 0 is none
+
+    explicit KeyMap (const X11& display);
+
+    // The first is the one to press; Shift, Ctrl and Alt are there twice.
+    std::vector<Code> codesOf (unsigned key) const;
+
+    // As Desktop::keyFor.
+    std::optional<unsigned> keyFor (char character) const;
+
+private:
+    std::uint32_t symbolAt (Code code, unsigned column) const;
+    Code codeOfSymbol (std::uint32_t symbol) const;
+
+    std::vector<std::uint32_t> symbols_;
+    unsigned first_ = 8, perCode_ = 0;
+    std::array<std::uint8_t, 256> keys_ {}; // by their codes
+};
+}
