@@ -40,7 +40,8 @@ struct DesktopWindow
 {
     WindowId id = 0, owner = 0;
     std::string className, text;
-    int controlId = 0; // of a window inside another one
+    int controlId = 0; // of a control in a window
+    int depth = 0;     // of a control: 0 in the window itself, 1 in one of its controls ...
 };
 
 // The hotkeys of one caller. They go with it.
@@ -104,8 +105,9 @@ public:
     virtual std::vector<DesktopWindow> windows () = 0;
     virtual std::optional<DesktopWindow> window (WindowId id) = 0;
 
-    // What stands in a window of this program, the first one first.
-    virtual std::vector<DesktopWindow> children (WindowId parent) = 0;
+    // What stands in a window of this program, also one that another instance of it has shown: in order, each followed
+    // by what stands in it.
+    virtual std::vector<DesktopWindow> controls (WindowId id) = 0;
 
     // Keys go to the window as soon as this returns true.
     virtual bool activate (WindowId id) = 0;

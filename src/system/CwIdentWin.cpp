@@ -48,19 +48,6 @@ bool matches (platform::Desktop& desktop, const CwWindowRequest& request, const 
                         });
 }
 
-void addChildren (platform::Desktop& desktop, platform::WindowId window, CwIdentWin::Descend descend, int depth,
-                  std::vector<CwIdentWin::Child>& children)
-{
-    int position = 0;
-    for (const platform::DesktopWindow& child : desktop.children (window))
-    {
-        children.push_back ({child.controlId, CwIdentWin::EscapeText (child.className),
-                             CwIdentWin::EscapeText (child.text), ++position, depth, child.id});
-        if (descend == CwIdentWin::Descend::IntoAll ||
-            (descend == CwIdentWin::Descend::IntoDialogs && child.className == dialogClass))
-            addChildren (desktop, child.id, descend, depth + 1, children);
-    }
-}
 }
 
 std::string CwIdentWin::EscapeText (std::string_view text)
@@ -79,7 +66,20 @@ std::vector<CwIdentWin::Child> CwIdentWin::EnumChildWindows (platform::Desktop& 
                                                              Descend descend)
 {
     std::vector<Child> children;
-    addChildren (desktop, window, descend, 0, children);
+    std::vector<int> positions; // of the latest control at each depth
+    int deepest = 0;
+    for (const platform::DesktopWindow& control : desktop.controls (window))
+    {
+        positions.resize (static_cast<std::size_t> (control.depth) + 1);
+        ++positions.back ();
+        if (control.depth > deepest)
+            continue;
+        const bool isOpen =
+            descend == Descend::IntoAll || (descend == Descend::IntoDialogs && control.className == dialogClass);
+        deepest = control.depth + isOpen;
+        children.push_back ({control.controlId, EscapeText (control.className), EscapeText (control.text),
+                             positions.back (), control.depth, control.id});
+    }
     return children;
 }
 

@@ -277,7 +277,7 @@ void CComboBoxExt::FilterTyped ()
         return ShowAll ();
     }
     FitDropDownHeight ();
-    typedList_->complete (rect ());
+    typedList_->complete (rect ().translated (-lineEdit ()->pos ()));
 }
 
 // A text that was typed like an item, but for small and capital letters, is that item.

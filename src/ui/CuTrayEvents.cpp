@@ -76,7 +76,7 @@ private:
         }
     }
 
-    // The toolkit knows double clicks of the left button only.
+    // Double clicks of the other buttons arrive as two clicks.
     static bool isSecond (QElapsedTimer& last)
     {
         const bool isQuick = last.isValid () && last.elapsed () < QApplication::doubleClickInterval ();

@@ -4,6 +4,8 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
+#include <QApplication>
+#include <QMouseEvent>
 #include <QSystemTrayIcon>
 
 #include <optional>
@@ -23,6 +25,24 @@ std::optional<CuTrayIcon::Event> eventOf (QSystemTrayIcon::ActivationReason reas
     default: return std::nullopt;
     }
 }
+
+// Of double clicks, the toolkit tells only those of the left button; the others end without a second click.
+class Icon : public QSystemTrayIcon
+{
+public:
+    Icon () { qApp->installEventFilter (this); }
+
+protected:
+    bool eventFilter (QObject* object, QEvent* event) override
+    {
+        if (event->type () != QEvent::MouseButtonDblClick || !object->inherits ("QSystemTrayIconSys"))
+            return false;
+        const auto& click = static_cast<const QMouseEvent&> (*event);
+        if (click.button () != Qt::LeftButton && geometry ().contains (click.globalPosition ().toPoint ()))
+            Q_EMIT activated (click.button () == Qt::RightButton ? Context : MiddleClick);
+        return false;
+    }
+};
 
 bool hasTray ()
 {
@@ -59,7 +79,7 @@ bool CuTrayIcon::Set (const QIcon& icon, std::string_view tip)
         {
             if (!icon_)
             {
-                icon_ = std::make_unique<QSystemTrayIcon> ();
+                icon_ = std::make_unique<Icon> ();
                 QObject::connect (icon_.get (), &QSystemTrayIcon::activated, icon_.get (),
                                   [this] (auto reason)
                                   {

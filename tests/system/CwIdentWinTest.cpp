@@ -22,9 +22,9 @@ TEST (CwIdentWin, reactsToWindowsAsDescribed)
     FakeDesktop desktop;
     desktop.all = {
         {1, 2, "#32770", "Save \"changes\"?"}, {2, 0, "Editor", "letter.txt"}, {3, 0, "Editor", "notes.txt"}};
-    desktop.inside[1] = {{10, 1, "Button", "&Yes", 6}, {11, 1, "#32770", ""}, {12, 1, "Group", ""}};
-    desktop.inside[11] = {{13, 11, "Edit", "a \"b\" é"}};
-    desktop.inside[12] = {{14, 12, "Edit", "hidden"}};
+    desktop.inside[1] = {{10, 0, "Button", "&Yes", 6},       {11, 0, "#32770"},
+                         {12, 0, "Edit", "a \"b\" é", 0, 1}, {13, 0, "Group"},
+                         {14, 0, "Edit", "hidden", 0, 1},    {15, 0, "Static", "end"}};
 
     struct Case
     {
@@ -86,6 +86,24 @@ TEST (CwIdentWin, endsWaitsWhenItIsStopped)
     watch.RemoveRequest (0);
     isOver = true;
     waiting.join ();
+}
+
+TEST (CwIdentWin, listsWhatStandsInAWindow)
+{
+    FakeDesktop desktop;
+    desktop.inside[1] = {{10, 0, "Group", "a"},    {11, 0, "#32770", "b", 0, 1}, {12, 0, "Edit", "c", 0, 2},
+                         {13, 0, "#32770", "d"},   {14, 0, "Edit", "e", 0, 1},   {15, 0, "Edit", "f", 0, 1},
+                         {16, 0, "Button", "g", 7}};
+    const auto list = [&] (CwIdentWin::Descend descend)
+    {
+        std::string all;
+        for (const CwIdentWin::Child& child : CwIdentWin::EnumChildWindows (desktop, 1, descend))
+            all += child.text + std::to_string (child.depth) + std::to_string (child.position) + " ";
+        return all;
+    };
+    EXPECT_EQ (list (CwIdentWin::Descend::No), "a01 d02 g03 ");
+    EXPECT_EQ (list (CwIdentWin::Descend::IntoDialogs), "a01 d02 e11 f12 g03 ");
+    EXPECT_EQ (list (CwIdentWin::Descend::IntoAll), "a01 b11 c21 d02 e11 f12 g03 ");
 }
 
 TEST (CwIdentWin, escapesTexts)

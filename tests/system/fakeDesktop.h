@@ -57,7 +57,7 @@ public:
                 return window;
         return std::nullopt;
     }
-    std::vector<platform::DesktopWindow> children (platform::WindowId parent) override { return inside[parent]; }
+    std::vector<platform::DesktopWindow> controls (platform::WindowId id) override { return inside[id]; }
     bool activate (platform::WindowId id) override { return Note ("front " + std::to_string (id)); }
     bool close (platform::WindowId id) override { return Note ("close " + std::to_string (id)); }
     bool press (platform::WindowId id, int command) override

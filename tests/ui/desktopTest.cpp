@@ -1,6 +1,7 @@
 // Keys, windows and hotkeys on a real display, shared with another program.
 #include "base/CuSysError.h"
 #include "messages.h"
+#include "platform/files.h"
 #include "platform/ui/text.h"
 #include "system/CwAutoEvent.h"
 #include "system/CwIdentWin.h"
@@ -126,6 +127,21 @@ TEST (Desktop, windowsAreFoundAndAnswered)
     answering.criteria.push_back ({CwMsgBox::AnswerNo, "Button", "*No"});
     watch.AddRequest (answering);
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Question", "Really?", CwMsgBox::YesNo), CwMsgBox::AnswerNo);
+}
+
+// The report of a script that cannot be read, in a box that another instance shows.
+TEST (Desktop, otherInstancesAreAnsweredToo)
+{
+    const RealDisplay display;
+    ASSERT_TRUE (platform::replaceFile ("C:\\broken.qtz", "this is no script"));
+    CwIdentWin watch (velantisScreenPart ());
+    CwWindowRequest request;
+    request.criteria = {{{}, "#32770", {}}, {CwMsgBox::AnswerOk, "Button", "*Ok"}};
+    request.action = CwWindowRequest::Action::Command;
+    request.command = CwMsgBox::AnswerOk;
+    const CwIdentWin::Id id = watch.AddRequest (request);
+    EXPECT_NE (std::system (VELANTIS_PROGRAM " 'C:\\broken.qtz'"), 0); // returns when the box was answered
+    EXPECT_GE (watch.GetMatchCount (id), 1u);
 }
 
 TEST (Desktop, hotkeysBelongToTheFirst)

@@ -1,6 +1,7 @@
 #include "platform/ui/UiDialog.h"
 
 #include "platform/ui/fonts.h"
+#include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -72,6 +73,7 @@ bool UiDialog::makeReady ()
         above = QApplication::activeWindow ();
     if (above && above != this && above->windowHandle ())
         windowHandle ()->setTransientParent (above->windowHandle ());
+    platform::announceDialog (*this);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QListView>
 #include <QPainter>
 #include <QPainterPath>
 #include <QStyleOption>
@@ -17,7 +18,7 @@ using platform::SystemColor;
 namespace
 {
 constexpr qreal radius = 4;
-constexpr int boxSize = 16, menuItemHeight = 28, menuIconColumn = 32;
+constexpr int boxSize = 16, menuItemHeight = 28, listItemHeight = 24, menuIconColumn = 32;
 
 const QColor hotFace (237, 243, 251), hotBorder (142, 171, 212), pressedFace (217, 229, 246);
 const QColor disabledFace (240, 242, 244), disabledBorder (221, 225, 230), track (226, 230, 236);
@@ -27,6 +28,12 @@ const QColor hotAccent (43, 116, 212), pressedAccent (22, 78, 154);
 QColor accent ()
 {
     return systemColor (SystemColor::Accent);
+}
+
+// The lists of boxes, and others without columns.
+bool isList (const QWidget* widget)
+{
+    return dynamic_cast<const QListView*> (widget) != nullptr;
 }
 
 class Saved
@@ -248,6 +255,8 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_IndicatorRadioButton: return drawRadioButton (*painter, *option);
     case PE_FrameFocusRect:
     {
+        if (isList (widget))
+            return; // the selection tells as much
         const Saved saved (*painter);
         return drawBox (*painter, option->rect, Qt::transparent, focusRing, 3);
     }
@@ -263,7 +272,12 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_Frame:
     case PE_FrameLineEdit:
         if (const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*> (option);
-            !frame || frame->lineWidth > 0)
+            widget && widget->windowType () == Qt::Popup)
+        {
+            const Saved saved (*painter);
+            drawBox (*painter, option->rect, Qt::transparent, systemColor (SystemColor::Border), 0);
+        }
+        else if (!frame || frame->lineWidth > 0)
             drawField (*painter, *option, Qt::transparent, false);
         return;
     case PE_FrameMenu:
@@ -370,6 +384,15 @@ void UiStyle::drawComplexControl (ComplexControl control, const QStyleOptionComp
 QRect UiStyle::subControlRect (ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                                const QWidget* widget) const
 {
+    // All texts in boxes and edits begin at the same place.
+    if (const auto* const box = qstyleoption_cast<const QStyleOptionComboBox*> (option);
+        box && part == SC_ComboBoxEditField)
+    {
+        QStyleOptionComboBox resting (*box); // the text stays where it is while the list is open
+        resting.state &= ~(State_Sunken | State_On);
+        return QProxyStyle::subControlRect (control, &resting, part, widget)
+            .adjusted (box->editable ? -1 : 1, 0, 0, 0);
+    }
     const auto* const bar = qstyleoption_cast<const QStyleOptionSlider*> (option);
     if (control != CC_ScrollBar || !bar)
         return QProxyStyle::subControlRect (control, option, part, widget);
@@ -421,6 +444,8 @@ QSize UiStyle::sizeFromContents (ContentsType type, const QStyleOption* option, 
         return QProxyStyle::sizeFromContents (type, option, size, widget)
             .expandedTo ({size.width () + buttonPadding, 0})
             .expandedTo (smallestButton);
+    if (type == CT_ItemViewItem && isList (widget))
+        return QProxyStyle::sizeFromContents (type, option, size, widget).expandedTo ({0, listItemHeight});
     const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*> (option);
     if (type != CT_MenuItem || !item)
         return QProxyStyle::sizeFromContents (type, option, size, widget);
@@ -441,6 +466,7 @@ int UiStyle::pixelMetric (PixelMetric metric, const QStyleOption* option, const 
     case PM_ExclusiveIndicatorHeight: return boxSize;
     case PM_CheckBoxLabelSpacing:
     case PM_RadioButtonLabelSpacing: return 7;
+    case PM_FocusFrameHMargin: return isList (widget) ? 4 : QProxyStyle::pixelMetric (metric, option, widget);
     case PM_HeaderMargin: return 6;
     case PM_MenuPanelWidth: return 1;
     case PM_MenuVMargin: return 4;

@@ -4,6 +4,7 @@
 #include "platform/text.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/hotkeys.h"
+#include "platform/ui/instances.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
@@ -60,8 +61,7 @@ DesktopWindow describe (QWidget& window)
     const QWindow* const host = window.windowHandle ();
     const QWindow* const owner = host && window.isWindow () ? host->transientParent () : nullptr;
     QWidget* const above = owner ? QWidget::find (owner->winId ()) : nullptr;
-    return {idOf (&window), above ? idOf (above) : 0, classNameOf (window), textOf (idOf (&window)),
-            controlIdOf (window)};
+    return {idOf (&window), above ? idOf (above) : 0, classNameOf (window), textOf (idOf (&window))};
 }
 
 // The program's own windows, with the numbers that they have on the display server.
@@ -186,18 +186,20 @@ public:
             .value_or (std::nullopt);
     }
 
-    std::vector<DesktopWindow> children (WindowId parent) override
+    std::vector<DesktopWindow> controls (WindowId id) override
     {
+        if (id >= firstForeign && display_)
+        {
+            std::vector<DesktopWindow> announced = announcedBy (display_, id);
+            if (!announced.empty ())
+                announced.erase (announced.begin ());
+            return announced;
+        }
         return askSoon (
-                   [parent]
+                   [id]
                    {
-                       std::vector<DesktopWindow> children;
-                       if (const QWidget* const window = windowOf (parent))
-                           for (QObject* const child : window->children ())
-                               if (auto* const widget = dynamic_cast<QWidget*> (child);
-                                   widget && !widget->isWindow ())
-                                   children.push_back (describe (*widget));
-                       return children;
+                       const QWidget* const window = windowOf (id);
+                       return window ? controlsIn (*window) : std::vector<DesktopWindow> ();
                    })
             .value_or (std::vector<DesktopWindow> ());
     }
@@ -237,7 +239,12 @@ public:
     bool press (WindowId id, int command) override
     {
         if (id >= firstForeign)
-            return fail (error::notSupported);
+        {
+            if (!display_ || announcedBy (display_, id).empty ())
+                return fail (error::notSupported);
+            pressInInstance (display_, id, command);
+            return true;
+        }
         return postToOwn (id, [command] (QWidget& window) { pressControl (window, command); });
     }
 
@@ -323,7 +330,7 @@ private:
 
     DesktopWindow foreignWindow (std::uint32_t window) const
     {
-        DesktopWindow result {window, 0, {}, {}, 0};
+        DesktopWindow result {window};
         result.text = fromUtf8 (display_.bytes (window, "_NET_WM_NAME"));
         if (result.text.empty ())
             result.text = display_.bytes (window, "WM_NAME");
@@ -331,6 +338,8 @@ private:
         const std::string names = display_.bytes (window, "WM_CLASS");
         if (const std::size_t end = names.find ('\0'); end != std::string::npos)
             result.className = fromUtf8 (names.substr (end + 1, names.find ('\0', end + 1) - end - 1));
+        if (const auto announced = announcedBy (display_, window); !announced.empty ())
+            result.className = announced.front ().className;
         if (const auto owner = display_.numbers (window, "WM_TRANSIENT_FOR"); !owner.empty ())
             result.owner = owner.front ();
         return result;

@@ -123,8 +123,16 @@ unsigned TextMeasure::width (std::string_view text) const noexcept
 
 void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text) const
 {
-    painter.setFont (font_);
+    QFont letters = font_;
+    letters.setUnderline (false);
+    painter.setFont (letters);
     place.ry () += ascent_;
+    if (font_.underline ()) // in one piece, whatever room a letter has
+    {
+        const QFontMetricsF metrics (letters);
+        painter.fillRect (QRectF (place.x (), place.y () + metrics.underlinePos (), width (text), metrics.lineWidth ()),
+                          painter.pen ().color ());
+    }
     for (const char c : text)
     {
         painter.drawText (place, QChar (unicodeOf (c)));

@@ -2,6 +2,7 @@
 
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/windows.h"
@@ -195,5 +196,6 @@ void startScreen ()
     applyTheme ();
     QApplication::setWindowIcon (iconOf (icon::program));
     setEventLoop (new Events);
+    listenToInstances ();
 }
 }
