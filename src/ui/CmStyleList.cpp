@@ -287,11 +287,11 @@ void CmStyleList::paintEvent (QPaintEvent* event)
 void CmStyleList::resizeEvent (QResizeEvent* event)
 {
     QAbstractScrollArea::resizeEvent (event);
-    const bool isOtherWidth = width () - 2 * frameWidth () - platform::metrics::scrollBar != brokenFor_;
-    if (mode_ == Mode::Text && isOtherWidth && !pieces_.empty ())
-        return BreakAnew ();
     const QScrollBar* const bar = verticalScrollBar ();
     const bool wasAtEnd = bar->value () == bar->maximum ();
+    const bool isOtherWidth = width () - 2 * frameWidth () - platform::metrics::scrollBar != brokenFor_;
+    if (isOtherWidth && (mode_ == Mode::Text || !isVisible ())) // a log, too, while nobody has seen it
+        BreakAnew ();
     UpdateBar ();
     if (mode_ == Mode::Log && wasAtEnd)
         verticalScrollBar ()->setValue (bar->maximum ());

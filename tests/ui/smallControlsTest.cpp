@@ -168,6 +168,9 @@ TEST (CmStyleList, staysAtItsEndOrWhereTheUserIs)
     QScrollBar& bar = *log.verticalScrollBar ();
     EXPECT_GT (bar.maximum (), 0);
     EXPECT_EQ (bar.value (), bar.maximum ());
+    log.resize (40, 100);
+    EXPECT_EQ (log.Count (), 20) << "what was read stays as it is";
+    log.resize (300, 100);
     QTest::keyClick (&log, Qt::Key_Home);
     log.AddString ("line");
     EXPECT_EQ (bar.value (), 0);
