@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <iterator>
 
 namespace
 {
@@ -55,6 +56,14 @@ QColor colorOf (std::uint32_t style)
 {
     return {static_cast<int> (style & 0xFF), static_cast<int> (style >> 8 & 0xFF),
             static_cast<int> (style >> 16 & 0xFF)};
+}
+
+// How many characters from a place on have the same style.
+std::size_t runLength (const CmStyleList::Styles& styles, std::size_t from)
+{
+    const auto start = styles.begin () + static_cast<std::ptrdiff_t> (from);
+    return static_cast<std::size_t> (
+        std::ranges::find_if (start, styles.end (), [&] (std::uint32_t style) { return style != *start; }) - start);
 }
 
 // Turns a text with marks into characters with styles.
@@ -222,9 +231,13 @@ void CmStyleList::AddString (std::string_view text)
 void CmStyleList::Append (std::string_view piece)
 {
     const Reader read (piece);
-    std::vector<unsigned> widths (read.text.size ());
-    for (std::size_t i = 0; i < widths.size (); ++i)
-        widths[i] = FontOf (read.styles[i]).width (read.text[i]);
+    std::vector<unsigned> widths;
+    for (std::size_t from = 0; from < read.text.size (); from = widths.size ())
+    {
+        const std::size_t length = runLength (read.styles, from);
+        std::ranges::copy (FontOf (read.styles[from]).widths (std::string_view (read.text).substr (from, length)),
+                           std::back_inserter (widths));
+    }
 
     // The bar has its room even while there is none, so that its coming changes no line.
     brokenFor_ = width () - 2 * frameWidth () - platform::metrics::scrollBar;
@@ -265,18 +278,17 @@ void CmStyleList::paintEvent (QPaintEvent* event)
     {
         const auto& [text, styles] = lines_[static_cast<std::size_t> (row)];
         QPoint place (margin, topMargin + (row - first) * height);
-        for (std::size_t from = 0, to = 0; from < text.size (); from = to)
+        for (std::size_t from = 0, length = 0; from < text.size (); from += length)
         {
             const std::uint32_t style = styles[from];
-            while (to < text.size () && styles[to] == style)
-                ++to;
+            length = runLength (styles, from);
             if (style & Rule)
             {
                 painter.fillRect (place.x (), place.y () + height / 2, viewport ()->width () - margin - place.x (), 1,
                                   colorOf (style));
                 continue;
             }
-            const std::string_view run = std::string_view (text).substr (from, to - from);
+            const std::string_view run = std::string_view (text).substr (from, length);
             painter.setPen (isEnabled () ? colorOf (style) : platform::systemColor (platform::SystemColor::GrayText));
             FontOf (style).draw (painter, place, run);
             place.rx () += static_cast<int> (FontOf (style).width (run));

@@ -157,6 +157,22 @@ TEST (CmStyleList, readsItsMarks)
     EXPECT_TRUE (list.GetText ().ends_with ("<i>v\n\nnew"));
 }
 
+// Names of files may hold characters that take several bytes here.
+TEST (CmStyleList, breaksNoCharacter)
+{
+    const UiDriver user;
+    CmStyleList list (nullptr, CmStyleList::Mode::Log);
+    list.resize (120, 100);
+    std::string name;
+    for (int i = 0; i < 40; ++i)
+        name += platform::fromQt (u"\u0416");
+    list.AddString (name);
+    ASSERT_GT (list.Count (), 2);
+    for (int line = 0; line < list.Count (); ++line)
+        EXPECT_EQ (list.LineText (line).size () % 5, 0u) << line;
+    EXPECT_GT (list.LineText (0).size (), 25u);
+}
+
 TEST (CmStyleList, staysAtItsEndOrWhereTheUserIs)
 {
     const UiDriver user;

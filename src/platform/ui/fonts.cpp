@@ -1,5 +1,6 @@
 #include "platform/ui/fonts.h"
 
+#include "platform/names.h"
 #include "platform/text.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -10,6 +11,7 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <numeric>
 
 namespace platform
 {
@@ -106,19 +108,26 @@ TextMeasure::TextMeasure (const QFont& font) : font_ (font)
             static_cast<unsigned short> (metrics.horizontalAdvance (QChar (unicodeOf (static_cast<char> (code)))));
 }
 
+unsigned TextMeasure::widthOfEncoded (std::string_view character) const
+{
+    return static_cast<unsigned> (QFontMetrics (font_).horizontalAdvance (toQt (character)));
+}
+
 std::vector<unsigned> TextMeasure::widths (std::string_view text) const
 {
     std::vector<unsigned> result (text.size ());
-    std::ranges::transform (text, result.begin (), [this] (char c) { return width (c); });
+    for (std::size_t i = 0, length = 0; i < text.size (); i += length)
+    {
+        length = nameCharLength (text.substr (i));
+        result[i] = length == 1 ? width (text[i]) : widthOfEncoded (text.substr (i, length));
+    }
     return result;
 }
 
-unsigned TextMeasure::width (std::string_view text) const noexcept
+unsigned TextMeasure::width (std::string_view text) const
 {
-    unsigned sum = 0;
-    for (const char c : text)
-        sum += width (c);
-    return sum;
+    const std::vector<unsigned> all = widths (text);
+    return std::accumulate (all.begin (), all.end (), 0u);
 }
 
 void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text) const
@@ -127,16 +136,19 @@ void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text) 
     letters.setUnderline (false);
     painter.setFont (letters);
     place.ry () += ascent_;
+    const std::vector<unsigned> all = widths (text);
     if (font_.underline ()) // in one piece, whatever room a letter has
     {
         const QFontMetricsF metrics (letters);
-        painter.fillRect (QRectF (place.x (), place.y () + metrics.underlinePos (), width (text), metrics.lineWidth ()),
+        painter.fillRect (QRectF (place.x (), place.y () + metrics.underlinePos (),
+                                  std::accumulate (all.begin (), all.end (), 0u), metrics.lineWidth ()),
                           painter.pen ().color ());
     }
-    for (const char c : text)
+    for (std::size_t i = 0, length = 0; i < text.size (); i += length)
     {
-        painter.drawText (place, QChar (unicodeOf (c)));
-        place.rx () += static_cast<int> (width (c));
+        length = nameCharLength (text.substr (i));
+        painter.drawText (place, toQt (text.substr (i, length)));
+        place.rx () += static_cast<int> (all[i]);
     }
 }
 }
