@@ -271,6 +271,7 @@ void CmStyleList::UpdateBar ()
 
 void CmStyleList::paintEvent (QPaintEvent* event)
 {
+    isSeen_ = true;
     QPainter painter (viewport ());
     const int height = RowHeight (), first = verticalScrollBar ()->value ();
     const int end = std::min (Count (), first + event->rect ().bottom () / height + 1);
@@ -302,7 +303,7 @@ void CmStyleList::resizeEvent (QResizeEvent* event)
     const QScrollBar* const bar = verticalScrollBar ();
     const bool wasAtEnd = bar->value () == bar->maximum ();
     const bool isOtherWidth = width () - 2 * frameWidth () - platform::metrics::scrollBar != brokenFor_;
-    if (isOtherWidth && (mode_ == Mode::Text || !isVisible ())) // a log, too, while nobody has seen it
+    if (isOtherWidth && (mode_ == Mode::Text || !isSeen_)) // a log, too, while nobody has read it
         BreakAnew ();
     UpdateBar ();
     if (mode_ == Mode::Log && wasAtEnd)

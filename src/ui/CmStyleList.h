@@ -67,6 +67,7 @@ private:
     void UpdateBar ();
 
     const Mode mode_;
+    bool isSeen_ = false;
     std::vector<std::string> pieces_;
     std::vector<Line> lines_;
     std::array<std::optional<platform::TextMeasure>, 8> fonts_; // by their three style bits

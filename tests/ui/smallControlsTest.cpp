@@ -14,6 +14,7 @@
 #include <QBuffer>
 #include <QScrollBar>
 #include <QTest>
+#include <QVBoxLayout>
 
 #include <limits>
 
@@ -184,12 +185,24 @@ TEST (CmStyleList, staysAtItsEndOrWhereTheUserIs)
     QScrollBar& bar = *log.verticalScrollBar ();
     EXPECT_GT (bar.maximum (), 0);
     EXPECT_EQ (bar.value (), bar.maximum ());
+    log.grab (); // somebody reads it
     log.resize (40, 100);
     EXPECT_EQ (log.Count (), 20) << "what was read stays as it is";
     log.resize (300, 100);
     QTest::keyClick (&log, Qt::Key_Home);
     log.AddString ("line");
     EXPECT_EQ (bar.value (), 0);
+
+    QWidget window;
+    QVBoxLayout layout (&window);
+    CmStyleList early (nullptr, CmStyleList::Mode::Log);
+    layout.addWidget (&early);
+    early.resize (60, 100);
+    early.AddString ("some words for one line");
+    EXPECT_GT (early.Count (), 1);
+    window.resize (500, 200);
+    window.show ();
+    EXPECT_EQ (early.Count (), 1);
 
     CmStyleList text (nullptr, CmStyleList::Mode::Text);
     text.resize (500, 100);
