@@ -104,18 +104,20 @@ public:
     {
     }
 
-    std::optional<int> Compare (const CwSValue& first, const CwSValue& second) override
+    bool Compare (const CwSValue& first, const CwSValue& second, int& order) override
     {
         const CwSValue* const arguments[] {&first, &second};
         CwSValue result;
         if (call_.Call (arguments, result) && !machine_.engine_.endRequested_ &&
             (result.Is (CwSType::Integer) || machine_.Convert (result, {CwSType::Integer, {}})))
-            return static_cast<std::int32_t> (result.GetInteger ());
-        CuFail (0,
-                {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
-                 "An error occurred when calling the callback \"[*]\":"},
-                shownName (function_));
-        return std::nullopt;
+        {
+            order = static_cast<std::int32_t> (result.GetInteger ());
+            return true;
+        }
+        return CuFail (0,
+                       {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
+                        "An error occurred when calling the callback \"[*]\":"},
+                       shownName (function_));
     }
 
     static std::unique_ptr<CwSList::SortCB> Find (CwScript& engine, std::string_view name)

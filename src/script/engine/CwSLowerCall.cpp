@@ -325,6 +325,22 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         ReleaseKeys (way);
         return Value {CwSType::Integer, place};
     };
+    const auto isText = [&] (std::size_t i)
+    {
+        const Type type = call.arguments[i].expr ? TypeOf (*call.arguments[i].expr) : Type ();
+        return type && type->Type () == CwSType::String;
+    };
+    if (name == "InStr" && call.arguments.size () == 2 && !call.hasNamedArguments && isText (0) && isText (1))
+    {
+        const Value text = AsValue (Lower (*call.arguments[0].expr)),
+                    part = AsValue (Lower (*call.arguments[1].expr));
+        const std::int32_t at = Emit (CwSOp::Find, mark, text.place, part.place);
+        body_->code[at].jump.small = text.isOwned + 2 * part.isOwned;
+        Drop (part);
+        Drop (text);
+        top_ = mark;
+        return Value {CwSType::Integer, ReserveNumber ()};
+    }
     if (!call.receiver)
     {
         const Type type = argument && name == "Len" ? TypeOf (*argument) : Type ();

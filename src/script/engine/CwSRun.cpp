@@ -2,6 +2,7 @@
 //
 // Instruction bodies hold plain data only: a computed jump leaves a block without running any destructor. Whatever has
 // one stands in a function of its own, most of them in CwSGeneral.cpp.
+#include "base/CuStr.h"
 #include "platform/time.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSArray.h"
@@ -554,6 +555,17 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         if (pc->c)
             CWS_VALUE (pc->b).~CwSValue ();
         frame[pc->a].i = length;
+        NEXT ();
+    }
+    CASE (Find)
+    {
+        const std::string_view text = CWS_VALUE (pc->b).GetString (), part = CWS_VALUE (pc->c).GetString ();
+        const std::size_t found = part.empty () ? 0 : CuStrIStr (text, part);
+        if (pc->jump.small & 1)
+            CWS_VALUE (pc->b).~CwSValue ();
+        if (pc->jump.small & 2)
+            CWS_VALUE (pc->c).~CwSValue ();
+        frame[pc->a].i = static_cast<std::int64_t> (found + 1); // 0 for none
         NEXT ();
     }
     CASE (Count)

@@ -52,12 +52,12 @@ public:
     // Elements equal to `delimiter` cut the list into groups; only the given one stays.
     bool Filter (std::int64_t group, CwSValue delimiter);
 
-    // Orders two elements, as a script's callback does: negative, 0 or positive; nothing after a message.
+    // Orders two elements, as a script's callback does: negative, 0 or positive; false after a message.
     class SortCB
     {
     public:
         virtual ~SortCB () = default;
-        virtual std::optional<int> Compare (const CwSValue& first, const CwSValue& second) = 0;
+        virtual bool Compare (const CwSValue& first, const CwSValue& second, int& order) = 0;
 
         // Finds the order that a callback of the running script gives; null after a message. The engine puts its
         // function here at start-up.

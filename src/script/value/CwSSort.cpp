@@ -128,11 +128,18 @@ bool CwSList::Sort (bool ascending, SortCB* order)
                   {
                       if (a.failed || b.failed)
                           return false;
-                      const std::optional<int> result =
-                          order ? order->Compare (a.value, b.value) : a.value.Compare (b.value);
-                      if (!result)
+                      int result = 0;
+                      bool isKnown = false;
+                      if (order)
+                          isKnown = order->Compare (a.value, b.value, result);
+                      else if (const std::optional<int> own = a.value.Compare (b.value))
+                      {
+                          isKnown = true;
+                          result = *own;
+                      }
+                      if (!isKnown)
                           ok = !(a.failed = b.failed = true);
-                      return result && (ascending ? *result < 0 : *result > 0);
+                      return isKnown && (ascending ? result < 0 : result > 0);
                   });
     for (std::size_t i = 0; i < std::min (items.size (), values_.size ()); ++i)
         values_[i] = std::move (items[i].value);

@@ -59,9 +59,10 @@ TEST (List, SortsByTypeOrByCallback)
     // An order that fails once and else contradicts itself loses no element.
     struct Odd : CwSList::SortCB
     {
-        std::optional<int> Compare (const CwSValue&, const CwSValue&) override
+        bool Compare (const CwSValue&, const CwSValue&, int& order) override
         {
-            return ++calls == 3 ? std::nullopt : std::optional (-1);
+            order = -1;
+            return ++calls != 3;
         }
         int calls = 0;
     } odd;
