@@ -43,7 +43,6 @@ struct Sink
     std::uint32_t version = 0;
     std::string germanContact, englishContact;
     CuMsgSink::Display display;
-    CuMsgSink::Hook hook;
     CuLogFiles logs;
 };
 
@@ -184,8 +183,6 @@ void CuMsgSink::Report (CuWindowId owner, CuMsgKind kind, int code, std::uint32_
     const std::string body = makeBody (context, kind, exitCode);
     const std::string wrapped = context.wrapBody ? CuTxt::WrapParagraphs (body, columns) : body;
 
-    if (sink ().hook)
-        sink ().hook (header, body, kind);
     show (context, owner, kind, header, body, wrapped);
     if (sink ().logs.IsOpen ())
         sink ().logs.Write (makeEntry (kind, logHeader (header), wrapped));
@@ -241,11 +238,6 @@ void CuMsgSink::SetDisplayAll (bool on)
 void CuMsgSink::SetDisplayCallback (Display display)
 {
     sink ().display = std::move (display);
-}
-
-void CuMsgSink::SetReportHook (Hook hook)
-{
-    sink ().hook = std::move (hook);
 }
 
 bool CuMsgSink::OpenLogs (std::string_view name, std::string_view secondName)

@@ -22,7 +22,6 @@ public:
     // False where nothing can be shown.
     using Display =
         std::function<bool (CuWindowId owner, std::string_view header, std::string_view body, CuMsgKind kind)>;
-    using Hook = std::function<void (std::string_view header, std::string_view body, CuMsgKind kind)>;
 
     // Where the calling thread's next message line goes.
     static CuStrBuf& Buffer (int id);
@@ -50,7 +49,6 @@ public:
     static void SetDisplay (CuMsgKind kind, bool on);
     static void SetDisplayAll (bool on);
     static void SetDisplayCallback (Display display);
-    static void SetReportHook (Hook hook);
 
     // Replaces the log files that the settings name. Without a second name, the setting for it counts.
     static bool OpenLogs (std::string_view name, std::string_view secondName = {});

@@ -141,15 +141,6 @@ std::size_t CuStrIStr (std::string_view text, std::string_view part, std::size_t
     return std::string_view::npos;
 }
 
-std::size_t CuStrIChr (std::string_view text, char c, std::size_t from) noexcept
-{
-    const char lower = CuToLower (c);
-    for (std::size_t i = from; i < text.size (); ++i)
-        if (CuToLower (text[i]) == lower)
-            return i;
-    return std::string_view::npos;
-}
-
 std::string_view CuSkipWhite (std::string_view text) noexcept
 {
     return skip (text, CuIsWhite);
@@ -185,24 +176,10 @@ bool CuIsInteger (std::string_view text) noexcept
     return !text.empty () && std::all_of (text.begin (), text.end (), CuIsDigit);
 }
 
-bool CuIsGuidText (std::string_view text) noexcept
-{
-    return text.size () == guidLength && CuStartsWithGuid (text);
-}
-
 bool CuStartsWithGuid (std::string_view text) noexcept
 {
     return text.size () >= guidLength && text[0] == '{' && text[9] == '-' && text[14] == '-' && text[19] == '-' &&
            text[24] == '-' && text[37] == '}';
-}
-
-std::string CuTidyLine (std::string_view text)
-{
-    while (!text.empty () && (CuIsWhite (text.back ()) || text.back () == '.'))
-        text.remove_suffix (1);
-    std::string line (text);
-    std::replace_if (line.begin (), line.end (), CuIsWhite, ' ');
-    return line;
 }
 
 std::size_t CuNameHash::operator() (std::string_view name) const noexcept

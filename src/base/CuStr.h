@@ -22,7 +22,6 @@ bool CuEndsWith (std::string_view text, std::string_view end) noexcept;
 // The place of the first occurrence at or behind `from`, or npos. An empty part stands at once in a text that is not
 // empty.
 std::size_t CuStrIStr (std::string_view text, std::string_view part, std::size_t from = 0) noexcept;
-std::size_t CuStrIChr (std::string_view text, char c, std::size_t from = 0) noexcept;
 
 std::string_view CuSkipWhite (std::string_view text) noexcept;
 std::string_view CuSkipBlanks (std::string_view text) noexcept;
@@ -35,13 +34,9 @@ bool CuIsUrl (std::string_view text) noexcept;
 // Digits with an optional sign, white space around either.
 bool CuIsInteger (std::string_view text) noexcept;
 
-// An identifier in its text form, {xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx}, alone or with more behind it. Only the
+// An identifier in its text form, {xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx}, perhaps with more behind it. Only the
 // punctuation is looked at.
-bool CuIsGuidText (std::string_view text) noexcept;
 bool CuStartsWithGuid (std::string_view text) noexcept;
-
-// One line without a full stop at its end, as messages need it.
-std::string CuTidyLine (std::string_view text);
 
 // Hash and equality for containers keyed by names.
 struct CuNameHash

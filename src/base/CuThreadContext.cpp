@@ -53,7 +53,6 @@ CuThreadHandover CuThreadHandover::Create ()
     worker.noProgramHeader = creator.noProgramHeader;
     worker.wrapBody = creator.wrapBody;
     worker.startAccount = creator.startAccount;
-    worker.secondStartAccount = creator.secondStartAccount;
     return handover;
 }
 

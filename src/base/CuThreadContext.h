@@ -50,12 +50,6 @@ private:
 // An account that programs are started as; defined where users are logged on.
 struct CuStartAccount;
 
-// Ends with the context that holds it.
-struct CuAttachedObject
-{
-    virtual ~CuAttachedObject () = default;
-};
-
 struct CuThreadContext
 {
     // That of the calling thread.
@@ -78,11 +72,9 @@ struct CuThreadContext
     bool noProgramHeader = false;
     bool wrapBody = true; // in the logs and on the console
 
-    // Programs are started as the first account, where there is one, or as the second, unless the caller minds.
-    std::shared_ptr<const CuStartAccount> startAccount, secondStartAccount;
+    std::shared_ptr<const CuStartAccount> startAccount; // none: the program's own
 
     bool userInterfaceAllowed = true; // may this thread show windows itself?
-    std::unique_ptr<CuAttachedObject> attached;
 };
 
 class CuThreadHandover

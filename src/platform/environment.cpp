@@ -11,6 +11,7 @@
 #include <map>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 namespace platform
 {
@@ -225,15 +226,6 @@ std::string expandEnvironment (std::string_view text)
             result.append (text.substr (start, end - start)); // the second sign may begin a name of its own
         text.remove_prefix (value ? end + 1 : end);
     }
-}
-
-std::vector<std::pair<std::string, std::string>> environmentVariables ()
-{
-    std::vector<std::pair<std::string, std::string>> result;
-    for (const Variable& variable : table ().all ())
-        if (auto value = valueOf (variable))
-            result.emplace_back (variable.name, std::move (*value));
-    return result;
 }
 
 std::vector<std::string> hostEnvironment ()

@@ -9,7 +9,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 namespace platform
@@ -21,9 +20,6 @@ bool setEnvironment (std::string_view name, std::optional<std::string_view> valu
 
 // Puts the values of variables in the place of their names between percent signs. Unknown names stay as they are.
 std::string expandEnvironment (std::string_view text);
-
-// All variables, sorted by name.
-std::vector<std::pair<std::string, std::string>> environmentVariables ();
 
 // What a started program gets: "NAME=value" in the host's own form and encoding.
 std::vector<std::string> hostEnvironment ();

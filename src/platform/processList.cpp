@@ -108,6 +108,7 @@ std::optional<std::string> ownProgram ()
         return fail (error::fileNotFound), std::nullopt;
     return programPath (path);
 }
+
 void writeDebugText (std::string_view text)
 {
     std::ifstream status ("/proc/self/status");

@@ -55,12 +55,8 @@ int zoneOffset (FileTime utc) noexcept;
 std::int64_t unixTimeOf (FileTime utc) noexcept;
 std::optional<FileTime> fileTimeOfUnix (std::int64_t seconds) noexcept;
 
-// Milliseconds since the machine was started; the 32-bit count starts again at 0 after 49.7 days.
+// Milliseconds since the machine was started.
 std::uint64_t tickCount64 () noexcept;
-inline std::uint32_t tickCount () noexcept
-{
-    return static_cast<std::uint32_t> (tickCount64 ());
-}
 
 // For measuring: a count and how often it moves in a second.
 std::int64_t performanceCounter () noexcept;

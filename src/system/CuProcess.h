@@ -20,8 +20,7 @@ enum StartFlags : unsigned
     StartOwnDirectoryFirst = 0x20, // the program is looked for beside this one first
     StartDirectly = 0x40,          // the parameters have no operators of the command interpreter
     StartWithoutHandles = 0x80,
-    StartHiddenAlways = 0x100,
-    StartFirstAccount = 0x200
+    StartHiddenAlways = 0x100
 };
 
 struct StartTimeout
