@@ -63,7 +63,10 @@ const Standard standards[] = {
     {"ALLUSERSPROFILE", Form::Text, pathOf<Folder::CommonAppData>},
     {"ProgramFiles", Form::Text, pathOf<Folder::ProgramFiles>},
     {"ProgramFiles(x86)", Form::Text, pathOf<Folder::ProgramFiles32Bit>},
+    {"ProgramW6432", Form::Text, [] { return std::string ("C:\\Program Files"); }},
     {"CommonProgramFiles", Form::Text, pathOf<Folder::CommonFiles>},
+    {"CommonProgramFiles(x86)", Form::Text, pathOf<Folder::CommonFiles32Bit>},
+    {"CommonProgramW6432", Form::Text, [] { return std::string ("C:\\Program Files\\Common Files"); }},
 };
 
 struct Variable

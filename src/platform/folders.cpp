@@ -147,7 +147,7 @@ const std::string& systemTree ()
         const std::filesystem::path drive = std::filesystem::path (homeDirectory ()) / "drive_c";
         std::error_code error;
         if (std::filesystem::create_directory (drive, error))
-            for (const char* const usual : {"Windows/System32", "Windows/SysWOW64", "Program Files",
+            for (const char* const usual : {"Windows/System32", "Windows/SysWOW64", "Program Files/Common Files",
                                             "Program Files (x86)", "ProgramData", "Users/Public"})
                 std::filesystem::create_directories (drive / usual, error);
         const std::filesystem::path real = std::filesystem::canonical (drive, error);

@@ -47,8 +47,8 @@ TEST (Environment, holdsDrivePathsInsideAndHostPathsForChildren)
 
 TEST (Environment, hasWhatDefinitionsExpect)
 {
-    for (const char* const name :
-         {"windir", "COMSPEC", "TEMP", "PATHEXT", "USERNAME", "COMPUTERNAME", "ProgramFiles"})
+    for (const char* const name : {"windir", "COMSPEC", "TEMP", "PATHEXT", "USERNAME", "COMPUTERNAME", "ProgramFiles",
+                                   "ProgramW6432", "CommonProgramFiles(x86)", "CommonProgramW6432"})
         EXPECT_NE (platform::environment (name).value_or (""), "") << name;
     EXPECT_EQ (seenByChild ("windir"), "none");
 }
