@@ -50,6 +50,23 @@ bool has (const QtzExtInfo& info, std::uint32_t flag)
     return info.version >= 4 && info.size >= sizeof (QtzExtInfo) && (info.flags & flag);
 }
 
+// Parameters that a call may leave out stand behind the others.
+bool checkParameters (const char* function, std::string_view signature, const CwSStructMan& structs)
+{
+    for (bool hadOptional = false; !signature.empty () && signature != ".";)
+    {
+        const std::string_view rest = signature;
+        const std::optional<CwSParam> parameter = ParseSignatureParam (signature, &structs);
+        if (!parameter || (parameter->isMandatory && hadOptional))
+            return CuFail (14601,
+                           {"Ungültige Parameterdefinition in der Funktion \"[*]\" bei \"[*]\" .",
+                            "Invalid parameter definition in function \"[*]\" at \"[*]\" ."},
+                           function, rest);
+        hadOptional |= !parameter->isMandatory;
+    }
+    return true;
+}
+
 // The text of a block that the library has made.
 std::optional<std::string> takeText (void* block, bool isWide)
 {
@@ -182,7 +199,8 @@ bool CwScriptExtDll::ReadRecords (const QtzExtInfo& info, const CwSStructMan& st
         function.exportName = record.exportName ? record.exportName : record.name;
         function.encoding = has (info, QtzExtInfo::HasEncoding) ? info.encoding : nullptr;
         function.ownSignature.result = *result;
-        if (!function.ownSignature.ReadParams (function.signature, &structs))
+        if (!checkParameters (function.name, function.signature, structs) ||
+            !function.ownSignature.ReadParams (function.signature, &structs))
             return false;
         function.compiled = &function.ownSignature;
     }

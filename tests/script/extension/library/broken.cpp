@@ -8,6 +8,7 @@
 extern "C" const QtzExtInfo* QtzGetInfo ()
 {
     static QtzExtStruct structure;
+    static QtzExtFunction<CwSExtTypeV4> function;
     static QtzExtInfo info;
     const std::string fault = std::getenv ("SAMPLE_FAULT");
     info = {sizeof (QtzExtInfo),
@@ -38,5 +39,11 @@ extern "C" const QtzExtInfo* QtzGetInfo ()
         structure.members = "";
     else if (fault == "known")
         structure.name = "ccSplitPath";
+    else if (fault == "parameter" || fault == "order")
+    {
+        function = {"Broken", {}, fault == "order" ? "OS'sOne'MS'sTwo'" : "MS'sOne'QS'sTwo'", 0, nullptr};
+        info.functions = &function;
+        info.functionCount = 1;
+    }
     return &info;
 }
