@@ -1,6 +1,7 @@
 // The methods that scripts call on maps.
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/catalogue/CwSCatalogue.h"
+#include "script/engine/CwScript.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
@@ -95,7 +96,7 @@ bool Func_Map_Remove (CwSCall& call)
     return receiver (call).Remove (call[0]);
 }
 
-// The program's own constants, so that a script can put their names into texts.
+// The constants of the program and of its extensions, so that a script can put their names into texts.
 bool Func_StringMap_SetConst (CwSCall& call)
 {
     constexpr std::int64_t allGroups = 0xFFFF, keepOrder = 0x80000000;
@@ -105,8 +106,15 @@ bool Func_StringMap_SetConst (CwSCall& call)
     if (!(*groups & allGroups))
         *groups |= allGroups;
     const auto mask = static_cast<std::uint32_t> (*groups);
-    for (const auto& [name, value] : ExportConstantGroup (BuiltinConstants (), call.engine, mask, false))
-        receiver (call).SetString (name, value);
+    const auto add = [&] (std::span<const CwSConstDef> constants)
+    {
+        for (const auto& [name, value] : ExportConstantGroup (constants, call.engine, mask, false))
+            receiver (call).SetString (name, value);
+    };
+    add (BuiltinConstants ());
+    if (call.engine)
+        for (const CwScriptExt* const extension : call.engine->Host ().extensions.Attached ())
+            add (extension->Constants ());
     return *groups & keepOrder || receiver (call).SortByValueLen (false);
 }
 

@@ -2,6 +2,7 @@
 #include "messages.h"
 #include "platform/drives.h"
 #include "platform/files.h"
+#include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSNumericConstant.h"
 #include "script/engine/CwScript.h"
 #include "script/extension/CwSExtCall.h"
@@ -120,6 +121,8 @@ TEST_F (Extensions, areRefusedWhenTheyAreBroken)
         {"member", "Element #2 of struct \"BrokenPair\" is invalid."},
         {"empty", "Struct \"BrokenPair\" is does not contain any element."},
         {"known", "Struct \"ccSplitPath\" is already declared with different content"},
+        {"parameter", "Invalid parameter definition in function \"Broken\" at \"QS'sTwo'\" ."},
+        {"order", "Invalid parameter definition in function \"Broken\" at \"MS'sTwo'\" ."},
     };
     for (const auto& [fault, message] : cases)
     {
@@ -158,6 +161,25 @@ TEST_F (Extensions, ofTheHost)
     EXPECT_TRUE (extensions_.FindConstant ("ccMore"));
     extensions_.Detach (first);
     EXPECT_EQ (extensions_.Find<Own> (), &second);
+}
+
+TEST_F (Extensions, constantsGoIntoMaps)
+{
+    static constexpr CwSConstDef constants[] = {{"ccOwn", "text", nullptr, 0}};
+    struct : CwScriptExt
+    {
+        std::span<const CwSConstDef> Constants () const override { return constants; }
+    } own;
+    CwScriptAdd host;
+    ASSERT_TRUE (host.extensions.Attach (own));
+    CwScript engine (CwScript::Globals::PerRun, &host);
+    CwSValue map, none;
+    map.Create<CwSPair> ();
+    CwSCall call {&engine, &map, nullptr, 0, false, none};
+    ASSERT_TRUE (CallBuiltin (*FindBuiltinMethod ("SetConst"), call));
+    const CwSValue* const value = map.Get<CwSPair> ().GetString ("Own");
+    EXPECT_TRUE (value && value->GetString () == "text");
+    host.extensions.Detach (own);
 }
 
 TEST_F (Extensions, areListed)
