@@ -16,6 +16,8 @@ public:
     // False when this level must not be entered; the caller reports it.
     explicit operator bool () const noexcept { return depth <= limit; }
 
+    static int Depth () noexcept { return depth; }
+
 private:
     static inline thread_local int depth = 0;
 };

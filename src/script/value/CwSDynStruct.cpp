@@ -1,5 +1,6 @@
 #include "script/value/CwSDynStruct.h"
 
+#include "base/CuDepthGuard.h"
 #include "base/CuMsgSink.h"
 
 void CwSDynStruct::SetLayout (CwSTypeDesc layout)
@@ -93,6 +94,10 @@ std::optional<std::string> CwSDynStruct::PlainString (std::string_view equal, st
         const std::optional<std::string> text = values_[i].FormatPlain ();
         if (!text)
         {
+            // A structure inside itself fails a thousand levels down: nobody reads a line for each.
+            constexpr int shown = 5;
+            if (CuDepthGuard::Depth () > shown)
+                return std::nullopt;
             CuFail (0,
                     {"Das Element \"[*]\" der Struktur kann nicht in einen Wert vom Typ [*] konvertiert werden.",
                      "Struct element \"[*]\" cannot be converted into a value of type [*]."},
