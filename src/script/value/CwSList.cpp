@@ -84,7 +84,7 @@ bool CwSList::InsertAt (std::int64_t position, CwSValue value)
     if (!CwSValue::ConvertToType (0, value, GetElementType ()))
         return false;
     if (position < 0 || position > GetCount ())
-        return failIndex (position);
+        return failIndex (position < 0 ? position : position - 1); // behind which it would have to stand
     values_.insert (values_.begin () + position, std::move (value));
     return true;
 }

@@ -30,7 +30,7 @@ TEST (List, TakesValuesAndWholeLists)
     EXPECT_TRUE (list.InsertAt (6, one));
     EXPECT_FALSE (list.InsertAt (8, one));
     EXPECT_FALSE (list.Remove (-1));
-    EXPECT_EQ (takeMessages (), "List index 0 is out of bounds.\nList index 9 is out of bounds.");
+    EXPECT_EQ (takeMessages (), "List index 0 is out of bounds.\nList index 8 is out of bounds.");
 }
 
 TEST (List, KeepsOneGroup)
