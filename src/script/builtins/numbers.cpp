@@ -244,10 +244,7 @@ bool Func_RGB (CwSCall& call)
     for (std::size_t i = 0; i < 3; ++i)
     {
         if (call.Integer (i) > 0xFF)
-            return CuFail (
-                14679,
-                {"Der Wert \"[*]\" überschreitet den gültigen Bereich.", "Value of \"[*]\" exceeds the valid range."},
-                call.Integer (i));
+            return CwSFailRange (call.Integer (i), 14679);
         color |= call.Integer (i) << 8 * i;
     }
     return call.Return (color);

@@ -141,10 +141,7 @@ std::string print (const std::string& format, Number value)
 bool returnCharacter (CwSCall& call, std::int64_t code)
 {
     if (code < 1 || code > 0xFF)
-        return CuFail (
-            14733,
-            {"Der Wert \"[*]\" überschreitet den gültigen Bereich.", "Value of \"[*]\" exceeds the valid range."},
-            code);
+        return CwSFailRange (code, 14733);
     return call.Return (std::string (1, static_cast<char> (code)));
 }
 }

@@ -126,9 +126,12 @@ public:
         if (function && function->node->isCallback)
             return std::make_unique<SortOrder> (*engine.machine_, *function);
         if (function)
-            CuFail (14688, {"Die Funktion \"[*]\" ist kein Callback.", "Function \"[*]\" is not a callback."}, name);
+            CuFail (14688,
+                    {"Bei der Funktion \"[*]\" handelt es sich nicht um einen Callback.",
+                     "Function \"[*]\" is not a callback."},
+                    name);
         else
-            CuFail (14688, {"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""}, name);
+            CuFail (14688, {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""}, name);
         return nullptr;
     }
 

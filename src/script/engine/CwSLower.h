@@ -25,7 +25,7 @@ inline constexpr CuText CwSOneParameter {"Die Funktion \"[*]\" erwartet einen Pa
                                          "The function \"[*]\" expects one parameter"};
 inline constexpr CuText CwSManyParameters {"Die Funktion \"[*]\" erwartet [*] Parameter",
                                            "The function \"[*]\" expects [*] parameters"};
-inline constexpr CuText CwSUndefinedFunction {"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""};
+inline constexpr CuText CwSUndefinedFunction {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""};
 
 const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver);
 

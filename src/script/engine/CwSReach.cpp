@@ -146,8 +146,8 @@ CwSValue* CwSMachine::ReachIndex (CwSValue& base, const CwSStep& step, CwSValue*
             return nullptr;
         }
         const std::optional<std::string> text = CwSQuietText (0, key);
-        return text ? fail (true, {"Ungültiger Map-Index \"[*]\".", "Invalid Map index \"[*]\"."}, *text)
-                    : fail (true, {"Ungültiger Map-Index.", "Invalid Map index."});
+        return text ? fail (true, {"Ungültiger Index \"[*]\" in eine Map.", "Invalid Map index \"[*]\"."}, *text)
+                    : fail (true, {"Ungültiger Index in eine Map.", "Invalid Map index."});
     }
 
     std::int64_t places[3] {};

@@ -83,9 +83,11 @@ bool CwScriptMappingCB::Ask (CwRegMapRequest& request)
 {
     const CwSScriptFunction* const function = engine_.FindFunction (request.function);
     if (!function)
-        return CuFail (messageId, {"Undefinierte Funktion \"[*]\"", "Undefined function \"[*]\""}, request.function);
+        return CuFail (messageId, {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""}, request.function);
     if (!function->node->isCallback)
-        return CuFail (messageId, {"Die Funktion \"[*]\" ist kein Callback.", "Function \"[*]\" is not a callback."},
+        return CuFail (messageId,
+                       {"Bei der Funktion \"[*]\" handelt es sich nicht um einen Callback.",
+                        "Function \"[*]\" is not a callback."},
                        request.function);
     Fill (request);
     CwSValue ignored;

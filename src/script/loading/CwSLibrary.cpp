@@ -22,7 +22,7 @@ namespace
 constexpr std::size_t headerSize = 40, checksumSize = 4;
 constexpr int contentId = 14749;
 
-constexpr CuText readError {"Beim Lesen der Datei \"[*]\" ist ein Fehler aufgetreten.",
+constexpr CuText readError {"Beim Einlesen der Datei \"[*]\" ist ein Fehler aufgetreten.",
                             "An error occurred while reading file \"[*]\"."};
 
 struct Payload

@@ -2,11 +2,12 @@
 
 #include "base/CuMsgSink.h"
 
-void CwSReportRange (std::int64_t value)
+bool CwSFailRange (std::int64_t value, int messageId)
 {
-    CuFail (14608,
-            {"Der Wert \"[*]\" überschreitet den gültigen Bereich.", "Value of \"[*]\" exceeds the valid range."},
-            value);
+    return CuFail (messageId,
+                   {"Der Wert \"[*]\" überschreitet den an dieser Stelle zulässigen Bereich.",
+                    "Value of \"[*]\" exceeds the valid range."},
+                   value);
 }
 
 bool CwSFailParameter (std::string_view parameter, std::int64_t value)

@@ -5,21 +5,22 @@
 #include <optional>
 #include <string_view>
 
-void CwSReportRange (std::int64_t value);
+// Reports a number that is too small or too large, and gives false.
+bool CwSFailRange (std::int64_t value, int messageId = 14608);
 
 // Nothing, after a message, for a number that does not fit. Every built-in with a number asks here.
 inline std::optional<std::int64_t> CheckInt32Range (std::int64_t value)
 {
     if (value == static_cast<std::int32_t> (value)) [[likely]]
         return value;
-    CwSReportRange (value);
+    CwSFailRange (value);
     return std::nullopt;
 }
 inline std::optional<std::int64_t> CheckUInt32Range (std::int64_t value)
 {
     if (value == static_cast<std::uint32_t> (value)) [[likely]]
         return value;
-    CwSReportRange (value);
+    CwSFailRange (value);
     return std::nullopt;
 }
 

@@ -6,6 +6,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
+#include "files/CwNet.h"
 #include "platform/address.h"
 
 #include <algorithm>
@@ -187,7 +188,7 @@ std::optional<CwSVersion> ParseVersionValue (std::string_view text, bool only16B
 {
     const auto version = readDotted (text, 1, only16Bits ? 0xFFFF : std::numeric_limits<std::uint64_t>::max ());
     if (!version)
-        return fail ({"Ungültige Version \"[*]\"", "Invalid version \"[*]\""}, text);
+        return fail ({"Ungültige Versionsangabe \"[*]\"", "Invalid version \"[*]\""}, text);
     return version;
 }
 
@@ -203,13 +204,8 @@ std::optional<CuIp4Addr> ParseIpValue (std::string_view text)
 
 std::optional<CuIp6Addr> ParseIp6Value (std::string_view text)
 {
-    if (const auto groups = platform::readIpv6 (text))
-        return CuIp6Addr {*groups};
-    CuFail (10423,
-            {"Die IPv[*]-Adresse \"[*]\" konnte nicht konvertiert werden: [*]",
-             "Could not convert the IPv[*] address \"[*]\": [*]"},
-            6, text, CuSysError ("WSAStringToAddress"));
-    return std::nullopt;
+    const auto groups = CwNet::TextToIPv6 (text);
+    return groups ? std::optional (CuIp6Addr {*groups}) : std::nullopt;
 }
 
 std::optional<std::uint64_t> ParseDateValue (std::string_view text, bool barForm)
@@ -221,7 +217,7 @@ std::optional<std::uint64_t> ParseDateValue (std::string_view text, bool barForm
         if (const auto time = platform::fileTimeOf ({.year = century + year, .month = month, .day = day}))
             return time;
     }
-    return fail ({"Ungültiger Datums-Wert \"[*]\"", "Invalid date value \"[*]\""}, text);
+    return fail ({"Ungültige Datumsangabe \"[*]\"", "Invalid date value \"[*]\""}, text);
 }
 
 std::optional<std::uint64_t> ParseTimeValue (std::string_view text, bool barForm)
@@ -234,7 +230,7 @@ std::optional<std::uint64_t> ParseTimeValue (std::string_view text, bool barForm
         if (const auto time =
                 platform::fileTimeOf ({.hour = (*parts)[0], .minute = (*parts)[1], .second = (*parts)[2]}))
             return time;
-    return fail ({"Ungültiger Zeit-Wert \"[*]\"", "Invalid time value \"[*]\""}, text);
+    return fail ({"Ungültige Zeitangabe \"[*]\"", "Invalid time value \"[*]\""}, text);
 }
 
 std::optional<std::uint64_t> ParseDateTimeValue (std::string_view text, bool barForm)
