@@ -20,16 +20,13 @@ public:
     CwSTypeDesc GetElementType () const noexcept { return type_.GetElementType (); } // STRING; a MAP's values
 
 protected:
-    explicit CwSContainer (CwSTypeDesc type) { SetValueType (type); }
-
-    void SetValueType (CwSTypeDesc type)
+    explicit CwSContainer (CwSTypeDesc type) : type_ (type)
     {
-        type_ = type;
         SetCanHoldItself (type.Detail ().holdsAny && type.Type () != CwSType::ValueList);
     }
 
 private:
-    CwSTypeDesc type_;
+    const CwSTypeDesc type_;
 };
 
 // What containers share when they become texts. Each gives nothing after a message.

@@ -18,12 +18,6 @@ bool failIndex (std::int64_t position)
 }
 }
 
-void CwSList::SetElementType (CwSTypeDesc element)
-{
-    Clear ();
-    SetValueType (CwSTypeDesc::InitList (element));
-}
-
 CwSValue* CwSList::GetValueAddress (std::int64_t position)
 {
     CwSValue* const value = Find (position);

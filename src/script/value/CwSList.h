@@ -21,8 +21,6 @@ public:
     // The type of the whole list: CwSTypeDesc::InitList (CwSType::String).
     explicit CwSList (CwSTypeDesc listType = CwSTypeDesc::InitList (CwSType::Any)) : CwSContainer (listType) {}
 
-    void SetElementType (CwSTypeDesc element); // and empties the list
-
     std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size ()); }
     std::span<CwSValue> Values () noexcept { return values_; }
     std::span<const CwSValue> Values () const noexcept { return values_; }

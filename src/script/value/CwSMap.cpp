@@ -59,12 +59,6 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
 }
 }
 
-void CwSMap::SetTypes (CwSTypeDesc key, CwSTypeDesc value)
-{
-    Clear ();
-    SetValueType (CwSTypeDesc::InitMap (key, value));
-}
-
 std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
 {
     if (!index_.empty ())

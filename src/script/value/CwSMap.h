@@ -31,7 +31,6 @@ public:
     // The type of the whole map: CwSTypeDesc::InitMap (CwSType::String, CwSType::Any).
     explicit CwSMap (CwSTypeDesc mapType) : CwSContainer (mapType) {}
 
-    void SetTypes (CwSTypeDesc key, CwSTypeDesc value); // and empties the map
     CwSTypeDesc GetKeyType () const noexcept { return GetValueType ().GetKeyType (); }
 
     std::int64_t GetCount () const noexcept { return count_; }
@@ -59,7 +58,6 @@ public:
 
     // Above 1, keys that come from now on stand in front. False after a message for keys without a text.
     bool FastAccess (std::int64_t buckets);
-    std::int64_t GetFastAccess () const noexcept { return buckets_; }
 
     bool SortByValueLen (bool ascending); // by the length of the texts, then by the texts
 

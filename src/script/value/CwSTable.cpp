@@ -36,12 +36,6 @@ bool failCell (int id, std::int64_t cell, std::uint32_t columns, std::string_vie
 }
 }
 
-void CwSTable::SetType (CwSTypeDesc element, std::uint32_t columns)
-{
-    Clear ();
-    SetValueType (CwSTypeDesc::InitTable (element, columns));
-}
-
 std::span<CwSValue> CwSTable::Row (std::int64_t row) noexcept
 {
     return {cells_.data () + row * GetColumnCount (), GetColumnCount ()};

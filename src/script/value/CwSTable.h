@@ -19,8 +19,6 @@ public:
     // The type of the whole table: CwSTypeDesc::InitTable (CwSType::String, 3).
     explicit CwSTable (CwSTypeDesc tableType) : CwSContainer (tableType) {}
 
-    void SetType (CwSTypeDesc element, std::uint32_t columns); // and empties the table
-
     std::int64_t GetRowCount () const noexcept { return rowCount_; }
     std::uint32_t GetColumnCount () const noexcept { return GetValueType ().Detail ().sizes[0]; }
     std::span<CwSValue> Row (std::int64_t row) noexcept;

@@ -22,7 +22,6 @@ public:
     const char* Data () const noexcept { return reinterpret_cast<const char*> (this + 1); } // ends with a NUL
     char* Data () noexcept { return reinterpret_cast<char*> (this + 1); }
     std::size_t Length () const noexcept { return length_; }
-    std::size_t Capacity () const noexcept { return capacity_; }
 
     // Without regard to case.
     bool Equals (const CwSText& other) const noexcept

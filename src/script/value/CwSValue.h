@@ -74,7 +74,6 @@ public:
     static CwSValue Default (CwSTypeDesc type);
 
     void SetVoid () noexcept { *this = CwSValue (); }
-    void SetNotGiven () noexcept { *this = NotGiven (); }
     void SetInteger (std::int64_t value) noexcept { *this = Integer (value); }
     void SetFloat (double value) noexcept { *this = Float (value); }
     void SetBool (bool value) noexcept { *this = Bool (value); }
@@ -121,7 +120,6 @@ public:
     {
         return type == CwSType::Any ? IsAny () : (head_ & (typeMask | anyMask)) == HeadOf (type);
     }
-    bool IsContainer () const noexcept { return IsContainerTypeCode (Content ()); }
     bool IsGiven () const noexcept { return IsAny () || GetEffectiveType () != CwSType::Void; }
 
     // Readers, for a value of that type or an ANY that holds one.
