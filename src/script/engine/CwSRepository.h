@@ -7,7 +7,7 @@
 // The key of a line is one text, put together from its key columns, and as such it is unique.
 #pragma once
 
-#include "script/parser/CwSTree.h"
+#include "script/parser/CwSSyntaxTree.h"
 #include "script/value/CwSValue.h"
 
 #include <cstddef>

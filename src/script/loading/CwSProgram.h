@@ -3,7 +3,7 @@
 #pragma once
 
 #include "script/loading/CwSLibrary.h"
-#include "script/parser/CwSTree.h"
+#include "script/parser/CwSSyntaxTree.h"
 
 #include <deque>
 #include <string>

@@ -1,7 +1,7 @@
 // The tags of documentation blocks, and what may stand behind and below each.
 #pragma once
 
-#include "script/parser/CwSTree.h"
+#include "script/parser/CwSSyntaxTree.h"
 
 #include <optional>
 #include <string>

@@ -2,7 +2,7 @@
 // elsewhere to run there. What is printed in full means the same when it is read again.
 #pragma once
 
-#include "script/parser/CwSTree.h"
+#include "script/parser/CwSSyntaxTree.h"
 
 #include <functional>
 #include <string>

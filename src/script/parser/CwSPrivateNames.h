@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/CuMemPool.h"
-#include "script/parser/CwSTree.h"
+#include "script/parser/CwSSyntaxTree.h"
 
 // Behind the name as written stands "#" and a number, which StripStructNameSuffix takes away for people. A name that a
 // function declares itself keeps its meaning there.

@@ -8,7 +8,7 @@
 #include "base/CuMemPool.h"
 #include "script/parser/CwSKeyword.h"
 #include "script/parser/CwSMsg.h"
-#include "script/parser/CwSTree.h"
+#include "script/parser/CwSSyntaxTree.h"
 
 #include <functional>
 #include <memory>

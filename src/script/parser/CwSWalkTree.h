@@ -4,7 +4,7 @@
 // calls the base for the rest of the way.
 #pragma once
 
-#include "script/parser/CwSTree.h"
+#include "script/parser/CwSSyntaxTree.h"
 
 class CwSWalkTree
 {
