@@ -51,7 +51,7 @@ TEST (Check, namesFileLineAndSourceInTheLanguageOfTheUser)
     CuSetLanguage (CuGerman);
     EXPECT_EQ (
         check (script),
-        "s.qtz (3): QTZ/E14644: Bei \"NoSuch (1)\": Undefinierte Funktion \"NoSuch\".\n"
+        "s.qtz (3): QTZ/E14644: Bei \"NoSuch (1)\": Unbekannte Funktion \"NoSuch\".\n"
         "s.qtz (2): QTZ/W3: Bei \"DIM i AS INTEGER\": Die lokale Variable \"i\" ist deklariert, wird aber (außer "
         "bei der Zuweisung von Werten) in der Funktion nicht verwendet.\n");
     CuSetLanguage (CuEnglish);
