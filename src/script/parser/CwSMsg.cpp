@@ -37,9 +37,8 @@ void CwSMsg::SortList (std::vector<CwSMsg>& messages, unsigned flags)
                               { return flags & Descending ? compare (b, a) < 0 : compare (a, b) < 0; });
     if (flags & Unique)
     {
-        const auto rest =
-            std::ranges::unique (messages, [] (const CwSMsg& a, const CwSMsg& b) { return compare (a, b) == 0; });
-        messages.erase (rest.begin (), rest.end ());
+        const auto same = [] (const CwSMsg& a, const CwSMsg& b) { return compare (a, b) == 0; };
+        messages.erase (std::unique (messages.begin (), messages.end (), same), messages.end ());
     }
 }
 
