@@ -66,15 +66,16 @@ CwSValue* CwSMachine::ReachNumbers (CwSValue& base, const CwSStep& step, const C
     {
         const CwSArray& array = base.Get<CwSArray> ();
         const CwSTypeDesc::Sizes& sizes = array.GetSizes ();
-        std::int64_t place = 0;
+        std::uint64_t place = 0;
         bool isInside = true;
         for (std::size_t i = 0; i < count; ++i)
         {
-            isInside = isInside && static_cast<std::uint64_t> (numbers[i].i - 1) < sizes[i];
-            place = place * sizes[i] + numbers[i].i - 1;
+            const std::uint64_t index = static_cast<std::uint64_t> (numbers[i].i) - 1;
+            isInside = isInside && index < sizes[i];
+            place = place * sizes[i] + index;
         }
         if (isInside)
-            return array.Find (place);
+            return array.Find (static_cast<std::int64_t> (place));
     }
     CwSValue keys[3];
     for (std::size_t i = 0; i < count; ++i)

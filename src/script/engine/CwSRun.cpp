@@ -433,7 +433,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (AtList)
     {
-        if (CwSValue* const element = at->Get<CwSList> ().Find (frame[pc->a].i - 1)) [[likely]]
+        if (CwSValue* const element = at->Get<CwSList> ().Find (wrap (bits (frame[pc->a].i) - 1))) [[likely]]
         {
             at = element;
             NEXT ();
@@ -442,7 +442,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (AtArray)
     {
-        if (CwSValue* const element = at->Get<CwSArray> ().Find (frame[pc->a].i - 1)) [[likely]]
+        if (CwSValue* const element = at->Get<CwSArray> ().Find (wrap (bits (frame[pc->a].i) - 1))) [[likely]]
         {
             at = element;
             NEXT ();
