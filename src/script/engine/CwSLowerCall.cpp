@@ -268,13 +268,20 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     for (const auto& [place, value] : converted)
         take (place, value);
 
-    bool isMissing = isTooMany || call.arguments.size () > count;
-    for (std::size_t i = 0; i < count && !isMissing; ++i)
-        isMissing = !(given[i / 64] >> i % 64 & 1) && !callee.parameters[i]->value;
-    if (isMissing)
+    std::size_t missing = 0;
+    while (missing < count && (given[missing / 64] >> missing % 64 & 1 || callee.parameters[missing]->value))
+        ++missing;
+    const bool isShort = !call.hasNamedArguments && missing >= call.arguments.size ();
+    if (isTooMany || call.arguments.size () > count || (missing < count && isShort))
     {
         unhold ();
         return count == 1 ? Raise (14648, CwSOneParameter, name) : Raise (14648, CwSManyParameters, name, count);
+    }
+    if (missing < count)
+    {
+        unhold ();
+        return RaiseText (14648, CuFormat ({"Der Parameter ist nicht optional", "The parameter is not optional"}),
+                          badParameter (missing, name));
     }
     if (function.given != CwSNowhere)
         for (std::size_t i = 0; i < given.size (); ++i)
