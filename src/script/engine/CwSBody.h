@@ -197,7 +197,7 @@ struct CwSBody
     {
         std::int32_t from, to, handler;
         RegionKind kind;
-        CwSPlace state = CwSNowhere; // Finally and Release: where the reason for coming is noted
+        CwSPlace state = CwSNowhere; // of the clean-up part: where the reason for coming is noted
         CwSPlace kept = CwSNowhere;  // and what was said about it
     };
 

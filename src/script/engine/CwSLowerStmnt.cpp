@@ -660,7 +660,7 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
         }
         failures[i].region = body_->regions.size ();
         failures[i].name = StripStructNameSuffix (item.declaration ? item.declaration->name : item.acquire->name);
-        body_->regions.push_back ({start, here (), 0, CwSBody::RegionKind::InCleanup});
+        body_->regions.push_back ({start, here (), 0, CwSBody::RegionKind::InCleanup, cleanup.state, kept});
         Bind (failures[i].next);
         top_ = mark;
     }
@@ -712,7 +712,7 @@ void CwSLowerer::FinallyPart (Cleanup& cleanup, std::int32_t from)
         EmitK (CwSOp::LoadK, id, cleanup.state);
         EmitJump (CwSOp::Jump, end);
     }
-    body_->regions.push_back ({start, here (), here (), CwSBody::RegionKind::InCleanup});
+    body_->regions.push_back ({start, here (), here (), CwSBody::RegionKind::InCleanup, cleanup.state, kept});
     EmitP (CwSOp::CleanupFailed, nullptr, cleanup.state, kept);
     Bind (end);
     EndCleanup (cleanup, kept);

@@ -171,6 +171,7 @@ private:
         CwSCell* frame = cells.get ();
         const CwSInstruction* pc = nullptr;
         Run* run = nullptr;
+        bool hasFailedAtEnd = false; // the script ends by END, but an error on the way is to be reported
     };
 
     // ---- The loop: CwSRun.cpp
@@ -192,6 +193,7 @@ private:
     const CwSInstruction* Unwind (Run& run, CwSReason reason);
     const CwSInstruction* Handle (const CwSBody& body, std::int32_t place, CwSReason reason, CwSCell* frame);
     CwSReason Resume (CwSReason reason, CwSValue& kept);
+    bool PutBack (CwSValue& kept);
     void KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept);
     void SetLastError (CwSCell* frame, CwSMessage message);
     bool Raise (const CwSKnownError& error);

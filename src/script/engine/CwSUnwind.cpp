@@ -63,7 +63,11 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
             break;
         case Kind::InCleanup:
             if (!isError)
+            {
+                // END in a clean-up part ends the script, but does not hide what has brought us there.
+                stack_->hasFailedAtEnd |= PutBack (reinterpret_cast<CwSValue&> (frame[region.kept]));
                 continue;
+            }
             break;
         case Kind::Release:
             if (reason == CwSReason::End)
@@ -72,7 +76,7 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
         case Kind::Finally:
             frame[region.state].i = static_cast<std::int64_t> (reason);
             engine_.endRequested_ = false;
-            if (isError)
+            if (isError || stack_->hasFailedAtEnd)
             {
                 CwSValue waiting;
                 Waiting& kept = waiting.Create<Waiting> ();
@@ -111,7 +115,7 @@ const CwSInstruction* CwSMachine::Unwind (Run& run, CwSReason reason)
             release (body.holders[held].place);
         if (stack.top == run.base)
         {
-            run.hasFailed = reason == CwSReason::Error;
+            run.hasFailed = reason == CwSReason::Error || (reason == CwSReason::End && stack.hasFailedAtEnd);
             engine_.endRequested_ |= reason != CwSReason::Error;
             return nullptr;
         }
@@ -125,15 +129,25 @@ const CwSInstruction* CwSMachine::Unwind (Run& run, CwSReason reason)
 // The end of a clean-up part: what brought us there goes on.
 CwSReason CwSMachine::Resume (CwSReason reason, CwSValue& kept)
 {
+    const bool isFailure = PutBack (kept);
     if (reason != CwSReason::Error)
+    {
         engine_.endRequested_ = true;
+        stack_->hasFailedAtEnd |= isFailure;
+    }
+    return reason;
+}
+
+// Gives the thread the message that waits, if there is one.
+bool CwSMachine::PutBack (CwSValue& kept)
+{
     if (kept.GetEffectiveType () != CwSType::Hidden)
-        return reason;
+        return false;
     Waiting& waiting = kept.Get<Waiting> ();
     std::move (waiting.message).Put ();
     engine_.errorsCatchable_ = engine_.errorsCatchable_ && waiting.isCatchable;
     kept.SetVoid ();
-    return reason;
+    return true;
 }
 
 // A clean-up part has failed itself. Its message joins the one that waits, and the whole is an error from now on.
