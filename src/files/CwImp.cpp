@@ -101,13 +101,14 @@ bool CwImp::Context::Release ()
     if (!account->user)
         return true;
     platform::returnRights ();
-    if (previous && previous->user && !platform::takeRights (previous->user->rights))
-        return CuFail (15158, {"Ungültiger Account.", "Invalid account."});
-    return !std::exchange (isOnScreen_, false) || screenGuests ().Remove (account->user->name) ||
-           CuFail (15140,
-                   {"Fehler beim Entfernen eines Benutzers aus dem Default-Desktop: [*]",
-                    "Could not remove user from default desktop: [*]"},
-                   CuSysError ("OpenDesktop"));
+    const bool isRemoved = !std::exchange (isOnScreen_, false) || screenGuests ().Remove (account->user->name) ||
+                           CuFail (15140,
+                                   {"Fehler beim Entfernen eines Benutzers aus dem Default-Desktop: [*]",
+                                    "Could not remove user from default desktop: [*]"},
+                                   CuSysError ("OpenDesktop"));
+    const bool hasRights = !previous || !previous->user || platform::takeRights (previous->user->rights) ||
+                           CuFail (15158, {"Ungültiger Account.", "Invalid account."});
+    return isRemoved && hasRights;
 }
 
 std::shared_ptr<const platform::Logon> CwImp::LoginForPrograms ()
