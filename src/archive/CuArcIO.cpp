@@ -3,7 +3,7 @@
 #include "archive/CuArc.h"
 #include "base/CuCrc.h"
 #include "base/CuMsgSink.h"
-#include "platform/files.h"
+#include "files/CuDrive.h"
 #include "system/CuSplitPath.h"
 
 #include <algorithm>
@@ -129,10 +129,7 @@ void CuArcIO::Discard ()
     output_.clear ();
     Close ();
     for (const std::string& volume : volumes_)
-    {
-        platform::setFileAttributes (volume, platform::attribute::normal);
-        platform::deleteFile (volume);
-    }
+        CuDrive::DeleteFileForced (volume);
     volumes_.clear ();
 }
 
