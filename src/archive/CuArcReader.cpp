@@ -8,6 +8,7 @@
 #include "archive/CuZip.h"
 #include "base/CuMsgSink.h"
 #include "files/CuBlowFish.h"
+#include "files/CuDrive.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
@@ -40,11 +41,9 @@ platform::FileTime systemTimeOf (platform::FileTime local) noexcept
 // A read-only file, perhaps of an earlier unpacking, is replaced.
 void clearReadOnly (std::string_view path)
 {
-    using namespace platform::attribute;
-    const auto full = CuPath::FullPath (path);
-    const auto attributes = full ? platform::fileAttributes (full->text) : std::nullopt;
-    if (attributes && (*attributes & (directory | readOnly)) == readOnly)
-        platform::setFileAttributes (full->text, *attributes & ~readOnly);
+    const CuMsgSuppress quiet;
+    if (CuDrive::FileExists (path))
+        CuDrive::ClearReadOnly (path);
 }
 
 class Extractor

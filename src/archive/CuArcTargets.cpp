@@ -1,6 +1,8 @@
 #include "archive/CuArcTargets.h"
 
 #include "base/CuFormat.h"
+#include "base/CuMsgSink.h"
+#include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "system/CuFileInfo.h"
@@ -10,9 +12,14 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
     const auto path = CuPath::FullPath (target);
     if (!path)
         return false;
+    if (!CuDrive::FileExists (target) || !CuPath::LiesBelow (target, directory_))
+        return true;
+    {
+        const CuMsgSuppress quiet;
+        CuDrive::ClearReadOnly (target); // such a file is replaced like others, at once if nobody uses it
+    }
     const auto view = path->View ();
-    if (!platform::fileInfo (path->text) || platform::File (path->text, {.access = platform::Access::ReadWrite}) ||
-        !CuPath::LiesBelow (target, directory_))
+    if (platform::File (path->text, {.access = platform::Access::ReadWrite}))
         return true;
 
     // The file is made at once, so that nobody else takes its name.

@@ -7,6 +7,13 @@
 
 namespace
 {
+// A plain file is where its directory is. It is not asked itself, since somebody may have it for himself.
+bool canLeadElsewhere (std::string_view path)
+{
+    const auto info = platform::fileInfo (path);
+    return info && (info->attributes & platform::attribute::directory || info->link != platform::LinkKind::None);
+}
+
 std::optional<std::string> finalPath (std::string_view path)
 {
     const platform::File file (path, {.directories = true});
@@ -24,9 +31,9 @@ bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
     if (rest.size () <= root.size () || !CuStartsWith (rest, root))
         return false;
 
-    // The deepest part that is there already decides.
+    // The deepest directory or link that is there already decides.
     const auto view = fullPath->View ();
-    while (rest.size () >= root.size () && !platform::fileInfo (rest))
+    while (rest.size () >= root.size () && !canLeadElsewhere (rest))
         rest = rest.substr (0, rest.rfind ('\\'));
     if (rest.size () < root.size ())
         return true;

@@ -230,7 +230,7 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     writeFile ("C:\\used\\in\\b.txt", "fresh");
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\used\\a", "C:\\used\\in"));
     writeFile ("C:\\used\\out\\a.txt", "old");
-    const platform::File user ("C:\\used\\out\\a.txt", {.share = platform::Share::Read});
+    platform::File user ("C:\\used\\out\\a.txt", {.share = platform::Share::None});
 
     CuDelayedIO io ("C:\\used\\out");
     EXPECT_TRUE (CuArc::Extract ("C:\\used\\a", "C:\\used\\out", &io)) << messages ();
@@ -238,8 +238,19 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     std::string outside = "C:\\used\\out\\..\\out\\a.txt";
     EXPECT_TRUE (CuDelayedIO ("C:\\used\\in").MapTarget ("a.txt", outside, nullptr));
     EXPECT_FALSE (platform::fileInfo ("C:\\used\\out\\a.txt.001")) << "of others, nothing is replaced";
+    user.close ();
     EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt"), "old");
     EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt.000"), "fresh");
+
+    // Nobody uses a directory of that name, or a file that is only protected.
+    CuDelayedIO idle ("C:\\used");
+    std::string directory = "C:\\used\\out";
+    EXPECT_TRUE (idle.MapTarget ("out", directory, nullptr));
+    EXPECT_EQ (directory, "C:\\used\\out");
+    platform::setFileAttributes ("C:\\used\\out\\a.txt", platform::attribute::readOnly);
+    EXPECT_TRUE (CuArc::Extract ("C:\\used\\a", "C:\\used\\out", &idle)) << messages ();
+    EXPECT_FALSE (idle.IsReplacePending ());
+    EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt"), "fresh");
 
     // The same for files to be packed: the archive is whole without them.
     const platform::File writer ("C:\\used\\in\\a.txt", {.access = platform::Access::Write});
