@@ -3,7 +3,7 @@
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
 #include "base/CuMsgSink.h"
-#include "files/CuFileB.h"
+#include "files/CuReplaceFile.h"
 #include "system/CuFileInfo.h"
 
 #include <algorithm>
@@ -36,8 +36,7 @@ bool CuArc::WriteBinaryFile (std::string_view path, std::string_view data, std::
     content.Put (CuCrc32 (0, lengths.Data ()));
     content.PutBytes (packed->stored);
     content.Put (CuCrc32 (0, packed->stored));
-    CuFileB file;
-    return file.Open (path, CuFileBOpenArgs::Create) && file.Write (content.Data ()) && file.Close ();
+    return CuFile::ReplaceContent (path, content.Data ());
 }
 
 std::optional<CuArc::BinaryFile> CuArc::ReadBinaryFile (std::string_view path, std::string_view key,
@@ -48,13 +47,7 @@ std::optional<CuArc::BinaryFile> CuArc::ReadBinaryFile (std::string_view path, s
     const auto size = file.Open (path, CuFileBOpenArgs::Read) ? file.GetSize () : std::nullopt;
     if (!size)
         return std::nullopt;
-    const auto read = [&] (std::size_t count) -> std::optional<std::string>
-    {
-        std::string bytes (count, '\0');
-        return file.Read (bytes.data (), count) ? std::optional (std::move (bytes)) : std::nullopt;
-    };
-
-    const auto kindAndVersion = read (8);
+    const auto kindAndVersion = file.ReadAlloc (8);
     if (!kindAndVersion)
         return std::nullopt;
     CuByteWriter expected;
@@ -68,7 +61,7 @@ std::optional<CuArc::BinaryFile> CuArc::ReadBinaryFile (std::string_view path, s
     if (!CuStuff::CheckFileVersion (path, version, minimumVersion, maximumVersion, 13274))
         return std::nullopt;
 
-    const auto header = read (LengthsSize + ChecksumSize);
+    const auto header = file.ReadAlloc (LengthsSize + ChecksumSize);
     if (!header)
         return std::nullopt;
     CuByteReader lengths (*header);
@@ -78,7 +71,7 @@ std::optional<CuArc::BinaryFile> CuArc::ReadBinaryFile (std::string_view path, s
     if (checksum != CuCrc32 (0, std::string_view (*header).substr (0, LengthsSize)) || !fits)
         return refuse (13266, CorruptBinaryFile, path);
 
-    const auto stored = read (storedLength), storedChecksum = read (ChecksumSize);
+    const auto stored = file.ReadAlloc (storedLength), storedChecksum = file.ReadAlloc (ChecksumSize);
     if (!stored || !storedChecksum)
         return std::nullopt;
     if (CuByteReader (*storedChecksum).Get<std::uint32_t> () != CuCrc32 (0, *stored))

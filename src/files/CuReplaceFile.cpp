@@ -45,8 +45,7 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
         CuStuff::Sleep (pause);
         ok = platform::replaceFile (full->text, bytes);
     }
-    return ok || CuFail (10303, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"},
-                         path, CuSysError ("WriteFile"));
+    return ok || reportWriting (path);
 }
 
 bool CuFile::ReplaceText (std::string_view path, std::string_view text)

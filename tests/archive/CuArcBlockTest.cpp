@@ -1,6 +1,7 @@
 #include "archive/CuArcBlock.h"
 
 #include "base/CuThreadContext.h"
+#include "fileSizeLimit.h"
 #include "platform/files.h"
 
 #include <gmock/gmock.h>
@@ -61,6 +62,12 @@ TEST (ArchiveBlock, aloneInAFile)
     EXPECT_TRUE (read (0x466E6942)); // the kind as letters
     EXPECT_FALSE (read (kind + 1));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13265);
+
+    {
+        const FileSizeLimit limit (10);
+        EXPECT_FALSE (CuArc::WriteBinaryFile ("C:\\block", "more", "key", kind, 2));
+    }
+    EXPECT_EQ (read (kind)->data, "text") << "the old file is lost on a full disk";
 
     std::string bytes = platform::readFile ("C:\\block").value ();
     ++bytes.back ();
