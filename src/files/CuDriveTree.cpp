@@ -35,7 +35,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
                                              const CuDrive::DirEntryNotice& progress, bool report)
 {
     const std::string searched = CuJoinPath (directory, pattern);
-    const auto full = CuPath::FullPath (directory.empty () ? "." : directory, 10154);
+    const auto full = CuPath::FullPath (CuJoinedDirectory (directory), 10154);
     if (!full)
         return std::nullopt;
     std::vector<CuDirEntry> entries;

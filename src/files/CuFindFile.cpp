@@ -27,6 +27,13 @@ std::string CuJoinPath (std::string_view directory, std::string_view name)
     return path.append (name);
 }
 
+std::string CuJoinedDirectory (std::string_view directory)
+{
+    if (directory.empty ())
+        return ".";
+    return std::string (directory).append (directory.ends_with (':') ? "\\" : "");
+}
+
 bool CuFindFile::Find (std::string_view base, std::string_view pattern, unsigned flags, std::uint32_t minimumDepth,
                        std::uint32_t maximumDepth)
 {
@@ -82,7 +89,7 @@ std::optional<std::vector<FINDDATA>> CuFindFile::ReadEntries (const std::string&
 {
     const std::string searched = CuJoinPath (path, flags_ & Recurse ? "*.*" : pattern_);
     const bool isOne = !(flags_ & Recurse) && !CuHasWildcards (pattern_);
-    const auto full = CuPath::FullPath (isOne ? searched : path.empty () ? "." : path, 10161);
+    const auto full = CuPath::FullPath (isOne ? searched : CuJoinedDirectory (path), 10161);
     if (!full)
         return std::nullopt;
     const auto view = full->View ();

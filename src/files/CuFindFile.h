@@ -102,3 +102,7 @@ std::optional<bool> IsDirEmpty (std::string_view directory, bool directories = t
 
 // A directory and a name or path below it, with one backslash between them.
 std::string CuJoinPath (std::string_view directory, std::string_view name);
+
+// The directory in which names joined in this way are: behind a drive's letter alone, that is its root, and not the
+// current directory there.
+std::string CuJoinedDirectory (std::string_view directory);

@@ -2,6 +2,7 @@
 
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
+#include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
 
@@ -23,7 +24,7 @@ std::optional<std::string> finalPath (std::string_view path)
 
 bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
 {
-    const auto fullPath = FullPath (path), fullDirectory = FullPath (directory);
+    const auto fullPath = FullPath (path), fullDirectory = FullPath (CuJoinedDirectory (directory));
     if (!fullPath || !fullDirectory)
         return false;
     const std::string root = fullDirectory->text + (fullDirectory->text.ends_with ('\\') ? "" : "\\");

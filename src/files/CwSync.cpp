@@ -67,7 +67,7 @@ private:
     std::optional<std::vector<platform::FileInfo>> Read (const std::string& path) const
     {
         const bool isOne = !(flags_ & (CwSync::Recursive | CwSync::ListDirectories)) && !CuHasWildcards (pattern_);
-        const auto full = CuPath::FullPath (isOne ? CuJoinPath (path, pattern_) : path, 11301);
+        const auto full = CuPath::FullPath (isOne ? CuJoinPath (path, pattern_) : CuJoinedDirectory (path), 11301);
         if (!full)
         {
             platform::fail (platform::error::invalidName);

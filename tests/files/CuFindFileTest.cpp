@@ -2,6 +2,8 @@
 
 #include "HostFolder.h"
 #include "files/CuDriveTree.h"
+#include "files/CuPathBelow.h"
+#include "files/CwSync.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -132,4 +134,19 @@ TEST_F (Walk, listsHaveDirectoriesFirst)
     EXPECT_FALSE (CuDrive::ListDirectory (path + "none\\*.*"));
     EXPECT_EQ (CuDrive::IsDirEmpty (path + "top\\empty", false, true), true);
     EXPECT_EQ (CuDrive::IsDirEmpty (path + "top\\empty"), false);
+}
+
+TEST_F (Walk, aLetterAloneIsTheRootOfItsDrive)
+{
+    ASSERT_TRUE (platform::createDirectory ("C:\\here"));
+    ASSERT_TRUE (platform::replaceFile ("C:\\root.txt", "x"));
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\here"));
+    recorder.Find ("C:", "*.txt", CuFindFile::Files);
+    EXPECT_THAT (recorder.seen, ElementsAre ("<C:", "root.txt", "C:>"));
+    EXPECT_EQ (CuDrive::ListTree ("C:")->back ().path, "C:\\root.txt");
+    std::vector<CwSync::Entry> plan;
+    EXPECT_TRUE (CwSync::Plan (plan, "C:", 0));
+    ASSERT_EQ (plan.size (), 1u);
+    EXPECT_EQ (plan[0].name, "C:\\root.txt");
+    EXPECT_TRUE (CuPath::LiesBelow ("C:\\new\\a.txt", "C:"));
 }
