@@ -2,5 +2,5 @@
 
 int main (int count, char** arguments)
 {
-    return CApp ().Run ({arguments + 1, static_cast<std::size_t> (count > 0 ? count - 1 : 0)});
+    return CApp::Get ().Run ({arguments + 1, static_cast<std::size_t> (count > 0 ? count - 1 : 0)});
 }

@@ -99,6 +99,11 @@ std::uint32_t moduleHash (std::string_view text)
 }
 }
 
+std::string CuModuleInfo::VersionText () const
+{
+    return CuFormat ("[*].[*].[*]", major, minor, build);
+}
+
 CuModuleInfo CuModuleInfo::Find (std::string_view name)
 {
     const auto* const found =
@@ -110,7 +115,7 @@ CuModuleInfo::List CuModuleInfo::BuildList ()
 {
     std::vector<std::string> entries;
     for (const CuModuleInfo& module : modules)
-        entries.push_back (CuFormat ("[*] [*].[*].[*]", module.name, module.major, module.minor, module.build));
+        entries.push_back (CuFormat ("[*] [*]", module.name, module.VersionText ()));
 
     List list {.text = CuJoinEscaped (entries, '|', '\\')};
     const std::uint32_t hash = moduleHash (list.text), id = hash ^ hash >> 16;

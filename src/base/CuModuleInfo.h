@@ -11,6 +11,8 @@ struct CuModuleInfo
     std::string_view name;
     std::uint8_t major = 0, minor = 0, build = 0;
 
+    std::string VersionText () const; // "1.3.20"
+
     // Without regard to case; all zero where there is no such module.
     static CuModuleInfo Find (std::string_view name);
 

@@ -7,7 +7,10 @@
 #include "base/CuMsgSink.h"
 #include "platform/desktop.h"
 
+#include <memory>
 #include <string_view>
+
+class CuDelayCallback;
 
 struct CuScreenPart
 {
@@ -16,6 +19,15 @@ struct CuScreenPart
 
     platform::Desktop& (*desktop) ();
     std::unique_ptr<platform::TrayIcon> (*makeTrayIcon) (platform::TrayIcon::Handler handler);
+
+    // The same for something that the user wanted to know.
+    bool (*showText) (std::string_view title, std::string_view text);
+
+    // A window that shows how far work is; it closes with the object. Null, after a report, where it cannot be shown.
+    std::unique_ptr<CuDelayCallback> (*showProgress) (std::string_view title);
+
+    // A page of help, as users have a viewer for.
+    void (*showHelp) (CuWindowId owner, std::string_view address);
 
     // Loaded at the first call; nothing where the user has no display, or the part is missing.
     static const CuScreenPart* Get ();

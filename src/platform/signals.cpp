@@ -23,7 +23,7 @@ void onStopRequest (void (*handler) () noexcept) noexcept
     struct sigaction action
     {
     };
-    action.sa_handler = stop;
+    action.sa_handler = handler ? stop : SIG_DFL;
     action.sa_flags = SA_RESETHAND;
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction (signal, &action, nullptr);

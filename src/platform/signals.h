@@ -3,7 +3,8 @@
 
 namespace platform
 {
-// The first request calls the handler, which may only set flags; the next one ends the program at once.
+// The first request calls the handler, which may only set flags; the next one ends the program at once. So does the
+// first one without a handler.
 void onStopRequest (void (*handler) () noexcept) noexcept;
 
 // The exit code that tells the host which request has ended the program; 0 without one.

@@ -32,6 +32,9 @@ public:
 protected:
     virtual void Notify (std::optional<std::string_view> text) = 0;
 
+    std::uint64_t Done () const noexcept { return done_; }
+    std::uint64_t Total () const noexcept { return total_; }
+
 private:
     std::uint64_t done_ = 0, total_ = 0;
     std::uint64_t lastText_ = 0; // when it was
