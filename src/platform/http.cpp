@@ -2,9 +2,11 @@
 
 #include "platform/environment.h"
 #include "platform/error.h"
+#include "platform/names.h"
 #include "platform/text.h"
 
 #include <curl/curl.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <array>
@@ -14,6 +16,38 @@ namespace platform::http
 {
 namespace
 {
+// The library is read with the first request: that alone takes as long as a small script runs.
+struct Library
+{
+    void* const handle = dlopen ("libcurl.so.4", RTLD_NOW | RTLD_LOCAL);
+
+    template <class Function>
+    Function Find (const char* name) const
+    {
+        return handle ? reinterpret_cast<Function> (dlsym (handle, name)) : nullptr;
+    }
+
+#define HTTP_FUNCTION(name) decltype (&::name) const name = Find<decltype (&::name)> (#name)
+    HTTP_FUNCTION (curl_easy_cleanup);
+    HTTP_FUNCTION (curl_easy_getinfo);
+    HTTP_FUNCTION (curl_easy_init);
+    HTTP_FUNCTION (curl_easy_perform);
+    HTTP_FUNCTION (curl_easy_setopt);
+    HTTP_FUNCTION (curl_free);
+    HTTP_FUNCTION (curl_global_init);
+    HTTP_FUNCTION (curl_url);
+    HTTP_FUNCTION (curl_url_cleanup);
+    HTTP_FUNCTION (curl_url_get);
+    HTTP_FUNCTION (curl_url_set);
+#undef HTTP_FUNCTION
+};
+
+const Library& library ()
+{
+    static const Library& only = *new Library; // as long as threads may be downloading
+    return only;
+}
+
 constexpr std::size_t blockSize = 1 << 16;
 constexpr int longestWay = 10; // of one address to the next
 constexpr long connectSeconds = 60, silentSeconds = 30;
@@ -88,29 +122,31 @@ std::string escapeAddress (std::string_view text)
 // Scheme, host and port: an account is meant for one server only.
 std::string serverOf (const std::string& url)
 {
-    const std::unique_ptr<CURLU, void (*) (CURLU*)> parsed (curl_url (), curl_url_cleanup);
-    curl_url_set (parsed.get (), CURLUPART_URL, url.c_str (), 0);
+    const std::unique_ptr<CURLU, void (*) (CURLU*)> parsed (library ().curl_url (), library ().curl_url_cleanup);
+    library ().curl_url_set (parsed.get (), CURLUPART_URL, url.c_str (), 0);
     std::string server;
     for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT})
     {
         char* text = nullptr;
-        if (curl_url_get (parsed.get (), part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK)
+        if (library ().curl_url_get (parsed.get (), part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK)
             (server += text) += '|';
-        curl_free (text);
+        library ().curl_free (text);
     }
     return server;
 }
 
 bool isHttp (const std::string& url)
 {
-    return curl_strnequal (url.c_str (), "http://", 7) != 0;
+    return foldHostName (url.substr (0, 7)) == foldHostName ("http://");
 }
 
 class Transfer
 {
 public:
     Transfer (const Request& request, const Receiver& receiver)
-        : request_ (request), receiver_ (receiver), handle_ (curl_easy_init (), curl_easy_cleanup)
+        : request_ (request),
+          receiver_ (receiver),
+          handle_ (library ().curl_easy_init (), library ().curl_easy_cleanup)
     {
     }
 
@@ -120,7 +156,7 @@ private:
     template <class Value>
     void Set (CURLoption option, Value value)
     {
-        curl_easy_setopt (handle_.get (), option, value);
+        library ().curl_easy_setopt (handle_.get (), option, value);
     }
     void Set (CURLoption option, const std::string& text) { Set (option, text.c_str ()); }
 
@@ -128,7 +164,7 @@ private:
     Value Get (CURLINFO info) const
     {
         Value value {};
-        curl_easy_getinfo (handle_.get (), info, &value);
+        library ().curl_easy_getinfo (handle_.get (), info, &value);
         return value;
     }
 
@@ -168,7 +204,7 @@ void Transfer::Prepare ()
     Set (CURLOPT_HTTP_VERSION, long {CURL_HTTP_VERSION_1_1});
     Set (CURLOPT_PATH_AS_IS, 1L);
     Set (CURLOPT_FRESH_CONNECT, 1L); // servers may close the old one at any moment
-    Set (CURLOPT_COOKIEFILE, ""); // kept for this download; some servers lead to the file only with them
+    Set (CURLOPT_COOKIEFILE, "");    // kept for this download; some servers lead to the file only with them
     Set (CURLOPT_BUFFERSIZE, 4 * long {blockSize});
     Set (CURLOPT_CONNECTTIMEOUT, connectSeconds);
     Set (CURLOPT_LOW_SPEED_LIMIT, 1L);
@@ -239,7 +275,7 @@ bool Transfer::Ask ()
     answer_ = {};
     buffer_.clear ();
     Set (CURLOPT_URL, url_);
-    const CURLcode result = curl_easy_perform (handle_.get ());
+    const CURLcode result = library ().curl_easy_perform (handle_.get ());
     if (isCancelled_)
         return fail (error::cancelled);
     if (hasBegun_ && !isWanted_)
@@ -317,7 +353,9 @@ ErrorCode Transfer::FailureOf (CURLcode result) const
 
 std::optional<Answer> get (const Request& request, const Receiver& receiver)
 {
-    static const CURLcode ready = curl_global_init (CURL_GLOBAL_DEFAULT);
+    if (!library ().handle)
+        return fail (error::moduleNotFound), std::nullopt;
+    static const CURLcode ready = library ().curl_global_init (CURL_GLOBAL_DEFAULT);
     static_cast<void> (ready);
     return Transfer (request, receiver).Run ();
 }
