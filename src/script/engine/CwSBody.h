@@ -69,7 +69,11 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (FinishNote) X (FinishCheck) \
     X (EachStart) X (EachNext) \
     /* in programs that measure themselves: notes the time; records what has passed since */ \
-    X (Mark) X (Measure)
+    X (Mark) X (Measure) \
+    /* where a debugger is there: in front of each statement */ \
+    X (Debug) \
+    /* a function of another script file */ \
+    X (CallInFile)
 // clang-format on
 
 enum class CwSOp : std::uint16_t
@@ -122,6 +126,7 @@ struct CwSBuiltinCall
     const CwSFuncDef* record = nullptr; // null for a method that is chosen by the type of the receiver
     std::string_view name;
     CwSOperands operands; // one for each parameter, then the further ones
+    bool isPrivileged = false; // CALLZRP
     CwSTypeDesc result;   // what the code behind the call counts on; VOID: anything
     CwSType resultCode = CwSType::Void;
 };

@@ -48,7 +48,9 @@ bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPla
     engine_.usedDriveMask = 0;
     CwSValue result;
     CwSCall data {&engine_, receiver, arguments, count, false, result};
-    if (!(call.record ? CallRecord (*record, data) : CallConverted (*record, data)))
+    if (!(call.isPrivileged ? CallPrivileged (*record, data)
+          : call.record     ? CallRecord (*record, data)
+                            : CallConverted (*record, data)))
         return false;
     for (const CwSOperand& operand : call.operands)
         if (operand.kind == CwSOperand::Kind::Owned)
@@ -69,7 +71,7 @@ bool CwSMachine::CallRecord (const CwSFuncDef& record, CwSCall& call)
 {
     CwScriptAdd& host = engine_.Host ();
     return (host.CheckSystemAccess (record.flags & CwSFuncDef::Unrestricted, record.name) &&
-            host.CallFunction (record, call)) ||
+            (host.CallFunction (record, call) || CallAgainByService (record, call))) ||
            ReportNested (Here ());
 }
 

@@ -21,6 +21,7 @@ bool CwSMachine::Link (const CwSProgram& program)
     functions_.clear ();
     functionNames_.clear ();
     isMeasured_ = false;
+    isDebugged_ = !check && !program.files.empty () && FindDebugger (program.files.front ().path);
 
     CwScriptAdd& host = engine_.Host ();
     host.extensions.Unload (this);

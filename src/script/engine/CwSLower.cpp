@@ -76,6 +76,15 @@ void CwSLowerer::FirstValue (const CwSExpr& expression, CwSTypeDesc type)
     Into (expression, type, ReserveValue ());
 }
 
+std::unique_ptr<CwSBody> CwSLowerer::Watch (const CwSExpr& expression, const CwSBody& around, std::int32_t place)
+{
+    for (const CwSBody::Name& name : around.names)
+        if (place >= name.from && place < name.to)
+            variables_.push_back ({name.name, name.type, name.place, nullptr, nullptr, 0});
+    top_ = static_cast<CwSPlace> (around.cells);
+    return Expression (expression);
+}
+
 std::unique_ptr<CwSBody> CwSLowerer::Function ()
 {
     const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;

@@ -39,6 +39,9 @@ public:
     std::unique_ptr<CwSBody> Expression (const CwSExpr& expression);
     void FirstValue (const CwSExpr& expression, CwSTypeDesc type);
 
+    // The same with the variables of a running function, for the frame of that one.
+    std::unique_ptr<CwSBody> Watch (const CwSExpr& expression, const CwSBody& around, std::int32_t place);
+
 private:
     using Type = std::optional<CwSTypeDesc>; // nothing: not known before the script runs
 
@@ -238,6 +241,7 @@ private:
     Type TypeOfCall (const CwSFuncCall& call);
     static Type ResultOf (const CwSFuncDef& record);
     Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
+    Value CallInFile (const CwSFuncCall& call);
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);

@@ -87,8 +87,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
         return Nothing ();
     }
     if (call.inFile)
-        return Raise (14703, {"Diese Funktion wird von diesem Programm nicht unterstützt.",
-                              "This function is not supported by this program."});
+        return CallInFile (call);
     if (call.receiver)
     {
         const CwSAccessElem& first = call.receiver->elements[0];
@@ -305,6 +304,57 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     return Temporary (callee.result, Reserve (CwSIsNumber (callee.result.Type ()) ? 1 : 2));
 }
 
+// What the function takes and gives is only known when its file has been read, so everything goes there as a value.
+CwSLowerer::Value CwSLowerer::CallInFile (const CwSFuncCall& call)
+{
+    if (function_ && function_->node->isCallback)
+        EmitP (CwSOp::CheckCallback,
+               &body_->errors.emplace_back (CwSKnownError {
+                   14644,
+                   CuFormat ({"Innerhalb von Callback-Funktionen können keine externen Skripte aufgerufen werden.",
+                              "External scripts cannot be called in callback functions."})}));
+    const std::size_t count = call.arguments.size () + 1;
+    const CwSPlace values = top_;
+    Reserve (static_cast<CwSPlace> (2 * count));
+    const CwSPlace mark = top_;
+    std::vector<CwSPlace> held;
+    const auto put = [&] (const Value& value, std::size_t i)
+    {
+        held.push_back (static_cast<CwSPlace> (values + 2 * i));
+        PutTagged (value, held.back ());
+        Hold (held.back ());
+        top_ = mark;
+    };
+    const auto unhold = [&]
+    {
+        for (; !held.empty (); held.pop_back ())
+            Unhold (held.back ());
+    };
+    for (std::size_t i = 1; i < count; ++i)
+    {
+        const CwSNamedExpr& argument = call.arguments[i - 1];
+        const At at (*this, argument.expr ? static_cast<const CwSObject&> (*argument.expr) : call);
+        if (argument.expr && !CheckArgument (call, i - 1))
+            return unhold (), Literal ({});
+        put (argument.expr ? Lower (*argument.expr) : Literal ({}), i);
+        if (argument.name.empty ())
+            continue;
+        const Value nothing =
+            Raise (14647, {"In dieser Art von Aufruf können keine benannten Funktionsparameter verwendet werden.",
+                           "Named function parameters cannot be used in this sort of call."});
+        unhold ();
+        return nothing;
+    }
+    {
+        const At at (*this, *call.inFile);
+        put (Converted (Lower (*call.inFile), CwSType::String, {}), 0);
+    }
+    EmitP (CwSOp::CallInFile, &call, values, static_cast<CwSPlace> (count), breakOnFinish_);
+    unhold ();
+    top_ = values + 2;
+    return Temporary (std::nullopt, values);
+}
+
 // ---- Built-ins
 
 // With the type that a method belongs to.
@@ -380,7 +430,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
 {
     if (CwSCheck* const check = record ? Check () : nullptr)
         check->Call (*record);
-    if (record && !machine_.IsMeasured ())
+    if (record && !machine_.IsMeasured () && !call.isZrp)
         if (const auto result = CallDirectly (call, *record))
             return *result;
     const CwSPlace started = StartStep ();
@@ -420,6 +470,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     CwSBuiltinCall& builtin = body_->calls.emplace_back ();
     builtin.record = record;
     builtin.name = call.name;
+    builtin.isPrivileged = call.isZrp;
     for (std::size_t i = 0; i < count; ++i)
     {
         if (!given[i])

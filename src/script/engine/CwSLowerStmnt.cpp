@@ -23,6 +23,8 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
     const std::size_t number = body_->statements.size ();
     const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
     body_->statements.push_back ({here (), 0, &statement});
+    if (machine_.IsDebugged ())
+        Emit (CwSOp::Debug);
 
     CwSPlace note = CwSNowhere;
     if (breakOnFinish_ != CwSNowhere)

@@ -6,6 +6,7 @@
 
 #include "base/CuFormat.h"
 #include "script/engine/CwSBody.h"
+#include "script/engine/CwSDebugger.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSStruct.h"
 
@@ -100,6 +101,7 @@ public:
 
     // The program starts the profiler somewhere: only then does code measure itself.
     bool IsMeasured () const noexcept { return isMeasured_; }
+    bool IsDebugged () const noexcept { return isDebugged_; }
 
     // What to say behind the message about a name that is not known: libraries are missing. Empty otherwise.
     const std::string& MissingLibraries () const noexcept { return missingLibraries_; }
@@ -236,6 +238,25 @@ private:
     };
     EachResult EachNext (CwSValue& container, CwSCell* position, CwSCell* target);
 
+    // ---- Functions of other files: CwSOtherFile.cpp; those that the administration service carries out:
+    // CwSPrivileged.cpp
+    bool CallInFile (const CwSFuncCall& call, std::span<CwSValue> values, std::int64_t breakOnFinish);
+    bool RunFile (std::string_view file, std::string_view name, std::span<const CwSValue> arguments,
+                  CwSValue& result);
+    bool CallOwn (std::string_view name, std::span<const CwSValue> arguments, CwSValue& result);
+    bool CallPrivileged (const CwSFuncDef& record, CwSCall& call);
+    bool CallAgainByService (const CwSFuncDef& record, CwSCall& call);
+    bool CallByService (const CwSFuncDef& record, CwSCall& call);
+
+    // ---- For a debugger: CwSDebug.cpp
+    bool FindDebugger (std::string_view file);
+    bool Debug ();
+    bool IsPassing (CwSDebugger& debugger) const;
+    bool Obey (CwSDebugger& debugger);
+    std::optional<CwSValue> Watch (std::string_view text);
+    void ListVariables (CwSDebugger::Message& reply) const;
+    void ListCalls (CwSDebugger::Message& reply) const;
+
     // Linking: CwSLink.cpp
     void AddFunction (const CwSLoadedFile& file, const CwSFunc& node);
     bool LinkStruct (CwSStructDecl& declaration);
@@ -264,6 +285,7 @@ private:
     std::atomic<bool> refresh_ = false;
     bool isStopping_ = false;
     bool isMeasured_ = false;
+    bool isDebugged_ = false;
 };
 
 // Turns a function or a single expression into code: CwSLower.cpp. What is wrong with it is raised when it runs.

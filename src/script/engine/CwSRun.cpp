@@ -709,6 +709,16 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         NEXT ();
     }
 
+    CASE (Debug) TRY (Debug ());
+    CASE (CallInFile)
+    {
+        SAVE ();
+        const std::int64_t breakOnFinish = pc->c == CwSNowhere ? 1 : frame[pc->c].i;
+        if (!CallInFile (*static_cast<const CwSFuncCall*> (pc->p), {&CWS_VALUE (pc->a), pc->b}, breakOnFinish))
+            goto failed;
+        NEXT ();
+    }
+
     // ---- What hardly ever happens
 
 overflow:

@@ -53,8 +53,9 @@ CwScript::CwScript (Globals globals, CwScriptAdd* host, CuMemPool* pool)
 CwScript::CwScript (Globals globals, CwScript& parent)
     : logFile (parent.logFile),
       logFilter (parent.logFilter),
+      ownPool_ (std::make_unique<CuMemPool> ()),
       host_ (parent.host_),
-      pool_ (parent.pool_),
+      pool_ (ownPool_.get ()),
       structs_ (std::make_unique<KnownStructs> (host_->extensions, parent.structs_.get ())),
       globals_ (globals),
       endForbidden_ (parent.endForbidden_),

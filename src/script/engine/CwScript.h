@@ -52,8 +52,8 @@ public:
     // Without a host the engine brings a base host of its own. The pool takes the syntax trees.
     explicit CwScript (Globals globals = Globals::Lasting, CwScriptAdd* host = nullptr, CuMemPool* pool = nullptr);
 
-    // An engine for another script that a running one calls: it shares the host, the pool, the settings and the limit
-    // of nested calls.
+    // An engine for another script that a running one calls: it shares the host, the settings and the limit of nested
+    // calls.
     CwScript (Globals globals, CwScript& parent);
     ~CwScript ();
 

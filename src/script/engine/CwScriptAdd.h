@@ -20,6 +20,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -27,6 +28,7 @@
 #include <vector>
 
 class CwScript;
+class CwSDebugger;
 
 // How the program ends when a script has asked for it (NEEDSFINISH).
 struct CwSFinishParam
@@ -204,6 +206,9 @@ public:
 
     // What the scripts can use beyond the language itself.
     CwSExtensions extensions;
+
+    // The debugger that watches these scripts: nothing before it was looked for, null where there is none.
+    std::optional<std::shared_ptr<CwSDebugger>> debugger;
 
     // Counts the entry points that a form is running.
     int entryDepth = 0;
