@@ -113,16 +113,20 @@ bool CwSMachine::CallByService (const CwSFuncDef& record, CwSCall& call)
     request.drives.drives = engine_.usedDriveMask;
     if (!CwAdmService::ZrpCall (request, patience))
     {
-        const int code = CwSMessage::PendingId ();
-        if (local.id != 0 || !local.text.empty ())
+        const CwSMessage remote = CwSMessage::Take ();
+        if (const int code = local.id; code != 0 || !local.text.empty ())
         {
-            const CwSMessage remote = CwSMessage::Take ();
             std::move (local).Put ();
+            CuFail (0,
+                    {"Der lokale Aufruf der Funktion wurde mit der folgenden Fehlermeldung beendet (Code [*]):",
+                     "Local call of the function terminated with the following error message (Code [*]):"},
+                    code);
         }
+        CuFail (0, "[*]", remote.text);
         return CuFail (14647,
                        {"Der ZRP-Aufruf der Funktion \"[*]\" konnte nicht ausgeführt werden (Code [*]):",
                         "Could not perform ZRP call of function \"[*]\" (Code [*]):"},
-                       record.name, code);
+                       record.name, remote.id);
     }
     engine_.endRequested_ = engine_.endRequested_ || request.isEndRequested;
     if (request.needsFinish)

@@ -23,7 +23,8 @@ std::string answer (std::uint32_t type, CuByteReader question, std::string_view 
     const std::string function (question.GetText ());
     question.GetText ();
     const auto count = question.Get<std::uint32_t> ();
-    if (function == "Right")
+    question.GetText ();
+    if (question.GetText ().starts_with ("secret"))
         return Service::Frame (plain ({2, 0, 14700, 0}, std::string_view ("Refused\0", 8)));
     return Service::Frame (typed (3,
                                   [&] (CuMemFmt& text)
@@ -54,11 +55,15 @@ TEST (Privileged, callsGoToTheService)
                           "s = CALLZRP Left (\"abc\", 2)\n"
                           "IF (s <> \"from the service\") Throw (s, 1) ENDIF"),
                "");
-    EXPECT_THAT (runScript ("CALLZRP Right (\"abc\", 2)"),
+    EXPECT_THAT (runScript ("CALLZRP Right (\"secret\", 2)"),
                  HasSubstr ("Could not perform ZRP call of function \"Right\" (Code 14700):"));
 
     // What the system refuses here is tried again there, other failures are not.
     EXPECT_EQ (runScript ("Throw (\"system error code 5 (Access is denied)\", 1)"), "");
+    EXPECT_THAT (
+        runScript ("Throw (\"secret: system error code 5 (Access is denied)\", 7)"),
+        testing::ContainsRegex ("function \"Throw\" .Code 14700.:\nRefused\nLocal call of the function terminated "
+                                "with the following error message .Code 7.:\nsecret"));
     EXPECT_THAT (runScript ("Throw (\"system error code 2 (Not found)\", 1)"), HasSubstr ("code 2"));
 }
 
