@@ -11,8 +11,10 @@ template <std::random_access_iterator Iterator, class Less = std::less<>>
 void CuStableSort (Iterator first, Iterator last, Less less = {})
 {
     using Value = typename std::iterator_traits<Iterator>::value_type;
-    constexpr std::ptrdiff_t shortRun = 12;
     const std::ptrdiff_t count = last - first;
+    std::ptrdiff_t shortRun = count; // such that the last merge joins two halves, not nearly all with a small rest
+    while (shortRun > 12)
+        shortRun = (shortRun + 1) / 2;
 
     for (std::ptrdiff_t start = 0; start < count; start += shortRun)
         for (std::ptrdiff_t i = start + 1; i < std::min (start + shortRun, count); ++i)

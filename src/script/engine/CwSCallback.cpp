@@ -52,6 +52,19 @@ CwSInstruction& CwSOuterCall::Emit (CwSOp op, CwSPlace a)
     return body_.code.emplace_back (CwSInstruction {op, a, 0, 0, {}});
 }
 
+// An argument that does not have the type of its parameter. Null after a message.
+const CwSValue* CwSOuterCall::Converted (std::size_t argument, const CwSValue& value)
+{
+    converted_[argument] = value;
+    if (machine_.Convert (converted_[argument], {types_[argument], {}}))
+        return &converted_[argument];
+    CuFail (0,
+            {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
+             "Parameter #[*] of function \"[*]\" has an invalid value:"},
+            argument + 1, shownName (function_));
+    return nullptr;
+}
+
 bool CwSOuterCall::Call (const CwSValue* const* arguments, CwSValue& result)
 {
     if (!fits_) [[unlikely]]
@@ -63,23 +76,20 @@ bool CwSOuterCall::Call (const CwSValue* const* arguments, CwSValue& result)
                                                                  "The function \"[*]\" expects [*] parameters"},
                                                                 shownName (function_), types_.size ()),
                                 nullptr, false);
-    for (std::size_t i = 0; i < count_; ++i)
+    CwSInstruction* place = body_.code.data ();
+    for (std::size_t i = 0; i < count_; ++i, ++place)
     {
         const CwSValue* value = arguments[i];
         if (!value->HasType (types_[i])) [[unlikely]]
         {
-            converted_[i] = *value;
-            value = &converted_[i];
-            if (!machine_.Convert (converted_[i], {types_[i], {}}))
-                return CuFail (0,
-                               {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
-                                "Parameter #[*] of function \"[*]\" has an invalid value:"},
-                               i + 1, shownName (function_));
+            value = Converted (i, *value);
+            if (!value)
+                return false;
         }
-        if (body_.code[i].op == CwSOp::Nop)
-            frame_[body_.code[i].a].i = value->GetInteger ();
+        if (place->op == CwSOp::Nop)
+            frame_[place->a].i = value->GetInteger ();
         else
-            body_.code[i].p = value;
+            place->p = value;
     }
     const bool ok = machine_.Execute (body_, frame_, &result);
     machine_.engine_.inCallback_ = false;

@@ -40,32 +40,6 @@ CwSCell* CwSMachine::FreePlace () const noexcept
     return stack_->run ? stack_->frame + RunningBody ().cells : stack_->cells.get ();
 }
 
-// An inner run counts as one more call.
-bool CwSMachine::Begin (Run& run)
-{
-    Stack& stack = *stack_;
-    if (run.outer)
-    {
-        if (stack.top == stack.calls.data () + stack.calls.size () || run.frame + run.body.cells > stack.cellsEnd)
-            return Fail (14644, {"Stapelüberlauf", "Stack overflow"});
-        *stack.top++ = stack.pc;
-        run.base = stack.top;
-    }
-    stack.run = &run;
-    stack.frame = run.frame;
-    stack.pc = run.body.code.data ();
-    return true;
-}
-
-void CwSMachine::End (Run& run) noexcept
-{
-    Stack& stack = *stack_;
-    stack.run = run.outer;
-    stack.top = run.outerTop;
-    stack.frame = run.outerFrame;
-    stack.pc = run.outerPc;
-}
-
 // The function that has just been called is turned into code. Null when there is no room for its frame.
 const CwSInstruction* CwSMachine::Prepare ()
 {

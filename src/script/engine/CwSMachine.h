@@ -70,6 +70,7 @@ public:
 
 private:
     CwSInstruction& Emit (CwSOp op, CwSPlace a = 0);
+    const CwSValue* Converted (std::size_t argument, const CwSValue& value);
 
     CwSMachine& machine_;
     const CwSScriptFunction& function_;

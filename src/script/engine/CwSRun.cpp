@@ -39,8 +39,34 @@ bool isSpecialDivisor (std::int64_t divisor) noexcept
 }
 }
 
+// An inner run counts as one more call.
+inline bool CwSMachine::Begin (Run& run)
+{
+    Stack& stack = *stack_;
+    if (run.outer)
+    {
+        if (stack.top == stack.calls.data () + stack.calls.size () || run.frame + run.body.cells > stack.cellsEnd)
+            return Fail (14644, {"Stapelüberlauf", "Stack overflow"});
+        *stack.top++ = stack.pc;
+        run.base = stack.top;
+    }
+    stack.run = &run;
+    stack.frame = run.frame;
+    stack.pc = run.body.code.data ();
+    return true;
+}
+
+inline void CwSMachine::End (Run& run) noexcept
+{
+    Stack& stack = *stack_;
+    stack.run = run.outer;
+    stack.top = run.outerTop;
+    stack.frame = run.outerFrame;
+    stack.pc = run.outerPc;
+}
+
 // The result of a run: a number of the given type, or a value.
-bool CwSMachine::Give (CwSCell* place, CwSType number, CwSValue* result)
+inline bool CwSMachine::Give (CwSCell* place, CwSType number, CwSValue* result)
 {
     if (number == CwSType::Void)
     {
