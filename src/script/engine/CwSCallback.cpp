@@ -65,17 +65,22 @@ const CwSValue* CwSOuterCall::Converted (std::size_t argument, const CwSValue& v
     return nullptr;
 }
 
+bool CwSOuterCall::FailCount ()
+{
+    return machine_.Report (14648,
+                            types_.size () == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
+                                                             "The function \"[*]\" expects one parameter"},
+                                                            shownName (function_))
+                                                : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
+                                                             "The function \"[*]\" expects [*] parameters"},
+                                                            shownName (function_), types_.size ()),
+                            nullptr, false);
+}
+
 bool CwSOuterCall::Call (const CwSValue* const* arguments, CwSValue& result)
 {
     if (!fits_) [[unlikely]]
-        return machine_.Report (14648,
-                                types_.size () == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
-                                                                 "The function \"[*]\" expects one parameter"},
-                                                                shownName (function_))
-                                                    : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
-                                                                 "The function \"[*]\" expects [*] parameters"},
-                                                                shownName (function_), types_.size ()),
-                                nullptr, false);
+        return FailCount ();
     CwSInstruction* place = body_.code.data ();
     for (std::size_t i = 0; i < count_; ++i, ++place)
     {
@@ -124,10 +129,7 @@ public:
             order = static_cast<std::int32_t> (result.GetInteger ());
             return true;
         }
-        return CuFail (0,
-                       {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
-                        "An error occurred when calling the callback \"[*]\":"},
-                       shownName (function_));
+        return Fail ();
     }
 
     static std::unique_ptr<CwSList::SortCB> Find (CwScript& engine, std::string_view name)
@@ -146,6 +148,14 @@ public:
     }
 
 private:
+    [[gnu::cold]] bool Fail () const
+    {
+        return CuFail (0,
+                       {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
+                        "An error occurred when calling the callback \"[*]\":"},
+                       shownName (function_));
+    }
+
     CwSMachine& machine_;
     const CwSScriptFunction& function_;
     CwSOuterCall call_;

@@ -70,7 +70,9 @@ public:
 
 private:
     CwSInstruction& Emit (CwSOp op, CwSPlace a = 0);
-    const CwSValue* Converted (std::size_t argument, const CwSValue& value);
+    // Apart from the way that each call takes, which stays short so.
+    [[gnu::cold]] const CwSValue* Converted (std::size_t argument, const CwSValue& value);
+    [[gnu::cold]] bool FailCount ();
 
     CwSMachine& machine_;
     const CwSScriptFunction& function_;
