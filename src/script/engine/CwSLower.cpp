@@ -298,6 +298,8 @@ void CwSLowerer::SystemVariables ()
         body_->scope = LastingValue ();
     if (body_->breakOnError != CwSNowhere)
         EmitK (CwSOp::LoadK, 1, body_->breakOnError);
+    if (body_->lastErrorNumber != CwSNowhere)
+        EmitK (CwSOp::LoadK, 0, body_->lastErrorNumber);
     if (body_->lastErrorText != CwSNowhere)
         EmitP (CwSOp::Init, Keep (CwSType::String), body_->lastErrorText);
     if (breakOnFinish_ != CwSNowhere)
