@@ -9,6 +9,8 @@
 #include "base/CuMsgSink.h"
 #include "script/value/CwSValueText.h"
 
+#include <algorithm>
+
 namespace
 {
 // `read` turns the text in the value into something else. A failure ends with a message of its own where a number is
@@ -188,9 +190,11 @@ bool Func_CnvS2Vl (CwSCall& call)
     return true;
 }
 
+// The largest number often stands for "never": it becomes the last moment of the calendar.
 bool Func_CnvI2DT (CwSCall& call)
 {
-    const FileTime time = static_cast<FileTime> (call.Integer (0));
+    constexpr std::int64_t last = platform::calendarEnd - 1;
+    const auto time = static_cast<FileTime> (std::clamp<std::int64_t> (call.Integer (0), 0, last));
     call.result.SetDateTime (call.Bool (1, true) ? CuToLocalFileTime (time) : time);
     return true;
 }

@@ -164,7 +164,7 @@ bool Func_GetWorkdayDelta (CwSCall& call)
         return workdays.has_value ();
     const auto [start, end] = std::minmax ({call[0].GetTime (), call[1].GetTime ()});
     std::int64_t halfDays = 0;
-    for (FileTime date = start; date <= end; date += platform::unitsPerDay)
+    for (FileTime date = start; date <= end && date < platform::calendarEnd; date += platform::unitsPerDay)
         halfDays += workdays->HalfDays (date);
     return workdays->Return (call, start, end, static_cast<double> (halfDays) / 2);
 }
