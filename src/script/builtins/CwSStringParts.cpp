@@ -1,37 +1,52 @@
 #include "script/builtins/CwSStringParts.h"
 
-#include "base/CuListText.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "script/builtins/common.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace
 {
-std::vector<std::string> partsOf (std::string_view text, char delimiter)
+std::vector<std::string_view> partsOf (std::string_view text, char delimiter)
 {
-    std::vector<std::string> parts = CuSplit (text, delimiter);
-    std::erase (parts, "");
+    std::vector<std::string_view> parts;
+    while (!text.empty ())
+    {
+        const std::string_view part = text.substr (0, text.find (delimiter));
+        if (!part.empty ())
+            parts.push_back (part);
+        text.remove_prefix (std::min (part.size () + 1, text.size ()));
+    }
     return parts;
 }
 }
 
 std::string EditStringParts (std::string_view list, std::string_view parts, char delimiter, CwSPartsEdit edit)
 {
-    std::vector<std::string> result = partsOf (list, delimiter);
-    const std::vector<std::string> edited = partsOf (parts, delimiter);
-    for (const std::string& part : edited)
-        if (const auto found =
-                std::ranges::find_if (result, [&] (const std::string& known) { return CuStrIEqual (known, part); });
-            found != result.end ())
-            result.erase (found);
+    std::vector<std::string_view> result = partsOf (list, delimiter);
+    const std::vector<std::string_view> edited = partsOf (parts, delimiter);
+
+    // Each part takes the first of its equals with it.
+    std::unordered_map<std::string_view, std::size_t, CuNameHash, CuNameEqual> left;
+    for (const std::string_view part : edited)
+        ++left[part];
+    std::erase_if (result,
+                   [&] (std::string_view known)
+                   {
+                       const auto found = left.find (known);
+                       if (found == left.end () || found->second == 0)
+                           return false;
+                       --found->second;
+                       return true;
+                   });
     if (edit != CwSPartsEdit::Remove)
         result.insert (edit == CwSPartsEdit::AddAtFront ? result.begin () : result.end (), edited.begin (),
                        edited.end ());
 
     std::string text;
-    for (const std::string& part : result)
+    for (const std::string_view part : result)
     {
         if (!text.empty ())
             text += delimiter;
