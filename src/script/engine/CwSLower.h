@@ -143,7 +143,7 @@ private:
         }
     }
     Value Literal (CwSValue value);
-    Value Nothing (); // for the code behind an error, which never runs
+    Value Nothing ();                                   // for the code behind an error, which never runs
     Value Temporary (const Type& type, CwSPlace place); // holds it, if it is a value
     template <class... Arguments>
     Value Raise (int id, const CuText& pattern, Arguments&&... arguments)
@@ -245,6 +245,7 @@ private:
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
+    bool IsNoArgument (const CwSExpr& argument);
 
     Value Converted (const Value& value, CwSTypeDesc type, std::string_view explanation);
 

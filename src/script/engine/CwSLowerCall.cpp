@@ -154,6 +154,13 @@ bool CwSLowerer::CheckArgument (const CwSFuncCall& call, std::size_t argument)
     return false;
 }
 
+// Whether the argument is ccNoArg, which leaves an optional parameter out as if nothing stood there.
+bool CwSLowerer::IsNoArgument (const CwSExpr& argument)
+{
+    const Type type = argument.kind == CwSNodeKind::FuncCall ? Type () : TypeOf (argument);
+    return type && type->Type () == CwSType::Void;
+}
+
 // Gives each argument the number of its parameter. Positions behind a name count on.
 template <class NameOf>
 std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFuncCall& call, std::size_t parameters,
@@ -253,6 +260,8 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             isTooMany = true;
             continue;
         }
+        if (callee.parameters[place]->value && IsNoArgument (*argument))
+            continue;
         const CwSTypeDesc type = callee.parameters[place]->type;
         if (!IsSame (TypeOf (*argument), type))
         {
@@ -457,8 +466,11 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         {
             if (!CheckArgument (call, i))
                 return drop (), Nothing ();
-            values[(*places)[i]] = Lower (*argument);
-            given[(*places)[i]] = true;
+            const std::size_t place = (*places)[i];
+            if (place < parameters && !signature.params[place].isMandatory && IsNoArgument (*argument))
+                continue;
+            values[place] = Lower (*argument);
+            given[place] = true;
         }
     if (count > parameters && !signature.isOpen)
     {
