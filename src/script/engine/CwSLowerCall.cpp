@@ -18,6 +18,8 @@ std::string badParameter (std::size_t position, std::string_view function)
                      position + 1, function);
 }
 
+constexpr CuText notOptional {"Der Parameter ist nicht optional", "The parameter is not optional"};
+
 bool fits (const std::optional<CwSTypeDesc>& type, CwSTypeDesc parameter)
 {
     if (!type || type->Type () != parameter.Type ())
@@ -239,6 +241,12 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         given[parameter / 64] |= std::uint64_t (1) << parameter % 64;
     };
     std::vector<std::pair<std::size_t, Value>> converted;
+    const auto abandon = [&]
+    {
+        for (std::size_t k = converted.size (); k-- > 0;)
+            Drop (converted[k].second);
+        unhold ();
+    };
     bool isTooMany = false;
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
     {
@@ -248,20 +256,19 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         const std::size_t place = (*places)[i];
         const At at (*this, *argument);
         if (!CheckArgument (call, i))
-        {
-            for (std::size_t k = converted.size (); k-- > 0;)
-                Drop (converted[k].second);
-            unhold ();
-            return Nothing ();
-        }
+            return abandon (), Nothing ();
         if (place >= count)
         {
             Release (Lower (*argument));
             isTooMany = true;
             continue;
         }
-        if (callee.parameters[place]->value && IsNoArgument (*argument))
-            continue;
+        if (IsNoArgument (*argument))
+        {
+            if (callee.parameters[place]->value)
+                continue;
+            return abandon (), Raise (14648, notOptional);
+        }
         const CwSTypeDesc type = callee.parameters[place]->type;
         if (!IsSame (TypeOf (*argument), type))
         {
@@ -467,8 +474,14 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
             if (!CheckArgument (call, i))
                 return drop (), Nothing ();
             const std::size_t place = (*places)[i];
-            if (place < parameters && !signature.params[place].isMandatory && IsNoArgument (*argument))
-                continue;
+            if (place < parameters && IsNoArgument (*argument))
+            {
+                const CwSParam& parameter = signature.params[place];
+                if (!parameter.isMandatory)
+                    continue;
+                if (parameter.type.Type () != CwSType::Any)
+                    return drop (), RaiseText (14647, CuFormat (notOptional), badParameter (place, call.name));
+            }
             values[place] = Lower (*argument);
             given[place] = true;
         }
