@@ -88,7 +88,7 @@ bool failLinkType (std::string_view path)
 
 bool CuDrive::FileExists (std::string_view path)
 {
-    const auto attributes = quietAttributes (path);
+    const auto attributes = path.ends_with ('\\') ? std::nullopt : quietAttributes (path); // that would be a directory
     return attributes && !(*attributes & platform::attribute::directory);
 }
 

@@ -97,7 +97,9 @@ private:
     {
         if (self)
             ++entries_[*self].counts.files;
-        if (!CuMatchFileMask (pattern_, info.name) || CwExclude::Matches (directory, info.name, exclusions_))
+        const bool isWanted = !info.isStream || !CuHasWildcards (pattern_); // a pipe must be asked for by its name
+        if (!isWanted || !CuMatchFileMask (pattern_, info.name) ||
+            CwExclude::Matches (directory, info.name, exclusions_))
         {
             if (self)
                 ++entries_[*self].counts.skippedFiles;

@@ -53,6 +53,7 @@ struct FileInfo
     LinkKind link = LinkKind::None;
     FileTimes times;
     std::uint64_t size = 0; // 0 for directories
+    bool isStream = false;  // a pipe, a socket or a device: reading it may never end
 };
 
 enum class Access

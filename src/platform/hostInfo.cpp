@@ -166,13 +166,11 @@ FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) c
     if (record.created != 0)
         result.times.created = record.created;
 
-    bool isDirectory = info.isDirectory ();
+    const auto target = info.isLink () ? hostInfo (path, true) : std::optional (info);
+    const bool isDirectory = target && target->isDirectory ();
+    result.isStream = target && !isDirectory && !target->isFile ();
     if (info.isLink ())
-    {
-        const auto target = hostInfo (path, true);
-        isDirectory = target && target->isDirectory ();
         result.link = LinkKind::SymbolicLink;
-    }
     else if (info.isMountPoint)
         result.link = LinkKind::MountPoint;
 

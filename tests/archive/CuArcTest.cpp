@@ -9,6 +9,8 @@
 
 #include <filesystem>
 
+#include <sys/stat.h>
+
 using namespace std::string_literals;
 using testing::HasSubstr;
 
@@ -263,11 +265,12 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     EXPECT_EQ (platform::listDirectory ("C:\\used\\out b")->size (), 1u);
 }
 
-TEST (Archive, neitherItselfNorLoopsArePacked)
+TEST (Archive, neitherItselfNorWhatNeverEndsIsPacked)
 {
     writeFile ("C:\\loop\\sub\\a.txt", "a");
     const std::string host = platform::hostPath ("C:\\loop").value ();
     std::filesystem::create_directory_symlink (host, host + "/sub/up");
+    ASSERT_EQ (mkfifo ((host + "/pipe").c_str (), 0600), 0);
     for (int i = 0; i < 2; ++i)
         ASSERT_TRUE (CuArc::PackDirectory ("C:\\loop\\a", "C:\\loop")) << messages ();
     EXPECT_EQ (CuArc::ReadDirectoryFile ("C:\\loop\\a")->size (), 1u);

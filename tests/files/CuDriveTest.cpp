@@ -40,7 +40,8 @@ TEST_F (Drive, directoriesAreMadeWithAllAboveThem)
     EXPECT_TRUE (CuDrive::DirExists ("C:") && CuDrive::DirExists ("c:\\") && CuDrive::DirExists (path + "a\\"));
     EXPECT_FALSE (CuDrive::DirExists ("Q:") || CuDrive::DirExists (path + "a\\file") || CuDrive::DirExists (""));
     EXPECT_TRUE (CuDrive::FileExists (path + "A\\FILE"));
-    EXPECT_FALSE (CuDrive::FileExists (path + "a\\fil?") || CuDrive::FileExists (path + "a"));
+    EXPECT_FALSE (CuDrive::FileExists (path + "a\\fil?") || CuDrive::FileExists (path + "a") ||
+                  CuDrive::FileExists (path + "a\\file\\"));
     EXPECT_EQ (messages (), "");
 }
 
