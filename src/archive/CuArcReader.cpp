@@ -7,6 +7,7 @@
 #include "archive/CuWorkers.h"
 #include "archive/CuZip.h"
 #include "base/CuMsgSink.h"
+#include "base/CuStr.h"
 #include "files/CuBlowFish.h"
 #include "files/CuDrive.h"
 #include "files/CuFileMask.h"
@@ -118,6 +119,7 @@ private:
     std::string output_;
     std::uint32_t entryCount_ = 0;
     std::vector<ExactTimes> times_;
+    std::string lastPath_; // of the file written before
 };
 
 bool Extractor::ReadStart ()
@@ -309,8 +311,14 @@ Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcE
                 path, directory_);
         return Target::Failed;
     }
-    clearReadOnly (path);
-    return file.Open (path, CuFileBOpenArgs::Create) ? Target::Open : Target::Failed;
+    // The host has room for names that differ in letter case only, which stand side by side in an archive: the second
+    // must not take the place of the first.
+    const bool isTwin = path != lastPath_ && CuStrIEqual (path, lastPath_) && platform::isSameFile (path, lastPath_);
+    lastPath_ = path;
+    if (!isTwin)
+        clearReadOnly (path);
+    return file.Open ({.name = path, .mode = CuFileBOpenArgs::Create, .besideTwin = isTwin}) ? Target::Open
+                                                                                             : Target::Failed;
 }
 
 bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)

@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include <sys/stat.h>
 
@@ -263,6 +264,29 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     EXPECT_EQ (failures, 1);
     EXPECT_TRUE (CuArc::Extract ("C:\\used\\b", "C:\\used\\out b")) << messages ();
     EXPECT_EQ (platform::listDirectory ("C:\\used\\out b")->size (), 1u);
+}
+
+TEST (Archive, namesThatDifferInCaseOnlyStayTwoFiles)
+{
+    writeFile ("C:\\twins\\in\\Makefile", "one");
+    const std::string host = platform::hostPath ("C:\\twins").value ();
+    std::ofstream (host + "/in/makefile") << "other";
+    std::filesystem::permissions (host + "/in/makefile", std::filesystem::perms::owner_read);
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\twins\\a", "C:\\twins\\in")) << messages ();
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE (CuArc::Extract ("C:\\twins\\a", "C:\\TWINS\\out")) << messages ();
+    EXPECT_EQ (platform::readFile ("C:\\twins\\out\\Makefile"), "one");
+    EXPECT_EQ (platform::readFile ("C:\\twins\\out\\makefile"), "other");
+
+    // Directories become one; what would be lost in it is a failure.
+    std::filesystem::create_directories (host + "/both/Dir");
+    std::filesystem::create_directories (host + "/both/dir");
+    std::ofstream (host + "/both/Dir/x") << "one";
+    std::ofstream (host + "/both/dir/x") << "other";
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\twins\\b", "C:\\twins\\both")) << messages ();
+    int failures = 0;
+    EXPECT_TRUE (CuArc::Extract ("C:\\twins\\b", "C:\\twins\\out b", nullptr, &failures)) << messages ();
+    EXPECT_EQ (failures, 1);
 }
 
 TEST (Archive, neitherItselfNorWhatNeverEndsIsPacked)
