@@ -287,16 +287,18 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     while (missing < count && (given[missing / 64] >> missing % 64 & 1 || callee.parameters[missing]->value))
         ++missing;
     const bool isShort = !call.hasNamedArguments && missing >= call.arguments.size ();
-    if (isTooMany || call.arguments.size () > count || (missing < count && isShort))
+    const bool isWrongCount = isTooMany || call.arguments.size () > count || (missing < count && isShort);
+    if (isWrongCount || missing < count)
     {
-        unhold ();
-        return count == 1 ? Raise (14648, CwSOneParameter, name) : Raise (14648, CwSManyParameters, name, count);
-    }
-    if (missing < count)
-    {
-        unhold ();
-        return RaiseText (14648, CuFormat ({"Der Parameter ist nicht optional", "The parameter is not optional"}),
-                          badParameter (missing, name));
+        if (!isWrongCount)
+            RaiseText (14648, CuFormat ({"Der Parameter ist nicht optional", "The parameter is not optional"}),
+                       badParameter (missing, name));
+        else if (count == 1)
+            Raise (14648, CwSOneParameter, name);
+        else
+            Raise (14648, CwSManyParameters, name, count);
+        unhold (); // only now: the error releases what is held
+        return Nothing ();
     }
     if (function.given != CwSNowhere)
         for (std::size_t i = 0; i < given.size (); ++i)
@@ -487,9 +489,11 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         }
     if (count > parameters && !signature.isOpen)
     {
-        drop ();
-        return parameters == 1 ? Raise (14647, CwSOneParameter, call.name)
-                               : Raise (14647, CwSManyParameters, call.name, parameters);
+        if (parameters == 1)
+            Raise (14647, CwSOneParameter, call.name);
+        else
+            Raise (14647, CwSManyParameters, call.name, parameters);
+        return drop (), Nothing (); // in this order: the error releases what is held
     }
 
     CwSBuiltinCall& builtin = body_->calls.emplace_back ();
@@ -502,11 +506,11 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         {
             if (i < parameters && signature.params[i].isMandatory)
             {
-                drop ();
-                return RaiseText (14647,
-                                  CuFormat ({"Bitte geben Sie einen Wert für den Parameter an.",
-                                             "Please specify a value for the parameter."}),
-                                  badParameter (i, call.name));
+                RaiseText (14647,
+                           CuFormat ({"Bitte geben Sie einen Wert für den Parameter an.",
+                                      "Please specify a value for the parameter."}),
+                           badParameter (i, call.name));
+                return drop (), Nothing ();
             }
             builtin.operands.emplace_back ();
             continue;

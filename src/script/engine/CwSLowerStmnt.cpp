@@ -192,9 +192,8 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
     const CwSGlobal* const global = isLocal ? nullptr : machine_.FindGlobal (first.name);
     if (!isLocal && (FindConstant (first.name) || (global && global->isConst)))
     {
-        Drop (value);
         Raise (14650, {"Der Wert einer Konstanten kann nicht geändert werden", "Cannot change a constant value"});
-        return;
+        return Drop (value);
     }
 
     const Type target = TypeOfAccess (*node.target);
