@@ -1,6 +1,8 @@
 // Finds the way on after an error or END: from the tables beside the code, frame by frame.
 #include "script/engine/CwSMachine.h"
 
+#include <utility>
+
 namespace
 {
 // A message that waits in a value of the frame while a clean-up part runs.
@@ -76,7 +78,7 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
         case Kind::Finally:
             frame[region.state].i = static_cast<std::int64_t> (reason);
             engine_.endRequested_ = false;
-            if (isError || stack_->hasFailedAtEnd)
+            if (std::exchange (stack_->hasFailedAtEnd, false) || isError)
             {
                 CwSValue waiting;
                 Waiting& kept = waiting.Create<Waiting> ();
