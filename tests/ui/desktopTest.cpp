@@ -45,8 +45,7 @@ public:
     std::string Heard ()
     {
         std::string heard;
-        std::free (xcb_get_input_focus_reply (display_, xcb_get_input_focus (display_), nullptr)); // all has arrived
-        while (xcb_generic_event_t* const event = xcb_poll_for_event (display_))
+        while (xcb_generic_event_t* const event = NextEvent ())
         {
             const int type = event->response_type & 0x7F;
             const auto code = std::to_string (reinterpret_cast<xcb_key_press_event_t*> (event)->detail);
@@ -62,6 +61,16 @@ public:
     std::uint32_t window = 0;
 
 private:
+    // What others sent arrives when the display gets round to it; null when it has been quiet for a while.
+    xcb_generic_event_t* NextEvent ()
+    {
+        xcb_flush (display_);
+        for (int i = 0; i < 50; ++i, QTest::qSleep (10))
+            if (xcb_generic_event_t* const event = xcb_poll_for_event (display_))
+                return event;
+        return nullptr;
+    }
+
     void Set (xcb_atom_t property, const std::string& text)
     {
         xcb_change_property (display_, XCB_PROP_MODE_REPLACE, window, property, XCB_ATOM_STRING, 8,
