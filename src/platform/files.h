@@ -11,6 +11,7 @@
 #include "platform/drives.h"
 #include "platform/error.h"
 #include "platform/folders.h"
+#include "platform/time.h"
 
 #include <cstdint>
 #include <optional>
@@ -20,9 +21,6 @@
 
 namespace platform
 {
-// Steps of 100 ns since the start of 1601, UTC.
-using FileTime = std::uint64_t;
-
 namespace attribute
 {
 inline constexpr std::uint32_t readOnly = 1;
@@ -41,6 +39,7 @@ enum class LinkKind : std::uint32_t
     SymbolicLink = 0xA000000C
 };
 
+// In UTC.
 struct FileTimes
 {
     FileTime created = 0, accessed = 0, written = 0;
