@@ -69,6 +69,11 @@ struct CwSCall
             result.SetInteger (*number);
         return number.has_value ();
     }
+    bool ReturnBool (bool answer)
+    {
+        result.SetBool (answer);
+        return true;
+    }
 
     // The further arguments of an open-ended signature, up to the first that is not given.
     std::span<const CwSValue> From (std::size_t first) const noexcept

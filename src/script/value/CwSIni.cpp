@@ -23,12 +23,6 @@ CwCfgFile& receiver (CwSCall& call)
     return call.receiver->Get<CwSIni> ().File ();
 }
 
-bool returnBool (CwSCall& call, bool answer)
-{
-    call.result.SetBool (answer);
-    return true;
-}
-
 // Scripts see names and lines up to the first empty one.
 bool returnList (CwSCall& call, const std::vector<std::string>& texts)
 {
@@ -135,12 +129,12 @@ bool Func_IniFile_DeleteSection (CwSCall& call)
 
 bool Func_IniFile_ExistsEntry (CwSCall& call)
 {
-    return returnBool (call, receiver (call).HasEntry (call.Text (0), call.Text (1)));
+    return call.ReturnBool (receiver (call).HasEntry (call.Text (0), call.Text (1)));
 }
 
 bool Func_IniFile_ExistsSection (CwSCall& call)
 {
-    return returnBool (call, receiver (call).HasSection (call.Text (0)));
+    return call.ReturnBool (receiver (call).HasSection (call.Text (0)));
 }
 
 bool Func_IniFile_FromList (CwSCall& call)

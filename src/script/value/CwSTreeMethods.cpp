@@ -25,12 +25,6 @@ const CwSMap* mapAt (const CwSCall& call, std::size_t i)
     return call.Has (i) ? &call[i].Get<CwSMap> () : nullptr;
 }
 
-bool returnBool (CwSCall& call, bool value)
-{
-    call.result.SetBool (value);
-    return true;
-}
-
 bool returnHandles (CwSCall& call, const std::optional<std::vector<Handle>>& handles)
 {
     CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (CwSType::Integer));
@@ -163,7 +157,7 @@ bool Func_Tree_GetVirtualPrev (CwSCall& call)
 
 bool Func_Tree_IsValidNode (CwSCall& call)
 {
-    return returnBool (call, receiver (call).IsValidNode (call.Integer (0)));
+    return call.ReturnBool (receiver (call).IsValidNode (call.Integer (0)));
 }
 
 // --- names, texts, attributes ---
