@@ -94,8 +94,12 @@ bool CwSList::Remove (std::int64_t position)
 
 void CwSList::Clear () noexcept
 {
-    const std::vector<CwSValue> removed = std::move (values_);
+    // From the end: the memory of the last text goes to the next one that is made, and a new list should find its texts
+    // in their order.
+    std::vector<CwSValue> removed = std::move (values_);
     values_.clear ();
+    while (!removed.empty ())
+        removed.pop_back ();
     subList_ = {};
 }
 

@@ -20,7 +20,7 @@ public:
 
     // The type of the whole list: CwSTypeDesc::InitList (CwSType::String).
     explicit CwSList (CwSTypeDesc listType = CwSTypeDesc::InitList (CwSType::Any)) : CwSContainer (listType) {}
-    ~CwSList () override { ReleaseValues (); }
+    ~CwSList () override { Clear (); }
 
     std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size ()); }
     std::span<CwSValue> Values () noexcept { return values_; }
@@ -97,14 +97,6 @@ public:
 
 private:
     bool CheckTexts () const;
-
-    // From the end: the memory of the last text goes to the next one that is made, and a new list should find its texts
-    // in their order.
-    void ReleaseValues () noexcept
-    {
-        while (!values_.empty ())
-            values_.pop_back ();
-    }
     std::int64_t FindText (const CwSText& text, std::int64_t start) const noexcept;
 
     std::vector<CwSValue> values_;
