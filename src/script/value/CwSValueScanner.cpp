@@ -284,6 +284,7 @@ bool CwSValueScanner::ParseEscape (char c)
     case '/':
     case '\\': unescaped_ += c; return true;
     case 'b': unescaped_ += '\b'; return true;
+    case 'f': unescaped_ += '\f'; return true;
     case 'n': unescaped_ += '\n'; return true;
     case 'r': unescaped_ += '\r'; return true;
     case 't': unescaped_ += '\t'; return true;

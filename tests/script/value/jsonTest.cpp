@@ -1,5 +1,6 @@
 // JSON in trees: what the grammar allows is read, the rest is refused where it goes wrong, and nothing is lost on the way
 // there and back.
+#include "jsonSuite.h"
 #include "steps.h"
 
 #include "platform/text.h"
@@ -60,7 +61,7 @@ TEST (Json, ReadsWhatTheGrammarAllows)
         {"{\"a\":[]}", "{\n  \"a\" : [  ]\n}"},
         {"{\n\"a\": \"b\"\n}", "{ \"a\" : \"b\" }"},
         {"[\"a/*b*/c/*d//e\"]", "[ \"a/*b*/c/*d//e\" ]"},
-        {R"(["\"\\\/\b\n\r\t"])", R"([ "\"\\/\b\n\r\t" ])"},
+        {R"(["\"\\\/\b\f\n\r\t"])", R"([ "\"\\/\b\u000c\n\r\t" ])"},
         {R"(["\\a", "\\\"", "\\u0041"])", R"([ "\\a", "\\\"", "\\u0041" ])"},
         {R"(["\u0012\u0041\u00e4\u20AC"])", R"([ "\u0012A\u00e4\u20ac" ])"},
         {R"(["a\u0000b"])", R"([ "ab" ])"}, // no text of this program can hold it
@@ -143,7 +144,7 @@ TEST (Json, RefusesTheRestWhereItGoesWrong)
                         {"[\"a\\\"]", "1, column 2", openString},
                         {"[\"\\", "1, column 2", openString},
                         {R"(["\x00"])", "1, column 3", "Invalid escape sequence \"\\x\"."},
-                        {R"(["ab\f"])", "1, column 5", "Invalid escape sequence \"\\f\"."},
+                        {R"(["ab\v"])", "1, column 5", "Invalid escape sequence \"\\v\"."},
                         {R"(["\u00A"])", "1, column 3", "Invalid unicode character \"\\u00A\"\"."},
                         {R"(["\u+123"])", "1, column 3", "Invalid unicode character \"\\u+123\"."},
                         {"\xEF\xBB\xBF{}", "1, column 1 at \"\xEF\xBB\xBF{}\"", token}};
@@ -166,6 +167,32 @@ TEST (Json, RefusesTheRestWhereItGoesWrong)
     EXPECT_EQ (takeMessages (), "Error in line 1, column 1001:\nThe values are nested too deeply.");
     EXPECT_TRUE (tree.JsonParse (std::string (900, '[') + std::string (900, ']'), 0));
     EXPECT_TRUE (tree.JsonFormat (0));
+}
+
+TEST (Json, PassesThePublicSuite)
+{
+    // What this reader takes beyond the grammar, since people write it.
+    constexpr std::string_view accepted[] {
+        // a comma before the closing bracket
+        "array_extra_comma", "array_number_and_comma", "object_trailing_comma",
+        "object_lone_continuation_byte_in_key_and_trailing_comma",
+        // leading zeros, and points without digits on both sides
+        "number_-01", "number_-2.", "number_0.e1", "number_2.e+3", "number_2.e-3", "number_2.e3",
+        "number_neg_int_starting_with_zero", "number_neg_real_without_int_part",
+        "number_real_without_fractional_part", "number_with_leading_zero",
+        // control characters in texts
+        "string_unescaped_ctrl_char", "string_unescaped_newline", "string_unescaped_tab",
+        // words in any case, and no value at all
+        "structure_capitalized_True", "single_space", "structure_no_data"};
+    for (const JsonSuiteCase& each : jsonSuite::valid)
+        EXPECT_TRUE (CwSTree ().JsonParse (each.json, CwSTree::JsonUtf8)) << each.name << '\n' << takeMessages ();
+    for (const JsonSuiteCase& each : jsonSuite::invalid)
+    {
+        EXPECT_EQ (CwSTree ().JsonParse (each.json, CwSTree::JsonUtf8), std::ranges::count (accepted, each.name) == 1)
+            << each.name;
+        const std::string message = takeMessages ();
+        EXPECT_TRUE (message.empty () || message.starts_with ("Error in line ")) << each.name << '\n' << message;
+    }
 }
 
 TEST (Json, KeepsEveryCharacter)
