@@ -3,11 +3,20 @@
 #include "base/CuFileTime.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace
 {
 constexpr std::uint32_t all = CuHolidayList::allStates;
-constexpr int reformationDay = 6;
+constexpr std::uint32_t berlin = 0x4, mecklenburgVorpommern = 0x80, thueringen = 0x8000;
+constexpr std::uint32_t bremenHamburgNiedersachsenSchleswigHolstein = 0x4130;
+constexpr int reformationDay = 6, forGood = std::numeric_limits<int>::max ();
+
+constexpr CuHoliday::Law reformation[] = {{bremenHamburgNiedersachsenSchleswigHolstein, 2018, forGood}};
+constexpr CuHoliday::Law womensDay[] = {{berlin, 2019, forGood}, {mecklenburgVorpommern, 2023, forGood}};
+constexpr CuHoliday::Law liberation[] = {{berlin, 2020, 2020}, {berlin, 2025, 2025}};
+constexpr CuHoliday::Law uprising[] = {{berlin, 2028, 2028}};
+constexpr CuHoliday::Law childrensDay[] = {{thueringen, 2019, forGood}};
 
 struct FixedDay
 {
@@ -15,6 +24,7 @@ struct FixedDay
     const char* name;
     int day, month;
     std::uint32_t states;
+    std::span<const CuHoliday::Law> laws = {};
 };
 
 constexpr FixedDay fixedDays[] = {
@@ -23,13 +33,17 @@ constexpr FixedDay fixedDays[] = {
     {3, "Tag der Arbeit", 1, 5, all},
     {4, "Mariä Himmelfahrt", 15, 8, 0x802},
     {5, "Tag der deutschen Einheit", 3, 10, all},
-    {reformationDay, "Reformationstag", 31, 10, 0xB088},
+    {reformationDay, "Reformationstag", 31, 10, 0xB088, reformation},
     {7, "Allerheiligen", 1, 11, 0xE03},
     {8, "Mariä Empfängnis", 8, 12, 0},
     {9, "Heilig Abend", 24, 12, 0},
     {10, "1. Weihnachtstag", 25, 12, all},
     {11, "2. Weihnachtstag", 26, 12, all},
     {12, "Silvester", 31, 12, 0},
+    {13, "Internationaler Frauentag", 8, 3, 0, womensDay},
+    {14, "Tag der Befreiung", 8, 5, 0, liberation},
+    {15, "Jahrestag des Volksaufstands", 17, 6, 0, uprising},
+    {16, "Weltkindertag", 20, 9, 0, childrensDay},
 };
 
 struct EasterDay
@@ -67,7 +81,10 @@ CuHolidayList CuHolidayList::Build ()
 {
     CuHolidayList list;
     for (const FixedDay& day : fixedDays)
+    {
         list.AddFixed (day.id, day.name, day.day, day.month, day.states);
+        list.holidays_.back ().laws = day.laws;
+    }
     for (const EasterDay& day : easterDays)
         list.AddEaster (day.id, day.name, day.offset, day.states);
     list.AddPenance (2001, "Buß- und Bettag", 0x1000);
@@ -119,7 +136,12 @@ void CuHolidayList::ComputeYear (int year, std::uint32_t states)
 
         // 500 years after the Reformation its day was free everywhere.
         holiday.statesThen = holiday.id == reformationDay && year == 2017 ? all : holiday.states;
+        for (const CuHoliday::Law& law : holiday.laws)
+            if (law.firstYear <= year && year <= law.lastYear)
+                holiday.statesThen |= law.states;
         const bool off = holiday.statesThen == all || (holiday.statesThen & states) != 0;
+        if (!off && !holiday.states && !holiday.laws.empty ())
+            holiday.day = holiday.month = 0;
         holiday.work = holiday.preset != CuHoliday::Work::FullDay ? holiday.preset
                        : off                                      ? CuHoliday::Work::Free
                                                                   : CuHoliday::Work::FullDay;

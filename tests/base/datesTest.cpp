@@ -75,7 +75,7 @@ TEST (Dates, holidaysByState)
     };
     EXPECT_EQ (daysOff (2024, bavaria),
                "1.1. 6.1. 29.3. 1.4. 1.5. 9.5. 20.5. 30.5. 15.8. 3.10. 1.11. 25.12. 26.12. ");
-    EXPECT_EQ (daysOff (2023, berlin), "1.1. 7.4. 10.4. 1.5. 18.5. 29.5. 3.10. 25.12. 26.12. ");
+    EXPECT_EQ (daysOff (2023, berlin), "1.1. 8.3. 7.4. 10.4. 1.5. 18.5. 29.5. 3.10. 25.12. 26.12. ");
     EXPECT_EQ (daysOff (2022, saxony), "1.1. 15.4. 18.4. 1.5. 26.5. 6.6. 3.10. 31.10. 16.11. 25.12. 26.12. ");
     EXPECT_EQ (daysOff (2017, berlin), "1.1. 14.4. 17.4. 1.5. 25.5. 5.6. 3.10. 31.10. 25.12. 26.12. ");
     EXPECT_EQ (daysOff (2018, thuringia), "1.1. 30.3. 2.4. 1.5. 10.5. 21.5. 3.10. 31.10. 25.12. 26.12. ");
@@ -83,6 +83,8 @@ TEST (Dates, holidaysByState)
     CuHolidayList list = CuHolidayList::Build ();
     list.ComputeYear (2008, berlin);
     EXPECT_EQ (list.Find (1, 5)->name, "Tag der Arbeit"); // Ascension Day was the same day
+    list.ComputeYear (2038, berlin);
+    EXPECT_EQ (list.Find (8, 3)->work, CuHoliday::Work::Free); // also Rosenmontag, an ordinary day
 }
 
 TEST (Dates, relativeTexts)

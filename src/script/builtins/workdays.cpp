@@ -150,10 +150,11 @@ bool Func_GetPublicHolidays (CwSCall& call)
     CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (CwSStructMan::Builtin ("ccPublicHoliday")));
     const auto number = [] (auto value) { return CwSValue::Integer (static_cast<std::int64_t> (value)); };
     for (const CuHoliday& holiday : holidays.Holidays ())
-        list.Add (CwSMakeStruct ("ccPublicHoliday",
-                                 {number (holiday.id), CwSValue::String (holiday.name), number (holiday.rule),
-                                  number (holiday.statesThen), number (holiday.easterOffset), number (holiday.day),
-                                  number (holiday.month), number (holiday.work)}));
+        if (holiday.day != 0)
+            list.Add (CwSMakeStruct ("ccPublicHoliday",
+                                     {number (holiday.id), CwSValue::String (holiday.name), number (holiday.rule),
+                                      number (holiday.statesThen), number (holiday.easterOffset),
+                                      number (holiday.day), number (holiday.month), number (holiday.work)}));
     return true;
 }
 
