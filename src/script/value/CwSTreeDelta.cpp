@@ -1,12 +1,14 @@
 // What differs between two versions of a tree.
 //
-// Nodes correspond when they are siblings with the same key: an attribute that the caller names, or their name. The walk
+// Nodes correspond when they are siblings with the same key: an attribute that the caller names, or their name. Of
+// several siblings with one key, as the elements of a JSON array, the first corresponds to the first, and so on. The walk
 // keeps one level for each pair of sibling chains that it is in, so that its depth costs no stack.
 #include "script/value/CwSTree.h"
 
 #include "base/CuStr.h"
 
 #include <unordered_map>
+#include <utility>
 
 namespace
 {
@@ -40,9 +42,10 @@ using Index = std::unordered_map<Key, std::size_t, Keys, Keys>;
 
 struct Level
 {
-    Place fresh;            // the next node of the new tree
-    std::vector<Place> old; // the siblings in the old tree
-    Index byKey;
+    Place fresh;                        // the next node of the new tree
+    std::vector<Place> old;             // the siblings in the old tree
+    Index byKey;                        // the next of them to compare with
+    std::vector<std::size_t> namesakes; // for each of them, the next one with its key; itself for the last
     std::vector<bool> matched;
     std::size_t next = 0; // among the old ones, once the new ones are done
 };
@@ -73,13 +76,13 @@ std::vector<CwSTree::Delta> CwSTree::GetDelta (const CwSTree& old, std::string_v
     {
         if (!fresh && !oldFirst)
             return;
-        Level level {fresh, {}, Index (0, keys, keys), {}};
+        Level level {fresh, {}, Index (0, keys, keys), {}, {}};
         for (Place place = oldFirst; place; place = old.nodes_[place].next)
-        {
-            if (fresh)
-                level.byKey.insert_or_assign (keyOf (old.nodes_, place), level.old.size ());
             level.old.push_back (place);
-        }
+        level.namesakes.resize (fresh ? level.old.size () : 0);
+        for (std::size_t i = level.namesakes.size (); i-- > 0;)
+            level.namesakes[i] =
+                std::exchange (level.byKey.try_emplace (keyOf (old.nodes_, level.old[i]), i).first->second, i);
         level.matched.resize (level.old.size ());
         levels.push_back (std::move (level));
     };
@@ -99,8 +102,10 @@ std::vector<CwSTree::Delta> CwSTree::GetDelta (const CwSTree& old, std::string_v
                 enter (nodes_[place].first, top);
                 continue;
             }
-            const Place before = level.old[match->second];
-            level.matched[match->second] = true;
+            const std::size_t number = match->second;
+            match->second = level.namesakes[number];
+            const Place before = level.old[number];
+            level.matched[number] = true;
             if (std::vector<std::string> found = differences (place, before); !found.empty ())
                 result.push_back ({old.nodes_.HandleOf (before), nodes_.HandleOf (place), std::move (found)});
             enter (nodes_[place].first, old.nodes_[before].first);

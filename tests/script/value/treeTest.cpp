@@ -230,6 +230,12 @@ TEST (Tree, TellsWhatChanged)
     EXPECT_EQ (changes ("id", {"v", ""}), "a>a2(v)() >new >b > gone> below> ");
     EXPECT_EQ (changes ("", {}), ">a2 >k >new >b > a> k> gone> below> ");
     EXPECT_TRUE (in (now).GetDelta (in (now), "", {}, true).empty ());
+
+    // Siblings of one name, as in a JSON array, correspond in their order.
+    const CwSValue twins = treeOf (R"({N"e"{"v""1"}{}T"t"{}{}N"E"{"v""2"}{}T"u"{}{}})");
+    const CwSValue changed = treeOf (R"({N"e"{"v""1"}{}N"E"{"v""3"}{}N"e"{"v""3"}{}})");
+    EXPECT_TRUE (in (twins).GetDelta (in (twins), "", {}, false).empty ());
+    EXPECT_EQ (in (changed).GetDelta (in (twins), "", std::vector<std::string> {"v"}, false).size (), 4u);
 }
 
 TEST (Tree, GrowsAlongPaths)
