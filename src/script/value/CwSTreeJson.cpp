@@ -315,6 +315,8 @@ std::optional<CwSTree::Handle> CwSTree::JsonFindMember (Handle node, std::string
 // Nothing after a message, 0 for a node that is missing.
 std::optional<CwSTree::Handle> CwSTree::JsonFollow (std::span<const CwSValue> steps, unsigned flags, Handle node)
 {
+    if (!GetNode (node))
+        return std::nullopt;
     for (std::size_t i = 0; i < steps.size () && node != 0; ++i)
     {
         CwSValue step = steps[i];

@@ -284,6 +284,8 @@ TEST (Json, FindsNodesByPaths)
                         {pathOf (each.path), 0, static_cast<int> (each.flags), static_cast<int> (each.required)}),
             each.result)
             << each.path;
+    EXPECT_EQ (callMethod (Func_Tree_JsonFindNode, receiver, {CwSValue (), 5}),
+               "Could not access the JSON node \"\":\n5 is not a valid handle for this tree, or at this position.");
     EXPECT_EQ (callMethod (Func_Tree_JsonGetAttr, receiver, {}),
                "Please specify a value for one of the parameters \"aPath\" and \"iNode\".");
 }
