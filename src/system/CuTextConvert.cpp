@@ -77,9 +77,11 @@ std::string CuStuff::ConvertUtf8 (std::string_view text)
     return platform::toUtf8 (text);
 }
 
+// What is no UTF-8 stays as it is: text files are converted when they are read, and scripts that do it again, as was once
+// necessary, must not lose their umlauts.
 std::string CuStuff::ConvertFromUtf8 (std::string_view text)
 {
-    return platform::fromUtf8 (text);
+    return platform::isUtf8 (text) ? platform::fromUtf8 (text) : std::string (text);
 }
 
 std::optional<std::u16string> CuStuff::MultiByteToWide (std::string_view text, int codePage)
