@@ -429,10 +429,13 @@ bool CwSTree::GetChildren (Handle node, CwSList& handles) const
     return place.has_value ();
 }
 
-std::int64_t CwSTree::CountSiblings (Handle node) const noexcept
+std::int64_t CwSTree::CountSiblings (Handle node) const
 {
+    Place place = nodes_.Find (node).value_or (top);
+    if (place != top && !nodes_.Peek (place).previous)
+        return nodes_.CountChildren (nodes_.Peek (place).parent);
     std::int64_t count = 0;
-    for (Place place = nodes_.Find (node).value_or (top); place != top; place = nodes_.Peek (place).next)
+    for (; place != top; place = nodes_.Peek (place).next)
         ++count;
     return count;
 }

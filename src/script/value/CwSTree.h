@@ -78,7 +78,7 @@ public:
     std::optional<std::string> GetAttr (Handle node, std::string_view name) const;
     bool GetAttrs (Handle node, CwSMap& attributes) const;
     bool GetChildren (Handle node, CwSList& handles) const;
-    std::int64_t CountSiblings (Handle node) const noexcept; // from this node on
+    std::int64_t CountSiblings (Handle node) const; // from this node on
     bool IsValidNode (Handle node) const noexcept;
 
     // In document order. At the end, 0 or, with `wrap`, the other end; `wrapped` tells that.

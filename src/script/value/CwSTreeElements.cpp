@@ -90,22 +90,13 @@ bool CwSTree::SetChildText (Handle element, std::string_view text)
 
 std::optional<CwSTree::Place> CwSTree::FindOnlyChild (Place parent, std::string_view name) const
 {
-    Place found = top;
-    for (Place child = nodes_[parent].first; child; child = nodes_.Peek (child).next)
-    {
-        if (nodes_.Peek (child).IsText () || !CuStrIEqual (nodes_.Peek (child).Name (), name))
-            continue;
-        if (found)
-        {
-            CuFail (
-                wrongElement,
-                {"Es wurden mehrere Knoten mit dem Namen \"[*]\" gefunden.", "Found multiple nodes named \"[*]\"."},
-                name);
-            return std::nullopt;
-        }
-        found = child;
-    }
-    return found;
+    const CwSTreeNodes::Named found = nodes_.FindNamed (parent, name);
+    if (!found.hasNamesake)
+        return found.first;
+    CuFail (wrongElement,
+            {"Es wurden mehrere Knoten mit dem Namen \"[*]\" gefunden.", "Found multiple nodes named \"[*]\"."},
+            name);
+    return std::nullopt;
 }
 
 std::optional<std::string> CwSTree::GetTextAttr (Handle parent, std::string_view name,

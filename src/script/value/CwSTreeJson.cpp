@@ -278,18 +278,15 @@ std::optional<CwSTree::Handle> CwSTree::JsonFindPosition (Handle node, std::int3
     const std::optional<Place> place = GetNode (node);
     if (!place)
         return std::nullopt;
-    Place child = nodes_[*place].first;
-    std::int32_t reached = child ? 1 : 0;
-    for (; reached != 0 && reached < position && nodes_[child].next; ++reached)
-        child = nodes_[child].next;
-    if (reached != 0 && reached >= position)
-        return nodes_.HandleOf (child);
+    const std::uint32_t count = nodes_.CountChildren (*place), wanted = std::max (position, 1);
+    if (wanted <= count)
+        return nodes_.HandleOf (nodes_.ChildAt (*place, wanted));
     if (!create)
         return 0;
     if (!SetAttr (node, typeAttribute, "Array"))
         return std::nullopt;
     std::optional<Handle> last;
-    for (; reached < std::max (position, 1); ++reached)
+    for (std::uint32_t i = count; i < wanted; ++i)
     {
         last = InsertNode (elementName, std::nullopt, node);
         if (!last || !SetAttr (*last, typeAttribute, "Null"))
@@ -300,12 +297,18 @@ std::optional<CwSTree::Handle> CwSTree::JsonFindPosition (Handle node, std::int3
 
 std::optional<CwSTree::Handle> CwSTree::JsonFindMember (Handle node, std::string_view name, unsigned flags)
 {
-    const auto found = Find (
-        node, {.element = name, .flags = flags & JsonCaseInsensitive ? 0u : unsigned (FindCaseSensitive), .most = 1});
-    if (!found)
+    const std::optional<Place> place = GetNode (node);
+    if (!place)
         return std::nullopt;
-    if (!found->empty ())
-        return found->front ();
+    const bool caseSensitive = !(flags & JsonCaseInsensitive);
+    const CwSTreeNodes::Named found = nodes_.FindNamed (*place, name, caseSensitive);
+    if (found.hasNamesake) // which Find reports
+    {
+        Find (node, {.element = name, .flags = caseSensitive ? FindCaseSensitive : 0u, .most = 1});
+        return std::nullopt;
+    }
+    if (found.first)
+        return nodes_.HandleOf (found.first);
     if (!(flags & JsonCreateMissing))
         return 0;
     const std::optional<Handle> member = InsertNode (name, std::nullopt, node);

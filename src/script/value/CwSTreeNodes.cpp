@@ -47,6 +47,123 @@ CwSTreeNodes::Text CwSTreeNodes::GetAttribute (Place place, std::string_view nam
     return {};
 }
 
+// --- one child of many ---
+
+void CwSTreeNodes::Crowd::AddName (const Node& child, Place place)
+{
+    if (child.IsText ())
+        return;
+    Namesakes& namesakes = names[CuNameHash () (child.Name ())];
+    ++namesakes.count;
+    namesakes.places ^= place;
+}
+
+void CwSTreeNodes::Crowd::RemoveName (const Node& child, Place place)
+{
+    const auto namesakes = child.IsText () ? names.end () : names.find (CuNameHash () (child.Name ()));
+    if (namesakes == names.end ())
+        return;
+    namesakes->second.places ^= place;
+    if (--namesakes->second.count == 0)
+        names.erase (namesakes);
+}
+
+CwSTreeNodes::Crowd* CwSTreeNodes::KnownCrowd (Place parent) const noexcept
+{
+    const auto crowd = crowds_.empty () ? crowds_.end () : crowds_.find (parent);
+    return crowd == crowds_.end () ? nullptr : &crowd->second;
+}
+
+CwSTreeNodes::Crowd* CwSTreeNodes::CrowdOf (Place parent) const
+{
+    constexpr int few = 64;
+    if (Crowd* const known = KnownCrowd (parent))
+        return known;
+    const Place first = (*this)[parent].first;
+    Place child = first;
+    for (int i = 0; i < few && child; ++i)
+        child = nodes_[child].next;
+    if (!child)
+        return nullptr;
+    Crowd& crowd = crowds_[parent];
+    for (child = first; child; child = nodes_[child].next)
+    {
+        crowd.AddName (nodes_[child], child);
+        ++crowd.count;
+    }
+    return &crowd;
+}
+
+std::uint32_t CwSTreeNodes::CountChildren (Place parent) const
+{
+    if (const Crowd* const crowd = CrowdOf (parent))
+        return crowd->count;
+    std::uint32_t count = 0;
+    for (Place child = nodes_[parent].first; child; child = nodes_[child].next)
+        ++count;
+    return count;
+}
+
+CwSTreeNodes::Place CwSTreeNodes::ChildAt (Place parent, std::uint32_t position) const
+{
+    Crowd* const crowd = CrowdOf (parent);
+    Place child = nodes_[parent].first;
+    std::uint32_t at = 1;
+    const auto startAt = [&] (Place place, std::uint32_t number)
+    {
+        const auto distance = [&] (std::uint32_t from)
+        { return from > position ? from - position : position - from; };
+        if (place == top || distance (number) >= distance (at))
+            return;
+        child = place;
+        at = number;
+    };
+    if (crowd)
+    {
+        startAt (nodes_[parent].last, crowd->count);
+        startAt (crowd->reached, crowd->position);
+    }
+    for (; at < position; ++at)
+        child = nodes_[child].next;
+    for (; at > position; --at)
+        child = nodes_[child].previous;
+    if (crowd)
+    {
+        crowd->reached = child;
+        crowd->position = position;
+    }
+    return child;
+}
+
+CwSTreeNodes::Named CwSTreeNodes::FindNamed (Place parent, std::string_view name, bool caseSensitive) const
+{
+    const auto hasName = [&] (Place child)
+    {
+        const Node& node = nodes_[child];
+        return !node.IsText () && (caseSensitive ? node.Name () == name : CuStrIEqual (node.Name (), name));
+    };
+    if (const Crowd* const crowd = CrowdOf (parent))
+    {
+        const auto namesakes = crowd->names.find (CuNameHash () (name));
+        if (namesakes == crowd->names.end ())
+            return {};
+        if (namesakes->second.count == 1)
+            return {hasName (namesakes->second.places) ? namesakes->second.places : top};
+    }
+    Named found;
+    for (Place child = nodes_[parent].first; child; child = nodes_[child].next)
+    {
+        if (!hasName (child))
+            continue;
+        if (found.first)
+            return {found.first, true};
+        found.first = child;
+    }
+    return found;
+}
+
+// --- changes ---
+
 CwSTreeNodes::Place CwSTreeNodes::Insert (Place parent, Place previous, bool isText, Text text)
 {
     if (nodes_[parent].kind >= Node::TextHolder)
@@ -61,6 +178,13 @@ CwSTreeNodes::Place CwSTreeNodes::Insert (Place parent, Place previous, bool isT
     node.next = previous ? nodes_[previous].next : above.first;
     (previous ? nodes_[previous].next : above.first) = place;
     (node.next ? nodes_[node.next].previous : above.last) = place;
+    if (Crowd* const crowd = KnownCrowd (parent))
+    {
+        crowd->AddName (node, place);
+        ++crowd->count;
+        if (node.next)
+            crowd->reached = top;
+    }
     return place;
 }
 
@@ -68,6 +192,13 @@ void CwSTreeNodes::Remove (Place place)
 {
     const Node& node = nodes_[place];
     Node& above = nodes_[node.parent];
+    if (Crowd* const crowd = KnownCrowd (node.parent))
+    {
+        crowd->RemoveName (node, place);
+        --crowd->count;
+        crowd->reached = crowd->reached == place ? node.previous : top;
+        --crowd->position;
+    }
     (node.previous ? nodes_[node.previous].next : above.first) = node.next;
     (node.next ? nodes_[node.next].previous : above.last) = node.previous;
 
@@ -83,7 +214,11 @@ void CwSTreeNodes::Remove (Place place)
         each = first ? first : Behind (each, place);
     }
     for (const Place each : all)
+    {
         nodes_.Remove (each);
+        if (!crowds_.empty ())
+            crowds_.erase (each);
+    }
     Waste (unused);
 }
 
@@ -99,6 +234,8 @@ void CwSTreeNodes::SetOrder (Place parent, std::span<const Place> children)
     if (previous)
         nodes_[previous].next = 0;
     nodes_[parent].last = previous;
+    if (Crowd* const crowd = KnownCrowd (parent))
+        crowd->reached = top;
 }
 
 std::optional<std::string> CwSTreeNodes::HeldText (Place element) const
@@ -152,8 +289,13 @@ const Attribute* CwSTreeNodes::NewAttribute (const Attribute* next, Text name, T
 void CwSTreeNodes::SetText (Place place, std::string_view text)
 {
     Node& node = nodes_[place];
+    Crowd* const crowd = KnownCrowd (node.parent);
     const std::size_t old = node.text.View ().size ();
+    if (crowd)
+        crowd->RemoveName (node, place);
     node.text = node.IsText () ? StoreText (text) : StoreName (text);
+    if (crowd)
+        crowd->AddName (node, place);
     Waste (old);
 }
 

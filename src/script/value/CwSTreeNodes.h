@@ -8,6 +8,9 @@
 // The commonest element has a text as its only child. Where such elements come in great numbers, they hold the text, or
 // the number that it stands for, in the place of their children; the child is made when somebody looks at it.
 //
+// Scripts often look up one child after the other, by its position or its name. Where there are many children, the first
+// search makes an index, so that a loop over all takes time in proportion to their number, not to its square.
+//
 // Nothing here checks or reports: that is the job of CwSTree. Nothing recurses, however deep a tree is.
 #pragma once
 
@@ -129,6 +132,16 @@ public:
     Place Behind (Place place, Place under) const noexcept;
     Place DeepestLast (Place place) const;
 
+    std::uint32_t CountChildren (Place parent) const;
+    Place ChildAt (Place parent, std::uint32_t position) const; // from 1, and there must be as many
+
+    struct Named
+    {
+        Place first = top; // of that name; `top` for none
+        bool hasNamesake = false;
+    };
+    Named FindNamed (Place parent, std::string_view name, bool caseSensitive = false) const;
+
     // The value of the first attribute of that name, without regard to case.
     Text GetAttribute (Place place, std::string_view name) const noexcept;
 
@@ -165,6 +178,27 @@ public:
     void CopyDetails (Place element, const Node& source, CopiedLists& copied);
 
 private:
+    // What is known of many children.
+    struct Crowd
+    {
+        // How many have names of one hash, and their places combined by XOR: of a single one that is its place.
+        struct Namesakes
+        {
+            std::uint32_t count = 0;
+            Place places = top;
+        };
+        std::unordered_map<std::size_t, Namesakes> names;
+        std::uint32_t count = 0;
+
+        Place reached = top; // the last one that was looked up by its position
+        std::uint32_t position = 0;
+
+        void AddName (const Node& child, Place place);
+        void RemoveName (const Node& child, Place place);
+    };
+    Crowd* KnownCrowd (Place parent) const noexcept;
+    Crowd* CrowdOf (Place parent) const; // none for few children
+
     void MakeChild (Place element) const; // which changes nothing that anybody could tell
     void* Allocate (std::size_t size, std::size_t alignment);
     const Attribute* CopyList (const Attribute* source, CopiedLists& copied);
@@ -175,6 +209,7 @@ private:
     std::unique_ptr<std::pmr::monotonic_buffer_resource> pool_;
     std::array<Text, 32> names_ {};
     std::size_t used_ = 0, wasted_ = 0;
+    mutable std::unordered_map<Place, Crowd> crowds_; // by their parents
 };
 
 static_assert (sizeof (CwSTreeNodes::Node) == 40);

@@ -215,10 +215,7 @@ std::optional<std::vector<CwSTree::Handle>> CwSTree::InsertPath (std::string_vie
         const std::optional<Place> above = GetNode (parent);
         if (!above)
             return std::nullopt;
-        Place place = nodes_[*above].first;
-        while (place != top && (nodes_.Peek (place).IsText () || !CuStrIEqual (nodes_.Peek (place).Name (), name)))
-            place = nodes_.Peek (place).next;
-        if (place != top)
+        if (const Place place = nodes_.FindNamed (*above, name).first)
             parent = nodes_.HandleOf (place);
         else if (testOnly)
             break;

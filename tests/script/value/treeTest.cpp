@@ -288,6 +288,48 @@ TEST (Tree, HoldsAMillionNodes)
             FAIL () << i;
 }
 
+// Children that are looked up one by one, while others come and go.
+TEST (Tree, FindsOneChildOfMany)
+{
+    std::mt19937 random (5);
+    CwSTree tree;
+    const Handle parent = *tree.InsertNode ("a", std::nullopt);
+    std::vector<std::pair<Handle, std::string>> children;
+    const auto check = [&] (std::size_t i)
+    {
+        const std::string& name = children[i].second;
+        const auto isNamesake = [&] (const auto& child) { return CuStrIEqual (child.second, name); };
+        const auto first = std::ranges::find_if (children, isNamesake);
+        const CwSValue position = CwSValue::Integer (static_cast<std::int64_t> (i + 1));
+        EXPECT_EQ (tree.JsonFindNode (position, 0, parent, 0), children[i].first);
+        EXPECT_EQ (tree.InsertPath (name, CwSTree::PathType::List, parent, nullptr, nullptr, true)->at (0),
+                   first->first);
+        EXPECT_EQ (tree.GetTextAttr (parent, name, "").has_value (),
+                   std::ranges::count_if (children, isNamesake) == 1);
+    };
+    for (int step = 0; step < 10'000 && !HasFailure (); ++step)
+    {
+        const std::size_t i = random () % (children.size () + 1);
+        const std::string name = (random () % 2 ? "n" : "N") + std::to_string (random () % 2000);
+        const unsigned action = random () % 8;
+        if (i == children.size () || action < 3)
+            children.emplace (children.begin () + i,
+                              *tree.InsertNode (name, {}, parent, i ? children[i - 1].first : 2), name);
+        else if (action == 3)
+            EXPECT_TRUE (tree.SetNodeName (children[i].first, children[i].second = name));
+        else if (action == 4)
+        {
+            EXPECT_TRUE (tree.DeleteNode (children[i].first));
+            children.erase (children.begin () + i);
+        }
+        else
+            check (i);
+        EXPECT_EQ (tree.CountSiblings (*tree.GetFirstChild (parent)), children.size ());
+    }
+    EXPECT_EQ (tree.JsonFindNode (CwSValue::String ("none"), CwSTree::JsonOptional, parent, 0), 0);
+    takeMessages ();
+}
+
 // One below the other: nothing may depend on the stack.
 TEST (Tree, IsAsDeepAsYouLike)
 {
