@@ -63,8 +63,10 @@ std::optional<std::string> CwSBinary::ExtractString (std::int64_t position, std:
     const std::string_view bytes = std::string_view (data_).substr (position, count != 0 ? count : data_.npos);
     if (!wide)
         return std::string (bytes.substr (0, bytes.find ('\0')));
-    const std::u16string text = CuByteReader (bytes).GetWide (bytes.size () / 2);
-    return platform::fromUtf16 (std::u16string_view (text).substr (0, text.find (u'\0')));
+    std::size_t end = 0;
+    while (end + 1 < bytes.size () && (bytes[end] != '\0' || bytes[end + 1] != '\0'))
+        end += 2;
+    return platform::fromUtf16 (CuByteReader (bytes).GetWide (end / 2));
 }
 
 bool CwSBinary::InsertString (std::string_view text, std::int64_t position, unsigned flags)
