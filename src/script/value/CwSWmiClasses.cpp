@@ -150,11 +150,12 @@ Class computerSystem ()
                                {"Domain", [] (const System& s) { return text (s.machine.domain); }},
                                {"Manufacturer", [] (const System& s) { return text (s.machine.maker); }},
                                {"Model", [] (const System& s) { return text (s.machine.model); }},
-                               {"UserName",
+                               {"UserName", // who sits before it; nobody is known to a program that nobody sees
                                 [] (const System&)
                                 {
-                                    const platform::Account user = platform::currentAccount ();
-                                    return text (user.domain + '\\' + user.name);
+                                    const platform::Account user = platform::programAccount ();
+                                    return platform::isInteractive () ? text (user.domain + '\\' + user.name)
+                                                                      : CwSVariant ();
                                 }},
                                {"TotalPhysicalMemory", [] (const System& s) { return number (s.memory.total); }},
                                {"NumberOfProcessors", [] (const System& s) { return number (s.processors.size ()); }},
@@ -266,7 +267,15 @@ Status createProcess (const Object&, const Values& parameters, Values& results)
         results.Set ("ReturnValue", number (invalidParameter));
         return Status::Done;
     }
-    const CuStuff::CmdLineParts parts = CuStuff::SplitCmdLine (*line);
+    CuStuff::CmdLineParts parts = CuStuff::SplitCmdLine (*line);
+    if (!parts.found) // a name without its path, as in "sleep 5"
+    {
+        const std::string_view words = CuTrim (*line);
+        const std::size_t end = std::min (words.find (' '), words.size ());
+        if (parts.program.empty ())
+            parts = {std::string (words.substr (0, end)), std::string (words.substr (end))};
+        parts.program = CuStuff::FindExecutable (parts.program, CuStuff::FindQuietly).value_or ("");
+    }
     const auto process = platform::Process::start ({.program = parts.program,
                                                     .arguments = platform::splitArguments (parts.parameters),
                                                     .inheritStreams = false});
