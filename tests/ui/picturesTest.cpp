@@ -7,6 +7,7 @@
 
 #include <QImage>
 
+#include <cstdlib>
 #include <cstring>
 #include <random>
 
@@ -75,6 +76,16 @@ TEST (Pictures, withManyColoursAndNoPatternStandInGifFiles)
     for (int x = 0; x < 300; ++x)
         picture->fill ({x, 0, x + 1, 200}, random () & white, 255);
     EXPECT_TRUE (reload (picture->encode ("gif").value ()));
+}
+
+// A screen in memory has monitors, but nobody who knows the windows of others.
+TEST (Pictures, ofScreensNeedNoWindows)
+{
+    setenv ("QT_QPA_PLATFORM", "offscreen", 1);
+    const std::vector<platform::Monitor> monitors = velantisPictures ()->monitors ();
+    ASSERT_FALSE (monitors.empty ());
+    EXPECT_FALSE (velantisPictures ()->activeWindow ());
+    EXPECT_EQ (velantisPictures ()->capture (monitors[0].all)->width (), monitors[0].all.width ());
 }
 
 TEST (Pictures, ofStrangersDoNoHarm)

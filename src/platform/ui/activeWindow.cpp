@@ -53,6 +53,7 @@ std::optional<QRect> activeWindowFrame ()
     if (const QWindow* const window = QGuiApplication::focusWindow ())
         return window->frameGeometry ();
     const auto* const host = qGuiApp->nativeInterface<QNativeInterface::QX11Application> ();
-    return host ? frameOnServer (host->connection ()) : std::nullopt;
+    xcb_connection_t* const server = host ? host->connection () : nullptr; // none with a screen in memory
+    return server ? frameOnServer (server) : std::nullopt;
 }
 }
