@@ -51,9 +51,9 @@ public:
     virtual int height () const = 0;
     virtual std::unique_ptr<Picture> copy () const = 0;
 
-    // What lies outside is left out. The opacity goes up to 255, which hides what was there.
+    // What lies outside of the picture, or of the box of a text, is left out. The opacity goes up to 255, which hides what was there.
     virtual void fill (const Box& box, std::uint32_t colour, unsigned opacity) = 0;
-    virtual std::unique_ptr<PictureText> write (const PictureFont& font, std::uint32_t colour) = 0;
+    virtual std::unique_ptr<PictureText> write (const PictureFont& font, std::uint32_t colour, const Box& box) = 0;
 
     // The content of a file, in the format that has this extension. Error 50 for one that pictures do not have.
     virtual std::optional<std::string> encode (std::string_view extension) const = 0;

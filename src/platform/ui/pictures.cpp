@@ -52,8 +52,10 @@ Box boxOf (const QRect& rect)
 class ImageText : public PictureText
 {
 public:
-    ImageText (QImage& image, const QFont& font, const QColor& colour) : measure_ (font), painter_ (&image)
+    ImageText (QImage& image, const QFont& font, const QColor& colour, const QRect& area)
+        : measure_ (font), painter_ (&image)
     {
+        painter_.setClipRect (area);
         painter_.setPen (colour);
     }
 
@@ -117,9 +119,9 @@ public:
         QPainter (&image_).fillRect (rectOf (box), colourOf (colour, opacity));
     }
 
-    std::unique_ptr<PictureText> write (const PictureFont& font, std::uint32_t colour) override
+    std::unique_ptr<PictureText> write (const PictureFont& font, std::uint32_t colour, const Box& box) override
     {
-        return std::make_unique<ImageText> (image_, fontOf (font), colourOf (colour));
+        return std::make_unique<ImageText> (image_, fontOf (font), colourOf (colour), rectOf (box));
     }
 
     std::optional<std::string> encode (std::string_view extension) const override

@@ -158,7 +158,7 @@ std::optional<std::int64_t> CwSGraphic::DrawText (std::string_view text, const p
     if (!picture_)
         return failEmpty (), std::nullopt;
     const Box area = boxIn (*picture_, box);
-    const std::unique_ptr<platform::PictureText> writer = picture_->write (font, colour);
+    const std::unique_ptr<platform::PictureText> writer = picture_->write (font, colour, area);
     const int lineHeight = writer->lineHeight ();
     if (isEmpty (area) || area.height () < lineHeight)
         return 0;
