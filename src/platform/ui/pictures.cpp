@@ -183,6 +183,17 @@ std::unique_ptr<Picture> read (std::FILE* file)
     return std::make_unique<ImagePicture> (std::move (pixels), image.depth () <= fewBits);
 }
 
+// Files say how large a picture is on paper. Left to itself the toolkit tells that differently once it has a screen.
+QImage blackImage (const QSize& size)
+{
+    constexpr int dotsPerMeter = 3780; // 96 dpi
+    QImage image (size, QImage::Format_RGB32);
+    image.setDotsPerMeterX (dotsPerMeter);
+    image.setDotsPerMeterY (dotsPerMeter);
+    image.fill (Qt::black);
+    return image;
+}
+
 class ImagePictures : public Pictures
 {
 public:
@@ -199,10 +210,9 @@ public:
             return failWith (error::invalidParameter);
         if (width > mostPixels / height)
             return failWith (error::notEnoughMemory);
-        QImage image (static_cast<int> (width), static_cast<int> (height), QImage::Format_RGB32);
+        QImage image = blackImage ({static_cast<int> (width), static_cast<int> (height)});
         if (image.isNull ())
             return failWith (error::notEnoughMemory);
-        image.fill (Qt::black);
         return std::make_unique<ImagePicture> (std::move (image), bits <= fewBits);
     }
 
@@ -255,10 +265,9 @@ public:
 private:
     static std::unique_ptr<Picture> captureScreens (const QRect& area)
     {
-        QImage image (area.size (), QImage::Format_RGB32);
+        QImage image = blackImage (area.size ());
         if (image.isNull ())
             return failWith (error::invalidParameter);
-        image.fill (Qt::black);
         QPainter painter (&image);
         for (QScreen* const screen : QGuiApplication::screens ())
         {
