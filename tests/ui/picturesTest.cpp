@@ -78,14 +78,16 @@ TEST (Pictures, withManyColoursAndNoPatternStandInGifFiles)
     EXPECT_TRUE (reload (picture->encode ("gif").value ()));
 }
 
-// A screen in memory has monitors, but nobody who knows the windows of others.
-TEST (Pictures, ofScreensNeedNoWindows)
+// In its pixels, however large a desktop shows everything. A screen in memory knows no windows of others.
+TEST (Pictures, showTheScreen)
 {
     setenv ("QT_QPA_PLATFORM", "offscreen", 1);
+    setenv ("QT_SCALE_FACTOR", "2", 1);
     const std::vector<platform::Monitor> monitors = velantisPictures ()->monitors ();
-    ASSERT_FALSE (monitors.empty ());
+    ASSERT_EQ (monitors.size (), 1u);
+    EXPECT_EQ (monitors[0].all.width (), 800);
+    EXPECT_EQ (velantisPictures ()->capture (monitors[0].all)->width (), 800);
     EXPECT_FALSE (velantisPictures ()->activeWindow ());
-    EXPECT_EQ (velantisPictures ()->capture (monitors[0].all)->width (), monitors[0].all.width ());
 }
 
 TEST (Pictures, ofStrangersDoNoHarm)

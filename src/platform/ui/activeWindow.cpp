@@ -1,6 +1,7 @@
 #include "platform/ui/activeWindow.h"
 
 #include <QGuiApplication>
+#include <QScreen>
 #include <QWindow>
 
 #include <xcb/xcb.h>
@@ -48,10 +49,17 @@ std::optional<QRect> frameOnServer (xcb_connection_t* server)
 }
 }
 
+QRect inPixels (const QScreen& screen, const QRect& place)
+{
+    const QPoint corner = screen.geometry ().topLeft (); // in pixels already
+    const qreal scale = screen.devicePixelRatio ();
+    return {corner + (place.topLeft () - corner) * scale, place.size () * scale};
+}
+
 std::optional<QRect> activeWindowFrame ()
 {
     if (const QWindow* const window = QGuiApplication::focusWindow ())
-        return window->frameGeometry ();
+        return inPixels (*window->screen (), window->frameGeometry ());
     const auto* const host = qGuiApp->nativeInterface<QNativeInterface::QX11Application> ();
     xcb_connection_t* const server = host ? host->connection () : nullptr; // none with a screen in memory
     return server ? frameOnServer (server) : std::nullopt;

@@ -1,12 +1,17 @@
-// The window that the user works in, of whichever program.
+// The window that the user works in, of whichever program, and where things lie in the pixels of the screen.
 #pragma once
 
 #include <QRect>
 
 #include <optional>
 
+class QScreen;
+
 namespace platform
 {
-// With what the window manager draws round it, on the GUI thread.
+// On a desktop that is scaled, the toolkit counts in larger units than pixels.
+QRect inPixels (const QScreen& screen, const QRect& place);
+
+// In pixels, with what the window manager draws round it; on the GUI thread.
 std::optional<QRect> activeWindowFrame ();
 }

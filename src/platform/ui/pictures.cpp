@@ -239,7 +239,8 @@ public:
             {
                 std::vector<Monitor> monitors;
                 for (const QScreen* const screen : QGuiApplication::screens ())
-                    monitors.push_back ({boxOf (screen->geometry ()), boxOf (screen->availableGeometry ()),
+                    monitors.push_back ({boxOf (inPixels (*screen, screen->geometry ())),
+                                         boxOf (inPixels (*screen, screen->availableGeometry ())),
                                          screen == QGuiApplication::primaryScreen ()});
                 return monitors;
             });
@@ -271,14 +272,14 @@ private:
         QPainter painter (&image);
         for (QScreen* const screen : QGuiApplication::screens ())
         {
-            const QRect part = screen->geometry () & area;
-            if (part.isEmpty ())
+            const QRect place = inPixels (*screen, screen->geometry ());
+            if (!place.intersects (area))
                 continue;
-            const QPoint corner = part.topLeft () - screen->geometry ().topLeft ();
-            const QPixmap shot = screen->grabWindow (0, corner.x (), corner.y (), part.width (), part.height ());
+            QPixmap shot = screen->grabWindow (0);
             if (shot.isNull ()) // some desktops keep their programs from looking
                 return failWith (error::accessDenied);
-            painter.drawPixmap (part.translated (-area.topLeft ()), shot);
+            shot.setDevicePixelRatio (1);
+            painter.drawPixmap (place.topLeft () - area.topLeft (), shot);
         }
         painter.end ();
         return std::make_unique<ImagePicture> (std::move (image), false);
