@@ -1,8 +1,10 @@
 #include "base/CuWordWrap.h"
 
 #include "base/CuStr.h"
+#include "platform/names.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <optional>
 
 namespace
@@ -43,9 +45,10 @@ std::vector<CuTxt::Line> CuTxt::BreakLines (std::string_view text, std::span<con
         const unsigned offset = lines.empty () ? firstOffset : nextOffset;
         const unsigned room = offset < maxWidth ? maxWidth - offset : maxWidth;
         Line line {start};
-        const auto fits = [&] (std::size_t at) { return line.length == 0 || widths[at] <= room - line.width; };
+        const auto fits = [&] (std::size_t at) // what has no width belongs to the character before
+        { return line.length == 0 || widths[at] == 0 || std::uint64_t {line.width} + widths[at] <= room; };
         std::size_t at = start;
-        for (; at < text.size () && text[at] != '\n' && line.width <= room && fits (at); ++at)
+        for (; at < text.size () && text[at] != '\n' && fits (at); ++at)
         {
             line.width += widths[at];
             ++line.length;
@@ -71,8 +74,11 @@ std::vector<CuTxt::Line> CuTxt::BreakLines (std::string_view text, std::span<con
 CuTxt::MeasuredLines CuTxt::MeasureChars (std::string_view text, unsigned maxWidth, const Measure& measure)
 {
     std::vector<unsigned> widths (text.size ());
-    for (std::size_t i = 0; i < text.size (); ++i)
-        widths[i] = measure (text.substr (i, 1));
+    for (std::size_t i = 0, length = 0; i < text.size (); i += length)
+    {
+        length = platform::nameCharLength (text.substr (i)); // no line ends within
+        widths[i] = measure (text.substr (i, length));
+    }
     MeasuredLines result {BreakLines (text, widths, maxWidth)};
     for (const Line& line : result.lines)
         result.widest = std::max (result.widest, measure (text.substr (line.start, line.length)));

@@ -44,6 +44,7 @@ TEST (WordWrap, measuredLines)
     EXPECT_EQ (wrapped.widest, 51u);
     EXPECT_EQ (CuTxt::WrapText ("ab", 1, measure, true).text, std::string ("a\0b\0", 4));
     EXPECT_EQ (CuTxt::WrapText ("", 50, measure).count, 0);
+    EXPECT_EQ (CuTxt::WrapText ("\2170416i", 1, measure).text, "\2170416\ni\n"); // beyond code page 1252
 
     const std::vector<unsigned> widths (7, 10);
     const auto lines = CuTxt::BreakLines ("abcdefg", widths, 40, 10, 20);

@@ -5,10 +5,12 @@
 #include "base/CuText.h"
 #include "base/CuWordWrap.h"
 #include "platform/files.h"
+#include "platform/names.h"
 
 #include <qrcodegen/qrcodegen.hpp>
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cstdlib>
 
@@ -64,6 +66,15 @@ platform::Box intersect (const platform::Box& a, const platform::Box& b)
 {
     return {std::max (a.left, b.left), std::max (a.top, b.top), std::min (a.right, b.right),
             std::min (a.bottom, b.bottom)};
+}
+
+// In place of the last three characters.
+std::string withEllipsis (std::string_view line)
+{
+    std::array<std::size_t, 3> last {};
+    for (std::size_t at = 0; at < line.size (); at += platform::nameCharLength (line.substr (at)))
+        last = {last[1], last[2], at};
+    return std::string (line.substr (0, last[0])) + "...";
 }
 
 std::string_view extensionOf (std::string_view path)
@@ -154,7 +165,6 @@ bool CwSGraphic::Save (std::string_view path) const
 std::optional<std::int64_t> CwSGraphic::DrawText (std::string_view text, const platform::PictureFont& font,
                                                   std::uint32_t colour, const Box& box, unsigned flags)
 {
-    constexpr std::string_view ellipsis = "...";
     if (!picture_)
         return failEmpty (), std::nullopt;
     const Box area = boxIn (*picture_, box);
@@ -173,10 +183,7 @@ std::optional<std::int64_t> CwSGraphic::DrawText (std::string_view text, const p
         std::string line (rest.substr (0, rest.find ('\0')));
         rest.remove_prefix (std::min (line.size () + 1, rest.size ()));
         if (i + 1 == fit && fit < wrapped.count && flags & TextEllipsis)
-        {
-            line.resize (line.size () - std::min (line.size (), ellipsis.size ()));
-            line += ellipsis;
-        }
+            line = withEllipsis (line);
         const int x = flags & TextRight ? area.right - static_cast<int> (writer->width (line)) : area.left;
         writer->draw (x, y, line);
     }
@@ -219,7 +226,12 @@ bool CwSGraphic::SetQrCode (std::string_view text, int pixels, int border)
     try
     {
         if (text.size () <= longest)
-            code = QrCode::encodeText (std::string (text).c_str (), QrCode::Ecc::QUARTILE);
+        {
+            // Where a name of the host has letters that code page 1252 lacks (see names.h), all of it is UTF-8.
+            const bool hasOthers = text.find ('\x8F') != text.npos;
+            const std::string bytes = hasOthers ? platform::toHostText (text) : std::string (text);
+            code = QrCode::encodeText (bytes.c_str (), QrCode::Ecc::QUARTILE);
+        }
     }
     catch (const qrcodegen::data_too_long&)
     {
