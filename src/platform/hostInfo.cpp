@@ -162,7 +162,7 @@ bool FileRecords::write (const HostInfo& info, const std::string& path, const Fi
 FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) const
 {
     const FileRecord record = read (info, path);
-    FileInfo result {{}, record.marks, LinkKind::None, info.times, info.isDirectory () ? 0 : info.size};
+    FileInfo result {{}, record.marks, LinkKind::None, info.times, info.size};
     if (record.created != 0)
         result.times.created = record.created;
 
@@ -175,7 +175,10 @@ FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) c
         result.link = LinkKind::MountPoint;
 
     if (isDirectory)
+    {
         result.attributes |= attribute::directory;
+        result.size = 0;
+    }
     else if (record.saved == 0 || info.times.written > record.saved)
         result.attributes |= attribute::archive;
     if (info.isReadOnly ())

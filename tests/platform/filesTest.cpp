@@ -269,6 +269,7 @@ TEST_F (Files, linksStandForThemselvesUnlessOpened)
     const FileInfo link = *fileInfo (path + "toDirectory");
     EXPECT_EQ (link.attributes, attribute::directory | attribute::link);
     EXPECT_EQ (link.link, LinkKind::SymbolicLink);
+    EXPECT_EQ (link.size, 0);
     EXPECT_EQ (File (path + "toFile").finalPath (), "\\\\?\\" + path + "d\\a.txt");
     EXPECT_TRUE (isSameFile (path + "toFile", path + "D\\A.TXT"));
 
