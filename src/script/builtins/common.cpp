@@ -66,13 +66,6 @@ CwSValue CwSMakeStruct (std::string_view name, std::initializer_list<CwSValue> m
     return result;
 }
 
-bool CwSReturnBool (CwSCall& call, std::optional<bool> value)
-{
-    if (value)
-        call.result.SetBool (*value);
-    return value.has_value ();
-}
-
 bool CwSReturnFloat (CwSCall& call, std::optional<double> value)
 {
     if (value)

@@ -45,7 +45,6 @@ CwSValue CwSTextList (std::span<const std::string> texts);
 CwSValue CwSMakeStruct (std::string_view name, std::initializer_list<CwSValue> members = {});
 
 // End a function with its result; nothing means a failure that has been reported.
-bool CwSReturnBool (CwSCall& call, std::optional<bool> value);
 bool CwSReturnFloat (CwSCall& call, std::optional<double> value);
 bool CwSReturnTexts (CwSCall& call, const std::optional<std::vector<std::string>>& texts);
 

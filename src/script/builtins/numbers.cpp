@@ -206,11 +206,11 @@ bool Func_TestBits (CwSCall& call)
         return false;
     switch (*mode)
     {
-    case AllSet: return CwSReturnBool (call, bits == mask);
-    case AllClear: return CwSReturnBool (call, bits == 0);
-    case SomeSet: return CwSReturnBool (call, bits != 0);
-    case SomeClear: return CwSReturnBool (call, bits != mask);
-    default: return CwSReturnBool (call, false);
+    case AllSet: return call.ReturnBool (bits == mask);
+    case AllClear: return call.ReturnBool (bits == 0);
+    case SomeSet: return call.ReturnBool (bits != 0);
+    case SomeClear: return call.ReturnBool (bits != mask);
+    default: return call.ReturnBool (false);
     }
 }
 

@@ -70,7 +70,7 @@ bool matchesExpression (CwSCall& call, unsigned syntax)
     const CuRegex* const regex = call.engine->State<CwSExpressions> ().Compile (
         call.Text (1), syntax | (call.Bool (3) ? CuRegex::CaseSensitive : 0u));
     bool matches = false;
-    return regex && regex->Match (call.Text (0), matches) && CwSReturnBool (call, matches);
+    return regex && regex->Match (call.Text (0), matches) && call.ReturnBool (matches);
 }
 }
 
@@ -105,7 +105,7 @@ bool Func_InStrRev (CwSCall& call)
 
 bool Func_CmpStringExact (CwSCall& call)
 {
-    return CwSReturnBool (call, call.Text (0) == call.Text (1));
+    return call.ReturnBool (call.Text (0) == call.Text (1));
 }
 
 bool Func_CmpStringPattern (CwSCall& call)
@@ -115,8 +115,8 @@ bool Func_CmpStringPattern (CwSCall& call)
         return false;
     switch (*mode)
     {
-    case Simple: return CwSReturnBool (call, CuWildcardMatch (call.Text (1), call.Text (0)));
-    case File: return CwSReturnBool (call, CuMatchFileMask (call.Text (1), call.Text (0)));
+    case Simple: return call.ReturnBool (CuWildcardMatch (call.Text (1), call.Text (0)));
+    case File: return call.ReturnBool (CuMatchFileMask (call.Text (1), call.Text (0)));
     case RegExp:
     case RegExpAtl: return matchesExpression (call, CuRegex::Atl);
     case RegExpEcma: return matchesExpression (call, CuRegex::Ecma);

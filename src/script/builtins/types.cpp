@@ -74,11 +74,11 @@ bool Func_IsCompatible (CwSCall& call)
     CwSValue value = call[0];
     value.UnwrapAll ();
     if (IsContainerTypeCode (type))
-        return CwSReturnBool (call, value.Is (type));
+        return call.ReturnBool (value.Is (type));
     constexpr CwSType readable[] = {CwSType::Integer, CwSType::Float, CwSType::Date,    CwSType::Time,
                                     CwSType::Version, CwSType::Bool,  CwSType::DateTime};
     const bool reads =
         call.Bool (2) && value.Is (CwSType::String) && std::ranges::find (readable, type) != std::end (readable);
     const CuMsgSuppress quiet;
-    return CwSReturnBool (call, CwSValue::ConvertToType (reads ? ConvParseText : 0, value, type));
+    return call.ReturnBool (CwSValue::ConvertToType (reads ? ConvParseText : 0, value, type));
 }

@@ -69,10 +69,11 @@ struct CwSCall
             result.SetInteger (*number);
         return number.has_value ();
     }
-    bool ReturnBool (bool answer)
+    bool ReturnBool (std::optional<bool> answer)
     {
-        result.SetBool (answer);
-        return true;
+        if (answer)
+            result.SetBool (*answer);
+        return answer.has_value ();
     }
 
     // The further arguments of an open-ended signature, up to the first that is not given.

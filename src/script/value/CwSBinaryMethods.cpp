@@ -23,8 +23,7 @@ bool getNumber (CwSCall& call, std::size_t size)
     if (!index)
         return false;
     const std::optional<std::uint64_t> number = receiver (call).GetNumber (*index - 1, size);
-    call.result.SetInteger (static_cast<std::int64_t> (number.value_or (0)));
-    return checkIndex (number.has_value ());
+    return checkIndex (number.has_value ()) && call.Return (static_cast<std::int64_t> (*number));
 }
 
 bool setNumber (CwSCall& call, std::size_t size)
@@ -103,8 +102,7 @@ bool Func_Binary_GetBit (CwSCall& call)
 {
     const std::int64_t index = call.Integer (0);
     const std::optional<bool> bit = index < 1 ? std::nullopt : receiver (call).GetBit (index - 1);
-    call.result.SetBool (bit.value_or (false));
-    return checkIndex (bit.has_value ());
+    return checkIndex (bit.has_value ()) && call.ReturnBool (bit);
 }
 
 bool Func_Binary_SetBit (CwSCall& call)
@@ -115,8 +113,7 @@ bool Func_Binary_SetBit (CwSCall& call)
 
 bool Func_Binary_Len (CwSCall& call)
 {
-    call.result.SetInteger (static_cast<std::int64_t> (receiver (call).Data ().size ()));
-    return true;
+    return call.Return (static_cast<std::int64_t> (receiver (call).Data ().size ()));
 }
 
 bool Func_Binary_GetByte (CwSCall& call)

@@ -38,12 +38,6 @@ std::optional<std::vector<platform::FileInfo>> listMatches (std::string_view pat
     return entries;
 }
 
-bool returnFound (CwSCall& call, std::optional<bool> found)
-{
-    call.result.SetBool (found.value_or (false));
-    return found.has_value ();
-}
-
 // Scripts ask for the creation by 1, for the last access by 2; anything else is the last change.
 FileTime timeOf (const platform::FileInfo& entry, std::int64_t mode) noexcept
 {
@@ -99,17 +93,17 @@ const platform::FileInfo* CwSFFind::Current () const
 
 bool Func_FFind_FindFirstFile (CwSCall& call)
 {
-    return returnFound (call, receiver (call).FindFirst (call.Text (0), false));
+    return call.ReturnBool (receiver (call).FindFirst (call.Text (0), false));
 }
 
 bool Func_FFind_FindFirstDir (CwSCall& call)
 {
-    return returnFound (call, receiver (call).FindFirst (call.Text (0), true));
+    return call.ReturnBool (receiver (call).FindFirst (call.Text (0), true));
 }
 
 bool Func_FFind_FindNext (CwSCall& call)
 {
-    return returnFound (call, receiver (call).FindNext ());
+    return call.ReturnBool (receiver (call).FindNext ());
 }
 
 bool Func_FFind_Name (CwSCall& call)

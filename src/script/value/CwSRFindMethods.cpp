@@ -16,12 +16,6 @@ CwSRFind& receiver (CwSCall& call)
     return call.receiver->Get<CwSRFind> ();
 }
 
-bool returnBool (CwSCall& call, std::optional<bool> answer)
-{
-    call.result.SetBool (answer.value_or (false));
-    return answer.has_value ();
-}
-
 bool getTexts (const CwSRFind& search, CwSValue& result)
 {
     const std::optional<CwRegValue::Texts> texts = search.GetMS ();
@@ -71,27 +65,27 @@ bool getAny (const CwSRFind& search, std::int64_t type, CwSValue& result)
 
 bool Func_RFind_FindFirstKey (CwSCall& call)
 {
-    return returnBool (call, receiver (call).FindFirst (call.Text (0), true));
+    return call.ReturnBool (receiver (call).FindFirst (call.Text (0), true));
 }
 
 bool Func_RFind_FindFirstEntry (CwSCall& call)
 {
-    return returnBool (call, receiver (call).FindFirst (call.Text (0), false));
+    return call.ReturnBool (receiver (call).FindFirst (call.Text (0), false));
 }
 
 bool Func_RFind_FindEntry (CwSCall& call)
 {
-    return returnBool (call, receiver (call).FindEntry (call.Text (0), call.Text (1)));
+    return call.ReturnBool (receiver (call).FindEntry (call.Text (0), call.Text (1)));
 }
 
 bool Func_RFind_FindFirstEntryInKey (CwSCall& call)
 {
-    return returnBool (call, receiver (call).FindFirstEntryInKey (call[0].Get<CwSRFind> ()));
+    return call.ReturnBool (receiver (call).FindFirstEntryInKey (call[0].Get<CwSRFind> ()));
 }
 
 bool Func_RFind_FindNext (CwSCall& call)
 {
-    return returnBool (call, receiver (call).FindNext ());
+    return call.ReturnBool (receiver (call).FindNext ());
 }
 
 bool Func_RFind_Name (CwSCall& call)
@@ -137,7 +131,7 @@ bool Func_RFind_GetPlaceHolder (CwSCall& call)
 
 bool Func_RFind_DeleteCmd (CwSCall& call)
 {
-    return returnBool (call, receiver (call).DeleteCmd ());
+    return call.ReturnBool (receiver (call).DeleteCmd ());
 }
 
 bool Func_RFind_LoadFile (CwSCall& call)

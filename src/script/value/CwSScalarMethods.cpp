@@ -9,14 +9,12 @@ namespace
 bool returnPart (CwSCall& call, int platform::CalendarTime::*part)
 {
     const std::optional<platform::CalendarTime> time = platform::calendarOf (call.receiver->GetTime ());
-    call.result.SetInteger (time ? (*time).*part : 0);
-    return true;
+    return call.Return (time ? (*time).*part : 0);
 }
 
 bool returnVersionPart (CwSCall& call, std::size_t part)
 {
-    call.result.SetInteger (static_cast<std::int64_t> (call.receiver->GetVersion ().parts[part]));
-    return true;
+    return call.Return (static_cast<std::int64_t> (call.receiver->GetVersion ().parts[part]));
 }
 }
 
@@ -38,8 +36,7 @@ bool Func_Date_GetYear (CwSCall& call)
 bool Func_Date_GetWeekDay (CwSCall& call)
 {
     const FileTime date = call.receiver->GetTime ();
-    call.result.SetInteger (platform::calendarOf (date) ? platform::weekdayOf (date) + 1 : 1); // 1 is Sunday
-    return true;
+    return call.Return (platform::calendarOf (date) ? platform::weekdayOf (date) + 1 : 1); // 1 is Sunday
 }
 
 bool Func_Time_GetHour (CwSCall& call)
@@ -100,12 +97,10 @@ bool Func_Version_GetBuild (CwSCall& call)
 
 bool Func_IpAddress_IsNull (CwSCall& call)
 {
-    call.result.SetBool (call.receiver->GetIpAddress () == CuIp4Addr ());
-    return true;
+    return call.ReturnBool (call.receiver->GetIpAddress () == CuIp4Addr ());
 }
 
 bool Func_IpAddress6_IsNull (CwSCall& call)
 {
-    call.result.SetBool (call.receiver->GetIpAddress6 () == CuIp6Addr ());
-    return true;
+    return call.ReturnBool (call.receiver->GetIpAddress6 () == CuIp6Addr ());
 }
