@@ -51,11 +51,11 @@ std::optional<bool> CwSFFind::FindFirst (std::string_view pattern, bool director
 {
     found_.clear ();
     current_ = 0;
-    if (pattern.empty () || pattern.ends_with ('\\') || pattern.ends_with ('/'))
-        return false; // names nothing
     const auto path = CuPath::FullPath (pattern, 15960);
     if (!path)
         return std::nullopt;
+    if (path->text.empty () || path->text.ends_with ('\\'))
+        return false; // nothing, or a root, which is in no directory
     const auto view = path->View ();
     auto matches = listMatches (path->text);
     if (!matches)
