@@ -30,9 +30,8 @@ bool failContent (const CuText& text)
 
 CwSRFind::File::File (CwRegTree tree) : keys (std::move (tree))
 {
-    paths.reserve (keys.size ());
-    for (const CwRegFileKey& key : keys)
-        paths.push_back (CwReg::ParseKeyPath (key.name));
+    for (std::size_t i = 0; i < keys.size (); ++i)
+        places[CwReg::ParseKeyPath (keys[i].name)].push_back (i);
 }
 
 void CwSRFind::Reset () noexcept
@@ -55,12 +54,10 @@ bool CwSRFind::SetEntry (std::size_t entry) noexcept
     return entry_ != none;
 }
 
-std::size_t CwSRFind::FindKey (std::string_view name, std::size_t from) const
+std::span<const std::size_t> CwSRFind::FindKeys (std::string_view path) const
 {
-    const auto& paths = file_->paths;
-    const auto found = std::find_if (paths.begin () + static_cast<std::ptrdiff_t> (from), paths.end (),
-                                     [&] (const std::string& path) { return CuStrIEqual (path, name); });
-    return found == paths.end () ? none : static_cast<std::size_t> (found - paths.begin ());
+    const auto found = file_->places.find (CwReg::ParseKeyPath (path));
+    return found == file_->places.end () ? std::span<const std::size_t> () : found->second;
 }
 
 std::optional<bool> CwSRFind::FindFirst (std::string_view key, bool keys)
@@ -69,7 +66,11 @@ std::optional<bool> CwSRFind::FindFirst (std::string_view key, bool keys)
     isKeySearch_ = keys;
     if (file_)
     {
-        key_ = keys && key.empty () && !file_->keys.empty () ? 0 : FindKey (CwReg::ParseKeyPath (key));
+        const auto places = FindKeys (key);
+        if (keys && key.empty () && !file_->keys.empty ())
+            key_ = 0;
+        else if (!places.empty ())
+            key_ = places.front ();
         return key_ != none && (keys || SetEntry (0));
     }
     path_ = key;
@@ -95,8 +96,7 @@ std::optional<bool> CwSRFind::FindEntry (std::string_view key, std::string_view 
             name_ = entry;
         return exists;
     }
-    const std::string name = CwReg::ParseKeyPath (key);
-    for (std::size_t at = FindKey (name); at != none; at = FindKey (name, at + 1))
+    for (const std::size_t at : FindKeys (key))
     {
         const auto& entries = file_->keys[at].entries;
         const auto found = std::ranges::find_if (entries, [&] (const CwRegFileEntry& each)

@@ -4,6 +4,7 @@
 // all keys from the given one on, not through its subkeys.
 #pragma once
 
+#include "base/CuStr.h"
 #include "script/value/CwSValue.h"
 #include "system/CwRegFile.h"
 
@@ -11,8 +12,10 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 class CwSRFind : public CwSRefVar
@@ -60,7 +63,7 @@ private:
         explicit File (CwRegTree tree);
 
         CwRegTree keys;
-        std::vector<std::string> paths; // of the keys, with the long names of their roots
+        std::unordered_map<std::string, std::vector<std::size_t>, CuNameHash, CuNameEqual> places; // by full path
     };
 
     void Reset () noexcept;
@@ -68,8 +71,8 @@ private:
     bool CheckActive (bool entriesOnly) const;
     const CwRegFileKey& Key () const noexcept { return file_->keys[key_]; }
     const CwRegFileEntry& Entry () const noexcept { return Key ().entries[entry_]; }
-    bool SetEntry (std::size_t entry) noexcept; // false, and none, behind the last one
-    std::size_t FindKey (std::string_view name, std::size_t from = 0) const;
+    bool SetEntry (std::size_t entry) noexcept;                          // false, and none, behind the last one
+    std::span<const std::size_t> FindKeys (std::string_view path) const; // a file may name its root in several ways
 
     bool isKeySearch_ = false;
 
