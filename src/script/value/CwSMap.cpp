@@ -173,6 +173,8 @@ void CwSMap::RemovePlace (std::uint32_t place) noexcept
     --count_;
     if (walks_ == 0)
         Unlink (place);
+    else
+        emptied_.push_back (place);
     // What they free may look at this map, which is in order by now.
     const CwSValue key = std::move (entry.key), value = std::move (entry.value);
 }
@@ -181,13 +183,9 @@ void CwSMap::EndWalk () noexcept
 {
     if (--walks_ != 0)
         return;
-    for (std::uint32_t place = first_; place != none;)
-    {
-        const std::uint32_t next = entries_[place].next;
-        if (entries_[place].removed)
-            Unlink (place);
-        place = next;
-    }
+    for (const std::uint32_t place : emptied_)
+        Unlink (place);
+    emptied_.clear ();
 }
 
 CwSValue* CwSMap::Find (const CwSValue& key, bool* failed)

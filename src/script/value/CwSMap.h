@@ -144,6 +144,7 @@ private:
     std::uint32_t free_ = none; // places to use again, linked by `next`
     std::uint32_t count_ = 0;
     std::uint32_t walks_ = 0;
+    std::vector<std::uint32_t> emptied_; // places to free when the last walk has ended
     std::int64_t buckets_ = 0;
 };
 
