@@ -126,7 +126,8 @@ public:
         if (call_.Call (arguments, result) && !machine_.engine_.endRequested_ &&
             (result.Is (CwSType::Integer) || machine_.Convert (result, {CwSType::Integer, {}})))
         {
-            order = static_cast<std::int32_t> (result.GetInteger ());
+            // Only the sign counts: the difference of two file sizes may be too long for an int.
+            order = (result.GetInteger () > 0) - (result.GetInteger () < 0);
             return true;
         }
         return Fail ();
