@@ -50,7 +50,7 @@ std::optional<std::int64_t> CwSList::Add (CwSValue value)
     const CwSList& source = value.Get<CwSList> ();
     const std::int64_t count = source.GetCount ();
     for (std::int64_t i = 0; i < count; ++i)
-        if (!Add (source.values_[i]))
+        if (!Add (source.values_[source.free_ + i]))
         {
             CuFail (
                 0,
@@ -79,17 +79,34 @@ bool CwSList::InsertAt (std::int64_t position, CwSValue value)
         return false;
     if (position < 0 || position > GetCount ())
         return failIndex (position < 0 ? position : position - 1); // behind which it would have to stand
-    values_.insert (values_.begin () + position, std::move (value));
+    if (position != 0)
+        values_.insert (values_.begin () + free_ + position, std::move (value));
+    else
+    {
+        if (free_ == 0)
+            values_.insert (values_.begin (), free_ = 1 + values_.size () / 2, CwSValue ());
+        values_[--free_] = std::move (value);
+    }
     return true;
 }
 
 bool CwSList::Remove (std::int64_t position)
 {
-    if (!GetValueAddress (position))
+    CwSValue* const value = GetValueAddress (position);
+    if (!value)
         return false;
-    const CwSValue removed = std::move (values_[position]); // goes when the list is in order again
-    values_.erase (values_.begin () + position);
+    const CwSValue removed = std::move (*value); // goes when the list is in order again
+    if (position != 0)
+        values_.erase (values_.begin () + free_ + position);
+    else if (++free_ > values_.size () / 2)
+        CloseFront ();
     return true;
+}
+
+void CwSList::CloseFront () noexcept
+{
+    values_.erase (values_.begin (), values_.begin () + free_);
+    free_ = 0;
 }
 
 void CwSList::Clear () noexcept
@@ -98,6 +115,7 @@ void CwSList::Clear () noexcept
     // in their order.
     std::vector<CwSValue> removed = std::move (values_);
     values_.clear ();
+    free_ = 0;
     while (!removed.empty ())
         removed.pop_back ();
     subList_ = {};
@@ -108,8 +126,8 @@ bool CwSList::CopyFrom (const CwSList& source)
     if (&source == this)
         return true;
     Clear ();
-    values_.reserve (source.values_.size ());
-    for (const CwSValue& value : source.values_)
+    values_.reserve (source.Values ().size ());
+    for (const CwSValue& value : source.Values ())
     {
         CwSValue copy;
         if (!copy.CopyFrom (value) || !Add (std::move (copy)))
@@ -125,9 +143,10 @@ std::int64_t CwSList::FindText (const CwSText& text, std::int64_t start) const n
     { return CuWeight (each.Data ()[each.Length () - (each.Length () != 0)]); };
     const std::size_t length = text.Length ();
     const std::uint8_t last = lastWeight (text);
-    for (std::int64_t i = start; i < GetCount (); ++i)
+    const std::span<const CwSValue> values = Values ();
+    for (std::size_t i = start; i < values.size (); ++i)
     {
-        const CwSText& each = values_[i].GetText ();
+        const CwSText& each = values[i].GetText ();
         const bool likely = (each.Length () == length) & (lastWeight (each) == last);
         if (likely && each.Equals (text))
             return i;
@@ -144,7 +163,7 @@ std::optional<std::int64_t> CwSList::Find (CwSValue value, std::int64_t start)
         return FindText (value.GetText (), start);
     for (std::int64_t i = start; i < GetCount (); ++i)
     {
-        const std::optional<int> order = values_[i].Compare (value);
+        const std::optional<int> order = Values ()[i].Compare (value);
         if (!order)
             return std::nullopt;
         if (*order == 0)
@@ -162,7 +181,7 @@ bool CwSList::Filter (std::int64_t group, CwSValue delimiter)
 
     std::vector<CwSValue> kept;
     std::int64_t delimiters = 0;
-    for (const CwSValue& value : values_)
+    for (const CwSValue& value : Values ())
     {
         const std::optional<int> order = value.Compare (delimiter);
         if (!order)
@@ -173,6 +192,7 @@ bool CwSList::Filter (std::int64_t group, CwSValue delimiter)
             kept.push_back (value);
     }
     values_.swap (kept);
+    free_ = 0;
     return true;
 }
 
@@ -218,14 +238,14 @@ bool CwSList::ReplaceVar (unsigned sources, const CuNameValueList& variables, ch
 
 std::optional<std::string> CwSList::PlainString (std::string_view delimiter) const
 {
-    return CwSJoinPlain (values_, delimiter);
+    return CwSJoinPlain (Values (), delimiter);
 }
 
 std::optional<std::string> CwSList::QuotedString (char delimiter, char quote, bool quoteAll) const
 {
     std::vector<std::string> texts;
-    texts.reserve (values_.size ());
-    for (CwSValue value : values_)
+    texts.reserve (Values ().size ());
+    for (CwSValue value : Values ())
     {
         if (!CwSValue::ConvertToType (0, value, CwSType::String))
             return std::nullopt;
@@ -236,7 +256,7 @@ std::optional<std::string> CwSList::QuotedString (char delimiter, char quote, bo
 
 std::optional<std::string> CwSList::Format (unsigned flags) const
 {
-    return CwSJoinTexts (flags, values_, 15934);
+    return CwSJoinTexts (flags, Values (), 15934);
 }
 
 CwSList& CwSList::GetSubList ()
@@ -248,6 +268,6 @@ CwSList& CwSList::GetSubList ()
 
 void CwSList::VisitValues (Visitor& visitor)
 {
-    for (CwSValue& value : values_)
+    for (CwSValue& value : Values ())
         visitor.Visit (value);
 }

@@ -1,4 +1,7 @@
 // LIST, and VALUELIST, the list of values between braces: elements in one growing array.
+//
+// Scripts work off long lists from the start, or put the newest element in front. So the array may have free places
+// there, and neither moves the elements behind.
 #pragma once
 
 #include "base/CuNamedList.h"
@@ -22,14 +25,14 @@ public:
     explicit CwSList (CwSTypeDesc listType = CwSTypeDesc::InitList (CwSType::Any)) : CwSContainer (listType) {}
     ~CwSList () override { Clear (); }
 
-    std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size ()); }
-    std::span<CwSValue> Values () noexcept { return values_; }
-    std::span<const CwSValue> Values () const noexcept { return values_; }
+    std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size () - free_); }
+    std::span<CwSValue> Values () noexcept { return std::span (values_).subspan (free_); }
+    std::span<const CwSValue> Values () const noexcept { return std::span (values_).subspan (free_); }
 
     // Null without a message when there is no such element. The one way to an element, so keep it short.
     CwSValue* Find (std::int64_t position) noexcept
     {
-        return static_cast<std::uint64_t> (position) < values_.size () ? &values_[position] : nullptr;
+        return static_cast<std::uint64_t> (position) < values_.size () - free_ ? &values_[free_ + position] : nullptr;
     }
     CwSValue* GetValueAddress (std::int64_t position); // null after a message
 
@@ -70,7 +73,7 @@ public:
     {
         if (!CheckTexts ())
             return false;
-        for (CwSValue& value : values_)
+        for (CwSValue& value : Values ())
             if (const std::optional<std::string> text = change (value.GetString ()))
                 value.SetString (*text);
         return true;
@@ -99,7 +102,10 @@ private:
     bool CheckTexts () const;
     std::int64_t FindText (const CwSText& text, std::int64_t start) const noexcept;
 
+    void CloseFront () noexcept; // no free places any more
+
     std::vector<CwSValue> values_;
+    std::size_t free_ = 0;
     CwSRef<CwSList> subList_;
 };
 

@@ -98,6 +98,7 @@ bool CwSList::Sort (bool ascending, SortCB* order)
 {
     if (!order && !checkSortable (GetElementType (), GetElementType ().GetName ()))
         return false;
+    CloseFront ();
     if (values_.size () < 2)
         return true;
     if (!order)
@@ -141,8 +142,9 @@ bool CwSList::Sort (bool ascending, SortCB* order)
                           ok = !(a.failed = b.failed = true);
                       return isKnown && (ascending ? result < 0 : result > 0);
                   });
-    for (std::size_t i = 0; i < std::min (items.size (), values_.size ()); ++i)
-        values_[i] = std::move (items[i].value);
+    const std::span<CwSValue> left = Values ();
+    for (std::size_t i = 0; i < std::min (items.size (), left.size ()); ++i)
+        left[i] = std::move (items[i].value);
     return ok;
 }
 

@@ -7,6 +7,7 @@
 #include "script/value/CwSTable.h"
 
 #include <algorithm>
+#include <deque>
 
 namespace
 {
@@ -31,6 +32,34 @@ TEST (List, TakesValuesAndWholeLists)
     EXPECT_FALSE (list.InsertAt (8, one));
     EXPECT_FALSE (list.Remove (-1));
     EXPECT_EQ (takeMessages (), "List index 0 is out of bounds.\nList index 8 is out of bounds.");
+}
+
+TEST (List, GrowsAndShrinksAtItsStart)
+{
+    const CwSValue value = CwSValue::Default (typeOf ("LiI"));
+    CwSList& list = value.Get<CwSList> ();
+    std::deque<std::int64_t> expected;
+    for (int i = 0; i < 3400; ++i)
+    {
+        // Fills the list from both ends, then works it off from the start.
+        const bool grows = i % 1000 < 400;
+        if (!grows && !expected.empty ())
+        {
+            EXPECT_TRUE (list.Remove (0));
+            expected.pop_front ();
+        }
+        if (grows || i % 10 == 0)
+        {
+            EXPECT_TRUE (list.InsertAt (i % 3 ? 0 : list.GetCount (), CwSValue::Integer (i)));
+            i % 3 ? expected.push_front (i) : expected.push_back (i);
+        }
+        ASSERT_TRUE (std::ranges::equal (list.Values (), expected, {}, &CwSValue::GetInteger));
+    }
+    EXPECT_TRUE (list.InsertAt (0, one));
+    EXPECT_TRUE (list.Sort (true));
+    std::ranges::sort (expected);
+    EXPECT_EQ (list.GetCount (), expected.size () + 1);
+    EXPECT_EQ (list.Find (CwSValue::Integer (expected.back ()), 0), expected.size ());
 }
 
 TEST (List, KeepsOneGroup)
