@@ -161,12 +161,13 @@ bool CwSTable::Sort (std::int64_t column, bool ascending)
     if (!checkSortable (type, GetContainerKeyword (columnType)))
         return false;
 
-    // What does not convert to the column's type keeps its own value as key, and then equals the others.
+    // What does not convert to the column's type cannot be compared with the rest, and stands behind it.
     const CuMsgSuppress quiet;
     struct Item
     {
         CwSValue key;
         std::int64_t row;
+        bool converted;
     };
     std::vector<Item> items;
     items.reserve (rowCount_);
@@ -175,11 +176,13 @@ bool CwSTable::Sort (std::int64_t column, bool ascending)
         const CwSValue& cell = Row (row)[column];
         CwSValue key = cell;
         const bool converted = ownType || CwSValue::ConvertToType (ConvParseText, key, type);
-        items.push_back ({converted ? std::move (key) : cell, row});
+        items.push_back ({converted ? std::move (key) : cell, row, converted});
     }
     CuStableSort (items.begin (), items.end (),
                   [&] (const Item& a, const Item& b)
                   {
+                      if (a.converted != b.converted)
+                          return a.converted;
                       const std::optional<int> result = a.key.Compare (b.key);
                       return result && (ascending ? *result < 0 : *result > 0);
                   });

@@ -93,6 +93,7 @@ TEST (Method, WorksAsScriptsExpect)
         {Func_Table_Add, "Ta2S", "2||||", {}, "1", "2||||||"},
         {Func_Table_Add, "Ta2I", "2||||", {number (1), number (2)}, "1", "2|||||1|2"},
         {Func_Table_InsertBefore, "Ta1S", "1|||a", {number (1), text ("b")}, "1", "1|||b|a"},
+        {Func_Table_Sort, "Ta1S", "1||2|10||x|9", {number (1), none}, nullptr, "1||2|9|10||x"}, // numbers, then texts
         {Func_Table_GetColumnType, "Ta1I", "1|||5", {number (1)}, "2", "1|||5"},
         {Func_Table_AdjustColumnCount, "Ta1S", "1|||a", {number (2)}, "2|||||a|", "1|||a"},
         {Func_DynStruct_Init,
