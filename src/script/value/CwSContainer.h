@@ -29,6 +29,13 @@ private:
     const CwSTypeDesc type_;
 };
 
+// What an argument of type ANY holds: messages name its type as the script's author sees it.
+inline CwSValue CwSContentOf (CwSValue argument) noexcept
+{
+    argument.Unwrap ();
+    return argument;
+}
+
 // What containers share when they become texts. Each gives nothing after a message.
 std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::string_view delimiter);
 std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId);

@@ -36,15 +36,14 @@ char firstOf (std::string_view text) noexcept
 bool insert (CwSCall& call, std::int64_t behind)
 {
     const std::optional<std::int64_t> index = call.UInt32 (0);
-    return index && receiver (call).InsertAt (*index + behind, call[1]) && call.Return (*index + behind + 1);
+    return index && receiver (call).InsertAt (*index + behind, CwSContentOf (call[1])) &&
+           call.Return (*index + behind + 1);
 }
 }
 
 bool Func_List_Add (CwSCall& call)
 {
-    CwSValue value = call[0];
-    value.Unwrap (); // a LIST is added element by element
-    return call.Return (asIndex (receiver (call).Add (std::move (value))));
+    return call.Return (asIndex (receiver (call).Add (CwSContentOf (call[0])))); // a LIST element by element
 }
 
 bool Func_List_Clear (CwSCall& call)
@@ -61,13 +60,13 @@ bool Func_List_Clone (CwSCall& call)
 bool Func_List_Filter (CwSCall& call)
 {
     const std::optional<std::int64_t> group = call.UInt32 (0);
-    return group && receiver (call).Filter (*group - 1, call[1]);
+    return group && receiver (call).Filter (*group - 1, CwSContentOf (call[1]));
 }
 
 bool Func_List_Find (CwSCall& call)
 {
     const std::optional<std::int64_t> start = call.UInt32 (1);
-    return start && call.Return (asIndex (receiver (call).Find (call[0], *start - 1)));
+    return start && call.Return (asIndex (receiver (call).Find (CwSContentOf (call[0]), *start - 1)));
 }
 
 bool Func_List_GetNum (CwSCall& call)

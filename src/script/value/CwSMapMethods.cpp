@@ -45,7 +45,7 @@ bool Func_Map_FastAccess (CwSCall& call)
 bool Func_Map_Get (CwSCall& call)
 {
     bool failed = false;
-    const CwSValue* const value = receiver (call).GetValueAddress (call[0], failed);
+    const CwSValue* const value = receiver (call).GetValueAddress (CwSContentOf (call[0]), failed);
     if (failed)
         return false;
     if (value)
@@ -81,7 +81,7 @@ bool Func_Map_GetNum (CwSCall& call)
 bool Func_Map_HasKey (CwSCall& call)
 {
     bool failed = false;
-    const CwSValue* const value = receiver (call).GetValueAddress (call[0], failed);
+    const CwSValue* const value = receiver (call).GetValueAddress (CwSContentOf (call[0]), failed);
     call.result.SetBool (value != nullptr);
     return !failed;
 }
@@ -93,7 +93,7 @@ bool Func_Map_PlainString (CwSCall& call)
 
 bool Func_Map_Remove (CwSCall& call)
 {
-    return receiver (call).Remove (call[0]);
+    return receiver (call).Remove (CwSContentOf (call[0]));
 }
 
 // The constants of the program and of its extensions, so that a script can put their names into texts.
