@@ -252,7 +252,8 @@ private:
                 c = static_cast<char> (code);
                 used = 3;
             }
-            result += c;
+            if (c != 0) // which no text can hold
+                result += c;
             text_.remove_prefix (used);
         }
         return Take ('"');

@@ -121,6 +121,7 @@ TEST (Tree, IsWrittenForPeople)
     EXPECT_EQ (in (value).PlainString (in (value).GetRoot (), 1, CwSTree::Format::Xml),
                "<a x=\"1&lt;\" y=\"2\">\n h&amp;i\n <b>t</b>\n <c />\n</a>");
     EXPECT_EQ (in (treeOf ("")).GetPlainText (), "");
+    EXPECT_EQ (textOf (treeOf (R"({T"a\00b"{}{}})")), R"({T"ab"{}{}})"); // and not cut off
     EXPECT_EQ (value.FormatPlain (), in (value).GetPlainText ());
 
     std::string all;
