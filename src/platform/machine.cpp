@@ -54,6 +54,23 @@ void eachEntry (const std::filesystem::path& file, char separator, Entry entry)
             entry (trimmed (std::string_view (line).substr (0, end)),
                    trimmed (std::string_view (line).substr (end + 1)));
 }
+
+// An argument in a command line, as splitArguments finds it there.
+std::string inLine (const std::string& argument)
+{
+    if (!argument.empty () && argument.find_first_of (" \t\"") == argument.npos)
+        return argument;
+    std::string text = "\"";
+    std::size_t backslashes = 0; // before the next character
+    for (const char c : argument)
+    {
+        if (c == '"')
+            text.append (backslashes + 1, '\\');
+        backslashes = c == '\\' ? backslashes + 1 : 0;
+        text += c;
+    }
+    return text.append (backslashes, '\\') + '"';
+}
 }
 
 MachineInfo machineInfo ()
@@ -201,17 +218,11 @@ std::optional<ProcessDetails> processDetails (ProcessId id)
     if (const std::optional<FileTime> start = startOfSystem ())
         details.started = *start + time (field (22));
 
-    std::error_code unreadable;
-    const std::string file = std::filesystem::read_symlink (folder / "exe", unreadable).string ();
-    if (!file.empty ())
+    if (const std::string file = hostProgram (folder); !file.empty ())
         details.path = programPath (file);
     std::istringstream arguments (hostText (folder / "cmdline"));
     for (std::string argument; std::getline (arguments, argument, '\0');)
-    {
-        const std::string shown = fromHostText (argument);
-        const bool isQuoted = shown.empty () || shown.find (' ') != shown.npos;
-        details.commandLine += (details.commandLine.empty () ? "" : " ") + (isQuoted ? '"' + shown + '"' : shown);
-    }
+        details.commandLine += (details.commandLine.empty () ? "" : " ") + inLine (fromHostText (argument));
     return details;
 }
 }

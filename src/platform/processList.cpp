@@ -16,17 +16,6 @@ namespace platform
 {
 namespace
 {
-constexpr std::string_view deleted = " (deleted)"; // the host's note on a program whose file was replaced meanwhile
-
-std::string fileOf (const std::filesystem::path& link)
-{
-    std::error_code unreadable;
-    std::string path = std::filesystem::read_symlink (link, unreadable).string ();
-    if (path.ends_with (deleted))
-        path.resize (path.size () - deleted.size ());
-    return path;
-}
-
 std::string baseName (const std::string& path)
 {
     return fromHostName (path.substr (path.rfind ('/') + 1));
@@ -58,7 +47,7 @@ std::optional<Status> readStatus (const std::filesystem::path& folder)
 // The programs of other people hide their files; then their command line tells the name.
 std::string programName (const std::filesystem::path& folder, const std::string& shortName)
 {
-    if (const std::string path = fileOf (folder / "exe"); !path.empty ())
+    if (const std::string path = hostProgram (folder); !path.empty ())
         return baseName (path);
     const std::string command = hostText (folder / "cmdline").c_str (); // up to its first argument
     if (command.empty ())
@@ -103,7 +92,7 @@ std::optional<std::vector<ProcessInfo>> processes ()
 
 std::optional<std::string> ownProgram ()
 {
-    const std::string path = fileOf ("/proc/self/exe");
+    const std::string path = hostProgram ("/proc/self");
     if (path.empty ())
         return fail (error::fileNotFound), std::nullopt;
     return programPath (path);

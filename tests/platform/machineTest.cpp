@@ -23,6 +23,15 @@ TEST (Machine, TellsAboutItself)
     EXPECT_GT (own->memory, 0u);
     EXPECT_LE (own->started, platform::systemTime ());
     EXPECT_FALSE (platform::processDetails (0x7FFFFFFF));
+
+    const std::vector<std::string> arguments {"-c", "sleep 9; true", "", "a \"b\\\" c\\", "\\d"};
+    auto process = platform::Process::start ({.program = "Z:\\bin\\sh", .arguments = arguments});
+    ASSERT_TRUE (process);
+    const std::string line = platform::processDetails (process->id ()).value ().commandLine;
+    process->end ();
+    std::vector<std::string> found = platform::splitArguments (line);
+    found.erase (found.begin ());
+    EXPECT_EQ (found, arguments) << line;
 }
 
 // As a service manager lays them out.
