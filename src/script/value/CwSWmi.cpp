@@ -1,6 +1,7 @@
 #include "script/value/CwSWmi.h"
 
 #include "base/CuMsgSink.h"
+#include "platform/accounts.h"
 
 #include <algorithm>
 
@@ -96,14 +97,16 @@ bool CwSWmi::Connect (std::string_view resource, std::string_view user)
     ReleaseQuery ();
     isConnected_ = false;
     connection_.clear ();
-    Status status = CwSWmiStore::Connect (resource, !user.empty ());
+    const std::string ownName = "\\\\" + platform::computerName () + '\\';
+    const std::string_view local = resource.substr (CuStartsWith (resource, ownName) ? ownName.size () : 0);
+    Status status = CwSWmiStore::Connect (local, !user.empty ());
     if (status == Status::LocalCredentials)
-        status = CwSWmiStore::Connect (resource, false);
+        status = CwSWmiStore::Connect (local, false);
     if (status != Status::Done)
         return failStatus (15920, status,
                            {"Fehler beim Herstellen der Verbindung zu \"[*]\": [*]",
                             "Could not establish a connection with \"[*]\": [*]"},
-                           resource);
+                           local);
     isConnected_ = true;
     connection_ = resource;
     return true;

@@ -85,9 +85,10 @@ TEST_F (Wmi, FailsWithTheCodesThatScriptsTest)
     EXPECT_EQ (query ("SELECT Name FROM Win32_Process", "ProcessId"),
                "Error while retrieving attribute \"ProcessId\": 80041002\nWMI error: Not found (facility \"WMI\")");
 
-    constexpr std::pair<const char*, const char*> resources[] {
-        {"root\\nothing", "Could not establish a connection with \"root\\nothing\": 8004100e\n"
-                          "WMI error: Invalid namespace (facility \"WMI\")"},
+    const std::pair<std::string, const char*> resources[] {
+        {"\\\\" + platform::computerName () + "\\root\\nothing",
+         "Could not establish a connection with \"root\\nothing\": 8004100e\n"
+         "WMI error: Invalid namespace (facility \"WMI\")"},
         {"\\\\other\\root\\cimv2", "Could not establish a connection with \"\\\\other\\root\\cimv2\": 800706ba\n"
                                    "WMI error: The RPC server is unavailable. (facility \"Win32\")"}};
     for (const auto& [resource, message] : resources)
