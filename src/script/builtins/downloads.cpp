@@ -122,11 +122,12 @@ bool Func_JoinHttpUrl (CwSCall& call)
     call.result.SetString ("");
     if (call.checkOnly)
         return true;
-    const std::span<const CwSValue> members = std::as_const (call[0].Get<CwSStruct> ()).Values ();
-    call.result.SetString (CuStuff::JoinHttpUrl ({.isHttps = members[0].GetBool (),
-                                                  .host = std::string (members[1].GetString ()),
-                                                  .port = static_cast<std::int32_t> (members[2].GetInteger ()),
-                                                  .path = std::string (members[3].GetString ()),
-                                                  .extra = std::string (members[4].GetString ())}));
-    return true;
+    const auto members = CwSReadStruct (call[0], "ccHttpUrl");
+    if (members)
+        call.result.SetString (CuStuff::JoinHttpUrl ({.isHttps = (*members)[0].GetBool (),
+                                                      .host = std::string ((*members)[1].GetString ()),
+                                                      .port = static_cast<std::int32_t> ((*members)[2].GetInteger ()),
+                                                      .path = std::string ((*members)[3].GetString ()),
+                                                      .extra = std::string ((*members)[4].GetString ())}));
+    return members.has_value ();
 }

@@ -31,16 +31,18 @@ enum ShareMember
 // Nothing, after a message, for a number that is no share's. 0 connections are as many as somebody likes.
 std::optional<CwShareInfo> shareInfo (const CwSValue& value, bool withType)
 {
-    const std::span<const CwSValue> members = std::as_const (value.Get<CwSStruct> ()).Values ();
+    const auto members = CwSReadStruct (value, "ccShareInfo");
+    if (!members)
+        return std::nullopt;
     const auto type =
-        withType ? CheckUInt32Range (members[ShareType].GetInteger ()) : std::optional (std::int64_t (0));
-    const auto maxUse = type ? CheckUInt32Range (members[ShareMaxUse].GetInteger ()) : std::nullopt;
+        withType ? CheckUInt32Range ((*members)[ShareType].GetInteger ()) : std::optional (std::int64_t (0));
+    const auto maxUse = type ? CheckUInt32Range ((*members)[ShareMaxUse].GetInteger ()) : std::nullopt;
     if (!maxUse)
         return std::nullopt;
     CwShareInfo info;
-    info.path = members[SharePath].GetString ();
+    info.path = (*members)[SharePath].GetString ();
     info.type = static_cast<std::uint32_t> (*type);
-    info.remark = members[ShareRemark].GetString ();
+    info.remark = (*members)[ShareRemark].GetString ();
     info.maxUses = *maxUse == 0 ? CwShareInfo::Unlimited : static_cast<std::uint32_t> (*maxUse);
     return info;
 }

@@ -46,7 +46,18 @@ CwSValue* CwSMachine::ReachMember (CwSValue& base, const CwSStep& step)
         return nullptr;
     }
     if (CwSValue* const member = base.Get<CwSDynStruct> ().GetMemberAddress (name))
+    {
+        // A structure that came from a text may hold something else than its declaration, on which all that follows
+        // relies.
+        const CwSTypeDetail& declared = step.type.Detail ();
+        if (declared.members.empty () || member->HasType (declared.members[step.member].type))
+            return member;
+        CwSValue converted = *member;
+        if (!Convert (converted, {declared.members[step.member].type, {}}))
+            return nullptr;
+        *member = std::move (converted);
         return member;
+    }
     if (reached == 0)
         Fail (14641,
               {"Die Variable \"[*]\" enthält kein Element mit Namen \"[*]\".",
