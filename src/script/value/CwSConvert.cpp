@@ -429,6 +429,29 @@ bool fromValueList (unsigned flags, CwSValue& value, CwSTypeDesc type)
     return true;
 }
 
+// --- PRIVATE structures ---
+
+bool isPrivate (const CwSTypeDetail& type) noexcept
+{
+    return type.name.find ('#') != std::string_view::npos || (type.element && isPrivate (*type.element)) ||
+           (type.key && isPrivate (*type.key));
+}
+
+// Texts and files hold the name of a PRIVATE structure as the script wrote it. What was read from there becomes the
+// structure that the script means by this name.
+bool toPrivate (CwSValue& value, CwSTypeDesc type)
+{
+    const CwSTypeDesc own = CwSTypeDesc::InitFromValue (value);
+    if (!isPrivate (type.Detail ()) || isPrivate (own.Detail ()) || !CuStrIEqual (own.GetName (), type.GetName ()))
+        return false;
+    const CuMsgSuppress quiet;
+    CwSValue converted = value;
+    if (!toString (0, converted) || !fromString (ConvParseText, converted, type))
+        return false;
+    value = std::move (converted);
+    return true;
+}
+
 // --- ANY ---
 
 bool toAny (unsigned flags, CwSValue& value)
@@ -540,5 +563,5 @@ bool CwSValue::Convert (unsigned flags, CwSValue& value, CwSTypeDesc type)
         return fromString (flags, value, type);
     if (type.Type () == CwSType::String)
         return toString (flags, value);
-    return failConversion (value, type);
+    return toPrivate (value, type) || failConversion (value, type);
 }

@@ -56,11 +56,9 @@ std::optional<std::uint32_t> takeNumber (std::string_view& text)
     return static_cast<std::uint32_t> (number);
 }
 
-// With the suffix that makes it unique inside the program.
-std::string_view takeStructName (std::string_view& text)
+std::string_view takeWord (std::string_view& text)
 {
-    const auto isPart = [] (char c) { return CuIsWordChar (c) || c == '#'; };
-    const std::string_view word = text.substr (0, std::ranges::find_if_not (text, isPart) - text.begin ());
+    const std::string_view word = text.substr (0, std::ranges::find_if_not (text, CuIsWordChar) - text.begin ());
     text.remove_prefix (word.size ());
     return word;
 }
@@ -92,8 +90,8 @@ TypeOrNone takeArray (std::string_view& text)
 
 TypeOrNone takeStruct (std::string_view& text)
 {
-    const std::string_view name = takeStructName (text);
-    if (StripStructNameSuffix (name).empty () || !take (text, "."))
+    const std::string_view name = takeWord (text);
+    if (name.empty () || !take (text, "."))
         return std::nullopt;
     const std::optional<std::uint32_t> count = takeNumber (text);
     std::vector<CwSMember> members;
@@ -213,7 +211,7 @@ std::string CwSTypeDesc::GetCode () const
     case CwSType::Table: code += std::to_string (detail_->sizes[0]); break;
     case CwSType::Map: code += GetKeyType ().GetCode (); break;
     case CwSType::Struct:
-        ((code += detail_->name) += '.') += std::to_string (detail_->members.size ());
+        ((code += StripStructNameSuffix (detail_->name)) += '.') += std::to_string (detail_->members.size ());
         for (const CwSMember& member : detail_->members)
             (((code += '.') += member.name) += '.') += member.type.GetCode ();
         return code;

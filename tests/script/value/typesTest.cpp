@@ -20,7 +20,7 @@ TEST (TypeCode, IsReadWrittenAndNamed)
         {"Li0", "LIST"},
         {"LiU0", "LIST OF STRUCT"},
         {"LiUPoint.0", "LIST OF STRUCT Point"},
-        {"UPoint#2.2.iX.I.lsNames.LiS", "STRUCT Point"},
+        {"UPoint.2.iX.I.lsNames.LiS", "STRUCT Point"},
         {"Ar1,2,3,4I", nullptr},
         {"ArI", nullptr},
         {"Ar65536,65536I", nullptr},
