@@ -57,7 +57,7 @@ std::optional<CwSVersion> readDotted (std::string_view text, std::size_t fewest,
         return std::nullopt;
     for (std::size_t i = 0; i < items.size (); ++i)
     {
-        const std::string_view digits = CuTrimRight (items[i]);
+        const std::string_view digits = CuTrim (items[i]);
         version.parts[i] = CuStrToInt64 (digits);
         if (digits.empty () || !std::ranges::all_of (digits, CuIsDigit) || version.parts[i] > largest)
             return std::nullopt;

@@ -33,7 +33,7 @@ TEST (Reader, TakesWhatPeopleWrite)
         {"T", "24:00", "Invalid time value \"24:00\""},
         {"Dt", "5.3.2024, 8:05", "5.3.2024, 08:05:00"},
         {"Dt", "5.3.2024", "Invalid date and time value \"5.3.2024\""},
-        {"V", "1.2", "1.2.0.0"},
+        {"V", "1. 2", "1.2.0.0"},
         {"V", "1.2.3.4.5", "Invalid version \"1.2.3.4.5\""},
         {"Ip", "10.0.0", "Invalid ip address \"10.0.0\""},
         {"Ip", "10.0.0.256", "Invalid ip address \"10.0.0.256\""},
