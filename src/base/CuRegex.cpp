@@ -4,6 +4,7 @@
 #include "base/CuRegexTranslator.h"
 
 #include <algorithm>
+#include <chrono>
 
 #define PCRE2_CODE_UNIT_WIDTH 8
 #include <pcre2.h>
@@ -16,18 +17,30 @@ struct Freed
     void operator() (auto* object) const { Free (object); }
 };
 
-// Both bound what a pattern may cost on an unlucky text: about a second, and kibibytes of memory.
-constexpr std::uint32_t stepLimit = 10'000'000, memoryLimit = 256 * 1024;
+using Clock = std::chrono::steady_clock;
 
-pcre2_match_context* limits ()
+// What a pattern may cost on an unlucky text: about a second at each place where it is tried, more in a long text, and
+// kibibytes of memory.
+constexpr std::size_t stepLimit = 10'000'000, stepsPerCharacter = 10;
+constexpr std::uint32_t memoryLimit = 256 * 1024;
+
+// A search tries one place after the other. Each may stay within its limit, and all together take hours.
+constexpr auto searchLimit = std::chrono::seconds (10);
+
+int endSearch (pcre2_callout_block*, void* end)
 {
-    static const std::unique_ptr<pcre2_match_context, Freed<pcre2_match_context_free>> context = []
-    {
-        auto* const created = pcre2_match_context_create (nullptr);
-        pcre2_set_match_limit (created, stepLimit);
-        pcre2_set_heap_limit (created, memoryLimit);
-        return std::unique_ptr<pcre2_match_context, Freed<pcre2_match_context_free>> (created);
-    }();
+    return Clock::now () > *static_cast<Clock::time_point*> (end) ? PCRE2_ERROR_MATCHLIMIT : 0;
+}
+
+// Good until the thread's next match.
+pcre2_match_context* limits (std::size_t length, Clock::time_point* end)
+{
+    thread_local const std::unique_ptr<pcre2_match_context, Freed<pcre2_match_context_free>> context (
+        pcre2_match_context_create (nullptr));
+    pcre2_set_match_limit (context.get (), static_cast<std::uint32_t> (std::min<std::size_t> (
+                                               stepLimit + stepsPerCharacter * length, 0xFFFFFFFF)));
+    pcre2_set_heap_limit (context.get (), memoryLimit);
+    pcre2_set_callout (context.get (), end ? endSearch : nullptr, end);
     return context.get ();
 }
 
@@ -84,8 +97,9 @@ bool CuRegex::Compile (std::string_view pattern, unsigned flags)
         std::size_t place = 0;
         const std::uint32_t options =
             PCRE2_MATCH_UNSET_BACKREF | PCRE2_NEVER_UTF | (caseSensitive ? 0u : PCRE2_CASELESS);
-        code.reset (pcre2_compile (reinterpret_cast<PCRE2_SPTR> (translated->data ()), translated->size (), options,
-                                   &error, &place, nullptr));
+        const std::string watched = "(?C)" + *translated; // for endSearch
+        code.reset (pcre2_compile (reinterpret_cast<PCRE2_SPTR> (watched.data ()), watched.size (), options, &error,
+                                   &place, nullptr));
         if (!code)
             atl ? CuReportAtlRegexTooLarge () : CuReportEcmaRegexTooLarge ();
     }
@@ -107,8 +121,10 @@ bool CuRegex::Execute (std::string_view text, unsigned options, std::vector<Foun
         return true;
     const std::unique_ptr<pcre2_match_data, Freed<pcre2_match_data_free>> data (
         pcre2_match_data_create_from_pattern (engine_->code.get (), nullptr));
+    const bool isSearch = !(options & PCRE2_ANCHORED);
+    Clock::time_point end = isSearch ? Clock::now () + searchLimit : Clock::time_point ();
     const int count = pcre2_match (engine_->code.get (), reinterpret_cast<PCRE2_SPTR> (text.data ()), text.size (), 0,
-                                   options, data.get (), limits ());
+                                   options, data.get (), limits (text.size (), isSearch ? &end : nullptr));
     if (count == PCRE2_ERROR_NOMATCH)
         return true;
     if (count < 0)

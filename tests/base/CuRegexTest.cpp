@@ -169,6 +169,7 @@ TEST (CuRegex, explodingPatternsEndWithAnError)
     bool matched = false;
     EXPECT_TRUE (CuRegexMatchText ("(a|b)*{c}", std::string (500'000, 'a') + "c", matched) && matched);
     EXPECT_TRUE (CuRegexMatchText ("\\w+ \\w+x", std::string (5'000, 'a') + " b", matched) && !matched);
+    EXPECT_TRUE (CuRegexMatchText (".*x.*", std::string (12'000'000, 'a'), matched) && !matched);
 }
 
 TEST (CuRegex, tokens)
