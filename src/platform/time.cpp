@@ -142,6 +142,6 @@ std::int64_t performanceCounter () noexcept
 
 std::int64_t performanceFrequency () noexcept
 {
-    return 1'000'000'000;
+    return 10'000'000;
 }
 }
