@@ -174,7 +174,8 @@ CuStuff::CmdLineParts CuStuff::SplitCmdLine (std::string_view commandLine)
     }
 
     // The shortest beginning that is a file, and ends where a word does: "C:\T\set" is not meant by "C:\T\setup /q".
-    const std::size_t pathEnd = std::min (line.find_first_of ("/*?\"<>|"), line.size ());
+    constexpr std::size_t longestPath = 8192;
+    const std::size_t pathEnd = std::min ({line.find_first_of ("/*?\"<>|"), line.size (), longestPath});
     for (std::size_t end = 1; end <= pathEnd; ++end)
         if (isWordEnd (line, end) && isFile (line.substr (0, end)))
             return partsAt (line, end);
