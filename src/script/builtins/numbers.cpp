@@ -63,8 +63,9 @@ bool Func_MathRound (CwSCall& call)
     const double factor = std::copysign (std::pow (10.0, static_cast<double> (*places)), value);
     if (factor == 0)
         return CwSReturnFloat (call, 0.0);
-    const double rounded = std::floor (factor * value + 0.5) / factor;
-    return CwSReturnFloat (call, std::isfinite (rounded) ? rounded + 0.0 : value);
+    constexpr double firstWithoutPlaces = 0x1p52;
+    const double shifted = factor * value, rounded = std::round (shifted) / factor;
+    return CwSReturnFloat (call, shifted < firstWithoutPlaces && std::isfinite (rounded) ? rounded + 0.0 : value);
 }
 
 bool Func_GetIntegralPart (CwSCall& call)
