@@ -66,7 +66,7 @@ int CuCompareFileTime (FileTime a, FileTime b, bool exact) noexcept
 
 FileTime CuToLocalFileTime (FileTime utc) noexcept
 {
-    return utc == 0 ? 0 : platform::toLocalTime (utc).value_or (utc);
+    return utc == 0 ? 0 : clamped (platform::toLocalTime (utc).value_or (utc));
 }
 
 FileTime CuTimeTToFileTime (std::int64_t seconds) noexcept

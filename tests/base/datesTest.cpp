@@ -36,6 +36,9 @@ TEST (Dates, adding)
         for (const int months : {INT_MIN, 0, INT_MAX})
             EXPECT_LT (CuFileTimeAddDate (day (2024, 1, 1), days, months, months), platform::calendarEnd);
     EXPECT_LT (CuFileTimeAddTime (hour, INT64_MIN, INT64_MIN, INT64_MIN), platform::unitsPerDay);
+    setenv ("TZ", "CET-1", 1);
+    tzset ();
+    EXPECT_LT (CuToLocalFileTime (platform::calendarEnd - 1), platform::calendarEnd);
 }
 
 TEST (Dates, comparing)
