@@ -53,11 +53,9 @@ Sink& sink ()
     return only;
 }
 
-// Behind what the program has printed so far.
 void printError (std::string_view text)
 {
     const std::string hostText = platform::toHostText (text);
-    std::fflush (stdout);
     std::fwrite (hostText.data (), 1, hostText.size (), stderr);
 }
 

@@ -248,10 +248,13 @@ std::optional<std::uint32_t> sessionId ()
 
 bool isInteractive ()
 {
-    if (isDisplayNamed ())
-        return true;
-    struct stat output;
-    const bool isOpen = fstat (STDOUT_FILENO, &output) == 0;
-    return isOpen && !(S_ISCHR (output.st_mode) && output.st_rdev == makedev (1, 3)); // the null device
+    // Asked for every printed line; the output stays what it is.
+    static const bool isOutputRead = []
+    {
+        struct stat output;
+        const bool isOpen = fstat (STDOUT_FILENO, &output) == 0;
+        return isOpen && !(S_ISCHR (output.st_mode) && output.st_rdev == makedev (1, 3)); // the null device
+    }();
+    return isOutputRead || isDisplayNamed ();
 }
 }

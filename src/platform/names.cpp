@@ -140,8 +140,13 @@ std::string toHostText (std::string_view text)
 {
     std::string hostText;
     hostText.reserve (text.size () + 8);
-    while (!text.empty ())
+    while (true)
     {
+        const std::size_t plain = std::ranges::find_if (text, [] (char c) { return c >= 0x80; }) - text.begin ();
+        hostText += text.substr (0, plain);
+        text.remove_prefix (plain);
+        if (text.empty ())
+            return hostText;
         std::size_t length = text[0] == escape ? decode (hostText, text) : 0;
         if (length == 0)
         {
@@ -150,7 +155,6 @@ std::string toHostText (std::string_view text)
         }
         text.remove_prefix (length);
     }
-    return hostText;
 }
 
 void appendEncodedUnit (std::string& text, char16_t unit)

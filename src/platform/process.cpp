@@ -24,7 +24,6 @@
 #include <charconv>
 #include <chrono>
 #include <climits>
-#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
@@ -338,7 +337,6 @@ std::optional<Process> Process::start (const ProcessStart& what)
     for (const std::string& argument : what.arguments)
         arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument));
 
-    std::fflush (stdout); // what was printed before the start stands before what the program prints
     const int failure =
         spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data (),
                what.login ? std::optional (what.login->rights) : borrowedRights ());

@@ -5,7 +5,7 @@
 
 namespace CuStuff
 {
-// To the standard output, in the host's encoding. It may wait there for more, but no longer than until another program
-// is started or this one ends.
+// To the standard output, in the host's encoding. It is there at once: somebody may follow a long run in a file or a pipe,
+// and other programs may print next.
 void PrintConsole (std::string_view text);
 }

@@ -187,11 +187,11 @@ TEST (Program, cleansUpWhenItIsToldToEnd)
     const std::string script = "'" + (folder / "sub/endless.qtz").string () + "'";
     for (const auto& [signal, code] : {std::pair ("INT", 130), std::pair ("TERM", 143)})
     {
-        // The script says by its log that it runs.
-        const Outcome run = start (script + " & while [ ! -s started ]; do sleep 0.01; done; rm started; kill -" +
-                                   signal + " $!; wait $!");
+        // What the script prints can be read while it runs.
+        const Outcome run =
+            start (script + " & while [ ! -s output ]; do sleep 0.01; done; kill -" + signal + " $!; wait $!");
         EXPECT_EQ (run.exitCode, code) << run.errors;
-        EXPECT_EQ (run.output, "released it\ndone\n");
+        EXPECT_EQ (run.output, "running\nreleased it\ndone\n");
         EXPECT_EQ (run.errors, "");
     }
 }
