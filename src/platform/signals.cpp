@@ -1,5 +1,8 @@
 #include "platform/signals.h"
 
+#include "platform/time.h"
+
+#include <atomic>
 #include <csignal>
 #include <initializer_list>
 
@@ -9,11 +12,22 @@ namespace
 {
 void (*stopHandler) () noexcept = nullptr;
 volatile std::sig_atomic_t stopSignal = 0;
+std::atomic<std::uint64_t> askedAt = 0;
 
 void stop (int signal)
 {
-    stopSignal = signal;
-    stopHandler ();
+    constexpr std::uint64_t together = 500; // milliseconds
+    if (stopSignal == 0)
+    {
+        stopSignal = signal;
+        askedAt = tickCount64 ();
+        stopHandler ();
+    }
+    else if (tickCount64 () - askedAt > together)
+    {
+        std::signal (signal, SIG_DFL);
+        std::raise (signal);
+    }
 }
 }
 
@@ -24,7 +38,6 @@ void onStopRequest (void (*handler) () noexcept) noexcept
     {
     };
     action.sa_handler = handler ? stop : SIG_DFL;
-    action.sa_flags = SA_RESETHAND;
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction (signal, &action, nullptr);
 }

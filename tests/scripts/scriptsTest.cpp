@@ -187,9 +187,9 @@ TEST (Program, cleansUpWhenItIsToldToEnd)
     const std::string script = "'" + (folder / "sub/endless.qtz").string () + "'";
     for (const auto& [signal, code] : {std::pair ("INT", 130), std::pair ("TERM", 143)})
     {
-        // What the script prints can be read while it runs.
+        // What the script prints can be read while it runs. It is told twice, as `timeout` does.
         const Outcome run =
-            start (script + " & while [ ! -s output ]; do sleep 0.01; done; kill -" + signal + " $!; wait $!");
+            start (script + " & while [ ! -s output ]; do sleep 0.01; done; kill -" + signal + " $! $!; wait $!");
         EXPECT_EQ (run.exitCode, code) << run.errors;
         EXPECT_EQ (run.output, "running\nreleased it\ndone\n");
         EXPECT_EQ (run.errors, "");
