@@ -9,7 +9,7 @@
 
 bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuArcEntry*)
 {
-    const auto path = CuPath::FullPath (target);
+    const auto path = CuPath::FullPath (target, 13268);
     if (!path)
         return false;
     if (!CuDrive::FileExists (target) || !CuPath::LiesBelow (target, directory_))
@@ -31,12 +31,15 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
         beside = platform::File (path->text + suffix, {.access = platform::Access::Write,
                                                        .disposition = platform::Disposition::CreateNew});
         if (!beside && !platform::fileInfo (path->text + suffix))
-            return false;
+            return true; // the reader finds out, and tells, why nothing can be written there
     }
     beside.close ();
     const std::string fresh = target + suffix;
     if (!CuStuff::DeleteFileAtReboot (target) || !CuStuff::MoveFileAtReboot (fresh, target))
+    {
+        CuDrive::DeleteFileForced (fresh);
         return false;
+    }
     target = fresh;
     replacePending_ = true;
     return true;
@@ -52,7 +55,7 @@ bool CuSubdirIO::MapTarget (const std::string& name, std::string& target, const 
     if (prefixLength_ == 0)
         return true;
     if (name.size () < prefixLength_ || !target.ends_with (name))
-        return false;
+        return ReportCorrupt (13218); // the archive's directory gave the entry another name
     target.erase (target.size () - name.size (), prefixLength_);
     return true;
 }
