@@ -57,7 +57,9 @@ private:
 
 void selectEntries (CuArcEntries& entries, std::string_view subdirectory)
 {
-    const std::string prefix = subdirectory.empty () ? "" : std::string (subdirectory) + '\\';
+    std::string prefix (subdirectory);
+    if (!prefix.empty () && !prefix.ends_with ('\\'))
+        prefix += '\\';
     for (CuArcEntry& entry : entries)
         entry.selected = CuStartsWith (entry.name, prefix);
 }
