@@ -67,6 +67,7 @@ private:
 
     bool WriteStart ();
     std::optional<CuArcIO::Placeholder> ReserveBlock (std::uint32_t tag, std::size_t length);
+    bool IsNameFree (const CuArcEntry& entry) const;
     bool WriteFiles ();
     bool WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuFileB& file);
     bool ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFileB& file);
@@ -139,13 +140,24 @@ std::optional<CuArcIO::Placeholder> Creator::ReserveBlock (std::uint32_t tag, st
     return io_.EndBlock () ? place : std::nullopt;
 }
 
+// Of two files with the same name only one would come out again.
+bool Creator::IsNameFree (const CuArcEntry& entry) const
+{
+    const CuArcEntry* const before = &entry == &entries_.front () ? nullptr : &entry - 1;
+    return !before || before->name != entry.name || CuStrIEqual (before->source, entry.source) ||
+           CuFail (13223,
+                   {"Die Dateien \"[*]\" und \"[*]\" hätten im Archiv denselben Namen \"[*]\".",
+                    "Files \"[*]\" and \"[*]\" would have the same name \"[*]\" in the archive."},
+                   before->source, entry.source, entry.name);
+}
+
 bool Creator::WriteFiles ()
 {
     for (CuArcEntry& entry : entries_)
     {
         CuFileB file;
         std::uint16_t attributes = 0;
-        if (ReadFileInfo (entry, attributes, file))
+        if (IsNameFree (entry) && ReadFileInfo (entry, attributes, file))
         {
             if (!WriteFile (entry, attributes, file))
                 return false;
