@@ -237,8 +237,16 @@ bool Extractor::ExtractSelected ()
     if (progress_)
         progress_->SetTotal (std::count_if (selection_->begin (), selection_->end (), isSelected));
     for (CuArcEntry& entry : *selection_)
-        if (entry.selected && !(io_.SeekTo (entry.volume, entry.offset) && ExtractEntry (&entry, nullptr)))
+    {
+        if (!entry.selected)
+            continue;
+        // Entries stand one behind the other. A directory that leads to the same data again and again would have a small
+        // archive fill the disk.
+        if (std::pair (entry.volume, entry.offset) < std::pair (io_.Volume (), io_.Position ()))
+            return io_.ReportCorrupt (13250);
+        if (!io_.SeekTo (entry.volume, entry.offset) || !ExtractEntry (&entry, nullptr))
             return false;
+    }
     return true;
 }
 

@@ -225,6 +225,11 @@ TEST (Archive, unpacksWhatWasSelected)
     EXPECT_EQ (platform::listDirectory ("C:\\select\\out")->size (), 1u);
     EXPECT_EQ (platform::readFile ("C:\\select\\out\\c.txt"), "c");
     EXPECT_TRUE (entries->at (2).extracted);
+
+    // A list of a small archive that would fill the disk.
+    entries->push_back (entries->back ());
+    EXPECT_FALSE (CuArc::Extract ("C:\\select\\a", "C:\\select\\out", &io, nullptr, &*entries));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13250);
 }
 
 TEST (Archive, filesInUseAreCountedOrReplacedLater)
@@ -295,9 +300,10 @@ TEST (Archive, neitherItselfNorWhatNeverEndsIsPacked)
     const std::string host = platform::hostPath ("C:\\loop").value ();
     std::filesystem::create_directory_symlink (host, host + "/sub/up");
     ASSERT_EQ (mkfifo ((host + "/pipe").c_str (), 0600), 0);
+    writeFile ("C:\\loop\\sub\\noise", noise (250'000));
     for (int i = 0; i < 2; ++i)
-        ASSERT_TRUE (CuArc::PackDirectory ("C:\\loop\\a", "C:\\loop")) << messages ();
-    EXPECT_EQ (CuArc::ReadDirectoryFile ("C:\\loop\\a")->size (), 1u);
+        ASSERT_TRUE (CuArc::PackDirectory ("C:\\loop\\a", "C:\\loop", {}, {.volumeSize = 1})) << messages ();
+    EXPECT_EQ (CuArc::ReadDirectoryFile ("C:\\loop\\a")->size (), 2u);
 }
 
 TEST (Archive, refusals)
@@ -308,6 +314,11 @@ TEST (Archive, refusals)
     EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {}, {.wide = false}));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13245);
     EXPECT_FALSE (platform::fileInfo ("C:\\refused\\a.QVK"));
+    writeFile ("C:\\refused\\b.txt", "b");
+    CuArcEntries sameName {{.source = "C:\\refused\\in\\a.txt", .name = "x"},
+                           {.source = "C:\\refused\\b.txt", .name = "x"}};
+    EXPECT_FALSE (CuArc::Create ("C:\\refused\\a", sameName));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13223);
 
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {}, {.notUnpackable = true}));
     EXPECT_FALSE (CuArc::Extract ("C:\\refused\\a", "C:\\refused\\out"));
