@@ -8,10 +8,15 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <malloc.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <cerrno>
 #include <cstdlib>
+#include <fstream>
 #include <map>
 #include <mutex>
+#include <optional>
 
 namespace platform
 {
@@ -67,10 +72,32 @@ std::string keyOf (std::string_view name)
     return key;
 }
 
-void* open (const std::string& file)
+// The first bytes tell for which machines a program was built.
+std::optional<ElfW (Ehdr)> headerOf (const std::string& file)
 {
-    return dlopen (file.c_str (), RTLD_NOW | RTLD_LOCAL);
+    ElfW (Ehdr) header {};
+    std::ifstream in (file, std::ios::binary);
+    if (!in.read (reinterpret_cast<char*> (&header), sizeof header))
+        return std::nullopt;
+    return header;
 }
+
+// A file that is there but no library for this program is told apart from one that is missing, or needs one that is.
+ErrorCode reasonOf (const std::string& file)
+{
+    if (access (file.c_str (), R_OK) != 0)
+        return errno == EACCES ? error::accessDenied : error::moduleNotFound;
+    const auto header = headerOf (file), own = headerOf ("/proc/self/exe");
+    const bool fits = header && own && std::equal (header->e_ident, header->e_ident + EI_VERSION, own->e_ident) &&
+                      header->e_machine == own->e_machine;
+    return fits ? error::moduleNotFound : error::badProgram;
+}
+}
+
+std::string libraryFile (std::string_view name)
+{
+    const std::size_t base = name.rfind ('\\') + 1, dot = name.rfind ('.');
+    return std::string (name.substr (0, dot != name.npos && dot >= base ? dot : name.size ())) + ".so";
 }
 
 std::shared_ptr<Library> loadLibrary (std::string_view name, bool besideProgram)
@@ -80,26 +107,33 @@ std::shared_ptr<Library> loadLibrary (std::string_view name, bool besideProgram)
         if (const auto own = ownLibraries ().find (keyOf (name)); own != ownLibraries ().end ())
             return std::make_shared<OwnLibrary> (own->second);
     }
-    const auto directoryEnd = name.rfind ('\\');
-    std::string base = toHostText (name.substr (directoryEnd + 1));
-    base = base.substr (0, base.rfind ('.')) + ".so";
 
-    void* handle = nullptr;
-    if (directoryEnd != name.npos)
+    const std::string file = libraryFile (name);
+    ErrorCode reason = error::moduleNotFound;
+    const auto open = [&] (const std::string& path)
     {
-        const auto directory = hostPath (name.substr (0, directoryEnd + 1));
-        handle = directory ? open (*directory + '/' + base) : nullptr;
+        void* const handle = dlopen (path.c_str (), RTLD_NOW | RTLD_LOCAL);
+        if (!handle && reason == error::moduleNotFound && path.find ('/') != path.npos)
+            reason = reasonOf (path);
+        return handle;
+    };
+    void* handle = nullptr;
+    if (file.find ('\\') != file.npos)
+    {
+        const auto path = hostPath (file);
+        handle = path ? open (*path) : nullptr;
     }
     else
     {
         const auto program = besideProgram ? ownProgram () : std::nullopt;
-        if (const auto path = program ? hostPath (*program) : std::nullopt)
-            handle = open (path->substr (0, path->rfind ('/') + 1) + base);
+        if (const auto path =
+                program ? hostPath (program->substr (0, program->rfind ('\\') + 1) + file) : std::nullopt)
+            handle = open (*path);
         if (!handle)
-            handle = open (base);
+            handle = open (toHostText (file));
     }
     if (!handle)
-        return fail (error::moduleNotFound), nullptr;
+        return fail (reason), nullptr;
     return std::make_shared<HostLibrary> (handle);
 }
 

@@ -25,6 +25,9 @@ public:
 
 std::shared_ptr<Library> loadLibrary (std::string_view name, bool besideProgram = false);
 
+// The name that the file of a library has on this host: "C:\dir\x.so" for "C:\dir\x.dll".
+std::string libraryFile (std::string_view name);
+
 // The paths of the program and of all libraries that it has loaded.
 std::vector<std::string> loadedLibraries ();
 

@@ -98,9 +98,9 @@ bool CwSExtensions::Load (const void* user, const CwSProgram& program, CwSStruct
             if (!load (declaration->file, declaration->complainIfMissing))
                 return false;
         for (const CwSDynDll* const list : file.lists.extensionLists)
-            for (const std::string& path :
-                 ExpandFileList (list->file, list->isPattern,
-                                 CuStuff::SplitDirFile (places.cabinet.empty () ? script : places.cabinet).directory))
+            for (const std::string& path : ExpandFileList (
+                     list->file, list->isPattern,
+                     CuStuff::SplitDirFile (places.cabinet.empty () ? script : places.cabinet).directory, true))
                 if (!load (path, false))
                     return false;
     }
@@ -137,7 +137,9 @@ bool CwSExtensions::LoadLibrary (std::string_view path, std::string_view script,
     if (CuStuff::SplitPath (path).drive.empty ())
         places.push_back (CuFormat ("[*][*]", CuStuff::SplitDirFile (script).directory, CuPathPiece {path}));
     places.emplace_back (path);
+    platform::ErrorCode error = platform::error::moduleNotFound; // unless one is there that cannot be loaded
     for (const std::string& place : places)
+    {
         if (auto library = platform::loadLibrary (place, true))
         {
             auto dll = CwScriptExtDll::Read (place, std::move (library), structs);
@@ -147,8 +149,9 @@ bool CwSExtensions::LoadLibrary (std::string_view path, std::string_view script,
             libraries_.push_back (std::move (dll));
             return true;
         }
-
-    const platform::ErrorCode error = platform::lastError ();
+        if (error == platform::error::moduleNotFound)
+            error = platform::lastError ();
+    }
     if (complainIfMissing || checkOnly)
         return missing (error);
     libraries_.push_back (std::make_unique<CwScriptExtDll> (path, error));

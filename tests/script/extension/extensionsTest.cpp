@@ -87,9 +87,11 @@ TEST_F (Extensions, callFunctions)
 TEST_F (Extensions, areLoadedOnce)
 {
     setenv ("SAMPLE_DETACHED", "", 1);
-    ASSERT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\") EXTENSIONDLL (\"C:\\none\\SAMPLE.DLL\")")) << takeMessages ();
+    ASSERT_TRUE (Load ("EXTENSIONDLL (\"Sample.dll\") EXTENSIONDLL (\"C:\\none\\SAMPLE.DLL\") EXTENSIONDLLPAT (\"" +
+                       directory_ + "\\sam*.dll\")"))
+        << takeMessages ();
     ASSERT_EQ (extensions_.Libraries ().size (), 1u);
-    EXPECT_EQ (extensions_.Libraries ()[0]->useCount, 2);
+    EXPECT_EQ (extensions_.Libraries ()[0]->useCount, 3);
     extensions_.Unload (this);
     EXPECT_TRUE (extensions_.Libraries ().empty ());
     EXPECT_STREQ (std::getenv ("SAMPLE_DETACHED"), "x");
@@ -104,6 +106,9 @@ TEST_F (Extensions, mayBeMissing)
     EXPECT_FALSE (Load ("EXTENSIONDLL (\"gone.dll\", DONTCOMPLAINMISSING)", true));
     EXPECT_FALSE (Load ("EXTENSIONDLL (\"gone.dll\", DONTCOMPLAINMISSING) EXTENSIONDLL (\"gone.dll\")"));
     EXPECT_THAT (takeMessages (), HasSubstr ("Couldn't load library \"gone.dll\": "));
+    platform::replaceFile ("C:\\text.so", "no library");
+    EXPECT_FALSE (Load ("EXTENSIONDLL (\"text.dll\")"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("Couldn't load library \"text.dll\": system error code 193"));
 }
 
 TEST_F (Extensions, areRefusedWhenTheyAreBroken)
