@@ -199,7 +199,7 @@ void CwSScanner::ReportParseError (int id, std::string text, Place place)
 
     std::string where;
     const std::string_view rest (place.at, end_);
-    const std::string_view line = rest.substr (0, rest.find ('\n'));
+    const std::string_view line = CuTrimRight (rest.substr (0, rest.find ('\n'))); // blanks stood before a comment
     if (rest.empty ())
         where = CuPickText ({" am Ende der Datei", " at the end of the file"});
     else if (line.empty ())

@@ -109,7 +109,7 @@ private:
         return true;
     }
 
-    // Comments nest.
+    // Comments nest. One between two words separates them, as a blank does.
     void SkipComment (std::string_view& code)
     {
         const std::size_t mark = code.find_first_of ("*/");
@@ -117,7 +117,10 @@ private:
         if (code.starts_with ("/*"))
             ++depth_;
         else if (code.starts_with ("*/"))
-            --depth_;
+        {
+            if (--depth_ == 0)
+                Copy (" ");
+        }
         else
         {
             code.remove_prefix (!code.empty ());
