@@ -172,6 +172,22 @@ private:
     CwSLibContent& library_;
     bool ok_ = false;
 };
+
+// Behind the reason: what the file was wanted for.
+void explainFailure (std::string_view path)
+{
+    if (!CuStrIEqual (CuStuff::GetExtension (path).value_or (""), "qtb"))
+        CuFail (
+            0,
+            {"Bitte stellen Sie sicher, dass die Datei eine QTZ-Bibliothek ist; Windows-Bibliotheken (.DLL) müssen "
+             "mit \"[*]\" geladen werden.",
+             "Please ensure that the file is a QTZ library; windows libraries (.DLL) have to be loaded via \"[*]\"."},
+            "EXTENSIONDLL");
+    CuFail (0,
+            {"Beim Lesen der QTZ-Bibliotheksdatei \"[*]\" ist ein Fehler aufgetreten.",
+             "An error occurred while reading the QTZ library file \"[*]\"."},
+            path);
+}
 }
 
 std::optional<CwSLibContent> ReadLibraryContent (std::string_view path, std::uint32_t version,
@@ -185,27 +201,18 @@ std::optional<CwSLibContent> ReadLibraryContent (std::string_view path, std::uin
 std::optional<CwSLibContent> ReadLibrary (std::string_view path, std::string_view bytes)
 {
     const auto payload = unpack (path, bytes);
-    if (auto library = payload ? ReadLibraryContent (path, payload->version, payload->content) : std::nullopt)
-        return library;
-
-    if (!CuStrIEqual (CuStuff::GetExtension (path).value_or (""), "qtb"))
-        CuFail (
-            0,
-            {"Bitte stellen Sie sicher, dass die Datei eine QTZ-Bibliothek ist; Windows-Bibliotheken (.DLL) müssen "
-             "mit \"[*]\" geladen werden.",
-             "Please ensure that the file is a QTZ library; windows libraries (.DLL) have to be loaded via \"[*]\"."},
-            "EXTENSIONDLL");
-    CuFail (0,
-            {"Beim Lesen der QTZ-Bibliotheksdatei \"[*]\" ist ein Fehler aufgetreten.",
-             "An error occurred while reading the QTZ library file \"[*]\"."},
-            path);
-    return std::nullopt;
+    auto library = payload ? ReadLibraryContent (path, payload->version, payload->content) : std::nullopt;
+    if (!library)
+        explainFailure (path);
+    return library;
 }
 
 std::optional<CwSLibContent> ReadLibraryFile (std::string_view path)
 {
-    const auto bytes = ReadBytes (path);
-    return bytes ? ReadLibrary (path, *bytes) : std::nullopt;
+    if (const auto bytes = ReadBytes (path))
+        return ReadLibrary (path, *bytes);
+    explainFailure (path);
+    return std::nullopt;
 }
 
 std::optional<std::string> CwSLibBinFile::GetPath () const
