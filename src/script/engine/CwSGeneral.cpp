@@ -149,7 +149,11 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         return false;
     if (isRelation (op))
     {
-        const std::optional<int> order = left.Compare (right);
+        // A check knows only types: what an ANY in them will hold can be compared or not.
+        const bool isUnknown = check && left.GetEffectiveType () == right.GetEffectiveType () &&
+                               (IsContainerTypeCode (left.GetEffectiveType ()) || left.Is (CwSType::DynStruct)) &&
+                               left.HasType (CwSTypeDesc::InitFromValue (right));
+        const std::optional<int> order = isUnknown ? 0 : left.Compare (right);
         if (!order)
             return ReportNested (Here ());
         left.SetBool (holdsRelation (op, *order));
