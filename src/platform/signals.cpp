@@ -40,6 +40,13 @@ void onStopRequest (void (*handler) () noexcept) noexcept
     action.sa_handler = handler ? stop : SIG_DFL;
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction (signal, &action, nullptr);
+    std::signal (SIGPIPE, SIG_IGN);
+}
+
+void stopWithoutReader () noexcept
+{
+    if (stopHandler && stopSignal == 0)
+        stop (SIGPIPE);
 }
 
 int stopCode () noexcept

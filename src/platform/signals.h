@@ -5,7 +5,12 @@ namespace platform
 {
 // The first request calls the handler, which may only set flags; the next one ends the program at once. So does the
 // first one without a handler. Requests that come together are one: `timeout` asks the program and then its group.
+//
+// From then on a write to a pipe or a connection whose reader has gone fails, as it does on a disk, and ends nothing.
 void onStopRequest (void (*handler) () noexcept) noexcept;
+
+// For whoever writes the program's output: nobody reads it any more, which counts as such a request.
+void stopWithoutReader () noexcept;
 
 // The exit code that tells the host which request has ended the program; 0 without one.
 int stopCode () noexcept;

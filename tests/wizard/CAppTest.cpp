@@ -134,6 +134,10 @@ TEST (Start, cleansUpWhenItIsStopped)
         EXPECT_EQ (seen.errors, "");
         EXPECT_EQ (temporaryFiles (), 0);
     }
+
+    makeArchive ("endless.qvk", "FUNCTION Main\n  DO\n    PrintLine (\"y\")\n  LOOP\nENDFUNCTION\n");
+    EXPECT_EQ (run ("$V endless.qvk | head -n 1").output, "y\n");
+    EXPECT_EQ (temporaryFiles (), 0);
 }
 
 TEST (Start, handsConfigurationValuesToTheScript)
