@@ -59,6 +59,7 @@ ErrorCode errorOf (int hostError) noexcept
     case EFBIG: return error::diskFull;
     case EBUSY:
     case ETXTBSY: return error::sharingViolation;
+    case E2BIG: // a command line
     case ENAMETOOLONG: return error::nameTooLong;
     case EINVAL:
     case ESRCH: return error::invalidParameter;

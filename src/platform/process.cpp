@@ -84,6 +84,14 @@ private:
 };
 Abandoned& abandoned = *new Abandoned; // threads that were given up may need it until the very end
 
+// A parent that ignores how its children end hands that on to this program, and the host would keep no exit codes.
+void keepExitCodes ()
+{
+    struct sigaction action;
+    if (sigaction (SIGCHLD, nullptr, &action) == 0 && action.sa_handler == SIG_IGN)
+        signal (SIGCHLD, SIG_DFL);
+}
+
 std::string newMark ()
 {
     static std::atomic<unsigned> count = 0;
@@ -304,6 +312,7 @@ Process::~Process () = default;
 
 std::optional<Process> Process::start (const ProcessStart& what)
 {
+    keepExitCodes ();
     abandoned.clear ();
     const auto program = hostPath (what.program);
     if (!program)

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -65,6 +66,7 @@ TEST (Process, splitsParametersAsProgramsExpect)
 
 TEST (Process, givesItsExitCode)
 {
+    std::signal (SIGCHLD, SIG_IGN); // as some parents leave it
     auto process = Process::start (command ("/bin/sh", {"-c", "exit 3"}));
     ASSERT_TRUE (process);
     EXPECT_EQ (process->wait (), 3u);
@@ -78,6 +80,8 @@ TEST (Process, tellsWhatCannotBeStarted)
     std::ofstream (file) << "text";
     EXPECT_FALSE (Process::start (command (file.string ())));
     EXPECT_EQ (platform::lastError (), platform::error::badProgram);
+    EXPECT_FALSE (Process::start (command ("/bin/true", {std::string (5'000'000, 'x')})));
+    EXPECT_EQ (platform::lastError (), platform::error::nameTooLong);
     std::filesystem::remove (file);
     EXPECT_FALSE (Process::start (command (file.string ())));
     EXPECT_EQ (platform::lastError (), platform::error::fileNotFound);
