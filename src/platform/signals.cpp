@@ -40,7 +40,8 @@ void onStopRequest (void (*handler) () noexcept) noexcept
     action.sa_handler = handler ? stop : SIG_DFL;
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction (signal, &action, nullptr);
-    std::signal (SIGPIPE, SIG_IGN);
+    for (const int signal : {SIGPIPE, SIGXFSZ}) // the write that caused it fails and says why
+        std::signal (signal, SIG_IGN);
 }
 
 void stopWithoutReader () noexcept

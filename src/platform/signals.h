@@ -6,7 +6,8 @@ namespace platform
 // The first request calls the handler, which may only set flags; the next one ends the program at once. So does the
 // first one without a handler. Requests that come together are one: `timeout` asks the program and then its group.
 //
-// From then on a write to a pipe or a connection whose reader has gone fails, as it does on a disk, and ends nothing.
+// From then on a write that nobody reads, or that makes a file larger than the host allows, fails as on a full disk. It
+// would end the program otherwise.
 void onStopRequest (void (*handler) () noexcept) noexcept;
 
 // For whoever writes the program's output: nobody reads it any more, which counts as such a request.
