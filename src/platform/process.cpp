@@ -217,6 +217,7 @@ public:
         sigset_t none, all;
         sigemptyset (&none);
         sigfillset (&all);
+        sigdelset (&all, SIGHUP); // what `nohup` has asked for holds for the new program too
         posix_spawnattr_setsigmask (&attributes, &none);
         posix_spawnattr_setsigdefault (&attributes, &all);
         posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);

@@ -29,6 +29,12 @@ void stop (int signal)
         std::raise (signal);
     }
 }
+
+bool isIgnored (int signal)
+{
+    struct sigaction present;
+    return sigaction (signal, nullptr, &present) == 0 && present.sa_handler == SIG_IGN;
+}
 }
 
 void onStopRequest (void (*handler) () noexcept) noexcept
@@ -39,7 +45,8 @@ void onStopRequest (void (*handler) () noexcept) noexcept
     };
     action.sa_handler = handler ? stop : SIG_DFL;
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
-        sigaction (signal, &action, nullptr);
+        if (signal != SIGHUP || !isIgnored (signal)) // `nohup` lets a program go on when its terminal closes
+            sigaction (signal, &action, nullptr);
     for (const int signal : {SIGPIPE, SIGXFSZ}) // the write that caused it fails and says why
         std::signal (signal, SIG_IGN);
 }

@@ -122,10 +122,12 @@ TEST (Start, cleansUpWhenItIsStopped)
                                 "    PrintLine (\"put away\")\n"
                                 "  ENDFINALLY\n"
                                 "ENDFUNCTION\n");
-    for (const auto& [signal, code] : {std::pair ("INT", 130), std::pair ("TERM", 143)})
+    // The last one was told, as by `nohup`, not to mind that its terminal has gone.
+    for (const auto& [signal, code] :
+         {std::pair ("INT", 130), std::pair ("TERM", 143), std::pair ("HUP $!; sleep 0.2; kill -TERM", 143)})
     {
         const Outcome seen =
-            run (std::string ("$V endless.qvk & for i in $(seq 1000); do sleep 0.01; "
+            run (std::string ("trap '' HUP; $V endless.qvk & for i in $(seq 1000); do sleep 0.01; "
                               "ls drive_c/Users/*/AppData/Local/Temp/*/started.txt >/dev/null 2>&1 && "
                               "break; done; kill -") +
                  signal + " $!; wait $!");
