@@ -1,4 +1,7 @@
 // A list of named values: names count without regard to case, and the order of entry is kept.
+//
+// Most lists are short and simply looked through. A long one has an index, since scripts fill lists with many thousands
+// of names.
 #pragma once
 
 #include "base/CuStr.h"
@@ -7,6 +10,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -30,9 +34,8 @@ public:
 
     Value* Find (std::string_view name)
     {
-        const auto found = std::find_if (entries_.begin (), entries_.end (),
-                                         [&] (const Entry& entry) { return CuStrIEqual (entry.name, name); });
-        return found == entries_.end () ? nullptr : &found->value;
+        const std::size_t place = PlaceOf (name);
+        return place == entries_.size () ? nullptr : &entries_[place].value;
     }
     const Value* Find (std::string_view name) const { return const_cast<CuNamedList*> (this)->Find (name); }
 
@@ -45,18 +48,24 @@ public:
     void Set (std::string_view name, Value value)
     {
         if (Value* const known = Find (name))
+        {
             *known = std::move (value);
-        else
-            entries_.push_back ({std::string (name), std::move (value)});
+            return;
+        }
+        entries_.push_back ({std::string (name), std::move (value)});
+        constexpr std::size_t worthAnIndex = 50;
+        if (entries_.size () >= worthAnIndex)
+            for (std::size_t i = places_.size (); i < entries_.size (); ++i)
+                places_.emplace (CuNameHash () (entries_[i].name), i);
     }
 
     bool Remove (std::string_view name)
     {
-        const auto found = std::find_if (entries_.begin (), entries_.end (),
-                                         [&] (const Entry& entry) { return CuStrIEqual (entry.name, name); });
-        if (found == entries_.end ())
+        const std::size_t place = PlaceOf (name);
+        if (place == entries_.size ())
             return false;
-        entries_.erase (found);
+        entries_.erase (entries_.begin () + static_cast<std::ptrdiff_t> (place));
+        places_.clear (); // until the next new name
         return true;
     }
 
@@ -75,13 +84,30 @@ public:
         }
     }
 
-    void Clear () noexcept { entries_.clear (); }
+    void Clear () noexcept
+    {
+        entries_.clear ();
+        places_.clear ();
+    }
     std::size_t Count () const noexcept { return entries_.size (); }
     auto begin () const noexcept { return entries_.begin (); }
     auto end () const noexcept { return entries_.end (); }
 
 private:
+    // The number of entries where there is no such name.
+    std::size_t PlaceOf (std::string_view name) const
+    {
+        const auto isNamed = [name] (const Entry& entry) { return CuStrIEqual (entry.name, name); };
+        if (places_.size () < entries_.size ())
+            return static_cast<std::size_t> (std::ranges::find_if (entries_, isNamed) - entries_.begin ());
+        for (auto [at, last] = places_.equal_range (CuNameHash () (name)); at != last; ++at)
+            if (isNamed (entries_[at->second]))
+                return at->second;
+        return entries_.size ();
+    }
+
     std::vector<Entry> entries_;
+    std::unordered_multimap<std::size_t, std::size_t> places_; // by the names' hashes; complete or not used
 };
 
 using CuNameValueList = CuNamedList<std::string>;

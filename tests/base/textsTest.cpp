@@ -27,7 +27,8 @@ TEST (Texts, searchesEverywhere)
         for (std::size_t at = 0; at < 70; ++at)
             for (const std::size_t behind : {0, 1, 40})
             {
-                const std::string text = std::string (at, part[0]) + CuStrUpperCopy (part) + std::string (behind, '-');
+                const std::string text =
+                    std::string (at, part[0]) + CuStrUpperCopy (part) + std::string (behind, '-');
                 EXPECT_EQ (CuStrIStr (text, part), part.size () == 1 ? 0 : at) << text;
                 EXPECT_EQ (CuStrIStr (text, part, at), at) << text;
                 EXPECT_EQ (CuStrIStr (text, part, at + 1), std::string_view::npos) << text;
@@ -61,6 +62,16 @@ TEST (Texts, namedLists)
     EXPECT_EQ (merged (CuNameValueList::MergeMode::KeepOwn), "B9c3a1");
     EXPECT_EQ (merged (CuNameValueList::MergeMode::Replace), "B2c3a1");
     EXPECT_EQ (merged (CuNameValueList::MergeMode::ReplaceAtEnd), "c3a1b2");
+
+    CuNameValueList longer;
+    for (int round = 0; round < 2; ++round)
+        for (int i = 0; i < 100'000; ++i)
+            longer.Set ((round ? "Ä" : "ä") + std::to_string (i), std::to_string (i + round));
+    EXPECT_EQ (longer.Count (), 100'000u);
+    EXPECT_TRUE (longer.Remove ("Ä7"));
+    EXPECT_EQ (longer.Get ("ä7"), std::nullopt);
+    longer.Set ("ä7", "new");
+    EXPECT_EQ (*longer.Get ("Ä7") + *longer.Get ("ä99999"), "new100000");
 }
 
 TEST (Numbers, readWhatIsWritten)
