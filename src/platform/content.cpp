@@ -91,10 +91,21 @@ bool writeAll (int handle, std::string_view content)
 }
 
 // The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
-// its place.
+// its place. What makes it longer is written first: the disk can be full only for that, and then the old content stays.
 bool rewrite (File& file, std::string_view content)
 {
-    return file.seek (0) && file.write (content) == content.size () && file.truncate () && file.flush ();
+    const auto size = file.size ();
+    if (!size)
+        return false;
+    const std::string_view start = content.substr (0, *size), rest = content.substr (start.size ());
+    if (!rest.empty () && !(file.seek (*size) && file.write (rest) == rest.size () && file.flush ()))
+    {
+        const ErrorCode reason = lastError ();
+        file.seek (*size) && file.truncate ();
+        return fail (reason);
+    }
+    return file.seek (0) && file.write (start) == start.size () && file.seek (content.size ()) && file.truncate () &&
+           file.flush ();
 }
 }
 

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "fileSizeLimit.h"
 #include "platform/home.h"
 #include "platform/names.h"
 
@@ -283,6 +284,23 @@ TEST_F (Files, linksStandForThemselvesUnlessOpened)
     EXPECT_TRUE (removeDirectory (path + "toDirectory"));
     EXPECT_TRUE (deleteFile (path + "toFile"));
     EXPECT_TRUE (std::filesystem::exists (host / "d/a.txt"));
+}
+
+// Such a file is written in place, so a full disk could leave a mixture of old and new.
+TEST_F (Files, aFileWithTwoNamesKeepsItsContentOnAFullDisk)
+{
+    put ("a.txt", "old");
+    std::filesystem::create_hard_link (host / "a.txt", host / "b.txt");
+    {
+        const FileSizeLimit limit (1000);
+        EXPECT_FALSE (replaceFile (path + "a.txt", std::string (2000, 'x')));
+    }
+    EXPECT_EQ (get ("b.txt"), "old");
+    for (const std::string content : {"longer", "s", ""})
+    {
+        EXPECT_TRUE (replaceFile (path + "a.txt", content));
+        EXPECT_EQ (get ("b.txt"), content);
+    }
 }
 
 TEST_F (Files, movesToAnotherVolume)
