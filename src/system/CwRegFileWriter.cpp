@@ -115,8 +115,9 @@ OwnText ownValue (const CwRegValue& value, const CuNameValueList* variables)
     }
     case CwReg::MultiSz:
     {
-        OwnText list {"", std::ranges::any_of (value.MultiString (), CwReg::NeedsEscape)};
-        for (const std::string& text : value.MultiString ())
+        const CwRegValue::Texts texts = value.AllTexts ();
+        OwnText list {"", std::ranges::any_of (texts, CwReg::NeedsEscape)};
+        for (const std::string& text : texts)
             (list.text += list.text.empty () ? "" : ", ") += quoteOwn (text, list.escaped, variables);
         return list;
     }

@@ -75,8 +75,8 @@ std::u16string unitsOf (std::string_view data)
     return units;
 }
 
-// The texts of a list up to the first empty one.
-CwRegValue::Texts textsOf (auto list)
+// The texts of a list up to the first empty one; the list keeps what stands behind it.
+CwRegValue::Texts takeTexts (auto& list)
 {
     CwRegValue::Texts texts;
     for (std::string text = CuStuff::NextListText (list); !text.empty (); text = CuStuff::NextListText (list))
@@ -148,6 +148,24 @@ const std::string& CwRegValue::Bytes () const noexcept
     return formOf (type_) == Form::Bytes ? data_ : none;
 }
 
+CwRegValue::Texts CwRegValue::AllTexts () const
+{
+    Texts all = texts_;
+    for (std::string_view rest = data_; !rest.empty ();)
+    {
+        all.emplace_back ();
+        const Texts more = takeTexts (rest);
+        all.insert (all.end (), more.begin (), more.end ());
+    }
+    return all;
+}
+
+bool CwRegValue::operator== (const CwRegValue& other) const
+{
+    return type_ == other.type_ && number_ == other.number_ && texts_ == other.texts_ &&
+           (type_ == CwReg::MultiSz || data_ == other.data_);
+}
+
 void CwRegValue::AddMultiString (std::string_view text)
 {
     InsertMultiString (text, true);
@@ -157,6 +175,7 @@ void CwRegValue::InsertMultiString (std::string_view text, bool atEnd)
 {
     if (type_ != CwReg::MultiSz)
         *this = FromTexts ({});
+    data_.clear ();
     texts_.emplace (atEnd ? texts_.end () : texts_.begin (), text);
 }
 
@@ -168,7 +187,7 @@ std::string CwRegValue::GetRawData (bool wide) const
     {
     case Form::Text: appendText (data, Text (), wide); break;
     case Form::Texts:
-        for (const std::string& text : MultiString ())
+        for (const std::string& text : AllTexts ())
             appendText (data, text, wide);
         appendText (data, "", wide);
         break;
@@ -195,7 +214,12 @@ bool CwRegValue::SetFromRaw (std::uint32_t type, std::string_view data, bool wid
         *this = FromText (wide ? CuStuff::NextListText (wideData) : CuStuff::NextListText (data), type);
         return true;
     case Form::Bytes: *this = FromBytes (data, type); return true;
-    case Form::Texts: *this = FromTexts (wide ? textsOf (wideData) : textsOf (data)); return true;
+    case Form::Texts:
+        *this = FromTexts (wide ? takeTexts (wideData) : takeTexts (data));
+        data_ = wide ? platform::fromUtf16 (wideData) : data;
+        if (data_.find_first_not_of ('\0') == std::string::npos)
+            data_.clear ();
+        return true;
     default: break;
     }
 

@@ -53,6 +53,9 @@ public:
 
     void Clear () noexcept { *this = {}; }
 
+    // The list with what other programs have stored behind its end, which is an empty text.
+    Texts AllTexts () const;
+
     // A value of another type becomes an empty list first.
     void AddMultiString (std::string_view text);
     void InsertMultiString (std::string_view text, bool atEnd);
@@ -65,12 +68,12 @@ public:
     bool SetFromRaw (std::uint32_t type, std::string_view data, bool wide = false);
 
     // Texts count with their case.
-    bool operator== (const CwRegValue&) const = default;
+    bool operator== (const CwRegValue& other) const;
 
 private:
     // Only the one that suits the type is filled.
     std::uint32_t type_ = CwReg::None;
-    std::string data_; // a text or bytes
+    std::string data_; // a text or bytes; for a list, what stands behind its end
     std::uint64_t number_ = 0;
     Texts texts_;
 };

@@ -46,6 +46,7 @@ TEST (RegFile, restoresWhatItExported)
     CwReg::WriteValue (key, "", CwRegValue::FromText (""));
     CwReg::WriteValue (key, "@", CwRegValue::FromTexts (texts));
     CwReg::WriteValue (key, "empty list", CwRegValue::FromTexts ({}));
+    CwReg::WriteValue (key, "with a gap", CwRegValue::FromTexts ({"a", "", "b"}));
     for (std::uint32_t type : {CwReg::DWord, CwReg::DWordBigEndian, CwReg::QWord})
         CwReg::WriteValue (key + "\\Numbers", std::to_string (type),
                            CwRegValue::FromNumber (0x8901020304050607, type));
@@ -74,6 +75,7 @@ TEST (RegFile, restoresWhatItExported)
         EXPECT_EQ (first, second);
     }
     EXPECT_THAT (CwReg::GetString (key, hard), Optional (hard));
+    EXPECT_THAT (CwReg::QueryValue (key, "with a gap")->AllTexts (), ElementsAre ("a", "", "b"));
 }
 
 TEST (RegFile, readsTheEditorsFormats)
@@ -87,6 +89,8 @@ TEST (RegFile, readsTheEditorsFormats)
         {v4, R"(@=hex:)", CwRegValue::FromBytes ("")},
         {v4, R"("x" = hex:01,,02)", CwRegValue::FromBytes ({"\1\0\2", 3})},
         {v4, "\"x\"=hex:01,02,\\\r\n   03", CwRegValue::FromBytes ("\1\2\3")},
+        {v4, "; in C:\\dir\\\r\n\"x\"=\"1\"", CwRegValue::FromText ("1")},
+        {v4, "; \"x\"=hex:01,\\\r\n  02,\\\r\n  03\r\n\"x\"=\"1\"", CwRegValue::FromText ("1")},
         {v4, R"("a\"b"="C:\dir\\\"x\"")", CwRegValue::FromText (R"(C:\dir\"x")")},
         {v4, R"("d"=DWORD:000000ff)", CwRegValue::FromNumber (255)},
         {v4, R"("m"=hex(7):61,00,62,00,00)", CwRegValue::FromTexts ({"a", "b"})},
@@ -152,7 +156,7 @@ TEST (RegFile, saysWhatIsWrongWithAFile)
         {{ownHeader, key, "Type=REG_SZ"}, "Unknown or unexpected entry."},
         {{ownHeader, key, "Entry=@", "Type=REG_X"}, "Unknown type."},
         {{ownHeader, key, "Entry=@", "Type=REG_SZ", "XValue=\"\\q\""}, "Invalid control code in line 5"},
-        {{ownHeader, key, "Entry=@", "Type=REG_SZ"}, ""},
+        {{ownHeader, key, "Entry=@", "Type=REG_SZ"}, "Unknown or unexpected entry."},
     };
     for (const auto& [lines, text] : cases)
     {

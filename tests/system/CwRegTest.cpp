@@ -49,6 +49,13 @@ TEST (RegValue, readsWhatProgramsStore)
     }
     EXPECT_EQ (CwRegValue::FromTexts ({}).GetRawData (true).size (), 2u);
 
+    // What stands behind the end of a list stays hidden, but a copy has it.
+    CwRegValue list;
+    const std::string withMore = bytes ({'a', 0, 0, 'b', 0, 0});
+    EXPECT_TRUE (list.SetFromRaw (CwReg::MultiSz, withMore));
+    EXPECT_THAT (list.MultiString (), ElementsAre ("a"));
+    EXPECT_EQ (list.GetRawData (), withMore);
+
     CwRegValue refused;
     EXPECT_FALSE (refused.SetFromRaw (CwReg::DWord, bytes ({1, 2, 0xAB})));
     EXPECT_EQ (takeMessages (), "Expecting 4 bytes of data, but found 3 bytes (contents: 0102ab).");
