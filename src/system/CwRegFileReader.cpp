@@ -159,6 +159,9 @@ bool Reader::NextLogicalLine (std::string& line)
             return false;
     while (isSkipped ());
 
+    // A comment may hide a list of bytes, whose lines break behind a comma. One that ends with a path hides nothing more.
+    if (line.starts_with (';') && !line.ends_with (",\\"))
+        return true;
     for (std::string next; line.ends_with ('\\'); line += next)
     {
         line.pop_back ();
@@ -455,7 +458,9 @@ bool Reader::ReadOwnEntry (std::string_view line, CwRegFileEntry& entry)
 
     std::string typeLine, valueLine;
     std::string_view typeText, valueText;
-    if (!NextLogicalLine (typeLine) || !TakeField (typeText = typeLine, "Type", escaped))
+    const auto next = [this] (std::string& text) // nothing where the file has lost its end
+    { return NextLogicalLine (text) || Fail (10554, invalidEntry, unexpectedEntry); };
+    if (!next (typeLine) || !TakeField (typeText = typeLine, "Type", escaped))
         return false;
     TypeName type {"", 0, 16};
     if (const auto found = std::ranges::find_if (typeNames, [&] (const TypeName& known)
@@ -472,7 +477,7 @@ bool Reader::ReadOwnEntry (std::string_view line, CwRegFileEntry& entry)
             return Fail (10554, invalidEntry, unknownType);
         type.type = static_cast<std::uint32_t> (*number);
     }
-    return NextLogicalLine (valueLine) && TakeField (valueText = valueLine, "Value", escaped) &&
+    return next (valueLine) && TakeField (valueText = valueLine, "Value", escaped) &&
            ReadOwnValue (type, valueText, escaped, entry.value);
 }
 
