@@ -8,6 +8,7 @@
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "platform/files.h"
+#include "platform/text.h"
 #include "system/CuFileInfo.h"
 #include "system/CuSplitPath.h"
 #include "system/CuTextConvert.h"
@@ -69,8 +70,14 @@ bool CuFile::ReplaceText (std::string_view path, std::string_view text)
     case CuTextEncoding::Utf8: bytes = encode (CuBom::Utf8, CuStuff::Utf8CodePage); break;
     case CuTextEncoding::Utf16Le: bytes = encode (CuBom::Utf16Le, 1200); break;
     case CuTextEncoding::Utf16Be: bytes = encode (CuBom::Utf16Be, 1201); break;
-    case CuTextEncoding::Oem: CuAnsiToOemInPlace (lines); [[fallthrough]];
-    default: bytes = std::move (lines);
+    case CuTextEncoding::Oem:
+        CuAnsiToOemInPlace (lines);
+        bytes = std::move (lines);
+        break;
+    default: // without a mark, a few texts in code page 1252 would be taken for something else
+        CuUnmarkedText look;
+        look.Add (lines);
+        bytes = look.Encoding () == CuTextEncoding::Ansi ? std::move (lines) : platform::toUtf8 (lines);
     }
     return bytes && ReplaceContent (path, *bytes);
 }

@@ -23,6 +23,13 @@ bool isAscii (std::string_view text) noexcept
     return bits < 0x80;
 }
 
+CuTextEncoding encodingOf (std::string_view text)
+{
+    CuUnmarkedText look;
+    look.Add (text);
+    return look.Encoding ();
+}
+
 CuBom markOf (CuTextEncoding encoding) noexcept
 {
     switch (encoding)
@@ -94,7 +101,15 @@ bool CuIniText::Load (std::string_view name)
     return true;
 }
 
-bool CuIniText::Save (const Lines& lines) const
+// Without a mark, the letters of a text tell what it is written in. A change may take away the ones that told it, or
+// bring others, and all lines would read as other letters. UTF-8 always tells itself.
+bool CuIniText::WouldMisread (std::string_view text)
+{
+    const bool isAskedFor = bytes_.empty () && Letters () == CuTextEncoding::Oem;
+    return !isAskedFor && Letters () != CuTextEncoding::Utf8 && Letters () != encodingOf (text);
+}
+
+bool CuIniText::Save (const Lines& lines)
 {
     std::string text;
     text.reserve (bytes_.size () + bytes_.size () / 16 + 256);
@@ -107,6 +122,12 @@ bool CuIniText::Save (const Lines& lines) const
         if (!bytes)
             return false;
         text = std::move (*bytes);
+    }
+    if (mark_ == CuBom::Ansi && !isAscii (text) && WouldMisread (text))
+    {
+        if (Letters () == CuTextEncoding::Oem)
+            CuOemToAnsiInPlace (text);
+        text = platform::toUtf8 (text);
     }
     return CuFile::ReplaceContent (name_, text.insert (0, CuBomBytes (mark_)));
 }
@@ -152,11 +173,7 @@ CuIniText::Lines CuIniText::AllLines ()
 CuTextEncoding CuIniText::Letters ()
 {
     if (letters_ == CuTextEncoding::Default)
-    {
-        CuUnmarkedText text;
-        text.Add (bytes_);
-        letters_ = text.Encoding ();
-    }
+        letters_ = encodingOf (bytes_);
     return letters_;
 }
 

@@ -24,7 +24,7 @@ public:
 
     bool Load (std::string_view name);
     void Create (std::string_view name); // for a file that is not there yet
-    bool Save (const Lines& lines) const;
+    bool Save (const Lines& lines);
 
     // Moves to the next line; false behind the last one.
     bool Next ();
@@ -49,6 +49,7 @@ public:
 
 private:
     CuTextEncoding Letters ();
+    bool WouldMisread (std::string_view text);
 
     std::string name_, bytes_; // without a mark; UTF-8 for a file in UTF-16
     CuBom mark_ = CuBom::Ansi;

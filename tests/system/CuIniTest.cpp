@@ -164,6 +164,25 @@ TEST (Ini, leavesTheBytesOfOtherLines)
     }
 }
 
+// The letters of a file without a mark tell what it is written in, and a change may take away the ones that told it.
+TEST (Ini, changesNoLettersOfOtherLines)
+{
+    const struct
+    {
+        std::string before, deleted, value;
+    } cases[] = {{"[S]\r\nname=Paranaguá\r\nx=ö", "x", "Paranaguá"},
+                 {"[S]\r\nname=\x84hnlich\r\nx=T\x81r", "x", "ähnlich"},
+                 {"[S]\r\nname=1", "", "Juliá"}};
+    for (const auto& [before, deleted, value] : cases)
+    {
+        write (before);
+        CuIni ini;
+        ASSERT_TRUE (ini.Open (path));
+        EXPECT_TRUE (deleted.empty () ? ini.WriteValue ("S", "name", value) : ini.DeleteEntry ("S", deleted));
+        EXPECT_THAT (ini.GetString ("S", "name"), Optional (value));
+    }
+}
+
 TEST (Ini, neverLosesWhatItCannotReadOrWrite)
 {
     CuIni ini;

@@ -319,6 +319,11 @@ TEST (CfgFile, savesAllOrNothing)
     }
     EXPECT_THAT (platform::readFile (path), Optional ("\r\n[Größe]\r\nx=„é“\r\n"s));
 
+    CwCfgFile other;
+    other.SetValue ("S", "town", "Paranaguá"); // in a text of its own, "á" would be taken for an old "ß"
+    EXPECT_TRUE (other.SaveFile ("C:\\c.cfg") && other.OpenFile ("C:\\c.cfg"));
+    EXPECT_EQ (other.GetValue ("S", "town"), "Paranaguá");
+
     CuFileOut::SetDefaultEncoding (CuTextEncoding::Utf16Be);
     EXPECT_TRUE (file.SaveFile ("C:\\dir\\b.cfg", false));
     CuFileOut::SetDefaultEncoding (CuTextEncoding::Ansi);
