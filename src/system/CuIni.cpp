@@ -4,6 +4,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuReplaceFile.h"
+#include "system/CuEntryLine.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -128,6 +129,7 @@ CuIni::Text CuIni::ValueOf (std::string_view line, std::string_view key)
 {
     if (line.starts_with (';'))
         return std::nullopt;
+    key = CuSkipBlanks (key);
     const std::string_view text = text_.Read (line);
     if (!CuStartsWith (text, key) || !CuSkipBlanks (text.substr (key.size ())).starts_with ('='))
         return std::nullopt;
@@ -270,12 +272,17 @@ std::size_t CuIni::FindLine (const Lines& lines, std::string_view section, Text 
 
 bool CuIni::WriteValue (std::string_view section, Text key, Text value, bool overwrite)
 {
+    if (key && value && !CuStuff::CheckEntryLine (name_, section, *key, *value))
+    {
+        hasFailed_ = true;
+        return false;
+    }
     Lines lines;
     if (!LoadLines (lines))
         return false;
     std::string line (key.value_or (""));
     if (value)
-        (line += '=') += *value;
+        (line = CuSkipBlanks (line)).append ("=").append (value->substr (0, value->find_last_not_of ("\r\n") + 1));
     line = text_.Write (line);
     if (const std::size_t found = FindLine (lines, section, key, !value); found < lines.size ())
     {

@@ -6,6 +6,7 @@
 #include "files/CuFile.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
+#include "system/CuEntryLine.h"
 #include "system/CwCfgReader.h"
 #include "system/CwCfgWriter.h"
 
@@ -77,7 +78,7 @@ bool CwCfgFile::Parse (std::string_view text)
 bool CwCfgFile::SaveFile (std::string_view name, bool keepName)
 {
     const auto path = CuPath::FullPathWide (name);
-    if (!path || !CuFile::ReplaceText (*path, GetText ()))
+    if (!path || !Write (*path))
         return false;
     if (keepName)
         fileName_ = *path;
@@ -91,7 +92,17 @@ bool CwCfgFile::WriteFile ()
                                  "oder eine neue Datei erzeugt werden",
                                  "Use OpenFile() to load an existing file or open a new one before you "
                                  "call SaveFile()"})
-               : CuFile::ReplaceText (fileName_, GetText ());
+               : Write (fileName_);
+}
+
+bool CwCfgFile::Write (std::string_view path)
+{
+    for (const CwCfgVersion& version : versions_)
+        for (const CwCfgSection& section : version.sections)
+            for (const CwCfgEntry& entry : section.entries)
+                if (!CuStuff::CheckEntryLine (path, section.name, entry.name, entry.value))
+                    return false;
+    return CuFile::ReplaceText (path, GetText ());
 }
 
 std::string CwCfgFile::GetText ()

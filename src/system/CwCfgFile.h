@@ -134,6 +134,7 @@ private:
     friend class CwCfgReader;
 
     bool Parse (std::string_view text);
+    bool Write (std::string_view path);
     CwCfgVersion& Version (std::string_view name); // made when it is new
     void NameVersions ();
 

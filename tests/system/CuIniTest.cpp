@@ -204,6 +204,18 @@ TEST (Ini, neverLosesWhatItCannotReadOrWrite)
     EXPECT_FALSE (ini.Open ("C:\\missing.ini"));
     EXPECT_THAT (takeMessages (), HasSubstr ("missing.ini"));
 
+    // What would be several lines, or a section, would change other entries.
+    const std::string two = "[S]\r\na=1\r\n\r\nb=2";
+    write (two);
+    ASSERT_TRUE (ini.Open (path, false));
+    EXPECT_FALSE (ini.WriteValue ("S", "a", "x\nb=3"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("entry \"a\" of section [S]"));
+    EXPECT_FALSE (ini.WriteValue ("S", "a\r", "x") || ini.WriteValue ("S", "[c]", "x") ||
+                  ini.WriteValue ("S]\n[T", "a", "x"));
+    EXPECT_EQ (content (), two);
+    EXPECT_TRUE (ini.WriteValue ("S", " a", "x\r\n") && ini.WriteValue ("S", " a", "y"));
+    EXPECT_EQ (content (), "[S]\r\na=y\r\n\r\nb=2");
+
     // A disk that is full.
     const std::string full = "[S]\r\n" + std::string (100'000, 'x') + "\r\na=1";
     write (full);

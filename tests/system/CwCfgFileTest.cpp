@@ -323,6 +323,10 @@ TEST (CfgFile, savesAllOrNothing)
     other.SetValue ("S", "town", "Paranaguá"); // in a text of its own, "á" would be taken for an old "ß"
     EXPECT_TRUE (other.SaveFile ("C:\\c.cfg") && other.OpenFile ("C:\\c.cfg"));
     EXPECT_EQ (other.GetValue ("S", "town"), "Paranaguá");
+    other.SetValue ("S", "town", "x\nport=1");
+    EXPECT_FALSE (other.WriteFile ());
+    EXPECT_THAT (takeMessages (), HasSubstr ("The entry \"town\" of section [S] in file \"C:\\c.cfg\""));
+    EXPECT_TRUE (other.OpenFile ("C:\\c.cfg"));
 
     CuFileOut::SetDefaultEncoding (CuTextEncoding::Utf16Be);
     EXPECT_TRUE (file.SaveFile ("C:\\dir\\b.cfg", false));
