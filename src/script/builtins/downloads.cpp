@@ -35,9 +35,9 @@ public:
         const platform::http::Receiver receiver {[this] (const platform::http::Answer& answer)
                                                  {
                                                      total_ = answer.length.value_or (0);
-                                                     hasFailed_ =
-                                                         answer.status < firstFailure && !target_.Open (file_);
-                                                     return answer.status < firstFailure && !hasFailed_;
+                                                     isWanted_ = answer.status < firstFailure;
+                                                     hasFailed_ = isWanted_ && !target_.Open (file_);
+                                                     return isWanted_ && !hasFailed_;
                                                  },
                                                  [this] (std::string_view piece)
                                                  {
@@ -56,7 +56,8 @@ public:
             return false;
         if (!answer)
             return Fail (CuSysErrorText (platform::lastError (), done_ ? "InternetReadFile" : "InternetOpenUrl"));
-        return answer->status < firstFailure ? target_.Complete () : Fail (CuFormat ("HTTP [*]", answer->status));
+        // An answer that leads to where no request follows has no content.
+        return isWanted_ ? target_.Complete () : Fail (CuFormat ("HTTP [*]", answer->status));
     }
 
 private:
@@ -77,7 +78,7 @@ private:
     const std::string shown_;
     CuFileReplacement target_;
     std::uint64_t done_ = 0, total_ = 0;
-    bool hasFailed_ = false; // and has said why
+    bool isWanted_ = false, hasFailed_ = false; // which has said why
 };
 
 bool downloadWithClient (std::string_view url, std::string_view file, DownloadProgress& progress)

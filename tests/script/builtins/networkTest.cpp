@@ -64,6 +64,8 @@ void answer (const std::string& request, const std::function<bool (std::string_v
     else if (request.starts_with ("GET /secret ") &&
              request.find ("Authorization: Basic YW5uYTpwdw==") == request.npos)
         send ("HTTP/1.1 401 Unauthorized\r\nWWW-Authenticate: Basic realm=\"x\"\r\nContent-Length: 0\r\n\r\n");
+    else if (request.starts_with ("GET /away "))
+        send ("HTTP/1.1 302 Found\r\nLocation: ftp://x/\r\nContent-Length: 0\r\n\r\n");
     else if (request.starts_with ("GET /missing "))
         send ("HTTP/1.1 404 Not Found\r\nContent-Length: 5\r\n\r\nsorry");
     else
@@ -90,6 +92,8 @@ TEST_F (Calls, downloadFilesWhole)
         EXPECT_EQ (download ("/whole", flags), "+whole") << takeMessages ();
         EXPECT_TRUE (host.atEnd);
         EXPECT_EQ (download ("/missing", flags), "-whole") << flags;
+        EXPECT_EQ (download ("/away", flags), "-whole") << flags;
+        EXPECT_THAT (takeMessages (), HasSubstr ("302"));
     }
 
     std::string url = server.Url ("/secret");
