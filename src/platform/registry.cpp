@@ -13,6 +13,7 @@
 #include "platform/registry.h"
 
 #include "platform/accounts.h"
+#include "platform/content.h"
 #include "platform/error.h"
 #include "platform/home.h"
 #include "platform/registryContents.h"
@@ -475,7 +476,9 @@ bool Store::createFile ()
     if (ok)
     {
         flush (draft);
-        ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST || failHost ();
+        ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST ||
+             renameToNew (draft, path_) || // some network volumes know no second names
+             errno == EEXIST || failHost ();
         flush (directory_);
     }
     unlink (draft.c_str ());
