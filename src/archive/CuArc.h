@@ -32,6 +32,9 @@ struct CreateOptions
 bool Create (std::string_view path, CuArcEntries& entries, const CreateOptions& options = {}, CuArcIO* io = nullptr,
              int* failures = nullptr);
 
+// Whether a file is in the place of the archive that is to be written, or of one of its volumes.
+bool IsReplaced (std::string_view file, std::string_view archive, bool isSplit);
+
 struct Selection
 {
     std::string excluded; // patterns of names, separated by "|"

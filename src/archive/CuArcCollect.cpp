@@ -41,16 +41,6 @@ private:
     const std::vector<std::string> excluded_;
     const bool wide_;
 };
-
-// Further volumes are numbered where the first one has its extension.
-bool isVolumeOf (std::string_view file, std::string_view archive, bool isSplit)
-{
-    if (CuStrIEqual (file, archive))
-        return true;
-    const std::string_view start = archive.substr (0, archive.rfind ('.') + 1);
-    const std::string_view number = CuStartsWith (file, start) ? file.substr (start.size ()) : "";
-    return isSplit && number.size () >= 3 && std::ranges::all_of (number, CuIsDigit);
-}
 }
 
 bool CuArc::PackDirectory (std::string_view path, std::string_view directory, const Selection& selection,
@@ -61,12 +51,9 @@ bool CuArc::PackDirectory (std::string_view path, std::string_view directory, co
     if (!found.Find (directory, "*.*", CuFindFile::Files | depth, selection.minimumDepth, selection.maximumDepth))
         return false;
 
-    // An older archive of that name is replaced, so it cannot go into itself.
-    const auto archive = CuPath::FullPathWide (DefaultExtension (path)),
-               base = CuPath::FullPathWide (CuJoinedDirectory (directory));
-    if (archive && base)
-        std::erase_if (found.entries, [&] (const CuArcEntry& entry)
-                       { return isVolumeOf (CuJoinPath (*base, entry.name), *archive, options.volumeSize != 0); });
+    // An older archive of that name cannot go into itself.
+    std::erase_if (found.entries, [&] (const CuArcEntry& entry)
+                   { return IsReplaced (entry.source, path, options.volumeSize != 0); });
     if (found.entries.empty () && !selection.mayBeEmpty)
         return CuFail (13201,
                        {"Das Verzeichnis \"[*]\" existiert nicht, es ist leer, oder alle enthaltenen Dateien wurden "

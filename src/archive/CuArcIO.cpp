@@ -3,6 +3,7 @@
 #include "archive/CuArc.h"
 #include "base/CuCrc.h"
 #include "base/CuMsgSink.h"
+#include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "system/CuSplitPath.h"
 
@@ -92,6 +93,11 @@ bool CuArcIO::OpenVolume (bool create)
     position_ = 0;
     input_.clear ();
     inputStart_ = 0;
+    if (create && volume_ > 0 && CuStrIEqual (currentName_, volumes_.front ()))
+        return CuFail (13225,
+                       {"Das Archiv \"[*]\" kann nicht geteilt werden, da ein weiterer Teil denselben Namen hätte.",
+                        "Archive \"[*]\" cannot be split, since a further volume would have the same name."},
+                       currentName_);
     while (!file_.Open (currentName_, create ? CuFileBOpenArgs::Create : CuFileBOpenArgs::Read))
     {
         if (create || volume_ == 0 || !AskVolume (currentName_, volume_))

@@ -12,6 +12,7 @@
 #include "files/CuPath.h"
 #include "platform/files.h"
 #include "system/CuSettings.h"
+#include "system/CuSplitPath.h"
 
 #include <algorithm>
 #include <limits>
@@ -353,12 +354,31 @@ bool Creator::WriteHeader (const std::string& firstVolume)
 }
 }
 
+bool CuArc::IsReplaced (std::string_view file, std::string_view archive, bool isSplit)
+{
+    const auto [directory, first] = CuStuff::SplitDirFile (DefaultExtension (archive));
+    const std::string name = CuStuff::SplitDirFile (file).file;
+    const std::string_view start = std::string_view (first).substr (0, first.rfind ('.') + 1);
+    const auto isNumber = [] (std::string_view text)
+    { return text.size () >= 3 && std::ranges::all_of (text, CuIsDigit); };
+    const bool isVolume =
+        isSplit && CuStartsWith (name, start) && isNumber (std::string_view (name).substr (start.size ()));
+    return (isVolume || CuStrIEqual (name, first)) && platform::isSameFile (file, directory + name);
+}
+
 bool CuArc::Create (std::string_view path, CuArcEntries& entries, const CreateOptions& options, CuArcIO* io,
                     int* failures)
 {
     const bool smallOnly = !options.wide && (options.directory || options.encipheredNames);
     if (smallOnly || options.title.size () >= LongestText || options.comment.size () >= LongestText)
         return CuFail (13245, {"Ungültige Funktionsparameter.", "Invalid function parameters."});
+    const auto replaced = std::ranges::find_if (entries, [&] (const CuArcEntry& entry)
+                                                { return IsReplaced (entry.source, path, options.volumeSize != 0); });
+    if (replaced != entries.end ())
+        return CuFail (13224,
+                       {"Die Datei \"[*]\" kann nicht in ein Archiv gepackt werden, das sie ersetzt.",
+                        "File \"[*]\" cannot be packed into an archive that replaces it."},
+                       replaced->source);
     CuArcIO plain;
     CuArcIO& used = io ? *io : plain;
     if (Creator (entries, options, used, failures).Run (path))

@@ -319,6 +319,12 @@ TEST (Archive, refusals)
                            {.source = "C:\\refused\\b.txt", .name = "x"}};
     EXPECT_FALSE (CuArc::Create ("C:\\refused\\a", sameName));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13223);
+    CuArcEntries itself {{.source = "C:\\refused\\b.txt", .name = "b.txt"}};
+    EXPECT_FALSE (CuArc::Create ("C:\\REFUSED\\B.txt", itself));
+    EXPECT_EQ (platform::readFile ("C:\\refused\\b.txt"), "b");
+    writeFile ("C:\\refused\\in\\b.txt", noise (200'000));
+    EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\a.001", "C:\\refused\\in", {}, {.volumeSize = 1}));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 13225);
 
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {}, {.notUnpackable = true}));
     EXPECT_FALSE (CuArc::Extract ("C:\\refused\\a", "C:\\refused\\out"));
