@@ -23,6 +23,7 @@
 #include <QLineEdit>
 #include <QPainter>
 #include <QProgressBar>
+#include <QTest>
 
 namespace
 {
@@ -139,6 +140,14 @@ TEST (CuWindowState, remembersColumns)
     EXPECT_TRUE (CuStuff::ListViewSetSortColumn (list, column, 1));
     EXPECT_FALSE (CuStuff::ListViewSetSortColumn (list, column, 1)) << "the second click turns the order";
     EXPECT_TRUE (CuStuff::ListViewSetSortColumn (list, column, 2));
+
+    std::vector<bool> clicks;
+    list.headerClicked = [&] (int clicked)
+    { clicks.push_back (CuStuff::ListViewSetSortColumn (list, column, clicked)); };
+    list.show ();
+    for (int i = 0; i < 3; ++i)
+        QTest::mouseClick (list.header ()->viewport (), Qt::LeftButton, {}, {20, 5});
+    EXPECT_EQ (clicks, (std::vector {true, false, true})) << "as the user does it";
 }
 
 void fill (UiTree& tree)

@@ -20,6 +20,7 @@ UiReportList::UiReportList (QWidget* parent) : UiTree (parent)
     connect (header (), &QHeaderView::sectionClicked, this,
              [this] (int column)
              {
+                 setSortMark (sortColumn_, isDescending_); // the toolkit has moved it on its own
                  if (headerClicked)
                      headerClicked (column);
              });
@@ -80,6 +81,8 @@ bool UiReportList::isChecked (const UiTreeItem& item) const
 
 void UiReportList::setSortMark (int column, bool descending)
 {
+    sortColumn_ = column;
+    isDescending_ = descending;
     header ()->setSortIndicatorShown (column >= 0);
     if (column >= 0)
         header ()->setSortIndicator (column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);

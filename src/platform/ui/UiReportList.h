@@ -32,4 +32,8 @@ public:
 
     std::function<void (int column)> headerClicked;
     std::function<void (UiTreeItem&item)> activated, checkChanged;
+
+private:
+    int sortColumn_ = -1;
+    bool isDescending_ = false;
 };
