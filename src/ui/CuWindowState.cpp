@@ -103,8 +103,10 @@ void expandStored (UiTree& tree, UiTreeItem* start, std::string_view key)
 bool CuStuff::SaveWindowPlacement (std::string_view key, const QWidget& window, const QRect& place)
 {
     const std::string_view state = window.isMaximized () ? "Max" : window.isMinimized () ? "Min" : "Normal";
+    // Counted with the usual frame: when the window comes back, nobody knows yet which one it will get.
+    const QSize size = place.size ().shrunkBy (platform::frameOf (&window)).grownBy (platform::usualFrame);
     return writeNumber (key, "Left", place.left ()) && writeNumber (key, "Top", place.top ()) &&
-           writeNumber (key, "Width", place.width ()) && writeNumber (key, "Height", place.height ()) &&
+           writeNumber (key, "Width", size.width ()) && writeNumber (key, "Height", size.height ()) &&
            CuRegSetStr (key, "State", state);
 }
 
@@ -121,11 +123,12 @@ bool CuStuff::RestoreWindowPlacement (std::string_view key, QRect& place, QWidge
     if (stored)
     {
         const bool isSizeKept = mode == Placement::PositionOnly || mode == Placement::PositionElseCentred;
-        const QSize size = isSizeKept ? window.size ().grownBy (frame) : stored->place.size ();
+        const QSize inside = isSizeKept ? window.size () : stored->place.size ().shrunkBy (platform::usualFrame);
+        const QSize size = inside.grownBy (frame);
         place = {onScreen (stored->place.left (), size.width (), 60, CuWorkAreaWidth ()),
                  onScreen (stored->place.top (), size.height (), 30, CuWorkAreaHeight ()), size.width (),
                  size.height ()};
-        window.resize (size.shrunkBy (frame));
+        window.resize (inside);
         window.move (place.topLeft ());
         how = showAsStored (window, stored->state, how);
     }

@@ -212,6 +212,16 @@ TEST (CuTreeView, walksAndChanges)
     tree.setCurrentItem (bin);
     CuStuff::TreeDeleteItem (tree, *bin);
     EXPECT_EQ (tree.current ()->text (), "Windows");
+
+    tree.expanded = [&] (UiTreeItem& item, bool open) // fetches the children anew
+    {
+        qDeleteAll (item.takeChildren ());
+        if (open)
+            tree.insert (&item, "Windows");
+    };
+    CuStuff::TreeRefreshRoot (tree);
+    ASSERT_EQ (tree.root ()->childCount (), 1);
+    EXPECT_EQ (tree.current (), tree.root ()->item (0));
 }
 
 TEST (CuComboList, keepsRecentEntries)

@@ -47,7 +47,10 @@ QMargins frameOf (const QWidget* window)
 {
     if (const QWindow* const host = window->windowHandle (); host && window->isVisible ())
         return host->frameMargins ();
-    return {metrics::frame, metrics::caption, metrics::frame, metrics::frame};
+    const QRect inside = window->geometry (), whole = window->frameGeometry (); // differ once it has been shown
+    return inside == whole ? usualFrame
+                           : QMargins (inside.left () - whole.left (), inside.top () - whole.top (),
+                                       whole.right () - inside.right (), whole.bottom () - inside.bottom ());
 }
 
 QSize fromDialogUnits (QSize units, const QFont& font)

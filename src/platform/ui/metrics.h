@@ -5,6 +5,7 @@
 #pragma once
 
 #include <QColor>
+#include <QMargins>
 #include <QRect>
 #include <QSize>
 
@@ -46,7 +47,8 @@ QColor systemColor (SystemColor color);
 QRect workArea ();
 QRect workAreaAt (const QRect& place);
 
-// The frame that the desktop puts around a window; an estimate until it has been shown.
+// The frame that the desktop puts around a window; until it has been shown, the usual one.
+inline constexpr QMargins usualFrame {metrics::frame, metrics::caption, metrics::frame, metrics::frame};
 QMargins frameOf (const QWidget* window);
 
 // Dialog units, in which the sizes of templates are given: a quarter of the average letter's width, and an eighth of a
