@@ -19,9 +19,8 @@ std::vector<const UiTreeItem*> chainOf (const UiTreeItem* top, const UiTreeItem&
 
 UiTreeItem* childOf (const UiTree& tree, const UiTreeItem* parent, std::string_view text)
 {
-    const int count = parent ? parent->childCount () : tree.topLevelItemCount ();
-    for (int i = 0; i < count; ++i)
-        if (UiTreeItem* const child = parent ? parent->item (i) : tree.root (i); CuStrIEqual (child->text (), text))
+    for (int i = 0; i < tree.countBelow (parent); ++i)
+        if (UiTreeItem* const child = tree.itemBelow (parent, i); CuStrIEqual (child->text (), text))
             return child;
     return nullptr;
 }
@@ -35,10 +34,21 @@ UiTreeItem* follow (const UiTree& tree, UiTreeItem* top, std::span<const std::st
     return item;
 }
 
-// Where the items below `top` end.
-const UiTreeItem* behind (const UiTree& tree, const UiTreeItem* top)
+// Everything below `top`, in the order of the tree.
+void addBelow (const UiTree& tree, const UiTreeItem* top, std::vector<UiTreeItem*>& items)
 {
-    return top ? tree.next (tree.lastBelow (const_cast<UiTreeItem*> (top))) : nullptr;
+    for (int i = 0; i < tree.countBelow (top); ++i)
+    {
+        items.push_back (tree.itemBelow (top, i));
+        addBelow (tree, items.back (), items);
+    }
+}
+
+std::vector<UiTreeItem*> itemsBelow (const UiTree& tree, const UiTreeItem* top)
+{
+    std::vector<UiTreeItem*> items;
+    addBelow (tree, top, items);
+    return items;
 }
 }
 
@@ -66,9 +76,8 @@ std::string CuStuff::TreeItemPathList (const UiTreeItem* top, const UiTreeItem& 
 std::vector<std::string> CuStuff::TreeCollectExpanded (const UiTree& tree, const UiTreeItem* top)
 {
     std::vector<std::string> paths;
-    const UiTreeItem* const end = behind (tree, top);
-    for (const UiTreeItem* item = top ? tree.next (top) : tree.root (); item && item != end; item = tree.next (item))
-        if (item->isExpanded ())
+    for (const UiTreeItem* const item : itemsBelow (tree, top))
+        if (item->childCount () > 0 && item->isExpanded ())
             paths.push_back (TreeItemPathList (top, *item));
     std::ranges::reverse (paths);
     return paths;
@@ -108,10 +117,7 @@ void CuStuff::TreeExpandAll (UiTree& tree, UiTreeItem* item, TreeAction action, 
 {
     const bool wasDrawn = tree.updatesEnabled ();
     tree.setUpdatesEnabled (false);
-    std::vector<UiTreeItem*> items;
-    const UiTreeItem* const end = behind (tree, item);
-    for (UiTreeItem* at = item ? tree.next (item) : tree.root (); at && at != end; at = tree.next (at))
-        items.push_back (at);
+    const std::vector<UiTreeItem*> items = itemsBelow (tree, item);
     for (auto at = items.rbegin (); at != items.rend (); ++at)
         TreeExpandNode (tree, **at, action);
     if (item && includeItem)
@@ -153,14 +159,20 @@ void CuStuff::TreeRefreshRoot (UiTree& tree)
     UiTreeItem* const root = tree.root ();
     if (!root)
         return;
-    UiTreeItem* const selected = tree.current ();
-    UiTreeItem* const placeholder = root->childCount () == 0 ? tree.insert (root, "") : nullptr;
+    // Whoever fetches the children may delete those that are there; what was selected is then found by its path.
+    const QPersistentModelIndex selected = tree.currentIndex ();
+    const std::string path = tree.current () ? TreeItemPathList (nullptr, *tree.current ()) : "";
+    QPersistentModelIndex placeholder;
+    if (root->childCount () == 0)
+        placeholder = tree.indexFromItem (tree.insert (root, ""));
     const bool isOpen = root->isExpanded ();
     tree.setOpen (*root, !isOpen);
     tree.setOpen (*root, isOpen);
-    delete placeholder;
-    if (selected)
-        tree.setCurrentItem (selected);
+    delete tree.itemFromIndex (placeholder);
+    QTreeWidgetItem* const item =
+        selected.isValid () ? tree.itemFromIndex (selected) : TreeFindPath (tree, nullptr, path);
+    if (item)
+        tree.setCurrentItem (item);
 }
 
 std::string_view CuTreePathIndex::normalise (std::string_view path) const

@@ -3,6 +3,7 @@
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "base/CuMsgSink.h"
+#include "base/CuStr.h"
 #include "platform/ui/UiReportList.h"
 #include "system/CwReg.h"
 #include "ui/CuScreen.h"
@@ -13,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <ranges>
 
 namespace
@@ -82,21 +84,44 @@ UiTreeItem* readItem (const UiTree& tree, UiTreeItem* start, std::string_view ke
     return old && !old->empty () ? CuStuff::TreeFindPathChain (tree, start, *old) : nullptr;
 }
 
-// Parents before their children, which may be there only then.
-void expandStored (UiTree& tree, UiTreeItem* start, std::string_view key)
+// The items that were open, by the texts on the way to them.
+struct OpenItems
 {
-    std::vector<std::string> paths;
-    const auto stored = CwReg::GetMultiString (key, "ExpandedNodes2");
-    if (stored)
-        paths = *stored;
+    bool isOpen = false;
+    std::map<std::string, OpenItems, CuNameLess> below;
+};
+
+OpenItems readOpenItems (std::string_view key)
+{
+    OpenItems top;
+    const auto add = [&top] (const std::vector<std::string>& texts)
+    {
+        OpenItems* item = &top;
+        for (const std::string& text : texts)
+            item = &item->below[text];
+        item->isOpen = true;
+    };
+    if (const auto stored = CwReg::GetMultiString (key, "ExpandedNodes2"))
+        for (const std::string& path : *stored)
+            add (CuSplitEscaped (path, '|', '\\'));
     else if (const auto old = CwReg::GetString (key, "ExpandedNodes"))
-        paths = CuSplit (*old, '\2');
-    std::ranges::stable_sort (paths, {}, &std::string::size);
-    for (const std::string& path : paths)
-        if (UiTreeItem* const item = path.empty () ? nullptr
-                                     : stored      ? CuStuff::TreeFindPath (tree, start, path)
-                                                   : CuStuff::TreeFindPathChain (tree, start, path))
-            tree.setOpen (*item, true);
+        for (const std::string& path : CuSplit (*old, '\2'))
+            if (!path.empty ()) // behind the last one
+                add (CuSplit (path, '\1'));
+    return top;
+}
+
+// Parents before their children, which may be there only then.
+void openStored (UiTree& tree, const UiTreeItem* parent, OpenItems& stored)
+{
+    for (int i = 0; i < tree.countBelow (parent) && !stored.below.empty (); ++i)
+        if (const auto found = stored.below.extract (tree.itemBelow (parent, i)->text ()))
+        {
+            if (found.mapped ().isOpen)
+                tree.setOpen (*tree.itemBelow (parent, i), true);
+            if (i < tree.countBelow (parent)) // whoever hears of it may have changed the tree
+                openStored (tree, tree.itemBelow (parent, i), found.mapped ());
+        }
 }
 }
 
@@ -269,7 +294,10 @@ bool CuStuff::TreeRestoreState (UiTree& tree, UiTreeItem* start, std::string_vie
         return false;
 
     if (!(flags & DoNotExpand))
-        expandStored (tree, start, key);
+    {
+        OpenItems stored = readOpenItems (key);
+        openStored (tree, start, stored);
+    }
     if (!(flags & DoNotSelect))
     {
         UiTreeItem* const item = readItem (tree, start, key, "ActItem");

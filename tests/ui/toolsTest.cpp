@@ -83,6 +83,13 @@ TEST (CuWindowState, remembersPlacements)
     EXPECT_TRUE (restore (CuStuff::Placement::PositionOnly));
     EXPECT_EQ (place.size (), QSize (200, 300)) << "that of the window";
 
+    window.show ();
+    ASSERT_TRUE (CuStuff::SaveWindowPlacement (key, window, window.frameGeometry ()));
+    UiDialog next (nullptr, UiDialog::Sizable);
+    CuStuff::RestoreWindowPlacement (key, place, next, CuStuff::Placement::SizeToo, CuShow::Hide);
+    EXPECT_EQ (next.size (), window.size ()) << "whatever frame the desktop had put around it";
+    window.hide ();
+
     ASSERT_TRUE (CuRegSetStr (key, "State", "Max"));
     EXPECT_TRUE (restore (CuStuff::Placement::SizeToo));
     EXPECT_EQ (shown, CuShow::Maximized);

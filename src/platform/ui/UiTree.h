@@ -59,6 +59,14 @@ public:
     // `behind` the last item, or the place among the children. No parent: a root.
     UiTreeItem* insert (UiTreeItem* parent, std::string_view text, int image = 0, int place = -1);
     UiTreeItem* root (int place = 0) const { return static_cast<UiTreeItem*> (topLevelItem (place)); }
+
+    // No parent: the roots.
+    int countBelow (const UiTreeItem* parent) const { return parent ? parent->childCount () : topLevelItemCount (); }
+    UiTreeItem* itemBelow (const UiTreeItem* parent, int place) const
+    {
+        return parent ? parent->item (place) : root (place);
+    }
+
     UiTreeItem* current () const { return static_cast<UiTreeItem*> (currentItem ()); }
     UiTreeItem* firstVisible () const;
     void setFirstVisible (UiTreeItem* item);
