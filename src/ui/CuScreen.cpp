@@ -6,6 +6,7 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <numeric>
 
 namespace
 {
@@ -21,6 +22,21 @@ int centred (int from, int to, int length, int first, int end)
 {
     const int place = (from + to) / 2 - length / 2;
     return std::max (std::min (place, end - length), first);
+}
+
+// A tab reaches to the next stop, where the toolkit has them.
+std::vector<unsigned> widthsOf (std::string_view text, const platform::TextMeasure& measure)
+{
+    constexpr unsigned tabStop = 80;
+    std::vector<unsigned> widths = measure.widths (text);
+    unsigned x = 0;
+    for (std::size_t i = 0; i < text.size (); ++i)
+    {
+        if (text[i] == '\t')
+            widths[i] = tabStop - x % tabStop;
+        x = text[i] == '\n' ? 0 : x + widths[i];
+    }
+    return widths;
 }
 }
 
@@ -73,7 +89,7 @@ std::vector<std::string> CuWrapLines (std::string_view text, const platform::Tex
 {
     std::vector<std::string> lines;
     const unsigned width = static_cast<unsigned> (std::max (maxWidth, 1));
-    for (const CuTxt::Line& line : CuTxt::BreakLines (text, measure.widths (text), width))
+    for (const CuTxt::Line& line : CuTxt::BreakLines (text, widthsOf (text, measure), width))
         lines.emplace_back (text.substr (line.start, line.length));
     return lines;
 }
@@ -82,6 +98,9 @@ int CuWidestLine (const std::vector<std::string>& lines, const platform::TextMea
 {
     unsigned widest = 0;
     for (const std::string& line : lines)
-        widest = std::max (widest, measure.width (line));
+    {
+        const std::vector<unsigned> widths = widthsOf (line, measure);
+        widest = std::max (widest, std::accumulate (widths.begin (), widths.end (), 0u));
+    }
     return static_cast<int> (widest);
 }

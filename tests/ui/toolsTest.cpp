@@ -50,6 +50,9 @@ TEST (CuScreen, placesWindows)
     owner.showMinimized ();
     CuCenterWindow (dialog, {300, 200}, false);
     EXPECT_EQ (dialog.pos (), QPoint (490, 412));
+
+    const platform::TextMeasure measure (platform::messageFont ());
+    EXPECT_GT (CuWidestLine (CuWrapLines ("a\tb\tc", measure, 500), measure), 160) << "tabs need their room";
 }
 
 TEST (CuWindowState, remembersPlacements)
