@@ -7,6 +7,7 @@
 #include "ui/CmMenuButton.h"
 #include "ui/CmODButton.h"
 #include "ui/CmVEdit_Int.h"
+#include "ui/CwMsgBox.h"
 #include "ui/driver/RealDisplay.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QLineEdit>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace
@@ -134,6 +136,15 @@ TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
         display.use (std::string ("key ") + key + " sleep 0.2 key f");
         EXPECT_EQ (commands, std::vector {1}) << key;
     }
+}
+
+TEST (RealInput, openMenusDoNotKeepABoxThatClosesItself)
+{
+    const RealDisplay display;
+    CwMsgBoxOptions options;
+    options.timeout = 1;
+    QTimer::singleShot (300, [&] { display.use ("key Menu"); });
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::Ok, options), CwMsgBox::TimeIsUp);
 }
 
 TEST (RealInput, dragBarsMoveAndCancel)

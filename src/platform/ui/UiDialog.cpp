@@ -117,6 +117,11 @@ void UiDialog::end (int answer)
     if (std::exchange (hasEnded_, true))
         return;
     answer_ = answer;
+    // A menu that is still open would keep the dialog from returning.
+    if (!running.empty () && running.back () == this)
+        while (QWidget* const menu = QApplication::activePopupWidget ())
+            if (!menu->close ())
+                break;
     if (isVisible ())
         done (answer);
 }
