@@ -216,6 +216,10 @@ std::vector<std::string> Box::countdownLines (int width) const
     const std::string& pattern = remaining_ > secondsLimit ? options_.shortCountdown : options_.longCountdown;
     for (std::string& line : CuWrapLines (CuFormat (pattern, time), measure_, width))
         lines.push_back (std::move (line));
+    if (remaining_ > secondsLimit) // the long text comes later, and needs its room already
+        lines.resize (
+            std::max (lines.size (),
+                      CuWrapLines (CuFormat (options_.longCountdown, secondsLimit), measure_, width).size () + 1));
     return lines;
 }
 
