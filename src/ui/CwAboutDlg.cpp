@@ -42,9 +42,12 @@ private:
     {
         return !content_.extraButton.empty () && !content_.extraTitle.empty () && !content_.extraText.empty ();
     }
-    std::string mainText () const;
+    int buttonWidth () const;
+    int buttonsWidth () const { return hasExtra () ? 2 * buttonWidth () + 10 : buttonWidth (); }
+    std::string nameText () const;
     int lineAt (int line) const { return top + line * measure_.lineHeight (); }
-    void addText (int x, int y, const std::vector<std::string>& lines);
+    void addText (int x, int y, const std::vector<std::string>& lines) { addText (x, y, lines, font ()); }
+    void addText (int x, int y, const std::vector<std::string>& lines, const QFont& font);
     CuLink* addLink (int x, int y, std::string_view text, const std::string& target);
     int addPicture ();
     void addBottom (int y, int width);
@@ -53,20 +56,26 @@ private:
     platform::TextMeasure measure_;
 };
 
-std::string Dialog::mainText () const
+int Dialog::buttonWidth () const
 {
-    std::string text = content_.name;
-    if (!content_.version.empty ())
-        CuAppendFormat (text, " ([*])", content_.version);
-    return text + "\n\n" + content_.description + "\nFeatures: ANSI 32Bit MultiLang";
+    int width = CuStuff::FitTextToWidth ("&Ok", font ());
+    if (hasExtra ())
+        width = std::max (width, CuStuff::FitTextToWidth (content_.extraButton, font ()));
+    return std::max (width + 2 * border + 12, 100);
 }
 
-void Dialog::addText (int x, int y, const std::vector<std::string>& lines)
+std::string Dialog::nameText () const
+{
+    return content_.version.empty () ? content_.name : CuFormat ("[*] ([*])", content_.name, content_.version);
+}
+
+void Dialog::addText (int x, int y, const std::vector<std::string>& lines, const QFont& font)
 {
     for (const std::string& line : lines)
     {
         auto* const label = new QLabel (platform::toQt (line), this);
         label->setTextFormat (Qt::PlainText);
+        label->setFont (font);
         label->move (x, y);
         label->resize (label->sizeHint ().width (), measure_.lineHeight ());
         y += measure_.lineHeight ();
@@ -106,18 +115,22 @@ void Dialog::prepare ()
     const int labelWidth = std::max (CuStuff::TextWidth (webLabel, font ()), CuStuff::TextWidth (mailLabel, font ()));
     const int linkWidth = std::max (CuStuff::TextWidth (web, font ()), CuStuff::TextWidth (mail, font ()));
 
-    int textWidth = std::max (labelWidth + linkWidth, static_cast<int> (textPart * CuWorkAreaWidth ()));
-    const std::vector<std::string> main = CuWrapLines (mainText (), measure_, textWidth);
-    textWidth = std::max (textWidth, CuWidestLine (main, measure_));
+    int textWidth = std::max ({labelWidth + linkWidth, static_cast<int> (textPart * CuWorkAreaWidth ()),
+                               buttonsWidth () - pictureWidth - textGap});
+    QFont bold = font ();
+    bold.setBold (true);
+    const platform::TextMeasure boldMeasure (bold);
+    const std::vector<std::string> name = CuWrapLines (nameText (), boldMeasure, textWidth);
+    const std::vector<std::string> about =
+        CuWrapLines ("\n" + content_.description + "\nFeatures: ANSI 32Bit MultiLang", measure_, textWidth);
+    textWidth = std::max ({textWidth, CuWidestLine (name, boldMeasure), CuWidestLine (about, measure_)});
     const std::vector<std::string> more = CuWrapLines (content_.moreText, measure_, textWidth);
 
     const int left = pictureWidth + 2 * margin, width = pictureWidth + textWidth + textGap;
-    const int count = static_cast<int> (main.size ()), moreCount = static_cast<int> (more.size ());
-    addText (left, top, main);
-    QFont bold = font ();
-    bold.setBold (true);
-    findChildren<QLabel*> ()[1]->setFont (bold);
-    findChildren<QLabel*> ()[1]->resize (textWidth, measure_.lineHeight ());
+    const int nameCount = static_cast<int> (name.size ()), moreCount = static_cast<int> (more.size ());
+    const int count = nameCount + static_cast<int> (about.size ());
+    addText (left, top, name, bold);
+    addText (left, lineAt (nameCount), about);
     addText (left, lineAt (count + 1), {std::string (webLabel)});
     addLink (left + labelWidth, lineAt (count + 1), web, web);
     addText (left, lineAt (count + 2), {std::string (mailLabel)});
@@ -139,17 +152,12 @@ void Dialog::prepare ()
 void Dialog::addBottom (int y, int width)
 {
     const int lineHeight = measure_.lineHeight ();
-    int buttonWidth = CuStuff::FitTextToWidth ("&Ok", font ());
-    if (hasExtra ())
-        buttonWidth = std::max (buttonWidth, CuStuff::FitTextToWidth (content_.extraButton, font ()));
-    buttonWidth = std::max (buttonWidth + 2 * border + 12, 100);
-    const int buttonsWidth = hasExtra () ? 2 * buttonWidth + 10 : buttonWidth;
-
-    const std::vector<std::string> text = CuWrapLines (content_.buttonsText, measure_, width - buttonsWidth - 10);
+    const std::vector<std::string> text = CuWrapLines (content_.buttonsText, measure_, width - buttonsWidth () - 10);
     const int height = std::max (lineHeight + 32, static_cast<int> (text.size ()) * lineHeight);
     addText (margin, y, text);
 
-    const int buttonHeight = lineHeight + 12, buttonTop = y + (height - buttonHeight) / 2;
+    const int buttonWidth = this->buttonWidth (), buttonHeight = lineHeight + 12;
+    const int buttonTop = y + (height - buttonHeight) / 2;
     auto* const ok = new QPushButton (QStringLiteral ("&Ok"), this);
     ok->setGeometry (width - buttonWidth + 10, buttonTop, buttonWidth, buttonHeight);
     ok->setDefault (true);
