@@ -133,8 +133,8 @@ int CuStuff::SetTextEllipsis (QWidget& label, std::string_view text)
 {
     const std::vector<std::string> lines = CuWrapLines (text, platform::TextMeasure (label.font ()), label.width ());
     std::string joined;
-    for (const std::string& line : lines)
-        joined += (joined.empty () ? "" : "\n") + line;
+    for (std::size_t i = 0; i < lines.size (); ++i)
+        joined += (i == 0 ? "" : "\n") + lines[i];
     if (auto* const shown = dynamic_cast<QLabel*> (&label))
         shown->setText (platform::toQt (joined));
     else
