@@ -123,15 +123,18 @@ private:
     bool ReadColor ()
     {
         constexpr std::string_view start = "<color=";
+        constexpr std::size_t longestName = 7;
         std::optional<std::uint32_t> color;
         if (Take ("</color>"))
             color = plain_;
-        else if (const std::size_t end = rest_.find ('>');
-                 CuStartsWith (rest_, start) && end != std::string_view::npos)
+        else if (CuStartsWith (rest_, start))
         {
-            color = ColorNamed (rest_.substr (start.size (), end - start.size ()));
+            const std::string_view name = rest_.substr (start.size (), longestName + 1);
+            const std::size_t end = name.find ('>');
+            if (end != std::string_view::npos)
+                color = ColorNamed (name.substr (0, end));
             if (color)
-                rest_.remove_prefix (end + 1);
+                rest_.remove_prefix (start.size () + end + 1);
         }
         if (color)
             style_ = (style_ & ~colorBits) | *color;
@@ -213,6 +216,7 @@ void CmStyleList::AddString (std::string_view text)
         text.remove_prefix (cleared);
         lines_.clear ();
         pieces_.clear ();
+        UpdateBar (); // an empty list shows its end
     }
 
     const QScrollBar* const bar = verticalScrollBar ();
