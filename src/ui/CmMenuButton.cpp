@@ -50,6 +50,8 @@ void CmMenuButton::OnClicked ()
     if (!self)
         return;
     isOpen_ = false;
+    // The mouse may have left meanwhile, unseen by the toolkit.
+    setAttribute (Qt::WA_UnderMouse, rect ().contains (mapFromGlobal (QCursor::pos ())));
     update ();
     if (const UiMenu::Command owner = owner_; command != 0 && owner) // a copy, since it may end this button
         owner (command);

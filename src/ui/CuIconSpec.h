@@ -1,6 +1,6 @@
 // Icons as scripts and definitions name them:
 //
-//     ccIconServer  2370      an icon of the program, by its constant or its number
+//     ccIconOs2003  2370      an icon of the program, by its constant or its number
 //     *.txt                   the icon of files of this kind
 //     logo.ico                an icon file, relative to the directory of the definition
 //     setup.exe|3             the fourth icon inside a program

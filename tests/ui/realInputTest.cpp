@@ -136,6 +136,9 @@ TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
         display.use (std::string ("key ") + key + " sleep 0.2 key f");
         EXPECT_EQ (commands, std::vector {1}) << key;
     }
+
+    display.use ("click 1 sleep 0.2 mousemove 900 900 click 1 sleep 0.2");
+    EXPECT_FALSE (button.underMouse ()) << "nobody points at it any more";
 }
 
 TEST (RealInput, openMenusDoNotKeepABoxThatClosesItself)
