@@ -37,7 +37,7 @@ public:
             if (std::exchange (pointerSeen_, true))
                 break;
             CuArc::ReadDirectoryPointer (*this);
-            return Next::GoOn;
+            return IsOpen () ? Next::GoOn : Next::Fail; // the volume that it leads to may be missing
         case DirectoryTag:
             entries = CuArc::ReadDirectory (*this, entryCount_);
             return entries ? Next::Stop : Next::Fail;

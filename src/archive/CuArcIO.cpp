@@ -143,7 +143,8 @@ std::optional<std::string_view> CuArcIO::Read (std::size_t count)
 {
     if (count == 0)
         return std::string_view ();
-    if (position_ == volumeSize_ && !NextVolume (false))
+    // An empty volume is a damaged one.
+    if (position_ == volumeSize_ && position_ > 0 && !NextVolume (false))
         return std::nullopt;
     if (count > volumeSize_ - position_)
     {

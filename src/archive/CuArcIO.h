@@ -71,6 +71,7 @@ public:
     void SetVersion (std::uint32_t version) noexcept { version_ = version; }
     bool IsWide () const noexcept { return version_ != 1; } // has long lengths
 
+    bool IsOpen () const noexcept { return file_.IsOpen (); }
     const std::string& CurrentName () const noexcept { return currentName_; }
     std::uint16_t Volume () const noexcept { return volume_; }
     std::uint64_t Position () const noexcept { return position_; }

@@ -202,6 +202,8 @@ TEST (Archive, asksForMissingVolumes)
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\volumes\\a.qvk", "C:\\volumes\\in", {}, {.volumeSize = 1}));
     ASSERT_TRUE (platform::moveFile ("C:\\volumes\\a.001", "C:\\volumes\\away"));
     EXPECT_FALSE (CuArc::Extract ("C:\\volumes\\a.qvk", "C:\\volumes\\out"));
+    EXPECT_FALSE (CuArc::ReadDirectoryFile ("C:\\volumes\\a.qvk"));
+    EXPECT_THAT (messages (), testing::StartsWith ("Couldn't open the input file \"C:\\volumes\\a.001\""));
     EXPECT_TRUE (CuArc::Extract ("C:\\volumes\\a.qvk", "C:\\volumes\\out", &io)) << messages ();
     EXPECT_EQ (io.times, 2);
     EXPECT_EQ (platform::readFile ("C:\\volumes\\out\\noise"), noise (150'000));
