@@ -5,6 +5,7 @@
 #include "platform/ui/text.h"
 
 #include <QApplication>
+#include <QBitmap>
 #include <QEvent>
 #include <QGridLayout>
 #include <QLabel>
@@ -65,18 +66,23 @@ protected:
     {
         QPainter painter (this);
         painter.setRenderHint (QPainter::Antialiasing);
+        painter.setPen (QPen (platform::systemColor (platform::SystemColor::ButtonShadow), 1));
+        painter.setBrush (platform::systemColor (platform::SystemColor::Window));
+        painter.drawPath (shape ());
+    }
+
+    QPainterPath shape () const
+    {
         const QRectF box = QRectF (rect ()).adjusted (0.5, isBelow_ ? tipHeight + 0.5 : 0.5, -0.5,
                                                       isBelow_ ? -0.5 : -tipHeight - 0.5);
         const qreal edge = isBelow_ ? box.top () + 1 : box.bottom () - 1, tip = isBelow_ ? 0.5 : height () - 0.5;
-        QPainterPath shape;
-        shape.addRoundedRect (box, corner, corner);
+        QPainterPath body;
+        body.addRoundedRect (box, corner, corner);
         QPainterPath point (QPointF (tip_ - tipHeight, edge));
         point.lineTo (tip_, tip);
         point.lineTo (tip_ + tipHeight, edge);
         point.closeSubpath ();
-        painter.setPen (QPen (platform::systemColor (platform::SystemColor::ButtonShadow), 1));
-        painter.setBrush (platform::systemColor (platform::SystemColor::Window));
-        painter.drawPath (shape.united (point));
+        return body.united (point);
     }
 
     // Whatever the user does elsewhere, the note has been read; what is typed into the control decides by itself.
@@ -114,6 +120,15 @@ private:
         const int x = std::clamp (wanted - tipPlace, area.left (), std::max (area.right () - width (), area.left ()));
         tip_ = std::clamp (wanted - x, tipHeight + corner, width () - tipHeight - corner);
         move (x, isBelow_ ? control.bottom () - 2 : control.top () - height () + 3);
+
+        // Some desktops show what is transparent in black.
+        QBitmap outline (size ());
+        outline.clear ();
+        QPainter painter (&outline);
+        painter.setBrush (Qt::color1);
+        painter.drawPath (shape ());
+        painter.end ();
+        setMask (outline);
     }
 
     QWidget* control_;
