@@ -164,16 +164,17 @@ CwSLit* CwSScanner::ParseNumber ()
     std::size_t wholeLength = 0, length = 0;
     const std::int64_t whole = CuStrToSInt64 (text, &wholeLength, 0);
     const char behind = wholeLength < text.size () ? CuToUpper (text[wholeLength]) : '\0';
-    if (wholeLength && behind != '.' && behind != 'D' && behind != 'E')
+    const bool canGoOn = wholeLength == 0 || behind == '.' || behind == 'D' || behind == 'E';
+    const std::optional<double> number = canGoOn ? CuReadDouble (text, &length) : std::nullopt;
+    if (length <= wholeLength) // what follows is no part of the number: "1ELSE"
     {
+        if (wholeLength == 0)
+            return nullptr;
         CwSLit* const literal = New<CwSLit> (start);
         literal->integer = whole;
         at_ += wholeLength;
         return literal;
     }
-    const std::optional<double> number = CuReadDouble (text, &length);
-    if (!number)
-        return nullptr;
     CwSLit* const literal = New<CwSLit> (start);
     literal->type = CwSLitKind::Float;
     literal->number = *number;

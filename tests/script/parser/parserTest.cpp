@@ -115,7 +115,7 @@ TEST (Parser, statements)
         const char* tree;
     } cases[] = {
         {"x++ y -= 2 a[1].b &= \"c\" f () End", "x ++: -; y -: 2; a[1].b &: \"c\"; f(); END"},
-        {"IF (a) DIM i AS INTEGER = 1 ELSEIF (b) ELSE c () ENDIF", "IF a {i =: 1} IF b {} ELSE {c()}"},
+        {"IF (a) DIM i AS INTEGER = 1ELSEIF (b) ELSE c () ENDIF", "IF a {i =: 1} IF b {} ELSE {c()}"},
         {"{ STRING s DIM i AS INTEGER = 1 }", "BLOCK DIM STRING s, DIM i AS INTEGER, {i =: 1}"},
         {"SELECT (a) CASE (1) b () CASE (\"c\") DEFAULT RETURN () ENDSELECT",
          "SELECT a CASE 1 {b()} CASE \"c\" {} DEFAULT {RETURN -}"},
