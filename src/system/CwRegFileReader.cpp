@@ -6,6 +6,7 @@
 #include "base/CuInteger.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
+#include "files/CuFile.h"
 #include "platform/files.h"
 #include "system/CuExpand.h"
 #include "system/CuStoredText.h"
@@ -549,6 +550,9 @@ std::optional<CwRegTree> CwReg::ReadRegFile (std::string_view file, const ReadOp
                 file, CuSysError ("CreateFile"));
         return std::nullopt;
     }
-    const auto text = CuStuff::LoadStoredFile (*bytes, file, nullptr, true);
+    // The reader of text files says which character the program cannot hold, and where. It would take tabs for blanks.
+    const bool isAscii = std::ranges::all_of (*bytes, [] (char c) { return c < 0x80; });
+    const auto text =
+        isAscii || CuFile::ReadAllLines (file) ? CuStuff::LoadStoredFile (*bytes, file, nullptr, true) : std::nullopt;
     return text ? Reader (file, *text, options).Read () : std::nullopt;
 }

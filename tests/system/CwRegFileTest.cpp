@@ -153,6 +153,8 @@ TEST (RegFile, saysWhatIsWrongWithAFile)
         {{v4, key, R"(d=1)"}, "Missing quote (\") at beginning of value."},
         {{v4, key, R"("d" 1)"}, "Missing equality sign (=) after name of entry."},
         {{v4, key, R"("d"=hex(4):1,2,3)"}, "Invalid control code in line 3"},
+        {{CwReg::regedit5Header, key, R"("d"=hex(2):41,01,00,00)"}, "The character 0x0141 cannot"},
+        {{v4, key, "\"d\"=\"\xC5\x81\""}, "0x0141"}, // in UTF-8
         {{ownHeader, key, "Type=REG_SZ"}, "Unknown or unexpected entry."},
         {{ownHeader, key, "Entry=@", "Type=REG_X"}, "Unknown type."},
         {{ownHeader, key, "Entry=@", "Type=REG_SZ", "XValue=\"\\q\""}, "Invalid control code in line 5"},
