@@ -1,5 +1,13 @@
 #include "script/engine/CwSUnusedNames.h"
 
+namespace
+{
+bool isOfOthers (const CwSExpr* value) noexcept
+{
+    return value && value->kind != CwSNodeKind::Lit;
+}
+}
+
 void CwSUnusedNames::Check (const CwSProgram& program)
 {
     for (const CwSLoadedFile& file : program.files)
@@ -21,13 +29,14 @@ void CwSUnusedNames::Check (const CwSProgram& program)
 
 void CwSUnusedNames::Declare (const CwSVarDecl& declaration, Kind kind, bool isUsed)
 {
-    names_.push_back ({&declaration, kind, file_, isUsed || declaration.isUnusedOk || declaration.isConst});
+    names_.push_back ({&declaration, kind, file_, isUsed || declaration.isUnusedOk || declaration.isConst,
+                       kind == Kind::Parameter || isOfOthers (declaration.value)});
 }
 
 void CwSUnusedNames::Forget (std::size_t first)
 {
     for (std::size_t i = first; i < names_.size (); ++i)
-        if (!names_[i].isUsed)
+        if (!names_[i].isUsed && !(names_[i].isShared && names_[i].isChanged))
             found_ (names_[i]);
     names_.resize (first, {});
 }
@@ -92,11 +101,12 @@ void CwSUnusedNames::VisitFor (CwSFor& node)
 void CwSUnusedNames::VisitAssign (CwSAssign& node)
 {
     CwSWalkTree::VisitVarAccess (*node.target); // its indexes are read
-    const Name* const target = Find (node.target->elements[0].name);
-    if (target && target->kind == Kind::Parameter &&
-        node.target->elements.size () + node.target->elements[0].indices.size () > 1 &&
-        IsRefTypeCode (target->declaration->type.Type ()))
-        Use (node.target->elements[0].name);
+    if (Name* const target = Find (node.target->elements[0].name))
+    {
+        const bool isPart = node.target->elements.size () + node.target->elements[0].indices.size () > 1;
+        target->isChanged |= isPart && IsRefTypeCode (target->declaration->type.Type ());
+        target->isShared |= !isPart && isOfOthers (node.value);
+    }
     VisitExpr (node.value);
 }
 

@@ -1,6 +1,7 @@
 // Finds variables that are declared and never read.
 //
-// Giving a value to a variable is no use of it. Of a parameter it is one, when the caller sees the change.
+// Giving a value to a variable is no use of it. Changing a part of it is one, when others have the same object and see
+// the change: the caller, for a parameter, or whoever the variable has got it from.
 #pragma once
 
 #include "base/CuStr.h"
@@ -27,6 +28,7 @@ public:
         Kind kind;
         std::string_view file;
         bool isUsed;
+        bool isShared = false, isChanged = false; // in a part
     };
 
     explicit CwSUnusedNames (std::function<void (const Name&)> found) : found_ (std::move (found)) {}
