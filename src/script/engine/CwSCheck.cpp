@@ -21,12 +21,16 @@ enum Code
     SameCase = 4,
     DeprecatedFunction = 5,
     UnnamedArgument = 9,
+    GivenOtherValue = 10,
     TakenName = 11
 };
 
 constexpr CuText takenByLibrary {
     "Der Name \"[*]\" ist bereits durch eine DLL definiert und kann hier nicht neu definiert werden",
     "The name \"[*]\" is already defined by a DLL, and cannot be redefined here"};
+constexpr CuText takenByLanguage {
+    "Der Name \"[*]\" ist bereits durch QTZ definiert und kann hier nicht neu definiert werden",
+    "The name \"[*]\" is already defined by QTZ, and cannot be redefined here"};
 constexpr CuText takenByProgram {
     "Der Name \"[*]\" ist bereits durch das aktuelle Programm als QTZ-Erweiterung definiert "
     "und kann hier nicht neu definiert werden",
@@ -125,15 +129,6 @@ void CwSCheck::CheckGlobals (const CwSProgram& program)
             machine_.linkedFile_ = file.path;
             node = declaration;
             Declaration (declaration->name);
-            const CwSGlobal* const first = machine_.FindGlobal (declaration->name);
-            if (first && (first->line != declaration->line || first->file != file.path))
-                Notice (
-                    DefinedTwice,
-                    {"Die globale Variable \"[*]\" ist mehrfach definiert. Andere Definition in der Datei \"[*]\", "
-                     "Zeile [*]",
-                     "The global variable \"[*]\" is defined multiple times. Other definition in file \"[*]\", "
-                     "line [*]"},
-                    StripStructNameSuffix (declaration->name), first->file, first->line);
         }
 }
 
@@ -338,6 +333,36 @@ bool CwSCheck::FirstValue (const CwSVarDecl& declaration, CwSValue& value)
 }
 
 // ---- What runs, but hardly as it was meant
+
+void CwSCheck::DefinedAgain (const CwSVarDecl& declaration, const CwSGlobal& first)
+{
+    node = &declaration;
+    Notice (DefinedTwice,
+            {"Die globale Variable \"[*]\" ist mehrfach definiert. Andere Definition in der Datei \"[*]\", "
+             "Zeile [*]",
+             "The global variable \"[*]\" is defined multiple times. Other definition in file \"[*]\", "
+             "line [*]"},
+            StripStructNameSuffix (declaration.name), first.file, first.line);
+}
+
+void CwSCheck::OtherValue (const CwSVarDecl& declaration, std::string_view text)
+{
+    node = &declaration;
+    AddNotice (GivenOtherValue, text);
+}
+
+void CwSCheck::KnownStruct (const CwSStructDecl& declaration)
+{
+    const std::span<const CwSStructMan::Record> structs = machine_.engine_.Structs ().Structs ();
+    const auto known = std::ranges::find_if (structs, [&] (const CwSStructMan::Record& record)
+                                             { return CuStrIEqual (record.type.Detail ().name, declaration.name); });
+    node = &declaration;
+    Notice (TakenName,
+            known == structs.end ()  ? takenByProgram
+            : known->origin.empty () ? takenByLanguage
+                                     : takenByLibrary,
+            StripStructNameSuffix (declaration.name));
+}
 
 void CwSCheck::Call (const CwSFuncDef& record)
 {

@@ -62,6 +62,9 @@ public:
     void Cases (const CwSSelect& select, std::span<const CwSValue* const> values);
     void Declaration (std::string_view name); // which something else may have as well
     bool FirstValue (const CwSVarDecl& declaration, CwSValue& value);
+    void DefinedAgain (const CwSVarDecl& declaration, const CwSGlobal& first);
+    void OtherValue (const CwSVarDecl& declaration, std::string_view text);
+    void KnownStruct (const CwSStructDecl& declaration); // of the same name and members
 
     // The errors since then are caught by a CATCHALL.
     void Suppress (std::size_t since);

@@ -400,10 +400,7 @@ bool CwSMachine::GetConstant (const CwSConstDef& constant, CwSCell* place)
 // Leaves an error when the script must not end here.
 void CwSMachine::RequestEnd (bool isAll)
 {
-    if (engine_.inCallback_)
-        Fail (14709, {"Die Anweisung END kann nicht innerhalb von Callbacks verwendet werden.",
-                      "Statement END cannot be used within callbacks."});
-    else if (engine_.endForbidden_)
+    if (engine_.endForbidden_)
         Fail (14709, {"Die Anweisung END kann in diesem Programm nicht verwendet werden.",
                       "Statement END cannot be used in this program."});
     else

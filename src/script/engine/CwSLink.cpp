@@ -190,6 +190,8 @@ bool CwSMachine::LinkStruct (CwSStructDecl& declaration)
                                   "Struct \"[*]\" is already declared with different content"},
                                  StripStructNameSuffix (declaration.name)),
                        &declaration, false);
+    else if (check)
+        check->KnownStruct (declaration);
     return true;
 }
 
@@ -237,23 +239,29 @@ bool CwSMachine::LinkGlobal (const CwSVarDecl& declaration)
                        "Global identifier \"[*]\" is defined as both variable and constant"},
                       name),
             &declaration, false);
-    if (!known->isConst)
+    if (!known->isConst && !check)
         return true; // the first declaration counts
 
     CwSValue value;
     if (!firstValue (value))
         return false;
     if (value.Compare (known->value) == 0 || (check && !(value.IsGiven () && known->value.IsGiven ())))
+    {
+        if (check)
+            check->DefinedAgain (declaration, *known);
         return true;
+    }
     CwSValue first = known->value;
     if (!CwSValue::ConvertToType (0, first, CwSType::String) || !CwSValue::ConvertToType (0, value, CwSType::String))
         return ReportNested (&declaration);
-    return Report (
-        14652,
+    const std::string text =
         CuFormat ({"Die globale Variable \"[*]\" ist bereits mit dem Wert [*] initialisiert; eine zweite "
                    "Definition mit dem Wert [*] wird nicht unterstützt",
                    "The global variable \"[*]\" is already inizialized with value [*]; a second definition "
                    "with value [*] is not supported"},
-                  name, first.GetString (), value.GetString ()),
-        &declaration, false);
+                  name, first.GetString (), value.GetString ());
+    if (known->isConst)
+        return Report (14652, text, &declaration, false);
+    check->OtherValue (declaration, text);
+    return true;
 }

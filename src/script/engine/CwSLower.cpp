@@ -489,6 +489,17 @@ CwSLowerer::Value CwSLowerer::RaiseText (int id, std::string text, std::string e
     return Nothing ();
 }
 
+// What comes next is an error in a callback, as long as no other one has run inside of it.
+void CwSLowerer::ForbidInCallback (int id, const CuText& text)
+{
+    if (!function_ || !function_->node->isCallback)
+        return;
+    std::string line (CuPickText (text));
+    if (CwSCheck* const check = Check ())
+        check->Raised (id, line, {});
+    EmitP (CwSOp::CheckCallback, &body_->errors.emplace_back (CwSKnownError {id, std::move (line)}));
+}
+
 CwSLowerer::Value CwSLowerer::Nothing ()
 {
     Value nothing = Literal ({});

@@ -151,6 +151,7 @@ private:
         return RaiseText (id, CuFormat (pattern, arguments...));
     }
     Value RaiseText (int id, std::string text, std::string explanation = {});
+    void ForbidInCallback (int id, const CuText& text);
     const void* Keep (const CwSTypeDesc& type);
 
     // For programs that measure themselves. Other programs have no start of a step, and then nothing is recorded.

@@ -134,13 +134,9 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
 // Callbacks may run on another thread: they see nothing that the whole script shares.
 void CwSLowerer::CheckGlobal ()
 {
-    if (function_ && function_->node->isCallback)
-        EmitP (
-            CwSOp::CheckCallback,
-            &body_->errors.emplace_back (CwSKnownError {
-                14641, CuFormat ({"Innerhalb von Callback-Funktionen kann nicht auf globale Variablen und Konstanten "
-                                  "zugegriffen werden.",
-                                  "Global variables and constants cannot be accessed in callback functions."})}));
+    ForbidInCallback (14641, {"Innerhalb von Callback-Funktionen kann nicht auf globale Variablen und Konstanten "
+                              "zugegriffen werden.",
+                              "Global variables and constants cannot be accessed in callback functions."});
 }
 
 // ---- The way to a value

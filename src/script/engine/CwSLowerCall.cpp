@@ -79,6 +79,10 @@ CwSLowerer::Type CwSLowerer::ResultOf (const CwSFuncDef& record)
 
 CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wanted)
 {
+    if (call.inFile)
+        ForbidInCallback (14644,
+                          {"Innerhalb von Callback-Funktionen können keine externen Skripte aufgerufen werden.",
+                           "External scripts cannot be called in callback functions."});
     if (CwSCheck* const check = call.inFile ? Check () : nullptr)
     {
         std::vector<CwSCheck::Operand> arguments;
@@ -123,13 +127,9 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
         return CallBuiltin (call, record, wanted);
     }
 
-    if (function_ && function_->node->isCallback)
-        EmitP (CwSOp::CheckCallback,
-               &body_->errors.emplace_back (CwSKnownError {
-                   14644, CuFormat ({"Andere Funktionen desselben Skripts oder einer DLL können innerhalb von "
-                                     "Callback-Funktionen nicht aufgerufen werden.",
-                                     "Other functions of the same script or a DLL cannot be called in callback "
-                                     "functions."})}));
+    ForbidInCallback (14644, {"Andere Funktionen desselben Skripts oder einer DLL können innerhalb von "
+                              "Callback-Funktionen nicht aufgerufen werden.",
+                              "Other functions of the same script or a DLL cannot be called in callback functions."});
     if (const CwSScriptFunction* const function = machine_.FindFunction (call.name))
         return CallFunction (call, *function);
     if (const CwSFuncDef* const record = machine_.Engine ().Host ().extensions.FindLibraryFunction (call.name))
@@ -325,12 +325,6 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
 // What the function takes and gives is only known when its file has been read, so everything goes there as a value.
 CwSLowerer::Value CwSLowerer::CallInFile (const CwSFuncCall& call)
 {
-    if (function_ && function_->node->isCallback)
-        EmitP (CwSOp::CheckCallback,
-               &body_->errors.emplace_back (CwSKnownError {
-                   14644,
-                   CuFormat ({"Innerhalb von Callback-Funktionen können keine externen Skripte aufgerufen werden.",
-                              "External scripts cannot be called in callback functions."})}));
     const std::size_t count = call.arguments.size () + 1;
     const CwSPlace values = top_;
     Reserve (static_cast<CwSPlace> (2 * count));

@@ -306,6 +306,16 @@ CwSLowerer::Value CwSLowerer::LowerCond (const CwSCondExpr& node, CwSPlace wante
     branch (*node.elsePart);
     Bind (end);
     top_ = inner;
+    // A run takes what it gets; people who mix types here hardly mean it.
+    const auto isKnown = [] (const Type& one)
+    { return one && one->Type () != CwSType::Any && one->Type () != CwSType::Void; };
+    if (CwSCheck* const check = Check ();
+        check && isKnown (first) && isKnown (second) && first->Type () != second->Type ())
+        check->Raised (
+            14643,
+            CuPickText ({"Bei der Verwendung der Operatoren ?: müssen beide Werte denselben Datentyp haben",
+                         "When using the operators ?: both values must have the same data type"}),
+            {});
     return Temporary (type, place);
 }
 

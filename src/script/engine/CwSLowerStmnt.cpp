@@ -63,7 +63,11 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
         break;
     }
     case CwSStmntKind::End:
-    case CwSStmntKind::EndAll: Emit (CwSOp::End, statement.type == CwSStmntKind::EndAll); break;
+    case CwSStmntKind::EndAll:
+        ForbidInCallback (14709, {"Die Anweisung END kann nicht innerhalb von Callbacks verwendet werden.",
+                                  "Statement END cannot be used within callbacks."});
+        Emit (CwSOp::End, statement.type == CwSStmntKind::EndAll);
+        break;
     }
 
     if (note != CwSNowhere)
