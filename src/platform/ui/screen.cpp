@@ -155,9 +155,15 @@ void throwPending ()
         std::rethrow_exception (std::exchange (pendingException, nullptr));
 }
 
+// Desktops name their kind of display for all programs, also for those that run without one later.
 bool hasScreen ()
 {
-    static const bool has = isSet ("QT_QPA_PLATFORM") || displayAnswers ();
+    static const bool has = []
+    {
+        const QByteArray kind = qgetenv ("QT_QPA_PLATFORM");
+        const bool needsServer = kind.isEmpty () || kind.startsWith ("xcb") || kind.startsWith ("wayland");
+        return !needsServer || displayAnswers ();
+    }();
     return has;
 }
 
