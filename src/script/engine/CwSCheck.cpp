@@ -85,8 +85,9 @@ CwSCheck::~CwSCheck ()
     machine_.check = nullptr;
 }
 
-bool CwSCheck::CheckProgram (const CwSProgram& program)
+bool CwSCheck::CheckProgram (const CwSProgram& program, std::string_view mainFile)
 {
+    mainFile_ = mainFile;
     if (!machine_.Link (program))
     {
         CwSMessage rest = CwSMessage::Take (); // of extension libraries
@@ -388,7 +389,7 @@ void CwSCheck::CallInFile (const CwSFuncCall& call, std::span<const Operand> arg
             {"Der Aufruf einer externen Funktion konnte nicht geprüft werden, da die Zieldatei als Ausdruck "
              "angegeben ist",
              "Couldn't check an external function call since the target file is specified as an expression"});
-    const std::string path = CuPath::MakeAbsolute (literal->text, machine_.linkedFile_, false);
+    const std::string path = CuPath::MakeAbsolute (literal->text, mainFile_, false);
     if (!platform::fileInfo (path))
         return Notice (UncheckedCall,
                        {"Der Aufruf einer externen Funktion konnte nicht geprüft werden, da die Zieldatei nicht "

@@ -27,8 +27,8 @@ public:
     CwSCheck& operator= (const CwSCheck&) = delete;
 
     // All functions of a program and the first values of its globals. False when its files do not fit together, so that
-    // nothing more can be said.
-    bool CheckProgram (const CwSProgram& program);
+    // nothing more can be said. It is taken to run in the directory of its main file.
+    bool CheckProgram (const CwSProgram& program, std::string_view mainFile);
 
     std::vector<CwSMsg> messages;
 
@@ -85,4 +85,5 @@ private:
     void CheckUse (const CwSProgram& program);
 
     CwSMachine& machine_;
+    std::string_view mainFile_;
 };

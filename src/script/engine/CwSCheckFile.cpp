@@ -78,7 +78,7 @@ bool CheckScriptFile (CwScriptAdd& host, std::string_view path, std::vector<CwSM
     }
 
     CwSCheck check (engine);
-    const bool isWhole = check.CheckProgram (program);
+    const bool isWhole = check.CheckProgram (program, full);
     messages = std::move (check.messages);
     if (options.checkDocumentation)
         CheckProgramDocumentation (program, messages);
