@@ -1,4 +1,5 @@
 // Data types, as declarations name them.
+#include "base/CuDepthGuard.h"
 #include "base/CuMemPool.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/parser/CwSParseTexts.h"
@@ -122,6 +123,9 @@ std::optional<CwSTypeDesc> CwSParser::ParseElementType (bool afterOf)
     if (afterOf && !Take (CwSKeyword::OF))
         return Fail (14618, {"Erwarte das Schlüsselwort \"OF\"", "Expecting keyword \"OF\""});
     const Place start = Here ();
+    const CuDepthGuard depth;
+    if (!depth)
+        return Fail (14618, CwSParseTexts::tooDeep);
     const auto type = ParseDataType (false);
     if (!type || canBeElement (type->Type ()))
         return type;

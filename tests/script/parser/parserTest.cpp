@@ -261,7 +261,7 @@ TEST (Parser, endlessNestingIsAnError)
         EXPECT_FALSE (script.lists);
         EXPECT_NE (script.messages.find ("nested too deeply"), std::string::npos) << piece;
     }
-    for (const std::string piece : {"IF (a) ", "{ ", "DO ", "TRY ", "USING (a () CLEANUP b ()) "})
+    for (const std::string piece : {"IF (a) ", "{ ", "DO ", "TRY ", "USING (a () CLEANUP b ()) ", "LIST OF "})
     {
         std::string text = "FUNCTION F ";
         for (int i = 0; i < 100000; ++i)
