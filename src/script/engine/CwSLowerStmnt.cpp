@@ -456,23 +456,24 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
                                       ? FindLocal (node.end->As<CwSVarAccess> ().elements[0].name)
                                       : nullptr;
     const bool isLocal = local && local->type.Type () == CwSType::Integer;
+    const CwSPlace bound = isLocal ? local->place : CwSNowhere; // the body may declare more, and move them all
     const bool isMeasured = started != CwSNowhere;
     if (!variable.global && !node.condition && !isMeasured && (isLocal || (isConstant && isOne)))
     {
         if (!isOne)
-            EmitJump (CwSOp::ForTest, end, counter, local->place, 0, stepPlace);
+            EmitJump (CwSOp::ForTest, end, counter, bound, 0, stepPlace);
         else if (isConstant)
             EmitJump (CwSOp::JumpGreaterK, end, counter, 0, static_cast<std::int32_t> (last->integer));
         else
-            EmitJump (CwSOp::JumpLess, end, local->place, counter);
+            EmitJump (CwSOp::JumpLess, end, bound, counter);
         Bind (start);
         loop ();
         if (!isOne)
-            EmitJump (CwSOp::ForNextStep, start, counter, local->place, 0, stepPlace);
+            EmitJump (CwSOp::ForNextStep, start, counter, bound, 0, stepPlace);
         else if (isConstant)
             EmitJump (CwSOp::ForNextK, start, counter, 0, static_cast<std::int32_t> (last->integer));
         else
-            EmitJump (CwSOp::ForNext, start, counter, local->place);
+            EmitJump (CwSOp::ForNext, start, counter, bound);
         Bind (end);
         return;
     }
