@@ -2,6 +2,7 @@
 
 #include "platform/guiThread.h"
 #include "platform/ui/displayDesktop.h"
+#include "platform/ui/screen.h"
 #include "platform/ui/windows.h"
 #include "system/CuDelayCallback.h"
 #include "ui/CuHelp.h"
@@ -51,10 +52,10 @@ void showHelp (CuWindowId owner, std::string_view address)
 }
 }
 
-// Found by its name.
+// Found by its name. A display that is named but does not answer is none: terminals keep its name long after it has gone.
 extern "C" const CuScreenPart* velantisScreenPart ()
 {
     static constexpr CuScreenPart part {
         CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp};
-    return &part;
+    return platform::hasScreen () ? &part : nullptr;
 }

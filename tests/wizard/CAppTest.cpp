@@ -67,6 +67,7 @@ TEST (Start, endsWithTheCodeOfItsFailure)
         {0, "$V \"$PWD/good.qtz\"", "", ""},
         {0, "$V good", "", ""},
         {0, "$V good.qvk", "", ""},
+        {0, "env -u QT_QPA_PLATFORM DISPLAY=:7777 $V good.qvk", "", ""},
         {1, "$V /unknown", "Unknown switch \"/unknown\"", "Unbekannter Schalter"},
         {1, "$V good.qtz /COLOR:red", "Unknown parameter \"/COLOR:red\"", "Unbekannter Parameter"},
         {5, "$V broken.qtz", "Error in line 2", "Fehler in Zeile 2"},
@@ -85,8 +86,6 @@ TEST (Start, endsWithTheCodeOfItsFailure)
         {11, "$V", "none of the possible wizard definition files", "ohne Kommandozeilenparameter aufgerufen"},
         {12, "$V torn.qvk", "torn.qvk", "torn.qvk"},
         {14, "$V helpless.qtz", "invalid URL \"nowhere\"", "ltige URL \"nowhere\""},
-        {15, "env -u QT_QPA_PLATFORM DISPLAY=:7777 $V good.qvk", "dialog's initialization",
-         "Initialisierung des Dialogs"},
         {16, "$V good.qtz /CONFIGFILE:missing", "configuration values specified for the call", "Konfigurationswerte"},
         {16, "$V good.qtz /CONFIGSEC:Setup", "good.qxr", "good.qxr"},
     };
