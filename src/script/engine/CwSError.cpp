@@ -93,7 +93,8 @@ bool CwSMachine::Report (int id, std::string_view text, const CwSObject* node, b
 {
     const std::string line = Line (text, node);
     if (check)
-        return check->Error (id, line, node);
+        return check->Error (id, line,
+                             node ? node : check->node); // some errors do not tell their place, but findings do
     CuMsgSink::Buffer (id).AddLine ("[*]", line);
     engine_.errorsCatchable_ = engine_.errorsCatchable_ && isCatchable;
     return false;

@@ -202,11 +202,15 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
 
     const Type target = TypeOfAccess (*node.target);
     const bool isNumber = target && CwSIsNumber (target->Type ());
+    const auto checkFit = [&]
+    {
+        if (CwSCheck* const check = target && !IsSame (value.type, *target) ? Check () : nullptr)
+            check->Conversion (Seen (value), *target, {});
+    };
     if (node.op == CwSOperator::Assign && isNumber && !IsSame (value.type, *target))
         value = Converted (value, *target, {});
-    else if (node.op == CwSOperator::Assign && target && !IsSame (value.type, *target))
-        if (CwSCheck* const check = Check ())
-            check->Conversion (Seen (value), *target, {});
+    else if (node.op == CwSOperator::Assign)
+        checkFit ();
     if (value.literal && node.op == CwSOperator::Assign)
     {
         const CwSPlace place = Reserve (isNumber ? 1 : 2);
@@ -236,6 +240,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
         const CwSPlace current = Reserve (isNumber ? 1 : 2);
         Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, current);
         value = Arithmetic (op, Temporary (target, current), value, top_, CwSNowhere);
+        checkFit ();
     }
     if (isNumber && IsSame (value.type, *target) && !value.literal)
         Emit (CwSOp::SetNumber, value.place);
