@@ -109,13 +109,16 @@ CwSTypeDesc CwSStructMan::Builtin (std::string_view name) noexcept
 
 std::optional<CwSTypeDesc> CwSStructMan::FindStruct (std::string_view name) const
 {
-    const auto found =
-        std::find_if (structs_.rbegin (), structs_.rend (),
-                      [&] (const Record& record) { return CuStrIEqual (record.type.Detail ().name, name); });
-    return found == structs_.rend () ? std::nullopt : std::optional (found->type);
+    if (const auto added = added_.find (name); added != added_.end ())
+        return added->second;
+    const auto& records = builtinRecords ();
+    const auto found = std::ranges::find_if (records, [&] (const Record& record)
+                                             { return CuStrIEqual (record.type.Detail ().name, name); });
+    return found == records.end () ? std::nullopt : std::optional (found->type);
 }
 
 void CwSStructMan::AddStruct (CwSTypeDesc type, std::string_view origin)
 {
     structs_.push_back ({std::string (origin), type});
+    added_.insert_or_assign (type.Detail ().name, type);
 }

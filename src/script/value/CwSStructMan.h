@@ -2,10 +2,12 @@
 // that libraries and scripts declare. A later one hides an earlier one of the same name.
 #pragma once
 
+#include "base/CuStr.h"
 #include "script/value/CwSTypeDesc.h"
 
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 class CwSStructMan
@@ -32,4 +34,5 @@ public:
 
 private:
     std::vector<Record> structs_;
+    std::unordered_map<std::string_view, CwSTypeDesc, CuNameHash, CuNameEqual> added_; // the newest of each name
 };
