@@ -116,6 +116,7 @@ ErrorCode errorOfStore (int result, int hostError)
     case SQLITE_LOCKED: return error::timeout;
     case SQLITE_NOMEM: return error::notEnoughMemory;
     case SQLITE_FULL: return error::diskFull;
+    case SQLITE_ERROR: // an empty file, which has no tables
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB: return error::registryDamaged;
     case SQLITE_TOOBIG: return error::invalidParameter;

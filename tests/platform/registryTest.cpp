@@ -2,6 +2,7 @@
 
 #include "platform/accounts.h"
 #include "platform/error.h"
+#include "platform/home.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -12,7 +13,9 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
+#include <thread>
 
 namespace
 {
@@ -156,6 +159,21 @@ TEST (Registry, refusesWhatNoKeyCanBe)
     EXPECT_FALSE (connect ("\\\\ELSEWHERE"));
     EXPECT_EQ (platform::lastError (), 53u);
     EXPECT_TRUE (connect ("\\\\" + platform::computerName ()));
+}
+
+TEST (Registry, saysThatItIsDamaged)
+{
+    for (const char* const content : {"", "no registry at all"})
+    {
+        std::ofstream (platform::homeDirectory () + "/user.registry") << content;
+        std::thread (
+            []
+            {
+                EXPECT_FALSE (readValue ({.subkey = "A"}, "v"));
+                EXPECT_EQ (platform::lastError (), platform::error::registryDamaged);
+            })
+            .join (); // with connections of its own
+    }
 }
 
 // What a killed program leaves behind does not depend on the disk: 7,500 flushes need not be waited for.
