@@ -35,7 +35,7 @@ bool createLevels (const CwReg::Key& key, const std::function<void (std::string_
     if (registry::canOpen (key.place))
         return true;
     const std::string_view subkey = key.place.subkey;
-    for (std::size_t end = 0; end < subkey.size (); ++end)
+    for (std::size_t end = 0; end == 0 || end < subkey.size (); ++end) // a root that cannot be opened fails as well
     {
         end = std::min (subkey.find ('\\', end), subkey.size ());
         registry::Place level = key.place;
