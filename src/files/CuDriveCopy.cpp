@@ -5,8 +5,10 @@
 #include "files/CuDrive.h"
 #include "files/CuDriveAttributes.h"
 #include "files/CuFileB.h"
+#include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
+#include "platform/names.h"
 #include "system/CuSplitPath.h"
 
 #include <algorithm>
@@ -24,6 +26,18 @@ bool isSameFile (std::string_view a, std::string_view b)
     const auto first = CuDrive::GetFinalPath (a), second = CuDrive::GetFinalPath (b);
     const platform::NativeSystemView real (true);
     return first && second && platform::isSameFile (*first, *second);
+}
+
+// As it is spelled on the disk; empty when there is none.
+std::string spelledName (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    if (!full)
+        return {};
+    const auto view = full->View ();
+    const auto info = platform::fileInfo (full->text);
+    return info ? info->name : std::string ();
 }
 
 // Of a link, the file behind it goes.
@@ -231,7 +245,13 @@ bool copyWithBackup (std::string_view source, std::string_view target, unsigned 
 {
     if (flags & CuDrive::CreateParents && !CuDrive::CreateParentDirectory (target))
         return false;
-    const bool isNew = !CuPathExists (target);
+    bool isNew = !CuPathExists (target);
+    platform::OwnNames ownNames;
+    if (!isNew && CuDrive::IsTakenByTwin (source, target))
+    {
+        CuDrive::KeepApart (ownNames, target);
+        isNew = true;
+    }
     if (!isNew && isSameFile (source, target))
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"},
                        CuText ("Quelle und Ziel sind dieselbe Datei.", "Source and target are the same file."));
@@ -244,6 +264,26 @@ bool copyWithBackup (std::string_view source, std::string_view target, unsigned 
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&
            (!(flags & CuDrive::ClearTargetReadOnly) || CuDrive::ClearReadOnly (target));
 }
+}
+
+bool CuDrive::IsTakenByTwin (std::string_view source, std::string_view target)
+{
+    const std::string found = spelledName (target);
+    if (found.empty () || found == CuStuff::SplitDirFile (target).file)
+        return false;
+    const std::string name = spelledName (source);
+    return found != name && platform::isSameName (found, name) &&
+           spelledName (CuJoinPath (CuStuff::SplitDirFile (source).directory, found)) == found;
+}
+
+void CuDrive::KeepApart (platform::OwnNames& names, std::string_view target)
+{
+    const CuMsgSuppress quiet;
+    if (const auto full = CuPath::FullPath (target))
+    {
+        const auto view = full->View ();
+        names.add (full->text);
+    }
 }
 
 bool CuDrive::CopyFile (std::string_view source, std::string_view target, unsigned flags, const CbCopy& progress,

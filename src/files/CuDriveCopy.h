@@ -1,6 +1,8 @@
 // Copying files. A copy that fails leaves nothing half written behind.
 #pragma once
 
+#include "platform/ownNames.h"
+
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -35,6 +37,11 @@ struct CopyDetails
     std::optional<std::uint32_t> crc32;
     std::optional<std::uint64_t> crc64;
 };
+
+// Whether the target's name is taken in another letter case only, by the copy of another file that stands beside the
+// source under that name. Copying does not replace that one.
+bool IsTakenByTwin (std::string_view source, std::string_view target);
+void KeepApart (platform::OwnNames& names, std::string_view target);
 
 bool CopyFile (std::string_view source, std::string_view target, unsigned flags = 0, const CbCopy& progress = {},
                CopyDetails* details = nullptr);

@@ -21,7 +21,7 @@ bool isSame (std::string_view a, std::string_view b, bool caseSensitive)
         return a == b;
     if (a.size () == 1)
         return CuToUpper (a[0]) == CuToUpper (b[0]);
-    return platform::foldHostName (platform::toHostText (a)) == platform::foldHostName (platform::toHostText (b));
+    return platform::isSameName (a, b);
 }
 
 // The end of most masks, as in "*.txt": nothing in it needs a search. Nothing is said of texts that may hold sequences.

@@ -3,10 +3,12 @@
 #include "base/CuMsgSink.h"
 #include "base/CuStrBuf.h"
 #include "files/CuDrive.h"
+#include "files/CuDriveCopy.h"
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
+#include "platform/names.h"
 #include "system/CuSplitPath.h"
 
 namespace
@@ -53,20 +55,34 @@ public:
         if (flags_ & CwSync::ListDirectories)
         {
             self = entries_.size ();
-            entries_.push_back ({.name = path, .attributes = isDirectory, .target = target.value_or ("")});
+            entries_.push_back (
+                {.name = path, .attributes = isDirectory, .target = target.value_or (""), .ownNames = ownNames_});
         }
-        for (const platform::FileInfo& info : *found)
-            if (!Item (path, info, target, self))
+        bool isTwin = false; // they follow each other
+        for (std::size_t i = 0; i < found->size (); ++i)
+        {
+            const platform::FileInfo& info = (*found)[i];
+            const bool hasNext =
+                target && i + 1 < found->size () && platform::isSameName (info.name, (*found)[i + 1].name);
+            if (!Item (path, info, target, self, isTwin || hasNext))
                 return false;
+            isTwin = hasNext;
+        }
         if (flags_ & CwSync::AddCounts && self && parent)
             AddCounts (entries_[*parent].counts, entries_[*self].counts);
         return true;
     }
 
 private:
+    // A file is asked for by its name.
+    bool IsOne () const
+    {
+        return !(flags_ & (CwSync::Recursive | CwSync::ListDirectories)) && !CuHasWildcards (pattern_);
+    }
+
     std::optional<std::vector<platform::FileInfo>> Read (const std::string& path) const
     {
-        const bool isOne = !(flags_ & (CwSync::Recursive | CwSync::ListDirectories)) && !CuHasWildcards (pattern_);
+        const bool isOne = IsOne ();
         const auto full = CuPath::FullPath (isOne ? CuJoinPath (path, pattern_) : CuJoinedDirectory (path), 11301);
         if (!full)
         {
@@ -81,11 +97,17 @@ private:
     }
 
     bool Item (const std::string& directory, const platform::FileInfo& info, const Target& target,
-               std::optional<std::size_t> self)
+               std::optional<std::size_t> self, bool isTwin)
     {
         const std::string path = CuJoinPath (directory, info.name);
         const bool extends = target && !(flags_ & CwSync::TargetIsFile);
         const Target itemTarget = extends ? CuJoinPath (*target, info.name) : target;
+        if (isTwin || (target && IsOne () && CuDrive::IsTakenByTwin (path, *itemTarget)))
+        {
+            if (!ownNames_)
+                ownNames_ = std::make_shared<platform::OwnNames> ();
+            CuDrive::KeepApart (*ownNames_, *itemTarget);
+        }
         if (!(info.attributes & isDirectory))
             return File (directory, path, info, itemTarget, self);
         const bool isCircle = info.link != platform::LinkKind::None && CuPath::LeadsBack (path);
@@ -106,6 +128,7 @@ private:
             return true;
         }
         CwSync::Entry entry = {.name = path, .attributes = info.attributes, .size = info.size, .times = info.times};
+        entry.ownNames = ownNames_;
         if (target)
         {
             const auto full = CuPath::FullPath (*target, 11302);
@@ -133,6 +156,7 @@ private:
     unsigned flags_;
     std::span<const CwExcludeRule> exclusions_;
     const CwSync::Progress& progress_;
+    std::shared_ptr<platform::OwnNames> ownNames_;
 };
 
 enum class SourceKind

@@ -6,9 +6,11 @@
 
 #include "files/CwExclude.h"
 #include "platform/files.h"
+#include "platform/ownNames.h"
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -37,6 +39,9 @@ struct Entry
 
     std::string target;
     std::uint64_t targetSize = 0; // 0 when there is none yet
+
+    // As long as the entries live, names that differ in letter case only stay apart in the target as well.
+    std::shared_ptr<platform::OwnNames> ownNames;
 
     struct Counts
     {

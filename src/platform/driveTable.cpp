@@ -82,11 +82,6 @@ std::shared_ptr<const DriveEntries> readEntries ()
     return entries;
 }
 
-bool isSameName (std::string_view a, std::string_view b)
-{
-    return foldHostName (toHostText (a)) == foldHostName (toHostText (b));
-}
-
 bool removeLines (Lines& lines, std::string_view name)
 {
     return std::erase_if (lines, [name] (const std::string& line) { return line.starts_with (name); }) > 0 ||

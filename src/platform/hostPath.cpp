@@ -3,6 +3,7 @@
 #include "platform/driveTable.h"
 #include "platform/nameSearch.h"
 #include "platform/names.h"
+#include "platform/ownNames.h"
 
 #include <strings.h>
 #include <sys/stat.h>
@@ -194,7 +195,10 @@ std::string fullPath (std::string_view path)
 
 std::optional<std::string> exactHostPath (std::string_view path)
 {
-    return path.empty () ? failPath (error::pathNotFound) : mapPath (fullPath (path), 0);
+    if (path.empty ())
+        return failPath (error::pathNotFound);
+    auto host = mapPath (fullPath (path), 0);
+    return host && isTakenByTwin (*host) ? failPath (error::alreadyExists) : std::move (host);
 }
 
 std::optional<std::string> hostPath (std::string_view path)
@@ -222,7 +226,8 @@ std::optional<std::string> hostPath (std::string_view path)
         std::string name = exact->substr (start, end - start);
         if (!exists (directory + '/' + name))
         {
-            const NameMatch match = searchName (directory, name, name);
+            const bool isOwn = isOwnName (exact->substr (0, end));
+            const NameMatch match = isOwn ? NameMatch::None : searchName (directory, name, name);
             if (match == NameMatch::Several)
                 return failPath (error::cannotAccessFile);
             if (match == NameMatch::None && end < exact->size ())
@@ -231,7 +236,7 @@ std::optional<std::string> hostPath (std::string_view path)
         (host += '/') += name;
         start = end + 1;
     }
-    return host;
+    return isTakenByTwin (host) ? failPath (error::alreadyExists) : host;
 }
 
 std::string programPath (std::string_view hostPath)

@@ -216,4 +216,9 @@ std::string foldHostName (std::string_view hostName)
     foldHostName (folded, hostName);
     return folded;
 }
+
+bool isSameName (std::string_view a, std::string_view b)
+{
+    return foldHostName (toHostText (a)) == foldHostName (toHostText (b));
+}
 }

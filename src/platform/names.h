@@ -32,4 +32,7 @@ std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept;
 // The form in which two host names are equal that differ in letter case only.
 std::string foldHostName (std::string_view hostName);
 void foldHostName (std::string& folded, std::string_view hostName); // behind what is there
+
+// The same question for two names of the program.
+bool isSameName (std::string_view a, std::string_view b);
 }

@@ -19,11 +19,6 @@ namespace
 {
 constexpr ErrorCode badDevice = 1200, badNetworkName = 67, notConnected = 2250;
 
-bool isSameName (std::string_view a, std::string_view b)
-{
-    return foldHostName (toHostText (a)) == foldHostName (toHostText (b));
-}
-
 // "X:" or "X:\" as "X:"; empty for anything else.
 std::string letterOf (std::string_view name)
 {

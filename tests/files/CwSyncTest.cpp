@@ -144,6 +144,38 @@ TEST_F (Sync, treesAreCopiedWithWhatTheirLinksLeadTo)
     EXPECT_EQ (get ("outside/file"), "outside");
 }
 
+TEST_F (Sync, namesThatDifferInLetterCaseOnlyStayApart)
+{
+    for (const char* name : {"twins/Makefile", "twins/makefile", "twins/Sub/a", "twins/sub/a", "twins/plain"})
+        put (name, name + 6);
+    const auto copyAll = [&]
+    {
+        bool ok = true;
+        plan ("twins", CwSync::Recursive, {}, "COPY");
+        for (std::size_t i = 1; i < entries.size (); ++i)
+            ok = CuDrive::CopyFile (entries[i].name, entries[i].target, CuDrive::CreateParents) && ok;
+        entries.clear ();
+        return ok;
+    };
+    const auto copies = [&]
+    { return get ("copy/Makefile") + get ("copy/makefile") + get ("copy/Sub/a") + get ("copy/sub/a"); };
+    put ("copy/makefile", "old");
+    put ("copy/PLAIN", "old");
+    EXPECT_TRUE (copyAll ()) << messages ();
+    EXPECT_EQ (copies (), "MakefilemakefileSub/asub/a");
+    EXPECT_EQ (get ("copy/PLAIN"), "plain") << "which has no such neighbour";
+
+    std::filesystem::remove (host / "copy/Makefile");
+    EXPECT_TRUE (CuDrive::CopyFile (path + "twins\\Makefile", path + "copy\\Makefile")) << "one alone";
+    EXPECT_EQ (copies (), "MakefilemakefileSub/asub/a");
+
+    // As on a volume that has one file for both names.
+    std::filesystem::remove (host / "copy/makefile");
+    std::filesystem::create_hard_link (host / "copy/Makefile", host / "copy/makefile");
+    EXPECT_FALSE (copyAll ());
+    EXPECT_EQ (copies (), "MakefileMakefileSub/asub/a");
+}
+
 TEST_F (Sync, hundredThousandFilesAreCopiedAndDeleted)
 {
     constexpr int count = 100'000;
