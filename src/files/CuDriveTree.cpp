@@ -20,6 +20,18 @@ bool isLink (std::string_view path)
     return CuDrive::GetLinkType (path).value_or (CuDrive::LinkType::None) != CuDrive::LinkType::None;
 }
 
+// Whether nobody can tell if it is there: it may not be looked at, or its name is that of two. It is not gone then.
+bool isOutOfReach (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuHasWildcards (path) ? std::nullopt : CuPath::FullPath (path);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    return !platform::fileAttributes (full->text) && platform::lastError () != platform::error::fileNotFound &&
+           platform::lastError () != platform::error::pathNotFound;
+}
+
 bool deleteFile (const std::string& path, std::uint32_t attributes, const CuDrive::CbCopy& progress)
 {
     CuCopyProgress state = {.source = path, .target = {}};
@@ -82,7 +94,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
 bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bool keepRoot)
 {
     if (!DirExists (directory))
-        return true;
+        return !isOutOfReach (directory) || RemoveDirectory (directory); // which tells why
     if (!keepRoot && isLink (directory))
         return RemoveDirectory (directory);
 
@@ -101,7 +113,7 @@ bool CuDrive::Delete (std::string_view path, bool report)
 {
     if (DirExists (path))
         return DeleteTree (path);
-    if (FileExists (path))
+    if (FileExists (path) || isOutOfReach (path))
         return DeleteFile (path);
     return !report || CuFail (10119,
                               {"Fehler beim Löschen von \"[*]\": Der Name bezeichnet weder eine Datei noch ein "

@@ -64,6 +64,11 @@ TEST_F (Drive, treesAreDeletedAndNothingBesideThem)
     EXPECT_FALSE (has ("tree") || has ("root"));
     EXPECT_EQ (get ("outside/file"), "mine");
 
+    put ("Two/file");
+    put ("two/file");
+    EXPECT_FALSE (CuDrive::DeleteTree (path + "TWO") || CuDrive::Delete (path + "TWO", false)) << "which of them?";
+    EXPECT_TRUE (has ("Two/file") && has ("two/file"));
+
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree") && CuDrive::Delete (path + "tree", false));
     EXPECT_FALSE (CuDrive::Delete (path + "tree"));
     EXPECT_THAT (messages (), HasSubstr ("the path specifies neither a file nor a directory."));
