@@ -68,6 +68,35 @@ std::string attributeOf (const std::string& path, const char* name)
     return size < 0 ? std::string () : value.substr (0, static_cast<std::size_t> (size));
 }
 
+// Where a file is, or would be, to which links lead.
+std::string behindLinks (std::string host)
+{
+    constexpr int deepest = 40;
+    for (int i = 0; i < deepest; ++i)
+    {
+        std::error_code isNoLink;
+        const std::filesystem::path target = std::filesystem::read_symlink (host, isNoLink);
+        if (isNoLink)
+            break;
+        host = (std::filesystem::path (host).parent_path () / target).string ();
+    }
+    return host;
+}
+
+// What the program has noted about a file. Not every volume keeps that as an attribute, or knows when a file was made:
+// there a note holds until the next change, so it comes last.
+bool copyRecord (const std::string& from, int to, bool keepsCreation)
+{
+    const auto source = hostInfo (from, true), target = hostInfo (to);
+    if (!source || !target)
+        return failHost ();
+    FileRecords records;
+    FileRecord record = records.read (*source, from);
+    if (keepsCreation && record.created == 0)
+        record.created = source->times.created;
+    return record == records.read (*target, openPath (to)) || records.write (*target, openPath (to), record);
+}
+
 // Owner, rights and attributes. False when the file cannot be given to its owner.
 bool copyRights (const std::string& from, int to)
 {
@@ -88,6 +117,14 @@ bool copyRights (const std::string& from, int to)
 bool writeAll (int handle, std::string_view content)
 {
     return writeTo (handle, content) == content.size () && (fsync (handle) == 0 || failHost ());
+}
+
+// Whether nobody has written to a file meanwhile.
+bool hasStayed (int handle, const struct stat& before)
+{
+    struct stat now;
+    return fstat (handle, &now) == 0 && now.st_size == before.st_size &&
+           now.st_mtim.tv_sec == before.st_mtim.tv_sec && now.st_mtim.tv_nsec == before.st_mtim.tv_nsec;
 }
 
 // The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
@@ -176,7 +213,14 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
         copyRights (hostFrom, copy.handle ());
         const std::array times = {info.st_atim, info.st_mtim};
         ok = ((futimens (copy.handle (), times.data ()) == 0 && fsync (copy.handle ()) == 0) || failHost ()) &&
-             copy.take (false) && (unlink (hostFrom.c_str ()) == 0 || failHost ());
+             (hasStayed (source, info) || fail (error::sharingViolation));
+        copyRecord (hostFrom, copy.handle (), true);
+        ok = ok && copy.take (false);
+    }
+    if (ok && unlink (hostFrom.c_str ()) != 0)
+    {
+        ok = failHost ();
+        unlink (hostTo.c_str ()); // a move that fails changes nothing
     }
     close (source);
     return ok;
@@ -190,21 +234,21 @@ bool replaceFile (std::string_view path, std::string_view content)
     const auto info = hostInfo (*host, true);
     if (!info)
     {
-        NewContent fresh (*host);
+        NewContent fresh (behindLinks (*host));
         return (fresh.handle () >= 0 || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (true);
     }
 
     File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
     if (!old)
         return false;
-    std::error_code error;
-    const std::string real = std::filesystem::canonical (*host, error).string (); // a link stays one
-    if (error || !info->isFile () || info->links > 1)
+    if (!info->isFile () || info->links > 1)
         return rewrite (old, content);
+    const std::string real = behindLinks (*host);
     NewContent fresh (real);
     if (fresh.handle () < 0 || !copyRights (real, fresh.handle ()))
         return rewrite (old, content);
-    return writeAll (fresh.handle (), content) && (fresh.take (true) || rewrite (old, content));
+    return writeAll (fresh.handle (), content) &&
+           ((copyRecord (real, fresh.handle (), false) && fresh.take (true)) || rewrite (old, content));
 }
 
 bool replaceFileBy (std::string_view path, std::string_view fresh)
@@ -212,7 +256,7 @@ bool replaceFileBy (std::string_view path, std::string_view fresh)
     const auto host = hostPath (path), from = hostPath (fresh);
     if (!host || !from)
         return false;
-    std::string real = *host;
+    const std::string real = behindLinks (*host);
     if (const auto info = hostInfo (*host, true))
     {
         const File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
@@ -220,12 +264,11 @@ bool replaceFileBy (std::string_view path, std::string_view fresh)
             return false;
         if (!info->isFile ())
             return fail (error::accessDenied);
-        std::error_code error;
-        real = std::filesystem::canonical (*host, error).string (); // a link stays one
         const int handle = open (from->c_str (), O_RDWR | O_CLOEXEC);
-        if (error || handle < 0)
+        if (handle < 0)
             return failHost ();
         copyRights (real, handle);
+        copyRecord (real, handle, false);
         close (handle);
     }
     return std::rename (from->c_str (), real.c_str ()) == 0 || failHost ();

@@ -203,20 +203,24 @@ std::optional<FileTimes> File::times () const
 
 bool File::setTimes (const FileTimes& times)
 {
+    const auto before = hostInfo (handle_);
+    if (!before)
+        return failHost ();
+    FileRecords records;
+    FileRecord record = times.created != 0 ? records.read (*before, openPath (handle_)) : FileRecord {};
+    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
+    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
+    if (futimens (handle_, set.data ()) != 0)
+        return failHost ();
+    if (times.created == 0)
+        return true;
+
+    // Last, since it may belong to the times that the file has now.
     const auto info = hostInfo (handle_);
     if (!info)
         return failHost ();
-    if (times.created != 0)
-    {
-        FileRecords records;
-        FileRecord record = records.read (*info, openPath (handle_));
-        record.created = times.created == info->times.created ? 0 : times.created;
-        if (!records.write (*info, openPath (handle_), record))
-            return false;
-    }
-    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
-    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
-    return futimens (handle_, set.data ()) == 0 || failHost ();
+    record.created = times.created == info->times.created ? 0 : times.created;
+    return records.write (*info, openPath (handle_), record);
 }
 
 bool File::takeRights (const File& original)
@@ -225,8 +229,14 @@ bool File::takeRights (const File& original)
     if (!from || !to)
         return failHost ();
     const std::uint32_t allowed = to->mode | (to->mode & 0444) >> 2; // who may read a new file may run it
-    const std::uint32_t mode = (from->mode & allowed) | 0200;
-    return fchmod (handle_, mode & 0777) == 0 || failHost ();
+    const std::uint32_t mode = (from->mode & allowed) | (to->isDirectory () ? 0700 : 0200);
+    return fchmod (handle_, (mode & 0777) | (to->mode & 07000)) == 0 || failHost ();
+}
+
+bool File::takeOwner (const File& original)
+{
+    struct stat info;
+    return (fstat (original.handle_, &info) == 0 && fchown (handle_, info.st_uid, info.st_gid) == 0) || failHost ();
 }
 
 std::optional<std::string> File::finalPath () const

@@ -128,9 +128,12 @@ public:
     std::optional<FileTimes> times () const;
     bool setTimes (const FileTimes& times); // a time of 0 stays as it is
 
-    // For a file that was just made as a copy: nobody may do more with it than with the original, except that its owner
-    // may write it.
+    // For a file or directory that was just made as a copy: nobody may do more with it than with the original, except
+    // that its owner may write it.
     bool takeRights (const File& original);
+
+    // For a file that takes the place of another one. Only the administrator can give files away.
+    bool takeOwner (const File& original);
 
     // The path behind all links and assigned letters, "\\?\X:\..." or "\\?\UNC\...".
     std::optional<std::string> finalPath () const;

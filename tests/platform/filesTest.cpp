@@ -281,6 +281,9 @@ TEST_F (Files, linksStandForThemselvesUnlessOpened)
 
     EXPECT_TRUE (replaceFile (path + "toFile", "new"));
     EXPECT_EQ (get ("d/a.txt"), "new");
+    std::filesystem::create_symlink ("d/later.txt", host / "toNothing");
+    EXPECT_TRUE (replaceFile (path + "toNothing", "made"));
+    EXPECT_EQ (get ("d/later.txt"), "made");
     EXPECT_TRUE (removeDirectory (path + "toDirectory"));
     EXPECT_TRUE (deleteFile (path + "toFile"));
     EXPECT_TRUE (std::filesystem::exists (host / "d/a.txt"));
@@ -311,12 +314,16 @@ TEST_F (Files, movesToAnotherVolume)
     if (stat (host.c_str (), &here) != 0 || stat ("/dev/shm", &there) != 0 || here.st_dev == there.st_dev)
         GTEST_SKIP () << "no second volume";
     put ("a.txt", "content");
-    const FileTime written = fileInfo (path + "a.txt")->times.written;
+    ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::hidden));
+    const FileInfo before = *fileInfo (path + "a.txt");
     std::filesystem::create_directory (host / "d");
 
     EXPECT_TRUE (moveFile (path + "a.txt", programPath (other.string ())));
     EXPECT_FALSE (std::filesystem::exists (host / "a.txt"));
-    EXPECT_EQ (fileInfo (programPath (other.string ()))->times.written, written);
+    const FileInfo moved = *fileInfo (programPath (other.string ()));
+    EXPECT_EQ (moved.times.written, before.times.written);
+    EXPECT_EQ (moved.times.created, before.times.created);
+    EXPECT_EQ (moved.attributes, attribute::hidden);
     EXPECT_EQ (readFile (programPath (other.string ())), "content");
     std::filesystem::remove (other);
     EXPECT_FALSE (moveFile (path + "d", programPath (other.string ())));
