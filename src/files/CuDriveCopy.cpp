@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -151,7 +152,10 @@ private:
         if (rightsFrom_ == source_)
             output_.Handle ().takeRights (input_.Handle ());
         else if (!rightsFrom_.empty () && old.Open (rightsFrom_))
+        {
+            output_.Handle ().takeOwner (old.Handle ());
             output_.Handle ().takeRights (old.Handle ());
+        }
     }
 
     bool CopyContent ()
@@ -240,11 +244,35 @@ private:
     std::string block_;
 };
 
+// A directory that only some may enter keeps from others what is in it, whatever the rights of that are. New directories
+// with the names of those above the source are copies of them; the last one may be a copy under any name.
+void takeDirectoryRights (std::string source, const std::vector<std::string>& made, bool isCopy)
+{
+    const CuMsgSuppress quiet;
+    for (auto target = made.rbegin (); target != made.rend (); ++target)
+    {
+        while (source.ends_with ('\\'))
+            source.pop_back ();
+        const CuStuff::DirFile from = CuStuff::SplitDirFile (source);
+        if (!std::exchange (isCopy, false) && !platform::isSameName (from.file, CuStuff::SplitDirFile (*target).file))
+            return;
+        const auto original = CuPath::FullPath (source), copy = CuPath::FullPath (*target);
+        if (!original || !copy)
+            return;
+        const platform::OpenMode mode = {.directories = true};
+        platform::File (copy->text, mode).takeRights (platform::File (original->text, mode));
+        source = from.directory;
+    }
+}
+
 bool copyWithBackup (std::string_view source, std::string_view target, unsigned flags,
                      const CuDrive::CbCopy& progress, CuDrive::CopyDetails& details)
 {
-    if (flags & CuDrive::CreateParents && !CuDrive::CreateParentDirectory (target))
+    std::vector<std::string> made;
+    const auto note = [&] (std::string_view directory) { made.emplace_back (directory); };
+    if (flags & CuDrive::CreateParents && !CuDrive::CreateParentDirectory (target, note))
         return false;
+    takeDirectoryRights (CuStuff::SplitDirFile (source).directory, made, false);
     bool isNew = !CuPathExists (target);
     platform::OwnNames ownNames;
     if (!isNew && CuDrive::IsTakenByTwin (source, target))
@@ -284,6 +312,14 @@ void CuDrive::KeepApart (platform::OwnNames& names, std::string_view target)
         const auto view = full->View ();
         names.add (full->text);
     }
+}
+
+bool CuDrive::CopyDirectory (std::string_view source, std::string_view target)
+{
+    std::vector<std::string> made;
+    const bool ok = CreateDirectory (target, [&] (std::string_view directory) { made.emplace_back (directory); });
+    takeDirectoryRights (std::string (source), made, true);
+    return ok;
 }
 
 bool CuDrive::CopyFile (std::string_view source, std::string_view target, unsigned flags, const CbCopy& progress,

@@ -125,9 +125,23 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     put ("secret");
     std::filesystem::permissions (host / "secret", static_cast<std::filesystem::perms> (0600));
     put ("open");
+    const uid_t owner = geteuid () == 0 ? 12345 : geteuid ();
+    ASSERT_EQ (chown ((host / "secret").c_str (), owner, getegid ()), 0);
     EXPECT_TRUE (CuDrive::CopyFile (path + "open", path + "secret", CuDrive::KeepBackup));
     ASSERT_EQ (stat ((host / "secret").c_str (), &info), 0);
     EXPECT_EQ (info.st_mode & 0777, 0600u) << "what replaces a file is as private as that was";
+    EXPECT_EQ (info.st_uid, owner) << "and belongs to the same user";
+
+    put ("home/private/file");
+    std::filesystem::permissions (host / "home/private", std::filesystem::perms::owner_all);
+    EXPECT_TRUE (
+        CuDrive::CopyFile (path + "home\\private\\file", path + "saved\\private\\file", CuDrive::CreateParents));
+    EXPECT_TRUE (CuDrive::CopyDirectory (path + "home\\private", path + "saved\\other"));
+    for (const char* name : {"saved/private", "saved/other"})
+    {
+        ASSERT_EQ (stat ((host / name).c_str (), &info), 0);
+        EXPECT_EQ (info.st_mode & 0777, 0700u) << name;
+    }
 
     EXPECT_TRUE (CuDrive::CopyFile ("Z:\\proc\\version", path + "version")) << "which does not know its size";
     EXPECT_THAT (get ("version"), HasSubstr ("Linux"));
