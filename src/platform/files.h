@@ -177,7 +177,7 @@ bool replaceFileBy (std::string_view path, std::string_view fresh);
 std::optional<std::string> readFile (std::string_view path);
 
 // Noted now, done when the program runs first after the next start of the machine. Without a new name the file, or the
-// empty directory, is deleted.
+// empty directory, is deleted, a read-only one too. Error 5 for who may not do that now.
 bool moveAtRestart (std::string_view from, std::optional<std::string_view> to = std::nullopt);
 
 // Does what was noted before the machine started. For the program's start.

@@ -6,6 +6,10 @@
 #include "platform/home.h"
 #include "platform/hostPath.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <utility>
 
 namespace platform
@@ -20,21 +24,39 @@ std::string listFile ()
 // Nobody waits for the result: what is gone, or in the way, stays so.
 void carryOut (const std::string& line)
 {
+    const NativeSystemView real (true);
     const std::size_t separator = line.find ('\t');
     const std::string from = line.substr (0, separator), to = line.substr (separator + 1);
+    const std::uint32_t attributes = fileAttributes (from).value_or (0);
     if (!to.empty ())
         moveFile (from, to);
+    else if (attributes & attribute::readOnly && !setFileAttributes (from, attributes & ~attribute::readOnly))
+        return;
     else if (!deleteFile (from))
         removeDirectory (from);
+}
+
+// Whoever may not do it now may not do it then either, and nobody would tell him.
+bool mayChange (const std::string& hostPath)
+{
+    const std::string directory = hostPath.substr (0, hostPath.rfind ('/') + 1);
+    if (faccessat (AT_FDCWD, directory.c_str (), W_OK | X_OK, AT_EACCESS) != 0)
+        return failHost ();
+    struct stat above, file;
+    const bool isShared = geteuid () != 0 && stat (directory.c_str (), &above) == 0 && above.st_mode & S_ISVTX &&
+                          above.st_uid != geteuid () && lstat (hostPath.c_str (), &file) == 0;
+    return !isShared || file.st_uid == geteuid () || fail (error::accessDenied);
 }
 }
 
 bool moveAtRestart (std::string_view from, std::optional<std::string_view> to)
 {
-    if (!fileAttributes (from))
+    const auto source = fileAttributes (from) ? hostPath (from) : std::nullopt;
+    const auto target = to ? hostPath (*to) : std::string ();
+    if (!source || !target || !mayChange (*source) || (to && !mayChange (*target)))
         return false;
     finishDelayedMoves ();
-    const std::string line = fullPath (from) + '\t' + (to ? fullPath (*to) : std::string ());
+    const std::string line = programPath (*source) + '\t' + (to ? programPath (*target) : std::string ());
     const auto add = [&] (BootLines& list)
     {
         list.lines.push_back (line);

@@ -333,6 +333,7 @@ TEST_F (Files, movesToAnotherVolume)
 TEST_F (Files, delayedMovesWaitForTheNextStart)
 {
     put ("a.txt"), put ("b.txt");
+    ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::readOnly));
     ASSERT_TRUE (moveAtRestart (path + "a.txt"));
     ASSERT_TRUE (moveAtRestart (path + "b.txt", path + "a.txt"));
     finishDelayedMoves ();
