@@ -1,6 +1,7 @@
 #include "platform/hostInfo.h"
 
 #include "platform/home.h"
+#include "platform/rights.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -51,6 +52,7 @@ FileRecord readSideRecord (const HostInfo& info)
 {
     FileRecord record;
     FileTime born = 0;
+    const ProgramRights own;
     std::ifstream file (sideFile (info));
     return file >> record.marks >> record.created >> record.saved >> born && born == info.times.created
                ? record
@@ -59,6 +61,7 @@ FileRecord readSideRecord (const HostInfo& info)
 
 bool writeSideRecord (const HostInfo& info, const FileRecord& record, bool isEmpty)
 {
+    const ProgramRights own;
     const std::string name = sideFile (info);
     if (isEmpty)
         return unlink (name.c_str ()) == 0 || errno == ENOENT;
@@ -127,7 +130,11 @@ std::optional<HostInfo> hostInfo (int handle)
     return askHost (handle, "", AT_EMPTY_PATH);
 }
 
-FileRecords::FileRecords () : areBeside_ (access ((homeDirectory () + "/attributes").c_str (), F_OK) == 0) {}
+FileRecords::FileRecords ()
+{
+    const ProgramRights own;
+    areBeside_ = faccessat (AT_FDCWD, (homeDirectory () + "/attributes").c_str (), F_OK, AT_EACCESS) == 0;
+}
 
 FileRecord FileRecords::read (const HostInfo& info, const std::string& path) const
 {
