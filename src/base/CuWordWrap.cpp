@@ -30,6 +30,20 @@ std::optional<Break> lastBreak (std::string_view text, std::size_t length)
     return std::nullopt;
 }
 
+// As many whole characters as there is room for, and at least one: some take several bytes.
+std::size_t fullLine (std::string_view text, std::size_t room)
+{
+    std::size_t end = platform::nameCharLength (text);
+    while (end < text.size ())
+    {
+        const std::size_t next = end + platform::nameCharLength (text.substr (end));
+        if (next > room)
+            break;
+        end = next;
+    }
+    return end;
+}
+
 std::size_t skipBlanks (std::string_view text, std::size_t at)
 {
     return text.size () - CuSkipBlanks (text.substr (at)).size ();
@@ -116,7 +130,8 @@ void CuTxt::WrapLine (std::string& out, std::string_view paragraph, int width, i
             out += paragraph;
             return;
         }
-        const Break place = lastBreak (paragraph, room).value_or (Break {room, room});
+        const std::size_t full = fullLine (paragraph, room);
+        const Break place = lastBreak (paragraph, room).value_or (Break {full, full});
         out += paragraph.substr (0, place.end);
         paragraph = CuSkipBlanks (paragraph.substr (place.next));
         if (!paragraph.empty ())

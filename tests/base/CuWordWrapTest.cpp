@@ -17,6 +17,13 @@ TEST (WordWrap, paragraphs)
                           {"ab well-known", 10, 0, 0, "ab well-\nknown"},
                           {"aaaa\\bbbbbbb", 10, 0, 0, "aaaa\\\nbbbbbbb"},
                           {"aaa \\bbbbbbb", 10, 0, 0, "aaa\n\\bbbbbbb"},
+                          {"\x8F"
+                           "0416\x8F"
+                           "0417",
+                           7, 0, 0,
+                           "\x8F"
+                           "0416\n\x8F"
+                           "0417"},
                           {"one two three four", 10, 2, 4, "  one two\n    three\n    four"},
                           {"one two", 8, 5, 8, "one two"},
                           {"a\n\nb\n\n", 10, 1, 2, " a\n\n  b\n\n"},
