@@ -1,6 +1,7 @@
 #include "files/CwNet.h"
 
 #include "base/CuMsgSink.h"
+#include "files/CuFindFile.h"
 #include "files/CwImp.h"
 #include "files/CwUaf.h"
 #include "platform/accounts.h"
@@ -40,6 +41,16 @@ bool offer (std::string_view server, std::string_view share, const CwShareInfo& 
     return platform::host ().offerShare ({std::string (share), info.path, info.remark});
 }
 
+// People also write "OFFICE\\anna" as the user, or "OFFICE\\" as the domain.
+platform::NetworkAccount withDomain (platform::NetworkAccount account)
+{
+    account.user = CuJoinPath (account.domain, account.user);
+    const std::size_t end = account.user.find ('\\');
+    account.domain = account.user.substr (0, end == account.user.npos ? 0 : end);
+    account.user.erase (0, end == account.user.npos ? 0 : end + 1);
+    return account;
+}
+
 std::nullopt_t failAddress (const char* version, std::string_view text)
 {
     CuFail (10423,
@@ -63,7 +74,7 @@ bool CwNet::ConnectDrive (std::string_view local, bool disk, std::string_view re
 {
     if (hardError)
         *hardError = false;
-    const platform::NetworkAccount who = account.user.empty () ? CwImp::ConnectionAccount () : account;
+    const platform::NetworkAccount who = account.user.empty () ? CwImp::ConnectionAccount () : withDomain (account);
     if (disk ? platform::connectShare (local, remote, who, persistent)
              : platform::fail (platform::error::notSupported)) // printers belong to the host's print service
         return true;

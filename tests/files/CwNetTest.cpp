@@ -82,6 +82,7 @@ TEST_F (Drives, areConnectedListedAndDisconnected)
     const platform::NetworkAccount anna {"OFFICE", "anna", "secret"};
     ASSERT_TRUE (CwNet::ConnectDrive ("X:", true, "\\\\srv\\data\\dir", anna, false)) << takeMessages ();
     ASSERT_TRUE (CwNet::ConnectDrive ("", true, "\\\\srv\\tools", {"OFFICE", "", "secret"}, false));
+    ASSERT_TRUE (CwNet::ConnectDrive ("", true, "\\\\srv\\more", {"", "OFFICE\\anna", "secret"}, false));
     EXPECT_EQ (remoteOf ("X:"), "\\\\srv\\data\\dir");
     EXPECT_EQ (CwNet::GetDriveConnection ("x:\\"), "\\\\srv\\data\\dir");
     EXPECT_EQ (CwNet::GetDriveConnection ("Z:\\"), "");
@@ -99,7 +100,8 @@ TEST_F (Drives, areConnectedListedAndDisconnected)
     EXPECT_FALSE (CwNet::DisconnectDrive ("X:", false, false));
     EXPECT_TRUE (CwNet::DisconnectDrive ("\\\\srv\\tools", false, true));
     EXPECT_EQ (host.calls, (Calls {"mountShare \\\\srv\\data for OFFICE/anna", "mountShare \\\\srv\\tools",
-                                   "unmountShare srv/data", "unmountShare srv/tools force"}));
+                                   "mountShare \\\\srv\\more for OFFICE/anna", "unmountShare srv/data",
+                                   "unmountShare srv/tools force"}));
 }
 
 TEST_F (Drives, stayWhileFilesAreOpen)
