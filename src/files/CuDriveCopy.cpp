@@ -41,16 +41,6 @@ std::string spelledName (std::string_view path)
     return info ? info->name : std::string ();
 }
 
-// Of a link, the file behind it goes.
-void deleteCopy (std::string_view target)
-{
-    const CuMsgSuppress quiet;
-    const auto path = CuDrive::GetFinalPath (target);
-    const platform::NativeSystemView real (true);
-    if (path)
-        platform::deleteFile (*path);
-}
-
 bool failToWrite ()
 {
     return CuFail (10116, {"Fehler beim Schreiben der Zieldatei: [*]", "Couldn't write the target file: [*]"}, "");
@@ -114,10 +104,15 @@ public:
             return false;
         const bool isCopied = CopyContent ();
         const bool mayGo = isCopied || output_.Handle ().truncate (); // but a device stays
+        // Of a link, the file behind it goes; and nothing that somebody has put in its place meanwhile.
+        auto place = isCopied ? std::nullopt : output_.Handle ().finalPath ();
         if (output_.Close () && isCopied)
             return true;
-        if (mayGo)
-            deleteCopy (target_);
+        const CuMsgSuppress quiet;
+        place = place ? place : CuDrive::GetFinalPath (target_);
+        const platform::NativeSystemView real (true);
+        if (place && mayGo)
+            platform::deleteFile (*place);
         return false;
     }
 

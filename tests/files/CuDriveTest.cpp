@@ -184,6 +184,15 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
     const auto cancel = [] (CuCopyProgress& progress) { progress.cancel = progress.percent > 40; };
     EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "new", 0, cancel));
     EXPECT_FALSE (has ("new"));
+    const auto replaceAndCancel = [&] (CuCopyProgress& progress)
+    {
+        std::filesystem::remove (host / "new");
+        put ("new", "another's");
+        progress.cancel = true;
+    };
+    EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "new", 0, replaceAndCancel));
+    EXPECT_EQ (get ("new"), "another's");
+    std::filesystem::remove (host / "new");
     EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "old", CuDrive::KeepBackup, cancel));
     EXPECT_EQ (get ("old"), "precious");
     messages ();
