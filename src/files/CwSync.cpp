@@ -135,9 +135,10 @@ private:
             if (!full)
                 return false;
             const auto view = full->View ();
-            const platform::File old (full->text);
             entry.target = *target;
-            entry.targetSize = old ? old.size ().value_or (0) : 0;
+            const auto there = platform::fileInfo (full->text);
+            if (there && !there->isStream) // opening a pipe waits for somebody who writes
+                entry.targetSize = platform::File (full->text).size ().value_or (0);
         }
         entries_.push_back (std::move (entry));
         return true;

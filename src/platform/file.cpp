@@ -37,7 +37,8 @@ int claim (int handle, const HostInfo& info, const OpenMode& mode)
 int openForReading (std::string_view path, const OpenMode& mode)
 {
     int handle = -1;
-    if (!onHost (path, [&] (const std::string& host) { return (handle = open (host.c_str (), always)) >= 0; }))
+    const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
+    if (!onHost (path, [&] (const std::string& host) { return (handle = open (host.c_str (), flags)) >= 0; }))
         return -1;
     const auto info = hostInfo (handle);
     if (!info || (info->isDirectory () && !mode.directories))

@@ -4,6 +4,8 @@
 #include "files/CuDriveCopy.h"
 #include "files/CuDriveTree.h"
 
+#include <sys/stat.h>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -42,6 +44,7 @@ protected:
 TEST_F (Sync, plansHoldEachFileAndItsTarget)
 {
     put ("new/a.txt", "12345");
+    ASSERT_EQ (mkfifo ((host / "new/b.doc").c_str (), 0600), 0); // where nobody will ever write
     EXPECT_THAT (plan ("top\\*.txt"), ElementsAre ("top\\a.txt>new\\a.txt"));
     EXPECT_EQ (entries[1].size, 9u);
     EXPECT_EQ (entries[1].targetSize, 5u);
