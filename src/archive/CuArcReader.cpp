@@ -10,16 +10,19 @@
 #include "base/CuStr.h"
 #include "files/CuBlowFish.h"
 #include "files/CuDrive.h"
+#include "files/CuDriveCopy.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "platform/files.h"
+#include "platform/names.h"
 #include "system/CuDelayCallback.h"
 #include "system/CuFileInfo.h"
 #include "system/CuSettings.h"
 #include "system/CuSplitPath.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace
 {
@@ -91,6 +94,7 @@ private:
     std::optional<EntryRecord> ReadPlainRecord ();
     std::optional<EntryRecord> ReadEncipheredRecord ();
     Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuFileB& file);
+    void KeepApart (const std::string& path);
     bool SkipData (std::uint64_t chunkCount);
     bool CopyData (std::uint64_t chunkCount, CuFileB& file, Progress& progress, bool& written);
     bool ReadChunk (Chunk& chunk);
@@ -119,7 +123,9 @@ private:
     std::string output_;
     std::uint32_t entryCount_ = 0;
     std::vector<ExactTimes> times_;
-    std::string lastPath_; // of the file written before
+    std::string lastPath_;                                     // of the file written before
+    std::unordered_map<std::string, std::string> directories_; // without letter case, and as they were spelled first
+    platform::OwnNames ownNames_;
 };
 
 bool Extractor::ReadStart ()
@@ -307,6 +313,7 @@ Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcE
                                          CuFileB& file)
 {
     path = CuFormat ("[*][*]", directory_, CuPathPiece {record.name});
+    KeepApart (path);
     if (!io_.MapTarget (record.name, path, selected))
         return Target::Failed;
     if (path.empty ())
@@ -319,14 +326,32 @@ Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcE
                 path, directory_);
         return Target::Failed;
     }
-    // The host has room for names that differ in letter case only, which stand side by side in an archive: the second
-    // must not take the place of the first.
-    const bool isTwin = path != lastPath_ && CuStrIEqual (path, lastPath_) && platform::isSameFile (path, lastPath_);
+    clearReadOnly (path);
+    return file.Open (path, CuFileBOpenArgs::Create) ? Target::Open : Target::Failed;
+}
+
+// The host has room for names that differ in letter case only: the second must not take the place of the first. Files of
+// such names stand side by side in an archive, but not all that is in their directories does.
+void Extractor::KeepApart (const std::string& path)
+{
+    const auto keepApart = [this] (const std::string& first, const std::string& second)
+    {
+        if (first == second)
+            return;
+        CuDrive::KeepApart (ownNames_, first);
+        CuDrive::KeepApart (ownNames_, second);
+    };
+    if (platform::isSameName (path, lastPath_))
+        keepApart (lastPath_, path);
+    const std::string_view directory = std::string_view (path).substr (0, path.rfind ('\\') + 1);
+    const bool isKnown = lastPath_.starts_with (directory);
     lastPath_ = path;
-    if (!isTwin)
-        clearReadOnly (path);
-    return file.Open ({.name = path, .mode = CuFileBOpenArgs::Create, .besideTwin = isTwin}) ? Target::Open
-                                                                                             : Target::Failed;
+    for (std::size_t end = directory_.size (); !isKnown && (end = path.find ('\\', end)) != path.npos; ++end)
+    {
+        const std::string above = path.substr (0, end);
+        const std::string folded = platform::foldHostName (platform::toHostText (above));
+        keepApart (directories_.try_emplace (folded, above).first->second, above);
+    }
 }
 
 bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)

@@ -64,11 +64,8 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
     if (const auto full = CuPath::FullPath (name_))
     {
         const auto view = full->View ();
-        const platform::OpenMode mode = {.access = row.access,
-                                         .disposition =
-                                             args.besideTwin ? platform::Disposition::CreateNew : row.disposition,
-                                         .appendOnly = args.shared,
-                                         .exactName = args.besideTwin};
+        const platform::OpenMode mode = {
+            .access = row.access, .disposition = row.disposition, .appendOnly = args.shared};
         file_ = CuStuff::CreateFileRetry (full->text, mode);
         if (!file_ && args.mode == CuFileBOpenArgs::Create && canPrepare (platform::lastError ()))
         {

@@ -33,9 +33,6 @@ struct CuFileBOpenArgs
 
     // For files to which several programs append: whatever is written goes behind what is there then.
     bool shared = false;
-
-    // A new file is made beside one whose name differs in letter case only. It is a failure when it is there already.
-    bool besideTwin = false;
 };
 
 class CuFileB

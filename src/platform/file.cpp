@@ -61,16 +61,9 @@ ErrorCode refusalToWrite (const HostInfo& info, const std::string& host, const O
     return empties && FileRecords ().read (info, host).marks & protectedMarks ? error::accessDenied : error::none;
 }
 
-std::optional<std::string> hostPathOfExactName (std::string_view path)
-{
-    const std::string full = fullPath (path);
-    const auto directory = hostPath (full.substr (0, full.rfind ('\\') + 1)), exact = exactHostPath (full);
-    return directory && exact ? std::optional (*directory + exact->substr (exact->rfind ('/'))) : std::nullopt;
-}
-
 int openForWriting (std::string_view path, const OpenMode& mode)
 {
-    const auto host = mode.exactName ? hostPathOfExactName (path) : hostPath (path);
+    const auto host = hostPath (path);
     if (!host)
         return -1;
     const auto before = hostInfo (*host, true);

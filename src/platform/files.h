@@ -86,7 +86,6 @@ struct OpenMode
     Disposition disposition = Disposition::OpenExisting;
     bool appendOnly = false;  // every write goes behind what is there then, whoever wrote it
     bool directories = false; // opens these too, for their times and their final path
-    bool exactName = false;   // makes a file even beside one whose name differs in letter case only
 };
 
 enum class Origin

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <mutex>
 #include <unordered_map>
+#include <vector>
 
 namespace platform
 {
@@ -47,11 +48,10 @@ OwnNames::~OwnNames ()
 void OwnNames::add (std::string_view path)
 {
     const auto host = exactHostPath (path);
-    if (!host)
+    if (!host || !hostPaths_.insert (*host).second)
         return;
     const std::lock_guard guard (lock);
     names[foldHostName (*host)].push_back (lastName (*host));
-    hostPaths_.push_back (*host);
     ++count;
 }
 

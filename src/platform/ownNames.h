@@ -4,9 +4,9 @@
 // names differ in nothing else would then find the copy of the first one in place of the second, and write over it.
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace platform
 {
@@ -23,7 +23,7 @@ public:
     void add (std::string_view path);
 
 private:
-    std::vector<std::string> hostPaths_;
+    std::set<std::string> hostPaths_;
 };
 
 // For whoever looks a host path up.

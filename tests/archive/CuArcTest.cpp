@@ -174,8 +174,8 @@ TEST (Archive, writesNothingOutsideOfTheTarget)
 
     CuArcEntries entries;
     for (const char* name :
-         {"..\\outside\\a", "x\\..\\..\\outside\\a", "C:\\evil\\outside\\a", "\\\\?\\C:\\evil\\outside\\a", "link\\a",
-          "LINK\\new\\a", "link\\kept", "kept", "KEPT", "fresh", "../outside/a", "..", ".", ""})
+         {"..\\outside\\a", "x\\..\\..\\outside\\a", "C:\\evil\\outside\\a", "\\\\?\\C:\\evil\\outside\\a", "LINK\\a",
+          "LINK\\new\\a", "LINK\\kept", "KEPT", "fresh", "../outside/a", "..", ".", ""})
         entries.push_back ({.source = "C:\\evil\\evil", .name = name});
     entries.push_back ({.source = "C:\\evil\\evil", .name = "inside"});
     ASSERT_TRUE (CuArc::Create ("C:\\evil\\evil.qvk", entries)) << messages ();
@@ -285,15 +285,16 @@ TEST (Archive, namesThatDifferInCaseOnlyStayTwoFiles)
     EXPECT_EQ (platform::readFile ("C:\\twins\\out\\Makefile"), "one");
     EXPECT_EQ (platform::readFile ("C:\\twins\\out\\makefile"), "other");
 
-    // Directories become one; what would be lost in it is a failure.
     std::filesystem::create_directories (host + "/both/Dir");
     std::filesystem::create_directories (host + "/both/dir");
     std::ofstream (host + "/both/Dir/x") << "one";
     std::ofstream (host + "/both/dir/x") << "other";
+    std::ofstream (host + "/both/dir/y") << "y";
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\twins\\b", "C:\\twins\\both")) << messages ();
-    int failures = 0;
-    EXPECT_TRUE (CuArc::Extract ("C:\\twins\\b", "C:\\twins\\out b", nullptr, &failures)) << messages ();
-    EXPECT_EQ (failures, 1);
+    EXPECT_TRUE (CuArc::Extract ("C:\\twins\\b", "C:\\twins\\out b")) << messages ();
+    EXPECT_EQ (platform::readFile ("C:\\twins\\out b\\Dir\\x"), "one");
+    EXPECT_EQ (platform::readFile ("C:\\twins\\out b\\dir\\x"), "other");
+    EXPECT_EQ (platform::listDirectory ("C:\\twins\\out b\\dir")->size (), 2u);
 }
 
 TEST (Archive, neitherItselfNorWhatNeverEndsIsPacked)
