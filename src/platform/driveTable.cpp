@@ -41,6 +41,8 @@ std::optional<DriveEntry> readEntry (const std::string& line, bool isAssigned)
     if (target == std::string::npos)
         return std::nullopt;
     DriveEntry entry {fromHostText (line.substr (0, end)), line.substr (target), isAssigned};
+    if (!isAssigned) // written by hand, perhaps on another system
+        entry.target.erase (entry.target.find_last_not_of (" \t\r") + 1);
     while (entry.target.size () > 1 && entry.target.ends_with ('/'))
         entry.target.pop_back ();
     if (isLetter)

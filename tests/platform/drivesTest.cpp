@@ -35,7 +35,7 @@ TEST (Drives, lettersAndNetworkPathsAreAddedBySetting)
     const std::string data = homeDirectory () + "/data", share = homeDirectory () + "/share";
     std::filesystem::create_directories (data + "/sub");
     std::filesystem::create_directories (share);
-    std::ofstream (homeDirectory () + "/drives") << "d: " << data << "/\n\\\\server\\my files " << share << '\n';
+    std::ofstream (homeDirectory () + "/drives") << "d: " << data << "/\r\n\\\\server\\my files " << share << '\n';
 
     EXPECT_EQ (hostPath ("D:\\sub"), data + "/sub");
     EXPECT_EQ (File ("Z:" + programPath (data).substr (2) + "\\sub", {.directories = true}).finalPath (),
