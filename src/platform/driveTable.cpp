@@ -84,10 +84,18 @@ std::shared_ptr<const DriveEntries> readEntries ()
     return entries;
 }
 
-bool removeLines (Lines& lines, std::string_view name)
+Lines::iterator findLine (Lines& lines, std::string_view name)
 {
-    return std::erase_if (lines, [name] (const std::string& line) { return line.starts_with (name); }) > 0 ||
-           fail (error::fileNotFound);
+    return std::ranges::find_if (lines, [name] (const std::string& line) { return line.starts_with (name); });
+}
+
+bool removeLine (Lines& lines, std::string_view name)
+{
+    const auto found = findLine (lines, name);
+    if (found == lines.end ())
+        return fail (error::fileNotFound);
+    lines.erase (found);
+    return true;
 }
 
 std::string withoutEscapes (std::string text, std::string_view mark, std::size_t digits, int base)
@@ -189,7 +197,8 @@ bool assignDrive (std::string_view name, std::string_view target)
                             [&] (BootLines& assigned)
                             {
                                 assigned.lines = assignedLines (std::move (assigned));
-                                assigned.lines.push_back (std::string (name) + " " + std::string (target));
+                                assigned.lines.insert (findLine (assigned.lines, name),
+                                                       std::string (name) + " " + std::string (target));
                                 return true;
                             });
 }
@@ -200,7 +209,7 @@ bool releaseDrive (std::string_view name)
                             [&] (BootLines& assigned)
                             {
                                 assigned.lines = assignedLines (std::move (assigned));
-                                return removeLines (assigned.lines, name);
+                                return removeLine (assigned.lines, name);
                             });
 }
 
@@ -209,7 +218,7 @@ bool rememberDrive (std::string_view name, std::string_view target)
     return changeBootLines (rememberedFile (),
                             [&] (BootLines& remembered)
                             {
-                                removeLines (remembered.lines, name);
+                                removeLine (remembered.lines, name);
                                 remembered.lines.push_back (std::string (name) + " " + std::string (target));
                                 return true;
                             });
@@ -218,6 +227,6 @@ bool rememberDrive (std::string_view name, std::string_view target)
 bool forgetDrive (std::string_view name)
 {
     return changeBootLines (rememberedFile (),
-                            [&] (BootLines& remembered) { return removeLines (remembered.lines, name); });
+                            [&] (BootLines& remembered) { return removeLine (remembered.lines, name); });
 }
 }

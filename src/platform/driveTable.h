@@ -23,6 +23,7 @@ std::shared_ptr<const DriveEntries> driveEntries ();
 // For a letter, or for "\\server\share". Network paths that the host has mounted count too.
 std::optional<DriveEntry> findDriveEntry (std::string_view name);
 
+// What is assigned last holds, until it is released.
 bool assignDrive (std::string_view name, std::string_view target);
 bool releaseDrive (std::string_view name); // error 2 when it was not assigned
 

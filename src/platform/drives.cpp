@@ -84,7 +84,9 @@ bool defineDrive (char letter, std::string_view target)
 {
     if (!hasDrive (nameOf (letter)))
         return fail (error::invalidParameter);
-    if (driveMask () >> (upperLetter (letter) - 'A') & 1)
+    const auto before = findDriveEntry (nameOf (letter));
+    const bool isAssigned = before && before->isAssigned && !before->target.starts_with ("\\\\");
+    if (!isAssigned && driveMask () >> (upperLetter (letter) - 'A') & 1)
         return fail (error::alreadyAssigned);
     return assignDrive (nameOf (letter), fullPath (target));
 }

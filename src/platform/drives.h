@@ -26,7 +26,8 @@ std::string programPath (std::string_view hostPath);
 // One bit for each letter in use; bit 0 is A:.
 std::uint32_t driveMask ();
 
-// Lets a letter stand for a directory, or for a network path, until the machine starts again.
+// Lets a letter stand for a directory, or for a network path, until the machine starts again. One that a script has
+// assigned before gets a new meaning; removing that brings the old one back. Error 85 for other letters in use.
 bool defineDrive (char letter, std::string_view target);
 bool removeDrive (char letter);
 

@@ -46,7 +46,10 @@ TEST (Drives, lettersAndNetworkPathsAreAddedBySetting)
 
     EXPECT_FALSE (driveTarget ('x'));
     ASSERT_TRUE (defineDrive ('x', "D:\\sub"));
-    EXPECT_FALSE (defineDrive ('X', "C:\\"));
+    ASSERT_TRUE (defineDrive ('X', "C:\\"));
+    EXPECT_EQ (driveTarget ('X'), "\\??\\C:\\");
+    EXPECT_TRUE (removeDrive ('X'));
+    EXPECT_FALSE (defineDrive ('D', "C:\\"));
     EXPECT_EQ (driveTarget ('X'), "\\??\\D:\\sub");
     EXPECT_EQ (hostPath ("X:\\a"), data + "/sub/a");
     EXPECT_TRUE (removeDrive ('X'));
