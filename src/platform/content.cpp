@@ -214,7 +214,8 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
         const std::array times = {info.st_atim, info.st_mtim};
         ok = ((futimens (copy.handle (), times.data ()) == 0 && fsync (copy.handle ()) == 0) || failHost ()) &&
              (hasStayed (source, info) || fail (error::sharingViolation));
-        copyRecord (hostFrom, copy.handle (), true);
+        if (ok)
+            copyRecord (hostFrom, copy.handle (), true);
         ok = ok && copy.take (false);
     }
     if (ok && unlink (hostFrom.c_str ()) != 0)
