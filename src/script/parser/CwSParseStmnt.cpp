@@ -121,6 +121,15 @@ bool CwSParser::ParseStmnt (Body body, CwSStmnt& statement)
     return statement.node;
 }
 
+// What neither begins a statement nor can follow the last one: `PrintLine "x"`, `i := 1`, `NEXT i`. A WHILE follows only
+// behind DO and LOOP.
+bool CwSParser::IsAtNonsense () noexcept
+{
+    const CwSKeyword keyword = Peek ().keyword;
+    return !AtEnd () && (keyword == CwSKeyword::None || keyword == CwSKeyword::WHILE) && !IsAt ('}') && !IsAt ('#') &&
+           !IsAt ('@');
+}
+
 // access ( "++" | "--" | ( "=" | "+=" | "-=" | "*=" | "/=" | "&=" | "^=" ) expression )
 CwSObject* CwSParser::ParseAssign (Place start, CwSVarAccess& target)
 {

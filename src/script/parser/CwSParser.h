@@ -96,13 +96,17 @@ private:
     CwSObject* ParseBlock (Body body);
     CwSVarAccess* AccessTo (Place place, std::string_view variable);
 
-    // A block that is not closed: what is missing here, and where the block begins.
+    // A block that is not closed: what is missing here, and where the block begins. A block also ends where its next
+    // statement cannot be understood; then it is that statement that the user has to look at.
     template <class... Arguments>
     Failure FailUnclosed (Place start, int id, const CuText& text, Arguments&&... arguments)
     {
         Fail (Here (), id, text, arguments...);
+        if (IsAtNonsense ())
+            return Explain (Here (), 0, {"Dies ist keine Anweisung", "This is not a statement"});
         return Explain (start, 0, {"Hier beginnt der Block", "The block begins here"});
     }
+    bool IsAtNonsense () noexcept;
 
     // ---- CwSParseDecl.cpp
     static bool BeginsDeclaration (CwSKeyword keyword) noexcept;
