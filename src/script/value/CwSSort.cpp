@@ -188,11 +188,12 @@ bool CwSTable::Sort (std::int64_t column, bool ascending)
                   });
 
     std::vector<CwSValue> sorted;
-    sorted.reserve (cells_.size ());
+    sorted.reserve (Cells ().size ());
     for (const Item& item : items)
         for (CwSValue& cell : Row (item.row))
             sorted.push_back (std::move (cell));
     cells_.swap (sorted);
+    free_ = 0;
     return true;
 }
 

@@ -38,12 +38,12 @@ bool failCell (int id, std::int64_t cell, std::uint32_t columns, std::string_vie
 
 std::span<CwSValue> CwSTable::Row (std::int64_t row) noexcept
 {
-    return {cells_.data () + row * GetColumnCount (), GetColumnCount ()};
+    return Cells ().subspan (row * GetColumnCount (), GetColumnCount ());
 }
 
 std::span<const CwSValue> CwSTable::Row (std::int64_t row) const noexcept
 {
-    return {cells_.data () + row * GetColumnCount (), GetColumnCount ()};
+    return Cells ().subspan (row * GetColumnCount (), GetColumnCount ());
 }
 
 CwSValue* CwSTable::GetCellAddress (std::int64_t row, std::int64_t column)
@@ -102,8 +102,20 @@ std::optional<std::int64_t> CwSTable::InsertRow (std::int64_t position, std::spa
         failRow (std::max<std::int64_t> (position - 1, -1));
         return std::nullopt;
     }
-    cells_.insert (cells_.begin () + position * columns, std::make_move_iterator (row.begin ()),
-                   std::make_move_iterator (row.end ()));
+    if (position != 0 || rowCount_ == 0)
+        cells_.insert (cells_.begin () + free_ + position * columns, std::make_move_iterator (row.begin ()),
+                       std::make_move_iterator (row.end ()));
+    else
+    {
+        if (free_ == 0)
+        {
+            const std::size_t room = (1 + rowCount_ / 2) * columns;
+            cells_.insert (cells_.begin (), room, CwSValue ());
+            free_ = room;
+        }
+        free_ -= columns;
+        std::ranges::move (row, cells_.begin () + free_);
+    }
     ++rowCount_;
     return position;
 }
@@ -115,8 +127,14 @@ bool CwSTable::RemoveRow (std::int64_t row)
     const std::span<CwSValue> cells = Row (row);
     const std::vector<CwSValue> removed (std::make_move_iterator (cells.begin ()),
                                          std::make_move_iterator (cells.end ()));
-    const auto start = cells_.begin () + row * GetColumnCount ();
-    cells_.erase (start, start + GetColumnCount ());
+    const auto start = cells_.begin () + free_ + row * GetColumnCount ();
+    if (row != 0)
+        cells_.erase (start, start + GetColumnCount ());
+    else if ((free_ += GetColumnCount ()) > cells_.size () / 2)
+    {
+        cells_.erase (cells_.begin (), cells_.begin () + free_);
+        free_ = 0;
+    }
     --rowCount_;
     return true;
 }
@@ -125,6 +143,7 @@ void CwSTable::Clear () noexcept
 {
     const std::vector<CwSValue> removed = std::move (cells_);
     cells_.clear ();
+    free_ = 0;
     rowCount_ = 0;
     titles_.clear ();
     columnTypes_.clear ();
@@ -223,7 +242,7 @@ std::optional<std::string> CwSTable::Format (unsigned flags) const
 {
     const std::uint32_t columns = GetColumnCount ();
     std::vector<std::string> items {std::to_string (columns)};
-    items.reserve (1 + 2 * columns + cells_.size ());
+    items.reserve (1 + 2 * columns + Cells ().size ());
     for (std::uint32_t column = 0; column < columns; ++column)
         items.push_back (titles_.empty () ? std::string () : titles_[column]);
     for (std::uint32_t column = 0; column < columns; ++column)
@@ -232,12 +251,12 @@ std::optional<std::string> CwSTable::Format (unsigned flags) const
             !columnTypes_.empty () && columnTypes_[column] != static_cast<std::int64_t> (GetElementType ().Type ());
         items.push_back (own ? std::to_string (columnTypes_[column]) : std::string ());
     }
-    for (const CwSValue& cell : cells_)
+    for (const CwSValue& cell : Cells ())
     {
         const std::optional<std::string> text = CwSQuietText (flags, cell);
         if (!text)
         {
-            failCell (15940, &cell - cells_.data (), columns, GetTypeCodeName (CwSType::String));
+            failCell (15940, &cell - Cells ().data (), columns, GetTypeCodeName (CwSType::String));
             return std::nullopt;
         }
         items.push_back (*text);
@@ -311,6 +330,6 @@ std::optional<std::string> CwSTable::PlainString (std::string_view lineDelimiter
 
 void CwSTable::VisitValues (Visitor& visitor)
 {
-    for (CwSValue& cell : cells_)
+    for (CwSValue& cell : Cells ())
         visitor.Visit (cell);
 }

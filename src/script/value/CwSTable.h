@@ -1,5 +1,8 @@
 // TABLE: rows of a fixed number of cells, all of one type, row behind row in one array.
 //
+// As in a list, there may be free places in front, so that neither working off a long table from the start nor putting
+// the newest row on top moves the rows behind.
+//
 // Titles and column types are hints for those who show, sort or store a table; they do not touch the cells.
 #pragma once
 
@@ -23,7 +26,8 @@ public:
     std::uint32_t GetColumnCount () const noexcept { return GetValueType ().Detail ().sizes[0]; }
     std::span<CwSValue> Row (std::int64_t row) noexcept;
     std::span<const CwSValue> Row (std::int64_t row) const noexcept;
-    std::span<CwSValue> Cells () noexcept { return cells_; }
+    std::span<CwSValue> Cells () noexcept { return std::span (cells_).subspan (free_); }
+    std::span<const CwSValue> Cells () const noexcept { return std::span (cells_).subspan (free_); }
 
     CwSValue* GetCellAddress (std::int64_t row, std::int64_t column); // null after a message
     bool SetAt (std::int64_t row, std::int64_t column, CwSValue value);
@@ -55,6 +59,7 @@ private:
     void CopyColumns (const CwSTable& source, std::uint32_t columns);
 
     std::vector<CwSValue> cells_;
+    std::size_t free_ = 0; // of them, those in front of the first row
     std::int64_t rowCount_ = 0;
     std::vector<std::string> titles_;       // none until the first one is set
     std::vector<std::int64_t> columnTypes_; // likewise
