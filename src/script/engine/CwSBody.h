@@ -56,7 +56,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     /* values: places of temporaries are written without a look at what is there, those of variables are not */ \
     X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Unbox) \
     X (Assign) X (AssignK) X (AssignTaken) X (Init) \
-    X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (ValueList) \
+    X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
     X (AtPlace) X (AtGlobal) X (AtList) X (AtArray) X (AtArrays) X (AtMap) X (AtMember) X (AtName) X (AtIndex) \
     X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) \
@@ -125,9 +125,9 @@ struct CwSBuiltinCall
 {
     const CwSFuncDef* record = nullptr; // null for a method that is chosen by the type of the receiver
     std::string_view name;
-    CwSOperands operands; // one for each parameter, then the further ones
+    CwSOperands operands;      // one for each parameter, then the further ones
     bool isPrivileged = false; // CALLZRP
-    CwSTypeDesc result;   // what the code behind the call counts on; VOID: anything
+    CwSTypeDesc result;        // what the code behind the call counts on; VOID: anything
     CwSType resultCode = CwSType::Void;
 };
 

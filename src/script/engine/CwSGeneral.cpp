@@ -331,6 +331,22 @@ bool CwSMachine::Append (const CwSOperands& pieces, CwSCell* frame, CwSValue& ta
     return true;
 }
 
+// The old text is nearly always the one that is to be replaced, and can grow where it is.
+bool CwSMachine::Lengthen (CwSValue& old, const CwSOperands& pieces, CwSCell* frame, CwSValue& target)
+{
+    if (&old == &target)
+        return Append (pieces, frame, target);
+    if (old.SharesWith (target))
+    {
+        old = {};
+        return Append (pieces, frame, target);
+    }
+    if (!Append (pieces, frame, old))
+        return false;
+    target = std::move (old);
+    return true;
+}
+
 void CwSMachine::MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPlace target)
 {
     auto* const list = new CwSList (CwSTypeDesc::InitValueList ());

@@ -263,6 +263,8 @@ private:
     void AssignElement (const CwSAssign& node);
     void AssignLocal (const CwSAssign& node, const Variable& variable);
     void LowerAppend (const CwSAssign& node, CwSPlace place);
+    bool Lengthens (const CwSAssign& node);
+    void LowerLengthen (const CwSAssign& node);
     void LowerIf (const CwSIf& node);
     void LowerSelect (const CwSSelect& node);
     void LowerLoop (const CwSLoop& node);

@@ -87,6 +87,8 @@ void CwSLowerer::LowerAssign (const CwSAssign& node)
     const bool isPlain = node.target->elements.size () == 1 && first.indices.empty ();
     if (int which; isPlain && IsSystemName (first.name, which))
         return AssignSystem (which, node);
+    if (Lengthens (node))
+        return LowerLengthen (node);
     if (isPlain && !FindConstant (first.name))
         if (const auto variable = FindVariable (first.name); variable && !variable->global)
             return AssignLocal (node, *variable);
@@ -115,6 +117,42 @@ void CwSLowerer::AssignSystem (int which, const CwSAssign& node)
     Emit (CwSOp::SystemSet, place, which);
     Emit (CwSOp::Free, place);
     Unhold (place);
+}
+
+// s = s & x, where s is any variable, element or member. Which element it is shows when the code runs.
+bool CwSLowerer::Lengthens (const CwSAssign& node)
+{
+    if (node.op != CwSOperator::Assign || node.value->kind != CwSNodeKind::MulExpr)
+        return false;
+    const std::span<const CwSTerm> terms = node.value->As<CwSMulExpr> ().terms;
+    const std::span<const CwSAccessElem> target = node.target->elements;
+    if (terms[0].operand->kind != CwSNodeKind::VarAccess ||
+        !std::ranges::all_of (terms.subspan (1), [] (const CwSTerm& term) { return term.op == CwSOperator::Join; }))
+        return false;
+    const CwSVarAccess& old = terms[0].operand->As<CwSVarAccess> ();
+    const CwSGlobal* const global = machine_.FindGlobal (target[0].name);
+    return old.elements.size () == target.size () && CuStrIEqual (old.elements[0].name, target[0].name) &&
+           (FindLocal (target[0].name) || (global && !global->isConst)) &&
+           IsSame (TypeOfAccess (old), CwSType::String) && IsSame (TypeOfAccess (*node.target), CwSType::String);
+}
+
+void CwSLowerer::LowerLengthen (const CwSAssign& node)
+{
+    const At at (*this, *node.value);
+    std::vector<Value> pieces;
+    for (const CwSTerm& term : node.value->As<CwSMulExpr> ().terms)
+        pieces.push_back (Lower (*term.operand));
+    CheckPieces (pieces);
+    Way way = Reach (*node.target, true);
+    CwSOperands& operands = body_->operands.emplace_back ();
+    for (const Value& piece : std::span (pieces).subspan (1))
+        operands.push_back (Operand (piece));
+    if (!way.failed)
+        EmitP (CwSOp::LengthenAt, &operands, pieces[0].place);
+    for (std::size_t i = pieces.size (); i-- > 0;)
+        Drop (pieces[i]);
+    if (!way.failed)
+        ReleaseKeys (way);
 }
 
 // s &= x

@@ -428,6 +428,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (Join) TRY (Join (*static_cast<const CwSOperands*> (pc->p), frame, pc->a));
     CASE (Append) TRY (Append (*static_cast<const CwSOperands*> (pc->p), frame, CWS_VALUE (pc->a)));
     CASE (AppendAt) TRY (Append (*static_cast<const CwSOperands*> (pc->p), frame, *at));
+    CASE (LengthenAt) TRY (Lengthen (CWS_VALUE (pc->a), *static_cast<const CwSOperands*> (pc->p), frame, *at));
     CASE (ValueList)
     {
         SAVE ();
