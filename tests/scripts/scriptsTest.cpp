@@ -1,4 +1,4 @@
-// Runs each program of this folder as a user starts it, and compares what it prints with its comments:
+// Runs each program of this folder and each example as a user starts it, and compares what it prints with its comments:
 //
 //     PrintLine (1 + 1)    //> 2
 //
@@ -7,7 +7,7 @@
 // of this folder reads "<here>". Programs in folders are for others to use.
 //
 // "//? E14641 W3" are the errors and warnings that a check of the program finds on this line. None of it runs meanwhile.
-// The programs that run have their errors on purpose; warnings count in the folder "checked" only.
+// The programs that run have their errors on purpose; warnings count in the folder "checked" and in the examples only.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -140,7 +140,7 @@ class Checks : public testing::TestWithParam<std::string>
 TEST_P (Checks, findWhatIsMarked)
 {
     const fs::path script = folder / (GetParam () + ".qtz"), home = std::getenv ("VELANTIS_HOME");
-    const bool withWarnings = GetParam ().starts_with ("checked/");
+    const bool withWarnings = GetParam ().find ('/') != std::string::npos;
     std::string expected, codes;
     const auto add = [withWarnings] (std::string& list, const std::string& code)
     {
@@ -168,18 +168,14 @@ TEST_P (Checks, findWhatIsMarked)
     EXPECT_EQ (found.find ("must never be seen\n"), std::string::npos);
 }
 
-std::vector<std::string> allPrograms ()
-{
-    std::vector<std::string> names = programs (), further = programs ("checked/");
-    names.insert (names.end (), further.begin (), further.end ());
-    return names;
-}
+const auto nameTest = [] (const auto& info) { return info.param.substr (info.param.rfind ('/') + 1); };
 
-INSTANTIATE_TEST_SUITE_P (All, Checks, testing::ValuesIn (allPrograms ()),
-                          [] (const auto& info) { return info.param.substr (info.param.find ('/') + 1); });
+INSTANTIATE_TEST_SUITE_P (All, Checks, testing::ValuesIn (programs ()), nameTest);
+INSTANTIATE_TEST_SUITE_P (Checked, Checks, testing::ValuesIn (programs ("checked/")), nameTest);
+INSTANTIATE_TEST_SUITE_P (Examples, Checks, testing::ValuesIn (programs ("../../examples/")), nameTest);
 
-INSTANTIATE_TEST_SUITE_P (All, Scripts, testing::ValuesIn (programs ()),
-                          [] (const auto& info) { return info.param; });
+INSTANTIATE_TEST_SUITE_P (All, Scripts, testing::ValuesIn (programs ()), nameTest);
+INSTANTIATE_TEST_SUITE_P (Examples, Scripts, testing::ValuesIn (programs ("../../examples/")), nameTest);
 
 // Ctrl+C and `kill` end a script like an error that nobody can catch.
 TEST (Program, cleansUpWhenItIsToldToEnd)
