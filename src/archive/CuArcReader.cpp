@@ -447,6 +447,7 @@ void Extractor::UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const
 
 bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Progress& progress)
 {
+    const bool isStart = progress.done == 0;
     output_.clear ();
     for (const Chunk& chunk : chunks)
     {
@@ -454,6 +455,9 @@ bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Pr
         io_.OnProgress (progress.path, progress.done, progress.total, chunk.length);
         output_ += chunk.data;
     }
+    // Archives do not tell which files can be started, but those files do.
+    if (isStart && (output_.starts_with ("#!") || output_.starts_with ("\177ELF")))
+        file.Handle ().letRun ();
     return file.Write (output_);
 }
 

@@ -227,6 +227,12 @@ bool File::takeRights (const File& original)
     return fchmod (handle_, (mode & 0777) | (to->mode & 07000)) == 0 || failHost ();
 }
 
+bool File::letRun ()
+{
+    const auto info = hostInfo (handle_);
+    return info && (fchmod (handle_, (info->mode & 07777) | (info->mode & 0444) >> 2) == 0 || failHost ());
+}
+
 bool File::takeOwner (const File& original)
 {
     struct stat info;

@@ -131,6 +131,9 @@ public:
     // that its owner may write it.
     bool takeRights (const File& original);
 
+    // For a new file with a program in it: who may read it may run it.
+    bool letRun ();
+
     // For a file that takes the place of another one. Only the administrator can give files away.
     bool takeOwner (const File& original);
 

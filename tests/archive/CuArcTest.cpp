@@ -4,6 +4,7 @@
 #include "archive/CuArcTargets.h"
 #include "base/CuMsgSink.h"
 #include "platform/files.h"
+#include "platform/process.h"
 
 #include <gmock/gmock.h>
 
@@ -138,6 +139,16 @@ TEST (Archive, givesBackWhatWasPacked)
 }
 
 // Everything in an archive is covered by a checksum.
+TEST (Archive, unpackedProgramsCanBeStarted)
+{
+    writeFile ("C:\\t\\in\\setup.sh", "#!/bin/sh\nexit 7\n");
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\t\\a.qvk", "C:\\t\\in")) << messages ();
+    ASSERT_TRUE (CuArc::Extract ("C:\\t\\a.qvk", "C:\\t\\out")) << messages ();
+    auto process = platform::Process::start ({.program = "C:\\t\\out\\setup.sh"});
+    ASSERT_TRUE (process) << platform::lastError ();
+    EXPECT_EQ (process->wait (), 7u);
+}
+
 TEST (Archive, noticesEveryChangedByte)
 {
     writeFile ("C:\\damage\\in\\a.txt", std::string (100, 'a'));
