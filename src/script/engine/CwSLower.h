@@ -209,6 +209,7 @@ private:
 
     // Brings a value to a place, in a given type. The place is a temporary or a number.
     void Into (const CwSExpr& expression, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
+    static CwSPlace PlaceFor (const Type& value, CwSTypeDesc type, CwSPlace place);
     void Put (Value value, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
     void PutTagged (const Value& value, CwSPlace place); // as it is, into a place for values
     void Store (Value value, const Variable& variable);  // into a local variable

@@ -238,7 +238,15 @@ void CwSLowerer::Put (Value value, CwSTypeDesc type, CwSPlace place, std::string
 
 void CwSLowerer::Into (const CwSExpr& expression, CwSTypeDesc type, CwSPlace place, std::string_view explanation)
 {
-    Put (Lower (expression, CwSIsNumber (type.Type ()) ? place : CwSNowhere), type, place, explanation);
+    Put (Lower (expression, PlaceFor (TypeOf (expression), type, place)), type, place, explanation);
+}
+
+// Where an operator may leave its result at once: not in a number that has to stay as it is when the result does not
+// fit.
+CwSPlace CwSLowerer::PlaceFor (const Type& value, CwSTypeDesc type, CwSPlace place)
+{
+    const bool fits = IsSame (value, type) || (type.Type () == CwSType::Float && IsSame (value, CwSType::Integer));
+    return fits && CwSIsNumber (type.Type ()) ? place : CwSNowhere;
 }
 
 void CwSLowerer::Store (Value value, const Variable& variable)

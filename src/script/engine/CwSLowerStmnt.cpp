@@ -199,9 +199,8 @@ void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
 
 void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
 {
-    const bool isNumber = CwSIsNumber (variable.type.Type ());
     if (node.op == CwSOperator::Assign)
-        Store (Lower (*node.value, isNumber ? variable.place : CwSNowhere), variable);
+        Store (Lower (*node.value, PlaceFor (TypeOf (*node.value), variable.type, variable.place)), variable);
     else if (node.op == CwSOperator::Join && variable.type.Type () == CwSType::String)
         LowerAppend (node, variable.place);
     else
@@ -212,7 +211,8 @@ void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
                                                                    : CwSOperator::Subtract;
         const CwSPlace mark = top_;
         const Value value = isStep ? Literal (CwSValue::Integer (1)) : Lower (*node.value);
-        Store (Arithmetic (op, {variable.type, variable.place}, value, mark, isNumber ? variable.place : CwSNowhere),
+        Store (Arithmetic (op, {variable.type, variable.place}, value, mark,
+                           PlaceFor (Combine (op, variable.type, value.type), variable.type, variable.place)),
                variable);
     }
 
