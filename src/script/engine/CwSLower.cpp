@@ -248,9 +248,10 @@ void CwSLowerer::Prologue ()
         const CwSVarDecl& parameter = *node.parameters[i];
         const At here (*this, parameter);
         CheckCollision (parameter, parameterCollision);
+        if (parameter.value)
+            Default (parameter, i);
         variables_.push_back ({parameter.name, parameter.type, function_->parameters[i], nullptr, &parameter, 0});
     }
-    Defaults ();
     for (const CwSVarDecl* local : node.locals)
     {
         const At here (*this, *local);
@@ -258,25 +259,18 @@ void CwSLowerer::Prologue ()
     }
 }
 
-// Parameters that the call has left out.
-void CwSLowerer::Defaults ()
+// For a parameter that the call may have left out. Its first value can name the parameters before it, which have
+// theirs.
+void CwSLowerer::Default (const CwSVarDecl& parameter, std::size_t number)
 {
-    const CwSFunc& node = *function_->node;
-    for (std::size_t i = 0; i < node.parameters.size (); ++i)
-    {
-        const CwSVarDecl& parameter = *node.parameters[i];
-        if (!parameter.value)
-            continue;
-        const At here (*this, parameter);
-        Label given;
-        EmitJump (CwSOp::JumpGiven, given, function_->given + i / 64, i % 64);
-        const CwSPlace mark = top_;
-        Into (*parameter.value, parameter.type, function_->parameters[i],
-              CuPickText ({"Der Funktionsparameter hat einen ungültigen Standardwert:",
-                           "The function parameter has an invalid default value:"}));
-        top_ = mark;
-        Bind (given);
-    }
+    Label given;
+    EmitJump (CwSOp::JumpGiven, given, function_->given + number / 64, number % 64);
+    const CwSPlace mark = top_;
+    Into (*parameter.value, parameter.type, function_->parameters[number],
+          CuPickText ({"Der Funktionsparameter hat einen ungültigen Standardwert:",
+                       "The function parameter has an invalid default value:"}));
+    top_ = mark;
+    Bind (given);
 }
 
 void CwSLowerer::SystemVariables ()

@@ -171,7 +171,7 @@ private:
 
     bool Setup ();
     void Prologue ();
-    void Defaults ();
+    void Default (const CwSVarDecl& parameter, std::size_t number);
     void SystemVariables ();
     void CountPlaces (CwSStmnts statements);
     void FitValues ();
