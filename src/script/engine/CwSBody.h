@@ -65,7 +65,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (Find) X (Count) X (HasKey) X (ListAdd) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     /* errors, clean-up parts, loops over containers */ \
-    X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (EnterCallback) X (CheckCallback) \
+    X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (SetCallback) X (CheckCallback) \
     X (FinishNote) X (FinishCheck) \
     X (EachStart) X (EachNext) \
     /* in programs that measure themselves: notes the time; records what has passed since */ \

@@ -240,7 +240,7 @@ void CwSLowerer::Prologue ()
     const At at (*this, node);
     Emit (CwSOp::Enter, function_->parametersEnd);
     if (node.isCallback)
-        Emit (CwSOp::EnterCallback);
+        Emit (CwSOp::SetCallback, true);
     SystemVariables ();
 
     for (std::size_t i = 0; i < node.parameters.size (); ++i)

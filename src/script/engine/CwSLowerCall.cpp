@@ -313,6 +313,8 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     RestartStep (started);
     EmitP (CwSOp::Call, &function, frame);
     unhold ();
+    if (callee.isCallback)
+        Emit (CwSOp::SetCallback, false);
     EndStep (started, CwSProfiled::CallScript, name);
     if (note != CwSNowhere)
         Emit (CwSOp::FinishCheck, note, breakOnFinish_, 2);

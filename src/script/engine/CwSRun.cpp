@@ -678,9 +678,9 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         RequestEnd (pc->a);
         goto failed;
     }
-    CASE (EnterCallback)
+    CASE (SetCallback)
     {
-        engine_.inCallback_ = true;
+        engine_.inCallback_ = pc->a;
         NEXT ();
     }
     CASE (CheckCallback)

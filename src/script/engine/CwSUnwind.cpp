@@ -123,6 +123,8 @@ const CwSInstruction* CwSMachine::Unwind (Run& run, CwSReason reason)
         }
         for (CwSPlace value = body.valuesFrom; value < body.valuesTo; value += 2)
             release (value);
+        if (Callee (stack.top[-1]).node->isCallback)
+            engine_.inCallback_ = false;
         stack.pc = *--stack.top;
         stack.frame -= stack.pc->a;
     }
