@@ -83,6 +83,17 @@ void CwSMachine::FitResult (CwSValue& result, CwSTypeDesc type)
         result.InitFromType (type);
 }
 
+// The script ends between a call and what would have used its result. The tables still list the arguments, which are
+// gone.
+void CwSMachine::DropResult (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place) noexcept
+{
+    if (place != CwSNowhere && !CwSIsNumber (call.resultCode))
+        reinterpret_cast<CwSValue&> (frame[place]).~CwSValue ();
+    for (const CwSOperand& operand : call.operands)
+        if (operand.kind == CwSOperand::Kind::Owned)
+            frame[operand.place].i = 0;
+}
+
 // The object that a method works on stays alive even if a callback of the script removes it from its container.
 bool CwSMachine::CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, CwSValue& receiver)
 {

@@ -232,6 +232,7 @@ private:
     bool CallRecord (const CwSFuncDef& record, CwSCall& call);
     bool CallConverted (const CwSFuncDef& record, CwSCall& call);
     static void FitResult (CwSValue& result, CwSTypeDesc type);
+    static void DropResult (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place) noexcept;
     bool AddToList (CwSList& list, CwSValue& value, bool isOwned, std::int64_t& position);
     bool EachStart (const CwSEach& each, CwSValue& container, CwSCell* position);
     enum class EachResult

@@ -561,7 +561,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
             goto failed;
         if (engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
             if (!Serve (pc->a == CwSNowhere))
-                goto failed;
+                goto stopped;
         NEXT ();
     }
     CASE (CallMethod)
@@ -573,7 +573,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
             goto failed;
         if (engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
             if (!Serve (pc->a == CwSNowhere))
-                goto failed;
+                goto stopped;
         NEXT ();
     }
     CASE (Length)
@@ -748,6 +748,9 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
 
     // ---- What hardly ever happens
 
+stopped: // behind a call that has done its work
+    DropResult (*static_cast<const CwSBuiltinCall*> (pc->p), frame, pc->a);
+    goto failed;
 overflow:
     SAVE ();
     Fail (14644, {"Stapelüberlauf", "Stack overflow"});
