@@ -194,9 +194,10 @@ struct CwSBody
     {
         Catch,
         CatchAll,
-        Finally,  // also runs after END
-        Release,  // of what USING holds
-        InCleanup // a part of a clean-up part that must not keep the rest from running
+        Finally,   // also runs after END
+        Release,   // of what USING holds
+        InCleanup, // a part of a clean-up part that must not keep the rest from running
+        Pass       // of a counting loop: its variable goes on to the next number, also when the pass fails
     };
     struct Region
     {
@@ -204,6 +205,7 @@ struct CwSBody
         RegionKind kind;
         CwSPlace state = CwSNowhere; // of the clean-up part: where the reason for coming is noted
         CwSPlace kept = CwSNowhere;  // and what was said about it
+        // Pass: `state` is the variable, or `handler` the instruction that leads to a global one; `kept` is the step.
     };
 
     // The value temporaries in use, linked from the newest to the oldest.

@@ -482,11 +482,16 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 
     EndStep (started, CwSProfiled::ForStart);
 
+    std::int32_t global = -1; // where the code gets at the variable
     const auto loop = [&]
     {
+        const auto from = static_cast<std::int32_t> (body_->code.size ());
         loops_.push_back ({true, &end, cleanups_.size ()});
         Lower (node.body);
         loops_.pop_back ();
+        if (!node.declaration) // nobody sees the others afterwards
+            body_->regions.push_back ({from, static_cast<std::int32_t> (body_->code.size ()), global,
+                                       CwSBody::RegionKind::Pass, counter, stepPlace});
     };
 
     // The end is read anew for each pass. Where it is a constant or a local variable, one instruction does it all.
@@ -526,6 +531,8 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     Bind (test);
     RestartStep (started);
     Into (*node.end, CwSType::Integer, lastPlace);
+    if (variable.global)
+        global = static_cast<std::int32_t> (body_->code.size ());
     load ();
     if (isOne)
         EmitK (CwSOp::LoadK, 1, stepOf);

@@ -332,7 +332,9 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (ForNextK)
     {
-        if (++frame[pc->a].i > pc->jump.small)
+        const std::int64_t counter = frame[pc->a].i;
+        frame[pc->a].i = wrap (bits (counter) + 1);
+        if (counter >= pc->jump.small)
             NEXT ();
         JUMP_BACK ();
     }

@@ -54,6 +54,19 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
             continue;
         switch (region.kind)
         {
+        case Kind::Pass:
+        {
+            CwSValue* const global = region.handler < 0
+                                         ? nullptr
+                                         : static_cast<CwSValue*> (const_cast<void*> (body.code[region.handler].p));
+            const std::uint64_t number = global ? global->GetInteger () : frame[region.state].i,
+                                step = region.kept == CwSNowhere ? 1 : frame[region.kept].i;
+            if (global)
+                global->PutInteger (static_cast<std::int64_t> (number + step));
+            else
+                frame[region.state].i = static_cast<std::int64_t> (number + step);
+            continue;
+        }
         case Kind::Catch:
             if (!isError || !engine_.errorsCatchable_)
                 continue;
