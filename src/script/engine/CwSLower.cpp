@@ -66,6 +66,12 @@ std::unique_ptr<CwSBody> CwSLowerer::Expression (const CwSExpr& expression)
     const CwSPlace result = ReserveValue ();
     PutTagged (Lower (expression), result);
     Emit (CwSOp::Exit, result);
+    if (isTooLarge_)
+    {
+        body_ = std::make_unique<CwSBody> ();
+        held_ = -1;
+        Raise (14644, {"Der Ausdruck ist zu groß", "The expression is too large"});
+    }
     return std::move (body_);
 }
 
@@ -428,7 +434,7 @@ void CwSLowerer::Bind (Label& label)
 
 CwSPlace CwSLowerer::Reserve (CwSPlace cells)
 {
-    if (top_ > 60000)
+    if (top_ + cells > 65000)
     {
         isTooLarge_ = true;
         return top_;
