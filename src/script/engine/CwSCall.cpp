@@ -58,7 +58,9 @@ bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPla
 
     if (place == CwSNowhere)
         return true;
-    if (call.resultCode != CwSType::Void && !result.Is (call.resultCode)) [[unlikely]]
+    if (call.resultCode != CwSType::Void &&
+        (!result.Is (call.resultCode) || (IsContainerTypeCode (call.resultCode) && !result.HasType (call.result))))
+        [[unlikely]]
         FitResult (result, call.result);
     if (CwSIsNumber (call.resultCode))
         frame[place].i = result.GetInteger ();

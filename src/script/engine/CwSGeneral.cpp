@@ -307,8 +307,9 @@ bool CwSMachine::Join (const CwSOperands& pieces, CwSCell* frame, CwSPlace targe
 {
     if (!JoinPieces (pieces, frame))
         return false;
+    CwSValue text = CwSValue::String (joined_); // which can fail, and then the pieces are released elsewhere
     releaseOwned (pieces, frame);
-    new (frame + target) CwSValue (CwSValue::String (joined_));
+    new (frame + target) CwSValue (std::move (text));
     return true;
 }
 
