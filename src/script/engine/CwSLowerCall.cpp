@@ -267,7 +267,8 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         {
             if (callee.parameters[place]->value)
                 continue;
-            return abandon (), Raise (14648, notOptional);
+            Raise (14648, notOptional);
+            return abandon (), Nothing ();
         }
         const CwSTypeDesc type = callee.parameters[place]->type;
         if (!IsSame (TypeOf (*argument), type))
@@ -478,7 +479,10 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
                 if (!parameter.isMandatory)
                     continue;
                 if (parameter.type.Type () != CwSType::Any)
-                    return drop (), RaiseText (14647, CuFormat (notOptional), badParameter (place, call.name));
+                {
+                    RaiseText (14647, CuFormat (notOptional), badParameter (place, call.name));
+                    return drop (), Nothing ();
+                }
             }
             values[place] = Lower (*argument);
             given[place] = true;
