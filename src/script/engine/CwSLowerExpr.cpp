@@ -139,7 +139,10 @@ CwSLowerer::Type CwSLowerer::TypeOf (const CwSExpr& expression)
 CwSPlace CwSLowerer::AsNumber (const Value& value)
 {
     if (!value.literal)
+    {
+        Drop (value); // no number, behind an error: nothing may be left in the list of what is held
         return value.place;
+    }
     const CwSPlace place = ReserveNumber ();
     EmitK (CwSOp::LoadK, value.literal->GetInteger (), place);
     return place;
