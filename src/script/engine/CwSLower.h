@@ -200,6 +200,7 @@ private:
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
     void CheckPieces (std::span<const Value> pieces) const;
     static bool IsJoin (CwSOperator op, const Type& left, const Type& right);
+    bool JoinsInSteps (std::span<const CwSTerm> terms);
     CwSOperand Operand (const Value& value) const;
 
     void JumpUnless (const CwSExpr& condition, Label& target);

@@ -2,6 +2,7 @@
 // which also knows what is wrong with operands that do not fit.
 #include "base/CuMsgSink.h"
 #include "script/engine/CwSLower.h"
+#include "script/parser/CwSWalkTree.h"
 
 #include <algorithm>
 #include <limits>
@@ -11,6 +12,25 @@ namespace
 bool fitsSmall (std::int64_t value) noexcept
 {
     return value == static_cast<std::int32_t> (value);
+}
+
+bool hasCall (CwSExpr& expression)
+{
+    struct Finder : CwSWalkTree
+    {
+        bool hasFound = false;
+
+        void VisitFuncCall (CwSFuncCall&) override { hasFound = true; }
+    };
+    Finder finder;
+    finder.VisitExpr (expression);
+    return finder.hasFound;
+}
+
+// Whether others may hold the same object.
+bool isShared (const std::optional<CwSTypeDesc>& type) noexcept
+{
+    return !type || type->Type () == CwSType::Any || IsRefTypeCode (type->Type ());
 }
 
 // x < y is y > x, and for whole numbers not (x < y) is x >= y.
@@ -65,6 +85,20 @@ bool CwSLowerer::IsJoin (CwSOperator op, const Type& left, const Type& right)
 {
     const auto isText = [] (const Type& type) { return type && type->Type () == CwSType::String; };
     return op == CwSOperator::Join && (isText (left) || isText (right));
+}
+
+// The pieces of a text are joined at once, unless a call could change what stands in one that has its turn before it:
+// an element that has been added meanwhile would show too.
+bool CwSLowerer::JoinsInSteps (std::span<const CwSTerm> terms)
+{
+    bool isOpen = false;
+    for (std::size_t i = 0; i < terms.size (); ++i)
+    {
+        if (i > 1 && isOpen && hasCall (*terms[i].operand))
+            return true;
+        isOpen = isOpen || isShared (TypeOf (*terms[i].operand));
+    }
+    return false;
 }
 
 CwSLowerer::Type CwSLowerer::Combine (CwSOperator op, const Type& left, const Type& right)
@@ -425,8 +459,12 @@ CwSLowerer::Value CwSLowerer::LowerTerms (std::span<const CwSTerm> terms, CwSPla
         }
         // All pieces of a text at once.
         std::vector<Value> pieces {value};
-        for (; i < terms.size () && terms[i].op == CwSOperator::Join; ++i)
-            pieces.push_back (Lower (*terms[i].operand));
+        bool isOpen = isShared (value.type);
+        do
+        {
+            pieces.push_back (Lower (*terms[i++].operand));
+            isOpen = isOpen || isShared (pieces.back ().type);
+        } while (i < terms.size () && terms[i].op == CwSOperator::Join && !(isOpen && hasCall (*terms[i].operand)));
         --i;
         CwSOperands& operands = body_->operands.emplace_back ();
         for (const Value& piece : pieces)

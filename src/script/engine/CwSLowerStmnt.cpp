@@ -127,7 +127,8 @@ bool CwSLowerer::Lengthens (const CwSAssign& node)
     const std::span<const CwSTerm> terms = node.value->As<CwSMulExpr> ().terms;
     const std::span<const CwSAccessElem> target = node.target->elements;
     if (terms[0].operand->kind != CwSNodeKind::VarAccess ||
-        !std::ranges::all_of (terms.subspan (1), [] (const CwSTerm& term) { return term.op == CwSOperator::Join; }))
+        !std::ranges::all_of (terms.subspan (1), [] (const CwSTerm& term) { return term.op == CwSOperator::Join; }) ||
+        JoinsInSteps (terms))
         return false;
     const CwSVarAccess& old = terms[0].operand->As<CwSVarAccess> ();
     const CwSGlobal* const global = machine_.FindGlobal (target[0].name);
@@ -167,7 +168,7 @@ void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
     bool isSplit = isChain && IsJoin (CwSOperator::Join, TypeOf (*terms[0].operand), TypeOf (*terms[1].operand));
     for (const CwSTerm& term : terms)
         isSplit = isSplit && (&term == terms.data () || term.op == CwSOperator::Join);
-    if (isSplit)
+    if (isSplit && !JoinsInSteps (terms))
         for (const CwSTerm& term : terms)
             pieces.push_back (Lower (*term.operand));
     else
