@@ -315,6 +315,8 @@ bool CwSMachine::Join (const CwSOperands& pieces, CwSCell* frame, CwSPlace targe
 
 bool CwSMachine::Append (const CwSOperands& pieces, CwSCell* frame, CwSValue& target)
 {
+    if (!target.Is (CwSType::String)) [[unlikely]]
+        return AppendToAny (pieces, frame, target);
     const CwSOperand& first = pieces[0];
     const bool isPlace = first.kind == CwSOperand::Kind::Value || first.kind == CwSOperand::Kind::Owned;
     const CwSValue* const only = pieces.size () != 1 ? nullptr
@@ -328,6 +330,29 @@ bool CwSMachine::Append (const CwSOperands& pieces, CwSCell* frame, CwSValue& ta
             return false;
         target.Append (joined_);
     }
+    releaseOwned (pieces, frame);
+    return true;
+}
+
+// The target is an ANY, or something whose type only the value tells. The text of an ANY grows in place as well.
+bool CwSMachine::AppendToAny (const CwSOperands& pieces, CwSCell* frame, CwSValue& target)
+{
+    if (target.GetEffectiveType () == CwSType::String)
+    {
+        struct Wrapper
+        {
+            CwSValue& value;
+            ~Wrapper () { value.Wrap (); }
+        };
+        target.UnwrapAll ();
+        const Wrapper wrapper {target};
+        return Append (pieces, frame, target);
+    }
+    if (!JoinPieces (pieces, frame))
+        return false;
+    CwSValue result = target, text = CwSValue::String (joined_);
+    if (!ApplyOperator (CwSOperator::Join, result, text) || !StoreConverted (target, result, false))
+        return false;
     releaseOwned (pieces, frame);
     return true;
 }

@@ -219,6 +219,7 @@ private:
     Value AsValue (const Value& value); // with its type in a place for values
     Value FromTagged (const Type& type, CwSPlace place);
     static bool IsSame (const Type& type, CwSTypeDesc wanted);
+    static const CwSExpr& WithoutBrackets (const CwSExpr& expression);
     static const CwSLit* SingleLiteral (const CwSExpr& expression);
 
     // ---- Variables and elements: CwSLowerAccess.cpp
@@ -265,6 +266,7 @@ private:
     void AssignElement (const CwSAssign& node);
     void AssignLocal (const CwSAssign& node, const Variable& variable);
     void LowerAppend (const CwSAssign& node, CwSPlace place);
+    static bool Appends (const Type& target, const Type& piece);
     bool Lengthens (const CwSAssign& node);
     void LowerLengthen (const CwSAssign& node);
     void LowerIf (const CwSIf& node);

@@ -719,12 +719,18 @@ CwSLowerer::Value CwSLowerer::LowerLiteral (const CwSLit& node)
     return Temporary (CwSTypeDesc::InitValueList (), ReserveValue ());
 }
 
-const CwSLit* CwSLowerer::SingleLiteral (const CwSExpr& expression)
+const CwSExpr& CwSLowerer::WithoutBrackets (const CwSExpr& expression)
 {
     const CwSExpr* node = &expression;
     while (node->kind == CwSNodeKind::Prim && !node->As<CwSPrim> ().isNot)
         node = node->As<CwSPrim> ().operand;
-    return node->kind == CwSNodeKind::Lit ? &node->As<CwSLit> () : nullptr;
+    return *node;
+}
+
+const CwSLit* CwSLowerer::SingleLiteral (const CwSExpr& expression)
+{
+    const CwSExpr& node = WithoutBrackets (expression);
+    return node.kind == CwSNodeKind::Lit ? &node.As<CwSLit> () : nullptr;
 }
 
 CwSValue CwSLiteralValue (const CwSLit& node)

@@ -122,9 +122,9 @@ void CwSLowerer::AssignSystem (int which, const CwSAssign& node)
 // s = s & x, where s is any variable, element or member. Which element it is shows when the code runs.
 bool CwSLowerer::Lengthens (const CwSAssign& node)
 {
-    if (node.op != CwSOperator::Assign || node.value->kind != CwSNodeKind::MulExpr)
+    if (node.op != CwSOperator::Assign || WithoutBrackets (*node.value).kind != CwSNodeKind::MulExpr)
         return false;
-    const std::span<const CwSTerm> terms = node.value->As<CwSMulExpr> ().terms;
+    const std::span<const CwSTerm> terms = WithoutBrackets (*node.value).As<CwSMulExpr> ().terms;
     const std::span<const CwSAccessElem> target = node.target->elements;
     if (terms[0].operand->kind != CwSNodeKind::VarAccess ||
         !std::ranges::all_of (terms.subspan (1), [] (const CwSTerm& term) { return term.op == CwSOperator::Join; }) ||
@@ -134,14 +134,16 @@ bool CwSLowerer::Lengthens (const CwSAssign& node)
     const CwSGlobal* const global = machine_.FindGlobal (target[0].name);
     return old.elements.size () == target.size () && CuStrIEqual (old.elements[0].name, target[0].name) &&
            (FindLocal (target[0].name) || (global && !global->isConst)) &&
-           IsSame (TypeOfAccess (old), CwSType::String) && IsSame (TypeOfAccess (*node.target), CwSType::String);
+           ((IsSame (TypeOfAccess (old), CwSType::String) && IsSame (TypeOfAccess (*node.target), CwSType::String)) ||
+            (IsSame (TypeOfAccess (old), CwSType::Any) && IsSame (TypeOfAccess (*node.target), CwSType::Any) &&
+             IsSame (TypeOf (*terms[1].operand), CwSType::String)));
 }
 
 void CwSLowerer::LowerLengthen (const CwSAssign& node)
 {
     const At at (*this, *node.value);
     std::vector<Value> pieces;
-    for (const CwSTerm& term : node.value->As<CwSMulExpr> ().terms)
+    for (const CwSTerm& term : WithoutBrackets (*node.value).As<CwSMulExpr> ().terms)
         pieces.push_back (Lower (*term.operand));
     CheckPieces (pieces);
     Way way = Reach (*node.target, true);
@@ -154,6 +156,13 @@ void CwSLowerer::LowerLengthen (const CwSAssign& node)
         Drop (pieces[i]);
     if (!way.failed)
         ReleaseKeys (way);
+}
+
+// Any piece can join a text, but what is no text yet, or nobody knows, needs a text beside it.
+bool CwSLowerer::Appends (const Type& target, const Type& piece)
+{
+    return IsSame (target, CwSType::String) ||
+           ((!target || target->Type () == CwSType::Any) && IsSame (piece, CwSType::String));
 }
 
 // s &= x
@@ -202,7 +211,7 @@ void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
 {
     if (node.op == CwSOperator::Assign)
         Store (Lower (*node.value, PlaceFor (TypeOf (*node.value), variable.type, variable.place)), variable);
-    else if (node.op == CwSOperator::Join && variable.type.Type () == CwSType::String)
+    else if (node.op == CwSOperator::Join && Appends (variable.type, TypeOf (*node.value)))
         LowerAppend (node, variable.place);
     else
     {
@@ -269,7 +278,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
         const CwSOperator op = !isStep                             ? node.op
                                : node.op == CwSOperator::Increment ? CwSOperator::Add
                                                                    : CwSOperator::Subtract;
-        if (op == CwSOperator::Join && target && target->Type () == CwSType::String)
+        if (op == CwSOperator::Join && Appends (target, value.type))
         {
             CheckPieces ({&value, 1});
             EmitP (CwSOp::AppendAt, &body_->operands.emplace_back (CwSOperands {Operand (value)}));

@@ -211,6 +211,7 @@ private:
     bool MatchOperands (CwSOperator op, CwSValue& left, CwSValue& right);
     bool Join (const CwSOperands& pieces, CwSCell* frame, CwSPlace target);
     bool Append (const CwSOperands& pieces, CwSCell* frame, CwSValue& target);
+    bool AppendToAny (const CwSOperands& pieces, CwSCell* frame, CwSValue& target);
     bool Lengthen (CwSValue& old, const CwSOperands& pieces, CwSCell* frame, CwSValue& target);
     bool JoinPieces (const CwSOperands& pieces, CwSCell* frame);
     void MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPlace target);
