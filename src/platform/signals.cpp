@@ -10,20 +10,23 @@ namespace platform
 {
 namespace
 {
-void (*stopHandler) () noexcept = nullptr;
-volatile std::sig_atomic_t stopSignal = 0;
+// Requests interrupt any thread, several at the same time as well.
+std::atomic<void (*) () noexcept> stopHandler = nullptr;
+std::atomic<int> stopSignal = 0;
 std::atomic<std::uint64_t> askedAt = 0;
 
 void stop (int signal)
 {
     constexpr std::uint64_t together = 500; // milliseconds
-    if (stopSignal == 0)
+    const std::uint64_t now = tickCount64 ();
+    std::uint64_t first = 0;
+    if (askedAt.compare_exchange_strong (first, now))
     {
         stopSignal = signal;
-        askedAt = tickCount64 ();
-        stopHandler ();
+        if (const auto handler = stopHandler.load ())
+            handler ();
     }
-    else if (tickCount64 () - askedAt > together)
+    else if (now > first + together)
     {
         std::signal (signal, SIG_DFL);
         std::raise (signal);

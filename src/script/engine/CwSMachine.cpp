@@ -2,18 +2,15 @@
 
 #include "base/CuStr.h"
 
-#include <csignal>
-
 namespace
 {
-volatile std::sig_atomic_t interrupted = 0;
+std::atomic<bool> interrupted = false;
 }
 
 void CwScript::Interrupt () noexcept
 {
-    if (!interrupted)
+    if (!interrupted.exchange (true))
         CwSPending.fetch_add (1);
-    interrupted = 1;
 }
 
 bool CwScript::WasInterrupted () noexcept
