@@ -7,6 +7,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -32,8 +33,8 @@ public:
     explicit DirectoryLock (const std::string& file)
         : handle_ (open (std::filesystem::path (file).parent_path ().c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
     {
-        if (handle_ >= 0)
-            flock (handle_, LOCK_EX);
+        while (handle_ >= 0 && flock (handle_, LOCK_EX) != 0 && errno == EINTR)
+            ;
     }
     ~DirectoryLock ()
     {
