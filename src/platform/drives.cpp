@@ -74,7 +74,7 @@ std::string nameOf (char letter)
 std::uint32_t driveMask ()
 {
     std::uint32_t mask = 1u << ('C' - 'A') | 1u << ('Z' - 'A');
-    for (const DriveEntry& entry : *driveEntries ())
+    for (const auto entries = driveEntries (); const DriveEntry& entry : *entries)
         if (hasDrive (entry.name))
             mask |= 1u << (upperLetter (entry.name[0]) - 'A');
     return mask;

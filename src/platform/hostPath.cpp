@@ -258,7 +258,7 @@ std::string finalPathOf (const std::string& host)
             name = candidate, directory = real;
     };
     consider ("C:", systemTree ());
-    for (const DriveEntry& entry : *driveEntries ())
+    for (const auto entries = driveEntries (); const DriveEntry& entry : *entries)
         if (!entry.isAssigned)
             consider (entry.name, entry.target);
     return namesBelow (host, name, directory);
