@@ -82,10 +82,17 @@ struct Found
     std::vector<char> buffer = std::vector<char> (1024);
 };
 
+std::optional<HostUser> hostUserIn (const Found<passwd>& found)
+{
+    const passwd& user = found.entry;
+    return found ? std::optional (HostUser {user.pw_uid, user.pw_gid, user.pw_name, user.pw_dir, user.pw_shell})
+                 : std::nullopt;
+}
+
 std::string nameOfUser (uid_t number)
 {
-    const Found<passwd> user (getpwuid_r, number);
-    return user ? fromHostText (user.entry.pw_name) : std::to_string (number);
+    const auto user = findHostUser (number);
+    return user ? fromHostText (user->name) : std::to_string (number);
 }
 
 // The names under which the host may know a user or a group.
@@ -176,10 +183,14 @@ std::string programSid ()
 std::optional<HostUser> findHostUser (std::string_view domain, std::string_view name)
 {
     for (const std::string& known : hostNames (domain, name))
-        if (const Found<passwd> user (getpwnam_r, known.c_str ()); user)
-            return HostUser {user.entry.pw_uid, user.entry.pw_gid, user.entry.pw_name, user.entry.pw_dir,
-                             user.entry.pw_shell};
+        if (auto user = hostUserIn (Found<passwd> (getpwnam_r, known.c_str ())))
+            return user;
     return std::nullopt;
+}
+
+std::optional<HostUser> findHostUser (std::uint32_t number)
+{
+    return hostUserIn (Found<passwd> (getpwuid_r, number));
 }
 
 std::optional<KnownAccount> findAccount (std::string_view name)
@@ -206,7 +217,7 @@ std::optional<KnownAccount> accountOfSid (std::string_view sid)
         return noAccount ();
     const auto half = static_cast<std::uint32_t> (number < 1000 ? 0 : (number - 1000) / 2);
     if (number == 500 || (number > 1000 && number % 2 == 0))
-        if (const Found<passwd> user (getpwuid_r, half); user)
+        if (findHostUser (half))
             return KnownAccount {accountOfUser (half), AccountKind::User};
     if (number > 1000 && number % 2 == 1)
         if (const Found<group> found (getgrgid_r, half); found)

@@ -3,9 +3,9 @@
 #include "platform/bootLines.h"
 #include "platform/home.h"
 #include "platform/hostPath.h"
+#include "platform/hostUser.h"
 #include "platform/names.h"
 
-#include <pwd.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -108,8 +108,8 @@ std::filesystem::path personalDirectory (std::string_view place)
 
 std::string accountName ()
 {
-    const passwd* const user = getpwuid (getuid ());
-    return user ? fromHostName (user->pw_name) : std::to_string (getuid ());
+    const auto user = findHostUser (getuid ());
+    return user ? fromHostName (user->name) : std::to_string (getuid ());
 }
 
 std::string onDrive (std::string_view path)

@@ -1,6 +1,7 @@
 #include "platform/home.h"
 
-#include <pwd.h>
+#include "platform/hostUser.h"
+
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -39,8 +40,8 @@ std::string userHome ()
 {
     if (const char* const home = std::getenv ("HOME"); home && *home == '/')
         return home;
-    const passwd* const user = getpwuid (getuid ());
-    return user && user->pw_dir ? user->pw_dir : "/";
+    const auto user = findHostUser (getuid ());
+    return user ? user->home : "/";
 }
 
 std::string userDirectory (const char* variable, std::string_view usual)

@@ -17,4 +17,5 @@ struct HostUser
 // Of this machine, or of a domain that it belongs to. The host's names are mostly in small letters, so these are tried
 // too.
 std::optional<HostUser> findHostUser (std::string_view domain, std::string_view name);
+std::optional<HostUser> findHostUser (std::uint32_t number);
 }
