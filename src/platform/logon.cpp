@@ -10,6 +10,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 #include <span>
 
 namespace platform
@@ -55,6 +56,8 @@ bool ask (const std::string& name, const std::string& password)
 {
     if (password.find ('\0') != password.npos) // the host would see the part before it only
         return fail (error::logonFailure);
+    static std::mutex& oneAtATime = *new std::mutex; // not all that the host asks is made for threads
+    const std::lock_guard lock (oneAtATime);
     const ProgramRights own;
     const pam_conv conversation {answer, const_cast<std::string*> (&password)};
     pam_handle_t* handle = nullptr;
