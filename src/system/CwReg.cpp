@@ -97,7 +97,8 @@ bool CwReg::SetValue (std::string_view path, Entry entry, std::string_view data,
     if (write ())
         return true;
     CuSysError reason ("RegSetValueEx");
-    if (!registry::canOpen (value->place))
+    // Somebody else may have made the key a moment ago.
+    if (reason.code == error::fileNotFound || !registry::canOpen (value->place))
     {
         if (!createLevels (*value, {}))
             return false;
