@@ -41,7 +41,7 @@ bool CuLogFiles::Open (std::string_view name, std::string_view secondName)
     secondName_ = logPath (secondName);
     if (!name_.empty () && !openForAppending (name_))
         name_.clear ();
-    return IsOpen ();
+    return isOpen_ = !name_.empty ();
 }
 
 void CuLogFiles::Write (std::string_view entry)

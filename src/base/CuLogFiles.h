@@ -4,6 +4,7 @@
 // stand before or behind it, never inside. Lines end with CR LF.
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -15,12 +16,13 @@ public:
     // the host.
     bool Open (std::string_view name, std::string_view secondName);
 
-    bool IsOpen () const noexcept { return !name_.empty (); }
+    bool IsOpen () const noexcept { return isOpen_; }
 
     // When the first file cannot be written the entry is lost; the second one does not matter.
     void Write (std::string_view entry);
 
 private:
+    std::atomic<bool> isOpen_ = false;
     std::string name_, secondName_;
     std::mutex mutex_; // keeps the entries in the same order in both files
 };
