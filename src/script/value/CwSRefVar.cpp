@@ -29,7 +29,7 @@ public:
     void Remove (CwSRefVar& object) noexcept
     {
         const std::lock_guard lock (mutex_);
-        const std::uint32_t place = std::exchange (object.place_, 0);
+        const std::uint32_t place = object.place_.exchange (0);
         if (place != objects_.size ())
         {
             objects_[place - 1] = objects_.back ();

@@ -6,6 +6,7 @@
 
 #include "script/value/CwSType.h"
 
+#include <atomic>
 #include <concepts>
 #include <cstdint>
 #include <optional>
@@ -75,7 +76,7 @@ protected:
 
 private:
     friend class CwSCycles;
-    std::uint32_t place_ = 0;
+    std::atomic<std::uint32_t> place_ = 0; // other threads change it where they take places away
 };
 
 // Keeps an object alive outside of values.
