@@ -11,6 +11,7 @@
 #include <concepts>
 #include <cstdint>
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <type_traits>
 #include <utility>
@@ -43,6 +44,18 @@ void pumpWaiting ();
 
 // Waits for an event, on the GUI thread while the windows live. False once the time is up.
 bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds = {});
+
+// For a lock that other threads hold while they wait for the GUI thread.
+template <class Mutex>
+std::unique_lock<Mutex> lockPumping (Mutex& mutex)
+{
+    std::unique_lock lock (mutex, std::defer_lock);
+    if (isGuiThread ())
+        pumpUntil ([&lock] { return lock.try_lock (); });
+    else
+        lock.lock ();
+    return lock;
+}
 
 // The events of the windows, as soon as there are some.
 class EventLoop

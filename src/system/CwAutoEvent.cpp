@@ -2,6 +2,7 @@
 
 #include "base/CuFormat.h"
 #include "base/CuMsgSink.h"
+#include "platform/guiThread.h"
 
 #include <algorithm>
 #include <ctime>
@@ -36,7 +37,7 @@ bool CwAutoEvent::SetHotkey (std::uint32_t id, unsigned key, unsigned modifiers)
                        {"Die Id muß im Bereich zwischen [*] und [*] liegen; [*] ist eine ungültige Id.",
                         "The id must be a value in the range from [*] to [*]; [*] is not a valid id."},
                        0, longestId, id);
-    const std::lock_guard lock (callers_);
+    const auto lock = platform::lockPumping (callers_);
     if (!hotkeys_)
     {
         const CuScreenPart* const screen = Screen (14002);
@@ -63,7 +64,7 @@ bool CwAutoEvent::SetHotkey (std::uint32_t id, unsigned key, unsigned modifiers)
 
 bool CwAutoEvent::RemHotkey (std::uint32_t id)
 {
-    const std::lock_guard lock (callers_);
+    const auto lock = platform::lockPumping (callers_);
     return (hotkeys_ && id <= longestId && hotkeys_->remove (static_cast<int> (id))) ||
            CuFail (14005,
                    {"Fehler beim Entfernen eines Hotkeys: die Id [*] ist unbekannt.",
@@ -78,7 +79,7 @@ bool CwAutoEvent::SetTrayIcon (std::string_view iconFile, std::string_view tip, 
         RemoveTrayIcon ();
         return true;
     }
-    const std::lock_guard lock (callers_);
+    const auto lock = platform::lockPumping (callers_);
     if (!tray_)
     {
         const CuScreenPart* const screen = Screen (14009);
@@ -107,13 +108,13 @@ bool CwAutoEvent::SetTrayIcon (std::string_view iconFile, std::string_view tip, 
 
 void CwAutoEvent::RemoveTrayIcon ()
 {
-    const std::lock_guard lock (callers_);
+    const auto lock = platform::lockPumping (callers_);
     tray_.reset ();
 }
 
 void CwAutoEvent::Stop ()
 {
-    const std::lock_guard lock (callers_);
+    const auto lock = platform::lockPumping (callers_);
     listener_.reset ();
     hotkeys_.reset ();
     RemoveTrayIcon ();
@@ -154,6 +155,6 @@ std::optional<CwAutoEvent::Event> CwAutoEvent::PeekEvent () const
 
 std::shared_ptr<const platform::Event> CwAutoEvent::GetWaitHandle () const
 {
-    const std::lock_guard lock (callers_);
+    const auto lock = platform::lockPumping (callers_);
     return listener_ || tray_ ? signal_ : nullptr;
 }

@@ -85,7 +85,7 @@ std::vector<CwIdentWin::Child> CwIdentWin::EnumChildWindows (platform::Desktop& 
 
 CwIdentWin::Id CwIdentWin::AddRequest (CwWindowRequest request)
 {
-    const std::lock_guard start (starting_);
+    const auto start = platform::lockPumping (starting_);
     if (!thread_)
         thread_ = std::make_unique<CwThread> ([this] (const CwStopSignal& stop) { return Watch (stop); });
     if (!thread_->IsRunning ())
@@ -112,7 +112,7 @@ void CwIdentWin::RemoveRequest (Id id)
 {
     if (id == 0)
     {
-        const std::lock_guard start (starting_);
+        const auto start = platform::lockPumping (starting_);
         thread_.reset (); // waits for its end
         const std::lock_guard lock (mutex_);
         requests_.clear ();
