@@ -69,9 +69,9 @@ struct CwWorkingDlg::Shared
 {
     std::unique_ptr<Window> window;
     CuWindowId ids[3] {}, barId = 0;
-    std::array<std::optional<Clock::time_point>, 2> shownAt; // for the thread that reports
 
     std::mutex mutex;
+    std::array<std::optional<Clock::time_point>, 2> shownAt;
     std::array<std::optional<std::string>, 2> texts;
     std::optional<Progress> progress;
     Progress last;
@@ -250,10 +250,13 @@ void CwWorkingDlg::SetText (int line, std::string_view text, bool skippable)
         return;
     const auto place = static_cast<std::size_t> (line);
     const Clock::time_point now = Clock::now ();
-    std::optional<Clock::time_point>& shownAt = shared_->shownAt[place];
-    if (skippable && shownAt && now - *shownAt <= readable)
-        return;
-    shownAt = now;
+    {
+        const std::lock_guard lock (shared_->mutex);
+        std::optional<Clock::time_point>& shownAt = shared_->shownAt[place];
+        if (skippable && shownAt && now - *shownAt <= readable)
+            return;
+        shownAt = now;
+    }
     Shared::Post (shared_, [&] (Shared& shared) { shared.texts[place] = text; });
 }
 
