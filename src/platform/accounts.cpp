@@ -52,7 +52,7 @@ std::string machinePart ()
 
 const std::string& machineSid ()
 {
-    static const std::string sid = machinePart ();
+    static const std::string& sid = *new std::string (machinePart ()); // threads may ask until the very end
     return sid;
 }
 
@@ -154,7 +154,7 @@ bool isThisComputer (std::string_view name)
 Account accountOfUser (std::uint32_t number)
 {
     static std::mutex mutex;
-    static std::map<std::uint32_t, Account> known; // the host may ask a directory server for each
+    static auto& known = *new std::map<std::uint32_t, Account>; // the host may ask a directory server for each
     {
         const std::lock_guard lock (mutex);
         if (const auto found = known.find (number); found != known.end ())

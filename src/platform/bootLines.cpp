@@ -16,13 +16,15 @@ namespace platform
 {
 namespace
 {
+std::string readBootId ()
+{
+    const Lines lines = readLines ("/proc/sys/kernel/random/boot_id");
+    return lines.empty () ? "unknown" : lines.front ();
+}
+
 const std::string& bootId ()
 {
-    static const std::string id = []
-    {
-        const Lines lines = readLines ("/proc/sys/kernel/random/boot_id");
-        return lines.empty () ? std::string ("unknown") : lines.front ();
-    }();
+    static const std::string& id = *new std::string (readBootId ());
     return id;
 }
 

@@ -164,7 +164,7 @@ std::vector<NetworkMount> networkMounts (const std::string& list)
 std::shared_ptr<const DriveEntries> driveEntries ()
 {
     static std::mutex lock;
-    static std::shared_ptr<const DriveEntries> entries;
+    static auto& entries = *new std::shared_ptr<const DriveEntries>; // threads may ask until the very end
     static std::array<std::array<std::int64_t, 4>, 2> known;
     const ProgramRights rights;
     const std::lock_guard guard (lock);

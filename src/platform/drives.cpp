@@ -61,7 +61,7 @@ private:
 
 CurrentDirectory& current ()
 {
-    static CurrentDirectory directory;
+    static CurrentDirectory& directory = *new CurrentDirectory; // threads may ask until the very end
     return directory;
 }
 

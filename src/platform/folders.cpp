@@ -138,21 +138,23 @@ std::string locate (const Place& place)
     }
     return onDrive (place.path);
 }
+
+std::string makeSystemTree ()
+{
+    const std::filesystem::path drive = std::filesystem::path (homeDirectory ()) / "drive_c";
+    std::error_code error;
+    if (std::filesystem::create_directory (drive, error))
+        for (const char* const usual : {"Windows/System32", "Windows/SysWOW64", "Program Files/Common Files",
+                                        "Program Files (x86)", "ProgramData", "Users/Public"})
+            std::filesystem::create_directories (drive / usual, error);
+    const std::filesystem::path real = std::filesystem::canonical (drive, error);
+    return error ? drive.string () : real.string ();
+}
 }
 
 const std::string& systemTree ()
 {
-    static const std::string tree = []
-    {
-        const std::filesystem::path drive = std::filesystem::path (homeDirectory ()) / "drive_c";
-        std::error_code error;
-        if (std::filesystem::create_directory (drive, error))
-            for (const char* const usual : {"Windows/System32", "Windows/SysWOW64", "Program Files/Common Files",
-                                            "Program Files (x86)", "ProgramData", "Users/Public"})
-                std::filesystem::create_directories (drive / usual, error);
-        const std::filesystem::path real = std::filesystem::canonical (drive, error);
-        return error ? drive.string () : real.string ();
-    }();
+    static const std::string& tree = *new std::string (makeSystemTree ());
     return tree;
 }
 

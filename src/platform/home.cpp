@@ -52,13 +52,13 @@ std::string userDirectory (const char* variable, std::string_view usual)
 
 const std::string& homeDirectory ()
 {
-    static const std::string home = findHome ();
+    static const std::string& home = *new std::string (findHome ()); // threads may need it until the very end
     return home;
 }
 
 const std::string& machineDirectory ()
 {
-    static const std::string directory = findMachineDirectory ();
+    static const std::string& directory = *new std::string (findMachineDirectory ());
     return directory;
 }
 }

@@ -119,7 +119,7 @@ private:
 };
 
 std::mutex indexesLock;
-std::list<DirectoryIndex> indexes; // the latest used first
+auto& indexes = *new std::list<DirectoryIndex>; // the latest used first; threads may need it until the very end
 
 std::optional<NameMatch> findIndexed (const struct stat& info, const std::string& folded, std::string& found)
 {

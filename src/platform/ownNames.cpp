@@ -16,8 +16,9 @@ namespace
 {
 std::atomic<std::size_t> count = 0; // nearly always 0
 std::mutex lock;
-std::unordered_map<std::string, std::vector<std::string>>
-    names; // for each path without its letter case, oldest first
+
+// For each path without its letter case, oldest first. Threads may need them until the very end.
+auto& names = *new std::unordered_map<std::string, std::vector<std::string>>;
 
 std::string lastName (const std::string& path)
 {

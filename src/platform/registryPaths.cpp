@@ -56,7 +56,7 @@ void applyView (StoredPath& path, View view)
 {
     if (!isWithin (path.folded, software))
         return;
-    static const std::string folded32 = foldName (software32);
+    static const std::string& folded32 = *new std::string (foldName (software32)); // until the very end
     std::string_view rest = std::string_view (path.folded).substr (software.size ());
     const bool named32 = isWithin (rest, folded32);
     if (named32)
@@ -118,7 +118,7 @@ StoredPath storedPath (const Place& place)
 
 bool isRoot (const StoredPath& path)
 {
-    static const std::string roots[] = {foldName (classes), foldName (currentConfig)};
+    static const auto& roots = *new std::array {foldName (classes), foldName (currentConfig)};
     if (path.folded.empty ())
         return true;
     if (path.machine)
@@ -128,7 +128,7 @@ bool isRoot (const StoredPath& path)
 
 std::vector<std::string> sharedSubkeys (const StoredPath& path)
 {
-    static const std::string tree32 = std::string (software) + foldName (software32);
+    static const std::string& tree32 = *new std::string (std::string (software) + foldName (software32));
     std::vector<std::string> keys;
     if (!path.machine || !isWithin (path.folded, tree32))
         return keys;
