@@ -1,6 +1,7 @@
 #include "files/CwImp.h"
 
 #include "base/CuMsgSink.h"
+#include "platform/guiThread.h"
 
 #include <map>
 #include <mutex>
@@ -14,7 +15,7 @@ class ScreenGuests
 public:
     bool Add (const std::string& user)
     {
-        const std::lock_guard lock (mutex_);
+        const auto lock = platform::lockPumping (mutex_);
         Guest& guest = guests_[user];
         if (guest.threads == 0 && !platform::host ().allowOnScreen (user, true, guest.isNew))
             return guests_.erase (user), false;
@@ -24,7 +25,7 @@ public:
 
     bool Remove (const std::string& user)
     {
-        const std::lock_guard lock (mutex_);
+        const auto lock = platform::lockPumping (mutex_);
         const auto guest = guests_.find (user);
         if (guest == guests_.end () || --guest->second.threads > 0)
             return true;

@@ -7,7 +7,7 @@ namespace platform
 {
 const Pictures* Pictures::get ()
 {
-    static const PartFunction entry = findScreenFunction ("velantisPictures");
+    const PartFunction entry = findScreenFunction ("velantisPictures");
     if (entry)
         return reinterpret_cast<const Pictures* (*)()> (entry) ();
     fail (error::moduleNotFound);

@@ -6,6 +6,7 @@
 #include <dlfcn.h>
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 
 namespace platform
@@ -31,9 +32,14 @@ bool isDisplayNamed ()
                                 [] (const char* name) { return !environment (name).value_or ("").empty (); });
 }
 
+// A static value made by the first caller would hold up the GUI thread, which comes for it too, while that caller waits
+// for the GUI thread.
 PartFunction findScreenFunction (const char* name)
 {
-    static void* const part = readPart ();
+    static std::atomic<void*> known = nullptr;
+    if (!known)
+        known = readPart ();
+    void* const part = known;
     return part ? reinterpret_cast<PartFunction> (dlsym (part, name)) : nullptr;
 }
 }

@@ -1,0 +1,24 @@
+#include "platform/guiThread.h"
+#include "platform/screenPart.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+// The GUI thread reads it for the worker, and must not stand still when it comes for it at the same moment.
+TEST (ScreenPart, isThereForTwoThreadsAtOnce)
+{
+    std::atomic<bool> isDone = false;
+    std::thread worker (
+        [&isDone]
+        {
+            platform::findScreenFunction ("velantisScreenPart");
+            isDone = true;
+        });
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    platform::findScreenFunction ("velantisScreenPart");
+    platform::pumpUntil ([&isDone] { return isDone.load (); });
+    worker.join ();
+}
