@@ -1,8 +1,13 @@
 #include "system/CwAutoEvent.h"
 
 #include "messages.h"
+#include "platform/guiThread.h"
 
 #include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <thread>
 
 namespace
 {
@@ -16,6 +21,7 @@ struct FakeTray : Tray
 
     bool load (std::string_view iconFile) override
     {
+        platform::callGui ([] {}); // as a real one does
         return iconFile != "bad.ico" || platform::fail (platform::error::fileNotFound);
     }
     bool show (std::string_view tip, const std::vector<MenuItem>& menu) override
@@ -64,4 +70,16 @@ TEST (CwAutoEvent, queuesWhatHappensToTheIcon)
     EXPECT_NE (takeMessages ().find ("\"bad.ico\""), std::string::npos);
     EXPECT_EQ (FakeTray::shown, "");
     EXPECT_TRUE (events.SetTrayIcon ("")) << "there is none any more";
+}
+
+TEST (CwAutoEvent, canBeAskedWhileAWorkerSetsTheIcon)
+{
+    CwAutoEvent events (&screen);
+    std::atomic<bool> isSet = false;
+    std::thread worker ([&] { isSet = events.SetTrayIcon ("good.ico"); });
+    std::this_thread::sleep_for (std::chrono::milliseconds (100)); // it waits for this thread
+    events.GetWaitHandle ();
+    platform::pumpUntil ([&isSet] { return isSet.load (); });
+    worker.join ();
+    EXPECT_TRUE (events.GetWaitHandle ());
 }
