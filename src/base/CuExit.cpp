@@ -1,6 +1,7 @@
 #include "base/CuExit.h"
 
 #include "base/CuMsgSink.h"
+#include "platform/guiThread.h"
 #include "platform/process.h"
 
 #include <atomic>
@@ -32,6 +33,15 @@ bool isFirst (std::atomic<std::thread::id>& first)
     return false;
 }
 
+[[noreturn]] void end (std::uint32_t code)
+{
+    static std::atomic<std::thread::id> first;
+    if (!isFirst (first))
+        std::_Exit (CuExitStatus (code));
+    platform::tellExitCode (code);
+    std::exit (CuExitStatus (code));
+}
+
 void reportOutOfMemory ()
 {
     static std::atomic<std::thread::id> first;
@@ -46,11 +56,8 @@ void reportOutOfMemory ()
 
 void CuExit (std::uint32_t code)
 {
-    static std::atomic<std::thread::id> first;
-    platform::tellExitCode (code);
-    if (!isFirst (first))
-        std::_Exit (CuExitStatus (code));
-    std::exit (CuExitStatus (code));
+    platform::leaveToGui ([code] { end (code); });
+    end (code);
 }
 
 void CuEndWhenOutOfMemory ()

@@ -158,6 +158,15 @@ void pumpWaiting ()
         loop->run (0);
 }
 
+void leaveToGui (std::function<void ()> end)
+{
+    constexpr auto patience = std::chrono::milliseconds (500);
+    if (isGuiThread () || !calls ().loop ())
+        return;
+    postGui (std::move (end));
+    std::this_thread::sleep_for (patience);
+}
+
 bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds)
 {
     if (!isGuiThread ())

@@ -42,6 +42,10 @@ void wakeGui ();
 // Carries out what is waiting, and returns.
 void pumpWaiting ();
 
+// Leaves the end of the program to the GUI thread, which could not go on with its windows meanwhile. Returns where there
+// are none, and where that thread does not come to it soon.
+void leaveToGui (std::function<void ()> end);
+
 // Waits for an event, on the GUI thread while the windows live. False once the time is up.
 bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds = {});
 

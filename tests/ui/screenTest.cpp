@@ -1,4 +1,5 @@
 #include "platform/ui/screen.h"
+#include "base/CuExit.h"
 #include "platform/names.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
@@ -13,12 +14,14 @@
 #include <gtest/gtest.h>
 
 #include <QPushButton>
+#include <QTimer>
 
 #ifdef VELANTIS_SANITIZED
 #include <sanitizer/lsan_interface.h>
 #endif
 
 #include <atomic>
+#include <chrono>
 #include <clocale>
 #include <memory>
 #include <stdexcept>
@@ -60,6 +63,33 @@ TEST (Screen, runsDialogs)
     EXPECT_EQ (ended.run (), 3) << "ends before it is shown";
 
     EXPECT_STREQ (std::setlocale (LC_NUMERIC, nullptr), "C") << "numbers are read as before the first window";
+}
+
+// The windows are painted until the very end, with what the toolkit frees then.
+TEST (Screen, letsAWorkerEndTheProgram)
+{
+    const auto end = []
+    {
+        platform::startScreen ();
+        QPushButton button;
+        button.show ();
+        QTimer timer;
+        QObject::connect (&timer, &QTimer::timeout,
+                          [&button, count = 0] () mutable
+                          {
+                              button.setText (QString::number (++count));
+                              button.repaint ();
+                          });
+        timer.start (0);
+        std::thread worker (
+            []
+            {
+                std::this_thread::sleep_for (std::chrono::milliseconds (50));
+                CuExit (7);
+            });
+        platform::pumpUntil ([] { return false; });
+    };
+    EXPECT_EXIT (end (), testing::ExitedWithCode (7), "");
 }
 
 // Nothing is left of a dialog whose owner has gone, and nothing is deleted twice.
