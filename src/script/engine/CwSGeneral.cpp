@@ -8,6 +8,8 @@
 
 #include <charconv>
 #include <cmath>
+#include <limits>
+#include <stdexcept>
 
 namespace
 {
@@ -289,7 +291,10 @@ bool CwSMachine::JoinPieces (const CwSOperands& pieces, CwSCell* frame)
         const CwSValue& value = piece.literal ? *piece.literal : valueAt (frame, piece.place);
         if (value.Is (CwSType::String))
         {
-            joined_ += value.GetString ();
+            const std::string_view text = value.GetString ();
+            if (joined_.size () + text.size () > std::numeric_limits<std::uint32_t>::max ()) [[unlikely]]
+                throw std::length_error ("text too long"); // before it uses up the memory
+            joined_ += text;
             continue;
         }
         CwSValue text = value;
