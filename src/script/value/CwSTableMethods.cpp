@@ -28,7 +28,10 @@ bool Func_Table_Add (CwSCall& call)
 
 bool Func_Table_AdjustColumnCount (CwSCall& call)
 {
+    constexpr std::int64_t most = 1'000'000; // a number that a script got wrong must not fill the memory
     const std::optional<std::int64_t> columns = call.UInt32 (0);
+    if (columns > most)
+        return CwSFailParameter ("iCol", *columns);
     CwSValue table;
     if (!columns || !receiver (call).AdjustColumnCount (static_cast<std::uint32_t> (*columns), table))
         return false;

@@ -92,8 +92,12 @@ public:
     }
 
 private:
-    // Whoever reads a text does not follow it further to the right, but a very deep tree must not fill the memory.
-    void Indent (std::size_t depth) { out_.AppendFill (std::min<std::size_t> (depth, 1000) * indent_, ' '); }
+    // Whoever reads a text does not follow it further to the right, but a very deep tree, or an indentation that a
+    // script got wrong, must not fill the memory.
+    void Indent (std::size_t depth)
+    {
+        out_.AppendFill (std::min<std::size_t> (std::min<std::size_t> (depth, 1000) * indent_, 10'000), ' ');
+    }
     void Quoted (std::string_view text)
     {
         out_.AppendChar ('"');

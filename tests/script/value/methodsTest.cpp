@@ -102,6 +102,12 @@ TEST (Method, WorksAsScriptsExpect)
         {Func_Table_Sort, "Ta1S", "1||2|10||x|9", {number (1), none}, nullptr, "1||2|9|10||x"}, // numbers, then texts
         {Func_Table_GetColumnType, "Ta1I", "1|||5", {number (1)}, "2", "1|||5"},
         {Func_Table_AdjustColumnCount, "Ta1S", "1|||a", {number (2)}, "2|||||a|", "1|||a"},
+        {Func_Table_AdjustColumnCount,
+         "Ta1S",
+         "1|||a",
+         {number (4000000000)},
+         "Invalid value for parameter \"iCol\": 4000000000",
+         "1|||a"},
         {Func_DynStruct_Init,
          "Ds",
          "|I|a|1",
