@@ -6,6 +6,7 @@
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "script/value/CwSJsonWriter.h"
+#include "script/value/CwSRange.h"
 #include "script/value/CwSStringMode.h"
 #include "script/value/CwSValueScanner.h"
 #include "script/value/CwSValueText.h"
@@ -283,6 +284,9 @@ std::optional<CwSTree::Handle> CwSTree::JsonFindPosition (Handle node, std::int3
         return nodes_.HandleOf (nodes_.ChildAt (*place, wanted));
     if (!create)
         return 0;
+    constexpr std::uint32_t most = 10'000'000; // new ones at once: a wrong number must not fill the memory
+    if (wanted - count > most && !CwSFailRange (position))
+        return std::nullopt;
     if (!SetAttr (node, typeAttribute, "Array"))
         return std::nullopt;
     std::optional<Handle> last;
@@ -325,7 +329,10 @@ std::optional<CwSTree::Handle> CwSTree::JsonFollow (std::span<const CwSValue> st
         CwSValue step = steps[i];
         std::optional<Handle> next;
         if (step.Is (CwSType::Integer))
-            next = JsonFindPosition (node, static_cast<std::int32_t> (step.GetInteger ()), flags & JsonCreateMissing);
+        {
+            if (const std::optional<std::int64_t> position = CheckInt32Range (step.GetInteger ()))
+                next = JsonFindPosition (node, static_cast<std::int32_t> (*position), flags & JsonCreateMissing);
+        }
         else if (CwSValue::ConvertToType (0, step, CwSType::String))
             next = JsonFindMember (node, step.GetString (), flags);
         else
