@@ -54,9 +54,10 @@ const Files& filesOf (std::size_t megabytes)
         return *files;
     known = megabytes;
     files = std::make_unique<Files> (megabytes);
-    const std::string home = std::filesystem::temp_directory_path () / "velantis-bench-archive";
-    std::filesystem::remove_all (home);
-    std::filesystem::create_directory (home);
+    const std::filesystem::path home = std::filesystem::temp_directory_path () / "velantis-bench-archive";
+    std::filesystem::create_directories (home / "drive_c");
+    for (const auto& entry : std::filesystem::directory_iterator (home / "drive_c")) // the program keeps its drive
+        std::filesystem::remove_all (entry);
     setenv ("VELANTIS_HOME", home.c_str (), 1);
     platform::createDirectory ("C:\\in");
     for (std::size_t i = 0; i < files->contents.size (); ++i)
