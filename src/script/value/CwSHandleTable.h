@@ -5,6 +5,8 @@
 // finding is one comparison. Records keep their address until they are removed.
 #pragma once
 
+#include "platform/memory.h"
+
 #include <atomic>
 #include <bit>
 #include <cstddef>
@@ -89,7 +91,10 @@ private:
             throw std::length_error ("CwSHandleTable");
         const std::uint32_t shifted = size_ + firstSize;
         if (std::has_single_bit (shifted))
+        {
             chunks_.emplace_back ().reserve (shifted);
+            platform::expectFullUse (chunks_.back ().data (), shifted * sizeof (Record));
+        }
         chunks_.back ().emplace_back ();
         ++size_;
     }
