@@ -174,6 +174,7 @@ TEST (Registry, saysThatItIsDamaged)
             })
             .join (); // with connections of its own
     }
+    std::filesystem::remove (platform::homeDirectory () + "/user.registry");
 }
 
 // What a killed program leaves behind does not depend on the disk: 7,500 flushes need not be waited for.
@@ -234,6 +235,8 @@ TEST (Registry, survivesKilledWriters)
     while (steady.next () >= 0)
         ++steadyCount;
     EXPECT_EQ (steadyCount, count);
+    if (steadyCount < count)
+        kill (reader.process, SIGKILL); // it would wait for the rest
     EXPECT_EQ (reader.next (), -1) << "a value vanished";
     for (const Helper& helper : {steady, killed, reader})
         waitpid (helper.process, nullptr, 0);
