@@ -97,23 +97,6 @@ bool copyRecord (const std::string& from, int to, bool keepsCreation)
     return record == records.read (*target, openPath (to)) || records.write (*target, openPath (to), record);
 }
 
-// Owner, rights and attributes. False when the file cannot be given to its owner.
-bool copyRights (const std::string& from, int to)
-{
-    struct stat info;
-    if (stat (from.c_str (), &info) != 0)
-        return false;
-    const bool keepsOwner = fchown (to, info.st_uid, info.st_gid) == 0;
-
-    std::string names (static_cast<std::size_t> (std::max<ssize_t> (listxattr (from.c_str (), nullptr, 0), 0)), '\0');
-    if (listxattr (from.c_str (), names.data (), names.size ()) != static_cast<ssize_t> (names.size ()))
-        names.clear ();
-    for (std::size_t at = 0; at < names.size (); at = names.find ('\0', at) + 1)
-        if (const std::string value = attributeOf (from, names.c_str () + at); !value.empty ())
-            fsetxattr (to, names.c_str () + at, value.data (), value.size (), 0); // some belong to the system
-    return fchmod (to, info.st_mode & 07777) == 0 && keepsOwner;
-}
-
 bool writeAll (int handle, std::string_view content)
 {
     return writeTo (handle, content) == content.size () && (fsync (handle) == 0 || failHost ());
@@ -180,6 +163,30 @@ std::optional<std::size_t> writeTo (int handle, std::string_view data)
         }
     }
     return done;
+}
+
+bool copyRights (const std::string& from, int to)
+{
+    struct stat info;
+    if (stat (from.c_str (), &info) != 0)
+        return false;
+    constexpr uid_t unchanged = -1;
+    const bool keepsOwner = fchown (to, info.st_uid, info.st_gid) == 0;
+    const bool keepsGroup = keepsOwner || fchown (to, unchanged, info.st_gid) == 0;
+
+    std::string names (static_cast<std::size_t> (std::max<ssize_t> (listxattr (from.c_str (), nullptr, 0), 0)), '\0');
+    if (listxattr (from.c_str (), names.data (), names.size ()) != static_cast<ssize_t> (names.size ()))
+        names.clear ();
+    for (std::size_t at = 0; at < names.size (); at = names.find ('\0', at) + 1)
+        if (const std::string value = attributeOf (from, names.c_str () + at); !value.empty ())
+            fsetxattr (to, names.c_str () + at, value.data (), value.size (), 0); // some belong to the system
+
+    mode_t mode = info.st_mode & 07777;
+    if (!keepsOwner)
+        mode &= ~(S_ISUID | S_ISGID); // a program would run as somebody else
+    if (!keepsGroup)
+        mode &= ~S_IRWXG | (mode & S_IRWXO) << 3; // another group may do no more than everybody
+    return fchmod (to, mode) == 0 && keepsOwner;
 }
 
 bool renameToNew (const std::string& hostFrom, const std::string& hostTo)

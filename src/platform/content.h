@@ -12,6 +12,10 @@ namespace platform
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size);
 std::optional<std::size_t> writeTo (int handle, std::string_view data);
 
+// Owner, rights and attributes, for a file that takes the place of another one. False when it cannot be given to the
+// owner; then nobody else gains by that.
+bool copyRights (const std::string& hostFrom, int to);
+
 // Renames, unless the new name is taken. Leaves errno.
 bool renameToNew (const std::string& hostFrom, const std::string& hostTo);
 
