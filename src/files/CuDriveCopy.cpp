@@ -143,13 +143,12 @@ private:
     void TakeRights ()
     {
         const CuMsgSuppress quiet;
-        CuFileB old;
         if (rightsFrom_ == source_)
             output_.Handle ().takeRights (input_.Handle ());
-        else if (!rightsFrom_.empty () && old.Open (rightsFrom_))
+        else if (const auto old = rightsFrom_.empty () ? std::nullopt : CuPath::FullPath (rightsFrom_))
         {
-            output_.Handle ().takeOwner (old.Handle ());
-            output_.Handle ().takeRights (old.Handle ());
+            const auto view = old->View ();
+            output_.Handle ().takePlaceOf (old->text);
         }
     }
 

@@ -131,6 +131,11 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     ASSERT_EQ (stat ((host / "secret").c_str (), &info), 0);
     EXPECT_EQ (info.st_mode & 0777, 0600u) << "what replaces a file is as private as that was";
     EXPECT_EQ (info.st_uid, owner) << "and belongs to the same user";
+    put ("shared");
+    std::filesystem::permissions (host / "shared", static_cast<std::filesystem::perms> (0664));
+    EXPECT_TRUE (CuDrive::CopyFile (path + "open", path + "shared", CuDrive::KeepBackup));
+    ASSERT_EQ (stat ((host / "shared").c_str (), &info), 0);
+    EXPECT_EQ (info.st_mode & 07777, 0664u) << "colleagues who could write it still can";
 
     put ("home/private/file");
     std::filesystem::permissions (host / "home/private", std::filesystem::perms::owner_all);
