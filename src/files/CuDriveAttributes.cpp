@@ -1,6 +1,7 @@
 #include "files/CuDriveAttributes.h"
 
 #include "base/CuMsgSink.h"
+#include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "system/CuFileInfo.h"
 
@@ -47,7 +48,8 @@ std::optional<platform::FileTimes> CuDrive::GetFileTimes (std::string_view path,
     if (const auto full = CuPath::FullPath (path, 10163))
     {
         const auto view = full->View ();
-        const platform::File file = CuStuff::CreateFileRetry (full->text, {});
+        // For its times alone, a pipe does not wait for somebody who writes.
+        const platform::File file = CuStuff::CreateFileRetry (full->text, {.directories = !DirExists (path)});
         if (const auto times = file ? file.times () : std::nullopt)
             return times;
         CuFail (file ? 10146 : 10145, "[*]", CuSysError (file ? "GetFileTime" : "CreateFileW"));

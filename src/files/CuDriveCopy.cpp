@@ -29,16 +29,21 @@ bool isSameFile (std::string_view a, std::string_view b)
     return first && second && platform::isSameFile (*first, *second);
 }
 
-// As it is spelled on the disk; empty when there is none.
-std::string spelledName (std::string_view path)
+// Empty when there is none.
+platform::FileInfo quietInfo (std::string_view path)
 {
     const CuMsgSuppress quiet;
     const auto full = CuPath::FullPath (path);
     if (!full)
         return {};
     const auto view = full->View ();
-    const auto info = platform::fileInfo (full->text);
-    return info ? info->name : std::string ();
+    return platform::fileInfo (full->text).value_or (platform::FileInfo {});
+}
+
+// As it is spelled on the disk.
+std::string spelledName (std::string_view path)
+{
+    return quietInfo (path).name;
 }
 
 bool failToWrite ()
@@ -282,6 +287,8 @@ bool copyWithBackup (std::string_view source, std::string_view target, unsigned 
         return false;
     const bool ok = FileCopy (source, target, isNew ? source : backup.Name (), flags, progress, details).Run ();
     backup.End (!ok);
+    if (ok && quietInfo (target).isStream) // what went into a pipe or a device has left
+        return true;
     return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target)) &&
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&
            (!(flags & CuDrive::ClearTargetReadOnly) || CuDrive::ClearReadOnly (target));

@@ -11,6 +11,8 @@
 
 #include <sys/stat.h>
 
+#include <thread>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -150,6 +152,13 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
 
     EXPECT_TRUE (CuDrive::CopyFile ("Z:\\proc\\version", path + "version")) << "which does not know its size";
     EXPECT_THAT (get ("version"), HasSubstr ("Linux"));
+
+    ASSERT_EQ (mkfifo ((host / "pipe").c_str (), 0600), 0);
+    std::thread writer ([&] { std::ofstream (host / "pipe") << "through"; });
+    EXPECT_TRUE (CuDrive::CopyFile (path + "pipe", path + "read", CuDrive::CopyTimes));
+    writer.join ();
+    EXPECT_EQ (get ("read"), "through");
+    EXPECT_TRUE (CuDrive::CopyFile (path + "read", "Z:\\dev\\null", CuDrive::CopyTimes)) << messages ();
 }
 
 TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
