@@ -195,7 +195,7 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFile
     const auto version = CuArc::GetFileVersion (path->text);
     if (!file.Open (entry.source, CuFileBOpenArgs::Read))
         return false;
-    const auto size = file.GetSize ();
+    const auto size = file.MeasureSize ();
     if (!size)
         return false;
     if (!options_.wide && *size >= SmallFormatLimit)

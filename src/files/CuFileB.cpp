@@ -180,6 +180,18 @@ std::optional<std::uint64_t> CuFileB::GetSize () const
     return size;
 }
 
+std::optional<std::uint64_t> CuFileB::MeasureSize ()
+{
+    std::optional<std::uint64_t> size = GetSize ();
+    if (size != 0)
+        return size;
+    std::array<char, 1 << 14> block;
+    std::optional<std::size_t> count;
+    while ((count = ReadSome (block.data (), block.size ())).value_or (0) > 0)
+        *size += *count;
+    return count && (size == 0 || Seek (0)) ? size : std::nullopt;
+}
+
 std::optional<platform::FileTimes> CuFileB::GetWriteTime ()
 {
     const auto times = file_.times ();

@@ -66,7 +66,11 @@ public:
     bool Flush (); // down to the disk
     bool Seek (std::int64_t distance, platform::Origin origin = platform::Origin::Begin);
     std::optional<std::uint64_t> Tell ();
-    std::optional<std::uint64_t> GetSize () const;
+    std::optional<std::uint64_t> GetSize () const; // 0 also where the host does not know it
+
+    // For a file that was just opened: how much there is to read. Where the host does not know, it is read for that.
+    std::optional<std::uint64_t> MeasureSize ();
+
     std::optional<platform::FileTimes> GetWriteTime ();
 
     bool IsOpen () const noexcept { return static_cast<bool> (file_); }

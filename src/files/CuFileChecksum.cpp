@@ -54,7 +54,7 @@ std::optional<std::uint64_t> CuFileChecksum (std::string_view path, std::uint64_
                                              const std::function<void (const CuFileChecksumProgress&)>& progress)
 {
     CuFileB file;
-    const auto total = file.Open (path) ? file.GetSize () : std::nullopt;
+    const auto total = file.Open (path) ? file.MeasureSize () : std::nullopt;
     if (!total)
         return std::nullopt;
     if (size)
@@ -75,7 +75,7 @@ std::optional<std::uint32_t> CuFileCrc32 (std::string_view path, const CuFileCrc
         return textCrc (path, options, seed);
 
     CuFileB file;
-    const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
+    const auto size = file.Open (path) ? file.MeasureSize () : std::nullopt;
     if (!size)
         return std::nullopt;
     std::uint64_t wanted = *size;

@@ -6,7 +6,9 @@
 #include "platform/sharing.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <array>
@@ -99,6 +101,14 @@ int openForWriting (std::string_view path, const OpenMode& mode)
     return handle;
 }
 
+// The files about devices do not know their size. Others like them tell 0.
+bool claimsOnePage (int handle, const HostInfo& info)
+{
+    static const auto page = static_cast<std::uint64_t> (sysconf (_SC_PAGESIZE));
+    struct statfs volume;
+    return info.size == page && fstatfs (handle, &volume) == 0 && volume.f_type == SYSFS_MAGIC;
+}
+
 timespec hostTime (FileTime time)
 {
     constexpr std::int64_t unixStart = 116'444'736'000'000'000;
@@ -171,7 +181,7 @@ std::optional<std::uint64_t> File::seek (std::int64_t distance, Origin origin)
 std::optional<std::uint64_t> File::size () const
 {
     if (const auto info = hostInfo (handle_))
-        return info->size;
+        return claimsOnePage (handle_, *info) ? 0 : info->size;
     failHost ();
     return std::nullopt;
 }

@@ -75,7 +75,7 @@ bool CuIniText::Load (std::string_view name)
 {
     Create (name);
     CuFileB file;
-    const auto size = file.Open (name_) ? file.GetSize () : std::nullopt;
+    const auto size = file.Open (name_) ? file.MeasureSize () : std::nullopt;
     auto bytes = size ? file.ReadAlloc (*size) : std::nullopt;
     if (!bytes)
         return false;

@@ -152,6 +152,11 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
 
     EXPECT_TRUE (CuDrive::CopyFile ("Z:\\proc\\version", path + "version")) << "which does not know its size";
     EXPECT_THAT (get ("version"), HasSubstr ("Linux"));
+    if (std::filesystem::exists ("/sys/class/net/lo/address"))
+    {
+        EXPECT_TRUE (CuDrive::CopyFile ("Z:\\sys\\class\\net\\lo\\address", path + "address")) << "nor does this one";
+        EXPECT_EQ (get ("address"), "00:00:00:00:00:00\n");
+    }
 
     ASSERT_EQ (mkfifo ((host / "pipe").c_str (), 0600), 0);
     std::thread writer ([&] { std::ofstream (host / "pipe") << "through"; });

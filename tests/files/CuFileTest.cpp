@@ -233,4 +233,8 @@ TEST_F (TextFiles, checksumsOfFiles)
                CuCrc32NoCase (0, "LineTwo"));
     EXPECT_EQ (CuFileCrc32 (path + "a", {.asText = true}), CuCrc32Wide (0, "Line\nTwo\n"));
     EXPECT_EQ (CuFileCrc32 (path + "empty", {.asText = true}, 7), 7u);
+
+    std::ifstream version ("/proc/version"); // which does not know its size
+    EXPECT_EQ (CuFileChecksum ("Z:\\proc\\version", 5),
+               CuCrc64 (5, std::string (std::istreambuf_iterator<char> (version), {})));
 }

@@ -69,7 +69,7 @@ bool Func_EncodeBase64 (CwSCall& call)
     if (call.checkOnly)
         return true;
     CuFileB file;
-    const std::optional<std::uint64_t> size = file.Open (path) ? file.GetSize () : std::nullopt;
+    const std::optional<std::uint64_t> size = file.Open (path) ? file.MeasureSize () : std::nullopt;
     if (!size)
         return false;
     if (*size > CwSMaxTextLength / 4 * 3)

@@ -46,7 +46,7 @@ std::optional<std::string> decipher (std::string_view path)
 std::optional<std::string> ReadBytes (std::string_view path)
 {
     CuFileB file;
-    const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
+    const auto size = file.Open (path) ? file.MeasureSize () : std::nullopt;
     return size ? file.ReadAlloc (*size) : std::nullopt;
 }
 
