@@ -193,6 +193,15 @@ public:
 private:
     using Database = std::unique_ptr<sqlite3, CloseDatabase>;
 
+    // Changes with whatever a connection that knows no log would miss.
+    struct State
+    {
+        ino_t file = 0;
+        std::int64_t seconds = 0, nanoseconds = 0, logSize = 0;
+
+        bool operator== (const State&) const = default;
+    };
+
     explicit Store (bool machine)
         : machine_ (machine),
           directory_ (machine ? machineDirectory () : homeDirectory ()),
@@ -204,6 +213,8 @@ private:
     bool open (const std::string& path, int flags);
     bool execute (const char* sql);
     bool openFile ();
+    bool openWithoutLog ();
+    State state () const;
     bool openDraft (const std::string& path);
     int emptyLog (int pages);
     bool fillDraft ();
@@ -213,6 +224,7 @@ private:
     std::string directory_, path_;
     Database database_;
     bool isDraft_ = false;
+    std::optional<State> stateWithoutLog_;
     int emptiedAt_ = 0; // pages in the log
     std::array<std::unique_ptr<sqlite3_stmt, CloseStatement>, sqlTexts.size ()> statements_;
 };
@@ -397,8 +409,11 @@ bool Store::execute (const char* sql)
 bool Store::openFile ()
 {
     isDraft_ = false;
+    stateWithoutLog_.reset ();
     if (!open (path_, SQLITE_OPEN_READWRITE))
         return false;
+    if (sqlite3_db_readonly (database_.get (), "main") == 1 && !execute ("PRAGMA schema_version"))
+        return lastError () == error::accessDenied && openWithoutLog ();
     // Users who may only read the machine's registry could not make the files of the log: they stay, emptied by the
     // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
     int keepLog = 1;
@@ -409,6 +424,32 @@ bool Store::openFile ()
     { return static_cast<Store*> (store)->emptyLog (pages); };
     sqlite3_wal_hook (database_.get (), empty, this);
     return true;
+}
+
+// A file that was copied to its place, or that another program has closed, has no log, and who may not write there
+// cannot make one. Until somebody does, the file holds everything.
+bool Store::openWithoutLog ()
+{
+    const State now = state ();
+    if (now.logSize > 0)
+        return fail (error::accessDenied);
+    std::string name = "file:";
+    for (const char c : path_)
+        if (c == '%' || c == '?' || c == '#')
+            name += c == '%' ? "%25" : c == '?' ? "%3F" : "%23";
+        else
+            name += c;
+    stateWithoutLog_ = now;
+    return open (name + "?immutable=1", SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+}
+
+Store::State Store::state () const
+{
+    struct stat file, log;
+    if (stat (path_.c_str (), &file) != 0)
+        return {};
+    const bool hasLog = stat ((path_ + "-wal").c_str (), &log) == 0;
+    return {file.st_ino, file.st_mtim.tv_sec, file.st_mtim.tv_nsec, hasLog ? log.st_size : 0};
 }
 
 bool Store::chooseFlushing ()
@@ -488,7 +529,7 @@ bool Store::createFile ()
 
 bool Store::openForReading ()
 {
-    if (database_ && !isDraft_)
+    if (database_ && !isDraft_ && (!stateWithoutLog_ || stateWithoutLog_ == state ()))
         return true;
     if (exists ())
         return openFile ();

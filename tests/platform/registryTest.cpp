@@ -177,6 +177,35 @@ TEST (Registry, saysThatItIsDamaged)
     std::filesystem::remove (platform::homeDirectory () + "/user.registry");
 }
 
+// As the machine's is when an administrator has copied the file alone to its place.
+TEST (Registry, isReadByThoseWhoCannotMakeItsLog)
+{
+    const std::filesystem::path home = platform::homeDirectory (), file = home / "user.registry";
+    const auto set = [] (const char* value) { std::thread ([=] { put ("A", "v", value); }).join (); };
+    set ("old");
+    std::filesystem::remove (file.string () + "-wal");
+    std::filesystem::remove (file.string () + "-shm");
+    std::filesystem::permissions (file, static_cast<std::filesystem::perms> (0444));
+    std::filesystem::permissions (home, static_cast<std::filesystem::perms> (0555));
+    const Helper reader (
+        [] (const std::function<void (int)>& report)
+        {
+            constexpr uid_t nobody = 65534;
+            report (geteuid () != 0 || setuid (nobody) == 0);
+            report (get ("A", "v") == "old");
+            report (!put ("A", "v", "mine"));
+            for (int left = 5000; left > 0 && get ("A", "v") != "new"; --left)
+                usleep (1000);
+            report (get ("A", "v") == "new");
+        });
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ (reader.next (), 1) << i;
+    std::filesystem::permissions (home, static_cast<std::filesystem::perms> (0755));
+    std::filesystem::permissions (file, static_cast<std::filesystem::perms> (0644));
+    set ("new");
+    EXPECT_EQ (reader.next (), 1);
+}
+
 // What a killed program leaves behind does not depend on the disk: 7,500 flushes need not be waited for.
 struct HomeInMemory
 {
