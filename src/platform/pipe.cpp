@@ -38,7 +38,7 @@ std::string fileOf (std::string_view name)
     {
         constexpr char digits[] = "0123456789ABCDEF";
         const bool isPlain =
-            (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_' || c == '-' || (c == '.' && !file.empty ());
+            (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '-' || (c == '.' && !file.empty ());
         isPlain ? file += c : ((file += '%') += digits[c >> 4]) += digits[c & 15];
     }
     return file;

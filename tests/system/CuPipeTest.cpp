@@ -108,7 +108,8 @@ TEST (CuPipe, tellsMissingFromBusy)
                "An error occurred while trying to initialise process communication; the remote system "
                "\"elsewhere\" is currently unavailable.");
 
-    CuPipeServer server ("Test\\Pipe"), second ("TEST_pipe");
+    CuPipeServer server ("Test\\Pipe"), second ("TEST_pipe"), longName (std::string (80, 'x'));
+    EXPECT_EQ (longName.Create (), CuPipeServer::Status::Created);
     ASSERT_EQ (server.Create (), CuPipeServer::Status::Created);
     EXPECT_EQ (second.Create (), CuPipeServer::Status::Busy);
     takeMessages ();
