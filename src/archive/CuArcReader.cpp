@@ -16,6 +16,7 @@
 #include "files/CuPathBelow.h"
 #include "platform/files.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 #include "system/CuDelayCallback.h"
 #include "system/CuFileInfo.h"
 #include "system/CuSettings.h"
@@ -356,6 +357,8 @@ void Extractor::KeepApart (const std::string& path)
 
 bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
 {
+    if (platform::stopRequest ().isSet ())
+        return false;
     const auto record = ReadEntryRecord ();
     if (!record)
         return false;

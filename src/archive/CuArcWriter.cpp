@@ -11,6 +11,7 @@
 #include "files/CuBlowFish.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/signals.h"
 #include "system/CuSettings.h"
 #include "system/CuSplitPath.h"
 
@@ -222,7 +223,7 @@ bool Creator::WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuFileB& f
         data.resize (std::min<std::uint64_t> (entry.size - done, ChunksAtOnce * ChunkSize));
         for (std::size_t i = 0; i < data.size (); i += ChunkSize)
             io_.OnProgress (entry.source, done + i, entry.size, std::min (data.size () - i, ChunkSize));
-        if (!file.Read (data.data (), data.size ()) || !WriteChunks (data))
+        if (platform::stopRequest ().isSet () || !file.Read (data.data (), data.size ()) || !WriteChunks (data))
             return false;
     }
     return true;

@@ -5,6 +5,7 @@
 #include "base/CuCrc.h"
 #include "files/CuFile.h"
 #include "files/CuFileB.h"
+#include "platform/signals.h"
 
 #include <algorithm>
 
@@ -18,7 +19,7 @@ bool readPieces (CuFileB& file, std::uint64_t size, Receiver receive)
     for (std::uint64_t left = size; left > 0;)
     {
         const auto count = static_cast<std::size_t> (std::min<std::uint64_t> (left, block.size ()));
-        if (!file.Read (block.data (), count))
+        if (platform::stopRequest ().isSet () || !file.Read (block.data (), count))
             return false;
         left -= count;
         receive (std::string_view (block).substr (0, count), size - left);

@@ -3,6 +3,7 @@
 #include "platform/environment.h"
 #include "platform/error.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 #include "platform/text.h"
 
 #include <curl/curl.h>
@@ -184,6 +185,11 @@ private:
     {
         return static_cast<Transfer*> (transfer)->Take ({data, size}) ? size : 0;
     }
+    // Asked about once a second, also while nothing comes.
+    static int Watch (void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
+    {
+        return static_cast<Transfer*> (transfer)->isCancelled_ |= stopRequest ().isSet ();
+    }
     void Begin ();
     bool Take (std::string_view data);
     bool Flush ();
@@ -212,6 +218,9 @@ void Transfer::Prepare ()
     Set (CURLOPT_USERAGENT, toUtf8 (request_.agent));
     Set (CURLOPT_WRITEFUNCTION, &Write);
     Set (CURLOPT_WRITEDATA, static_cast<void*> (this));
+    Set (CURLOPT_NOPROGRESS, 0L);
+    Set (CURLOPT_XFERINFOFUNCTION, &Watch);
+    Set (CURLOPT_XFERINFODATA, static_cast<void*> (this));
     // Where administrators name the certificates that the host trusts, instead of the usual place.
     if (const auto certificates = environment ("SSL_CERT_FILE"))
         Set (CURLOPT_CAINFO, toUtf8 (*certificates));

@@ -1,6 +1,7 @@
 #include "platform/ping.h"
 
 #include "platform/error.h"
+#include "platform/signals.h"
 #include "platform/text.h"
 
 #include <netdb.h>
@@ -109,9 +110,11 @@ bool isAnswered (const EchoSocket& socket, const addrinfo& to, const Echo& echo,
     std::array<char, 4096> buffer {};
     for (long left; (left = std::chrono::ceil<std::chrono::milliseconds> (end - Clock::now ()).count ()) > 0;)
     {
-        pollfd wait {socket.handle (), POLLIN, 0};
-        if (poll (&wait, 1, static_cast<int> (std::min (left, longestWait))) <= 0)
+        pollfd wait[] {{socket.handle (), POLLIN, 0}, {stopRequest ().descriptor (), POLLIN, 0}};
+        if (poll (wait, 2, static_cast<int> (std::min (left, longestWait))) <= 0)
             continue;
+        if (wait[1].revents)
+            return false;
         const ssize_t size = recv (socket.handle (), buffer.data (), buffer.size (), 0);
         if (size < 0) // the network says that there is nobody
             return false;

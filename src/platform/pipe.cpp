@@ -8,6 +8,7 @@
 #include "platform/error.h"
 #include "platform/home.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 
 #include <fcntl.h>
 #include <poll.h>
@@ -21,7 +22,6 @@
 #include <cerrno>
 #include <chrono>
 #include <cstring>
-#include <thread>
 
 namespace platform
 {
@@ -103,9 +103,10 @@ bool waitFor (const Descriptor& socket, short events, const Patience& patience)
 {
     using Clock = std::chrono::steady_clock;
     const auto start = Clock::now ();
+    const Event& stop = patience.stop ? *patience.stop : stopRequest ();
     while (true)
     {
-        pollfd watched[] {{socket.get (), events, 0}, {patience.stop ? patience.stop->descriptor () : -1, POLLIN, 0}};
+        pollfd watched[] {{socket.get (), events, 0}, {stop.descriptor (), POLLIN, 0}};
         int left = -1;
         if (patience.silence)
         {
@@ -148,7 +149,8 @@ Descriptor connectTo (const Descriptor& directory, std::string_view name, std::o
             return errno == ECONNREFUSED ? fail (error::fileNotFound) : failHost (), Descriptor ();
         if (timeout && waited >= *timeout)
             return fail (error::pipeBusy), Descriptor ();
-        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+        if (stopRequest ().wait (10))
+            return fail (error::cancelled), Descriptor ();
     }
 }
 

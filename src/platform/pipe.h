@@ -15,7 +15,8 @@
 
 namespace platform
 {
-// What ends a wait before its time: a signalled event (error 1223), and so many milliseconds without any progress (121).
+// What ends a wait before its time: a signalled event (error 1223), which is the request to end the program where no
+// other one is named, and so many milliseconds without any progress (121).
 struct Patience
 {
     const Event* stop = nullptr;

@@ -15,6 +15,12 @@ std::atomic<void (*) () noexcept> stopHandler = nullptr;
 std::atomic<int> stopSignal = 0;
 std::atomic<std::uint64_t> askedAt = 0;
 
+Event& requested ()
+{
+    static Event& only = *new Event; // threads may wait until the very end
+    return only;
+}
+
 void stop (int signal)
 {
     constexpr std::uint64_t together = 500; // milliseconds
@@ -25,6 +31,7 @@ void stop (int signal)
         stopSignal = signal;
         if (const auto handler = stopHandler.load ())
             handler ();
+        requested ().set ();
     }
     else if (now > first + together)
     {
@@ -43,6 +50,7 @@ bool isIgnored (int signal)
 void onStopRequest (void (*handler) () noexcept) noexcept
 {
     stopHandler = handler;
+    requested (); // is there before a request can interrupt its making
     struct sigaction action
     {
     };
@@ -52,6 +60,16 @@ void onStopRequest (void (*handler) () noexcept) noexcept
             sigaction (signal, &action, nullptr);
     for (const int signal : {SIGPIPE, SIGXFSZ}) // the write that caused it fails and says why
         std::signal (signal, SIG_IGN);
+}
+
+const Event& stopRequest () noexcept
+{
+    return requested ();
+}
+
+void actOnStopRequest () noexcept
+{
+    requested ().reset ();
 }
 
 void stopWithoutReader () noexcept

@@ -1,6 +1,8 @@
 // Requests of the host to end: Ctrl+C, a closed terminal, `kill`.
 #pragma once
 
+#include "platform/sync.h"
+
 namespace platform
 {
 // The first request calls the handler, which may only set flags; the next one ends the program at once. So does the
@@ -9,6 +11,11 @@ namespace platform
 // From then on a write that nobody reads, or that makes a file larger than the host allows, fails as on a full disk. It
 // would end the program otherwise.
 void onStopRequest (void (*handler) () noexcept) noexcept;
+
+// Signalled from the first request until the program acts on it. Whoever waits for others gives up then; what the program
+// still does in order to end well waits undisturbed.
+const Event& stopRequest () noexcept;
+void actOnStopRequest () noexcept;
 
 // For whoever writes the program's output: nobody reads it any more, which counts as such a request.
 void stopWithoutReader () noexcept;

@@ -1,7 +1,6 @@
 #include "wizard/CApp.h"
 
 #include "archive/CuArc.h"
-#include "archive/CuArcIO.h"
 #include "base/CuModuleInfo.h"
 #include "base/CuScreenPart.h"
 #include "files/CuDrive.h"
@@ -100,16 +99,6 @@ bool removeUnpacked ()
     const std::string directory = std::exchange (unpackedTo (), {});
     return directory.empty () || CuDrive::DeleteTree (directory);
 }
-
-// Unpacks until somebody asks the program to end.
-class PatientArchive : public CuArcIO
-{
-public:
-    bool MapTarget (const std::string&, std::string&, const CuArcEntry*) override
-    {
-        return !CwScript::WasInterrupted ();
-    }
-};
 
 // The host of the definition's Main: knows what the command line has set.
 class ConfigScriptAdd : public CwScriptAdd
@@ -251,8 +240,7 @@ std::uint32_t CApp::Unpack (std::string_view archive, std::string_view directory
         if (!progress)
             return NoProgressWindow;
     }
-    PatientArchive reader;
-    if (!CuArc::Extract (archive, directory, &reader, nullptr, nullptr, progress.get ()))
+    if (!CuArc::Extract (archive, directory, nullptr, nullptr, nullptr, progress.get ()))
         return CannotUnpack;
     if (!CuStuff::SetCurrentDirectory (directory, 13))
         return CannotEnter;

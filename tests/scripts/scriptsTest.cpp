@@ -8,6 +8,8 @@
 //
 // "//? E14641 W3" are the errors and warnings that a check of the program finds on this line. None of it runs meanwhile.
 // The programs that run have their errors on purpose; warnings count in the folder "checked" and in the examples only.
+#include "webServer.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -190,6 +192,18 @@ TEST (Program, cleansUpWhenItIsToldToEnd)
         EXPECT_EQ (run.output, "running\nreleased it\ndone\n");
         EXPECT_EQ (run.errors, "");
     }
+}
+
+TEST (Program, waitsForNobodyWhenItIsToldToEnd)
+{
+    std::atomic<bool> isOver = false;
+    const WebServer silent ([&] (const std::string&, const auto&) { isOver.wait (false); });
+    const Outcome run = start ("'" + (folder / "sub/waiting.qtz").string () + "' /CONFIG:URL=" + silent.Url ("/") +
+                               " & while [ ! -s output ]; do sleep 0.01; done; sleep 0.2; kill -INT $!; wait $!");
+    isOver = true;
+    isOver.notify_all ();
+    EXPECT_EQ (run.exitCode, 130) << run.errors;
+    EXPECT_EQ (run.output, "waiting\ndone\n");
 }
 
 TEST (Program, saysWhatIsWrongWithItsFile)

@@ -1,6 +1,7 @@
 #include "script/engine/CwSMachine.h"
 
 #include "base/CuStr.h"
+#include "platform/signals.h"
 
 namespace
 {
@@ -51,8 +52,11 @@ const CwSInstruction* CwSMachine::Prepare ()
     return stack.frame + function.cells <= stack.cellsEnd ? function.start : nullptr;
 }
 
-CwSReason CwSMachine::Reason () const noexcept
+CwSReason CwSMachine::Reason ()
 {
+    // What was given up for the sake of a request to end has not failed: no part of the script shall take it for that.
+    if (interrupted && !isStopping_ && !engine_.endRequested_ && !Serve (false))
+        CwSMessage::Take ();
     return !engine_.endRequested_ ? CwSReason::Error : interrupted ? CwSReason::Stop : CwSReason::End;
 }
 
@@ -62,6 +66,7 @@ bool CwSMachine::Serve (bool isBetweenStatements)
     if (interrupted && !isStopping_)
     {
         isStopping_ = true; // the clean-up parts run on undisturbed
+        platform::actOnStopRequest ();
         engine_.endRequested_ = true;
     }
     if (engine_.endRequested_)

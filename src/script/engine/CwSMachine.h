@@ -190,7 +190,7 @@ private:
     bool Serve (bool isBetweenStatements);
     template <class Visitor>
     void VisitFrames (Visitor visit) const;
-    CwSReason Reason () const noexcept;
+    CwSReason Reason ();
     const CwSBody& RunningBody () const noexcept;
     static const CwSScriptFunction& Callee (const CwSInstruction* call) noexcept;
 
