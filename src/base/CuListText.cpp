@@ -101,12 +101,14 @@ std::string CuJoinQuoted (std::span<const std::string> items, char separator, ch
 std::vector<std::string> CuSplitQuoted (std::string_view text, char separator, char quote)
 {
     useDefaults (separator, quote);
+    // Several blanks separate words as one does. Two tabs have an empty cell of a table between them.
+    const auto isSkipped = [&] (char c) { return CuIsWhite (c) && (c != separator || c == ' '); };
     std::vector<std::string> items;
     while (true)
     {
         std::string item;
         std::size_t quoted = 0; // what came from between the marks keeps its blanks
-        text = CuSkipWhite (text);
+        text.remove_prefix (std::ranges::find_if_not (text, isSkipped) - text.begin ());
         if (!text.empty () && text[0] == quote)
         {
             text.remove_prefix (1);

@@ -121,6 +121,7 @@ TEST (Lists, surviveForEveryByte)
     }
     EXPECT_EQ (CuSplitQuoted (CuJoinQuoted (items)), items);
     EXPECT_EQ (CuSplitQuoted (CuJoinQuoted (items, ';', '\'', true), ';', '\''), items);
+    EXPECT_EQ (CuSplitQuoted (CuJoinQuoted (items, '\t'), '\t'), items);
 }
 
 TEST (Lists, escapedForm)
