@@ -24,22 +24,35 @@ std::size_t sameBytes (const char* a, const char* b, std::size_t n) noexcept
     return i;
 }
 
+using Weights = std::array<std::uint8_t, 256>;
+
+template <const Weights& weights = CuCharTables::weights>
 bool sameWeights (const char* a, const char* b, std::size_t n) noexcept
 {
+    const auto weightOf = [] (char c) { return weights[static_cast<unsigned char> (c)]; };
     for (std::size_t i = sameBytes (a, b, n); i < n; ++i)
-        if (CuWeight (a[i]) != CuWeight (b[i]))
+        if (weightOf (a[i]) != weightOf (b[i]))
             return false;
     return true;
 }
 
-// The characters of each weight, four at most; the first one again where there are fewer.
+// What a search takes for the same character. The old codes of the umlauts are quotation marks and other languages'
+// letters as well: whoever replaces a closing quotation mark must not lose a trade mark sign.
+constexpr Weights searchWeights = []
+{
+    Weights weights = CuCharTables::weights;
+    weights[0x81] = 253, weights[0x84] = 254, weights[0x94] = 255; // no other character has these
+    return weights;
+}();
+
+// The characters of each weight, two at most; the first one again where there is only one.
 constexpr auto charactersOfWeight = []
 {
-    std::array<std::array<std::uint8_t, 4>, 256> characters {};
+    std::array<std::array<std::uint8_t, 2>, 256> characters {};
     std::array<std::size_t, 256> counts {};
     for (int code = 255; code >= 0; --code)
     {
-        const std::uint8_t weight = CuCharTables::weights[code];
+        const std::uint8_t weight = searchWeights[code];
         if (counts[weight]++ == 0)
             characters[weight].fill (code);
         else
@@ -58,17 +71,17 @@ public:
     explicit Places (char c) noexcept
     {
         for (std::size_t i = 0; i < wanted_.size (); ++i)
-            wanted_[i] = Block {} + charactersOfWeight[CuWeight (c)][i];
+            wanted_[i] = Block {} + charactersOfWeight[searchWeights[static_cast<unsigned char> (c)]][i];
     }
     Block operator() (const char* at) const noexcept
     {
         Block block;
         std::memcpy (&block, at, sizeof (block));
-        return Block ((block == wanted_[0]) | (block == wanted_[1]) | (block == wanted_[2]) | (block == wanted_[3]));
+        return Block ((block == wanted_[0]) | (block == wanted_[1]));
     }
 
 private:
-    std::array<Block, 4> wanted_;
+    std::array<Block, 2> wanted_;
 };
 
 template <class Skipped>
@@ -130,13 +143,13 @@ std::size_t CuStrIStr (std::string_view text, std::string_view part, std::size_t
             {
                 const int place = std::countr_zero (rest) / 8;
                 const char* const found = at + 8 * half + place;
-                if (sameWeights (found, part.data (), part.size ()))
+                if (sameWeights<searchWeights> (found, part.data (), part.size ()))
                     return found - text.data ();
                 rest &= ~(std::uint64_t (0xFF) << 8 * place);
             }
     }
     for (; at < end; ++at)
-        if (CuWeight (*at) == CuWeight (part[0]) && sameWeights (at, part.data (), part.size ()))
+        if (sameWeights<searchWeights> (at, part.data (), part.size ()))
             return at - text.data ();
     return std::string_view::npos;
 }

@@ -106,7 +106,8 @@ bool Func_InStrRev (CwSCall& call)
         return call.Return (call.Has (2) && *start == 0 && length > 0 ? length + 1 : 0);
     std::int64_t at =
         std::min (*start > 0 && *start < length ? length - *start : length - 1, length - std::ssize (part));
-    while (at >= 0 && !CuStartsWith (text.substr (at), part))
+    while (at >= 0 &&
+           (!CuStartsWith (text.substr (at), part) || CuStrIStr (text.substr (at, part.size ()), part) != 0))
         --at;
     return call.Return (std::max<std::int64_t> (at, -1) + 1);
 }
