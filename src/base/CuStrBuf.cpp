@@ -2,6 +2,7 @@
 
 #include "base/CuChars.h"
 #include "base/CuStr.h"
+#include "platform/names.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -28,6 +29,20 @@ std::string_view umlautEntity (char c) noexcept
     case '\xE1': return "&szlig;";
     default: return {};
     }
+}
+
+// The number of the character at the start of the text, and how many bytes it has: see names.h for those that code page
+// 1252 lacks.
+unsigned characterAt (std::string_view text, std::size_t& length)
+{
+    const std::size_t encoded = platform::nameCharLength (text);
+    const std::string character = platform::toHostText (text.substr (0, encoded));
+    std::size_t read = 0;
+    const auto number = encoded > 1 ? platform::nextUtf8 (character, read) : std::nullopt;
+    if (!number || read != character.size ())
+        return platform::unicodeOf (text[0]);
+    length = encoded;
+    return *number;
 }
 
 // The second character of the escape for a character that file names may not hold.
@@ -186,7 +201,10 @@ void CuStrBuf::AddFormattedLine (std::string line)
 void CuStrBuf::AppendHtml (std::string_view text, bool umlautEntities)
 {
     std::string& out = Writable ();
-    for (char c : text)
+    while (!text.empty ())
+    {
+        const char c = text[0];
+        std::size_t length = 1;
         if (const std::string_view entity = umlautEntities ? umlautEntity (c) : std::string_view (); !entity.empty ())
             out += entity;
         else if (c == '"')
@@ -202,7 +220,9 @@ void CuStrBuf::AppendHtml (std::string_view text, bool umlautEntities)
         else if (c >= 0x20 && c < 0x80)
             out += c;
         else
-            CuAppendFormat (out, "&#[*];", static_cast<unsigned> (platform::unicodeOf (c)));
+            CuAppendFormat (out, "&#[*];", characterAt (text, length));
+        text.remove_prefix (length);
+    }
 }
 
 void CuStrBuf::AppendScriptLiteral (std::string_view text, bool scriptForm, bool quotes)

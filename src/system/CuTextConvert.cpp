@@ -1,6 +1,7 @@
 #include "system/CuTextConvert.h"
 
 #include "base/CuMsgSink.h"
+#include "platform/names.h"
 #include "platform/text.h"
 
 namespace
@@ -74,14 +75,23 @@ std::optional<std::string> CuStuff::ConvertCodePage (std::string_view text, int 
 
 std::string CuStuff::ConvertUtf8 (std::string_view text)
 {
-    return platform::toUtf8 (text);
+    return platform::toHostText (text);
 }
 
 // What is no UTF-8 stays as it is: text files are converted when they are read, and scripts that do it again, as was once
 // necessary, must not lose their umlauts.
 std::string CuStuff::ConvertFromUtf8 (std::string_view text)
 {
-    return platform::isUtf8 (text) ? platform::fromUtf8 (text) : std::string (text);
+    const auto wide = platform::isUtf8 (text) ? platform::decodeText (text, Utf8CodePage) : std::nullopt;
+    if (!wide)
+        return std::string (text);
+    std::string converted;
+    for (const char16_t unit : *wide)
+        if (const auto byte = platform::byteOf (unit))
+            converted += *byte;
+        else
+            platform::appendEncodedUnit (converted, unit);
+    return converted;
 }
 
 std::optional<std::u16string> CuStuff::MultiByteToWide (std::string_view text, int codePage)

@@ -14,6 +14,9 @@ inline constexpr int Utf8CodePage = 65001;
 // From the program's code page to another one, and back. What has no place there becomes "?".
 std::optional<std::string> ConvertToCodePage (std::string_view text, int codePage);
 std::optional<std::string> ConvertCodePage (std::string_view text, int codePage);
+
+// The same for UTF-8, which has a place for everything: what the program's code page lacks is held as in names of files,
+// see platform/names.h.
 std::string ConvertUtf8 (std::string_view text);
 std::string ConvertFromUtf8 (std::string_view text);
 

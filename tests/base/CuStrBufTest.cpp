@@ -43,7 +43,8 @@ TEST (StrBuf, literals)
     EXPECT_EQ (literal (CuStrBuf::Quoting::Html, "<ü'€>"), "&lt;&#252;&apos;&#8364;&gt;");
     CuStrBuf html;
     html.AppendHtml ("ü'", true);
-    EXPECT_EQ (html.Peek (), "&uuml;'");
+    html.AppendHtml ("\2170141\217D83D\217DE00\217", true);
+    EXPECT_EQ (html.Peek (), "&uuml;'&#321;&#128512;&#143;");
 }
 
 TEST (StrBuf, fileNames)

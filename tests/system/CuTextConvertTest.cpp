@@ -17,6 +17,8 @@ TEST (TextConvert, otherCodePages)
     EXPECT_EQ (ConvertCodePage ("\x84\x81", 850), "äü");
     EXPECT_EQ (ConvertToCodePage ("äx", 1200), std::string ("\xE4\0x\0", 4));
     EXPECT_EQ (ConvertToCodePage ("ä", 65001), ConvertUtf8 ("ä"));
+    EXPECT_EQ (ConvertFromUtf8 (platform::toUtf8 ("ä\x8F") + "\xC5\x81"), "ä\217\2170141");
+    EXPECT_EQ (ConvertUtf8 ("\2170141"), "\xC5\x81");
     EXPECT_EQ (ConvertCodePage ("a\xFF"
                                 "b",
                                 65001),
