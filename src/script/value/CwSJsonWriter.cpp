@@ -4,6 +4,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
+#include "platform/names.h"
 #include "platform/text.h"
 #include "script/value/CwSContainer.h"
 #include "script/value/CwSValueText.h"
@@ -167,10 +168,9 @@ void CwSJsonWriter::WriteScalar (const Value& value)
 
 void CwSJsonWriter::WriteString (std::string_view text)
 {
-    constexpr std::string_view digits = "0123456789abcdef";
     out_ += '"';
-    for (const char c : text)
-        switch (c)
+    for (std::size_t i = 0; i < text.size (); ++i)
+        switch (const char c = text[i])
         {
         case '\b': out_ += "\\b"; break;
         case '\t': out_ += "\\t"; break;
@@ -179,14 +179,24 @@ void CwSJsonWriter::WriteString (std::string_view text)
         case '"':
         case '\\': (out_ += '\\') += c; break;
         default:
-            if (c >= 0x20 && (!escape_ || c < 0x80))
+            // What has a byte would come back as that, and name another file.
+            if (const auto unit = platform::readEncodedUnit (text.substr (i)); unit && !platform::byteOf (*unit))
             {
-                out_ += c;
-                break;
+                WriteUnit (*unit);
+                i += platform::encodedLength - 1;
             }
-            out_ += "\\u";
-            for (int shift = 12; shift >= 0; shift -= 4)
-                out_ += digits[platform::unicodeOf (c) >> shift & 15];
+            else if (c >= 0x20 && !unit && (!escape_ || c < 0x80))
+                out_ += c;
+            else
+                WriteUnit (platform::unicodeOf (c));
         }
     out_ += '"';
+}
+
+void CwSJsonWriter::WriteUnit (char16_t unit)
+{
+    constexpr std::string_view digits = "0123456789abcdef";
+    out_ += "\\u";
+    for (int shift = 12; shift >= 0; shift -= 4)
+        out_ += digits[unit >> shift & 15];
 }

@@ -2,6 +2,9 @@
 //
 // A node whose kind and content do not fit is written as what it holds, so every tree gives a valid text. Short objects
 // and arrays of plain values stand on one line, the others on a line for each of their values.
+//
+// Letters that code page 1252 lacks are held as in names of files (see names.h), and always written as escapes. So a
+// document that is read, changed and written keeps them.
 #pragma once
 
 #include "script/value/CwSTreeNodes.h"
@@ -47,6 +50,7 @@ private:
     void WriteValue (Place place);
     void WriteScalar (const Value& value);
     void WriteString (std::string_view text);
+    void WriteUnit (char16_t unit);
     void WriteMemberName (Place place);
     void StartLine (std::size_t indent) { out_.append (indent, ' '); }
     void EndLine (bool comma) { out_ += comma ? ",\n" : "\n"; }

@@ -65,7 +65,7 @@ TEST (Json, ReadsWhatTheGrammarAllows)
         {R"(["\\a", "\\\"", "\\u0041"])", R"([ "\\a", "\\\"", "\\u0041" ])"},
         {R"(["\u0012\u0041\u00e4\u20AC"])", R"([ "\u0012A\u00e4\u20ac" ])"},
         {R"(["a\u0000b"])", R"([ "ab" ])"}, // no text of this program can hold it
-        {R"(["\uD834\uDd1e\u2603"])", R"([ "???" ])"},
+        {R"(["\uD834\uDd1e\u2603"])", R"([ "\ud834\udd1e\u2603" ])"},
         {"\"\x7F\"", "\"\x7F\""},
         // Beyond the grammar.
         {"", ""},
