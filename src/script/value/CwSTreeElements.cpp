@@ -140,13 +140,8 @@ bool CwSTree::ElementPathError (Handle node) const
 
     std::string line;
     for (; path.size () > 1; path.pop_back ())
-    {
-        std::size_t number = 1;
-        for (Place before = path[path.size () - 2]; (before = nodes_[before].previous);)
-            ++number;
-        CuAppendFormat (line, {"im [*]. Element von <[*]> -> ", "in the [*]. element of <[*]> -> "}, number,
-                        nodes_[path.back ()].Name ());
-    }
+        CuAppendFormat (line, {"im [*]. Element von <[*]> -> ", "in the [*]. element of <[*]> -> "},
+                        nodes_.PositionOf (path[path.size () - 2]), nodes_[path.back ()].Name ());
     CuAppendFormat (line, {"beim Element <[*]>:", "at element <[*]>:"}, nodes_[path[0]].Name ());
     line[0] = CuToUpper (line[0]);
     return CuFail (0, line);

@@ -406,11 +406,8 @@ bool CwSTree::JsonPathError (Handle node, std::span<const CwSValue> steps) const
     std::vector<std::string> parts;
     for (Place place = nodes_.Find (node).value_or (top); place != top; place = nodes_[place].parent)
     {
-        std::size_t number = 1;
-        for (Place before = place; (before = nodes_[before].previous);)
-            ++number;
         const std::string_view name = nodes_[place].Name ();
-        parts.push_back (name == elementName ? CuFormat ("[[*]]", number) : std::string (name));
+        parts.push_back (name == elementName ? CuFormat ("[[*]]", nodes_.PositionOf (place)) : std::string (name));
     }
     std::ranges::reverse (parts);
     for (CwSValue step : steps)

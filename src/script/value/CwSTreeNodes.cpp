@@ -135,6 +135,32 @@ CwSTreeNodes::Place CwSTreeNodes::ChildAt (Place parent, std::uint32_t position)
     return child;
 }
 
+std::uint32_t CwSTreeNodes::PositionOf (Place child) const
+{
+    // From the child to either side, until one of them is known.
+    Crowd* const crowd = CrowdOf (nodes_[child].parent);
+    const Place reached = crowd ? crowd->reached : top;
+    std::uint32_t position = 0;
+    Place before = child, behind = child;
+    for (std::uint32_t distance = 0; position == 0; ++distance)
+    {
+        if (reached && before == reached)
+            position = crowd->position + distance;
+        else if (reached && behind == reached)
+            position = crowd->position - distance;
+        else if (!nodes_[before].previous)
+            position = distance + 1;
+        before = nodes_[before].previous;
+        behind = behind ? nodes_[behind].next : top;
+    }
+    if (crowd)
+    {
+        crowd->reached = child;
+        crowd->position = position;
+    }
+    return position;
+}
+
 CwSTreeNodes::Named CwSTreeNodes::FindNamed (Place parent, std::string_view name, bool caseSensitive) const
 {
     const auto hasName = [&] (Place child)

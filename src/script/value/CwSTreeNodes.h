@@ -134,6 +134,7 @@ public:
 
     std::uint32_t CountChildren (Place parent) const;
     Place ChildAt (Place parent, std::uint32_t position) const; // from 1, and there must be as many
+    std::uint32_t PositionOf (Place child) const;
 
     struct Named
     {
