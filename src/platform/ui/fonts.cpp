@@ -78,6 +78,7 @@ FontSpec specOf (const QFont& font)
 
 QFont messageFont ()
 {
+    startScreen (); // which asks for this font too, so it must not wait for it
     static const QFont font = fontFrom ({"MS Shell Dlg", 13});
     return font;
 }
