@@ -3,7 +3,7 @@
 #include "base/CuChars.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
-#include "platform/text.h"
+#include "platform/names.h"
 #include "system/CuTextConvert.h"
 
 #include <algorithm>
@@ -297,6 +297,11 @@ private:
     bool ConvertText (std::string& text) const
     {
         const CuMsgSuppress quiet;
+        if (codePage_ == Utf8)
+        {
+            text = CuStuff::ConvertFromUtf8 (text);
+            return true;
+        }
         const auto converted = CuStuff::ConvertCodePage (text, codePage_);
         text = converted.value_or ("");
         return converted.has_value ();
@@ -340,17 +345,20 @@ private:
         return hexadecimal && std::isxdigit (static_cast<unsigned char> (text[3])) ? 3 : 0;
     }
 
-    // A zero would end the text for those who read it.
+    // A zero would end the text for those who read it. Letters that the program's code page lacks stay what they are.
     bool AppendNumbered (std::string& result, std::string_view& text, std::size_t digits)
     {
-        std::uint16_t code = 0;
+        constexpr std::uint32_t last = 0x10FFFF;
+        std::uint32_t code = 0;
         const char* const end = text.data () + text.size ();
         const auto number = std::from_chars (text.data () + digits, end, code, digits == 3 ? 16 : 10);
-        if (number.ec != std::errc () || number.ptr == end || *number.ptr != ';' || code == 0)
+        if (number.ec != std::errc () || number.ptr == end || *number.ptr != ';' || code == 0 || code > last)
             return Fail (17008, {"Ungültige Escape-Sequenz \"[*]\".", "Invalid escape sequence \"[*]\"."},
                          std::string (text.substr (0, 5)) + (text.size () > 5 ? "..." : ""));
-        const char16_t character = code;
-        result += platform::fromUtf16 ({&character, 1});
+        const bool isPair = code > 0xFFFF;
+        if (isPair)
+            platform::appendUnit (result, 0xD7C0 + (code >> 10));
+        platform::appendUnit (result, isPair ? 0xDC00 + (code & 0x3FF) : code);
         text.remove_prefix (number.ptr + 1 - text.data ());
         return true;
     }

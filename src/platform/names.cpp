@@ -165,6 +165,14 @@ void appendEncodedUnit (std::string& text, char16_t unit)
         text += digits[unit >> shift & 15];
 }
 
+void appendUnit (std::string& text, char16_t unit)
+{
+    if (const auto byte = byteOf (unit))
+        text += *byte;
+    else
+        appendEncodedUnit (text, unit);
+}
+
 std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept
 {
     if (text.size () < encodedLength || text[0] != escape)

@@ -87,10 +87,7 @@ std::string CuStuff::ConvertFromUtf8 (std::string_view text)
         return std::string (text);
     std::string converted;
     for (const char16_t unit : *wide)
-        if (const auto byte = platform::byteOf (unit))
-            converted += *byte;
-        else
-            platform::appendEncodedUnit (converted, unit);
+        platform::appendUnit (converted, unit);
     return converted;
 }
 

@@ -48,6 +48,7 @@ TEST (Xml, readsTrees)
         {"<a>x<!-- -- \n<b> -->y</a>", "<a>'xy'</>"},
         {"<?xml version='1.0' encoding='iso-8859-1'?><a>\xFC</a>", "<a>'ü'</>"},
         {"<a>\xC3\xBC</a>", "<a>'ü'</>"},
+        {"<a>\xC5\x81&#321;&#128512;</a>", "<a>'\2170141\2170141\217D83D\217DE00'</>"},
         {"<a><b/><c>1</c >2</a> end", "<a><b></><c>'1'</>'2end'</>"},
         {"<a><![CDATA[x &lt;]]>y</a>", "<a>'x <y'</>"},
         {"<a></a>", "<a></>"},
@@ -66,7 +67,7 @@ TEST (Xml, tellsWhereItsErrorsAre)
         {"<a><!-- ", "17001 Line 1: Unexpected end of file found in comment.\nPosition: \"<!-- \""},
         {"<a>\n</A>", "17002 Line 2: Expecting the closing tag for element <a>.\nPosition: \"</A>\""},
         {"<a>&#65</a>", "17008 Line 1: Invalid escape sequence \"&#65\"."},
-        {"<a>&#65536;</a>", "17008 Line 1: Invalid escape sequence \"&#655...\"."},
+        {"<a>&#1114112;</a>", "17008 Line 1: Invalid escape sequence \"&#111...\"."},
         {"</a>", "17010 "},
         {"<a>\n<b>", "17011 Line 2: The following 2 elements are not closed until the end of the file: <b>\n<a>\n"
                      "Position: at the file's end"},

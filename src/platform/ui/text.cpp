@@ -24,12 +24,7 @@ std::string fromQt (QStringView text)
     std::string result;
     result.reserve (static_cast<std::size_t> (text.size ()));
     for (const QChar character : text)
-    {
-        if (const auto byte = byteOf (character.unicode ()))
-            result += *byte;
-        else
-            appendEncodedUnit (result, character.unicode ());
-    }
+        appendUnit (result, character.unicode ());
     return result;
 }
 }

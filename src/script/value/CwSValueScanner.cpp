@@ -5,7 +5,6 @@
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "platform/names.h"
-#include "platform/text.h"
 #include "script/value/CwSContainer.h"
 
 #include <algorithm>
@@ -296,11 +295,7 @@ bool CwSValueScanner::ParseEscape (char c)
     const char* const digits = at_ + 2;
     if (end_ - digits < 4 || std::from_chars (digits, digits + 4, code, 16).ptr != digits + 4)
         return false;
-    if (code == 0) // which no text can hold
-        return true;
-    if (const auto byte = platform::byteOf (code))
-        unescaped_ += *byte;
-    else
-        platform::appendEncodedUnit (unescaped_, static_cast<char16_t> (code));
+    if (code != 0) // which no text can hold
+        platform::appendUnit (unescaped_, static_cast<char16_t> (code));
     return true;
 }
