@@ -8,4 +8,5 @@ namespace CuStuff
 {
 // Whether name=value reads back as one entry of that section; if not, that is reported. Breaks at the end do no harm.
 bool CheckEntryLine (std::string_view file, std::string_view section, std::string_view name, std::string_view value);
+bool FailEntryLine (std::string_view file, std::string_view section, std::string_view name);
 }

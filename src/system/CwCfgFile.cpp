@@ -99,10 +99,35 @@ bool CwCfgFile::Write (std::string_view path)
 {
     for (const CwCfgVersion& version : versions_)
         for (const CwCfgSection& section : version.sections)
-            for (const CwCfgEntry& entry : section.entries)
-                if (!CuStuff::CheckEntryLine (path, section.name, entry.name, entry.value))
-                    return false;
+            if (!CheckWritable (path, section))
+                return false;
     return CuFile::ReplaceText (path, GetText ());
+}
+
+// Scripts can name things as they like. What the reader would refuse must not reach the file, since it would cost all the
+// rest of it.
+bool CwCfgFile::CheckWritable (std::string_view path, const CwCfgSection& section) const
+{
+    if (!(flags & NoVersions) && section.name.find ('@') < section.name.size () - 1)
+        return CuFail (10707,
+                       {"Die Sektion [[*]] kann nicht in die Datei \"[*]\" geschrieben werden, da dort hinter dem "
+                        "@-Zeichen eine Version steht.",
+                        "The section [[*]] cannot be written to file \"[*]\", since the text behind the @ character "
+                        "would be read as a version."},
+                       section.name, path);
+    for (const CwCfgEntry& entry : section.entries)
+    {
+        if (!CwCfgIsEntryName (entry.name))
+            return CuStuff::FailEntryLine (path, section.name, entry.name);
+        if (!CuStuff::CheckEntryLine (path, section.name, entry.name, entry.value))
+            return false;
+    }
+    const bool isKept = section.isRaw && (flags & KeepRawLines);
+    for (const CwCfgListItem& item : section.items)
+        for (CwCfgLines lines (item.text); lines.Next ();)
+            if ((isKept ? lines.Line () : CuSkipBlanks (lines.Line ())).starts_with ('['))
+                return CuStuff::FailEntryLine (path, section.name, lines.Line ());
+    return true;
 }
 
 std::string CwCfgFile::GetText ()

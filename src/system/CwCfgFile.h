@@ -135,6 +135,7 @@ private:
 
     bool Parse (std::string_view text);
     bool Write (std::string_view path);
+    bool CheckWritable (std::string_view path, const CwCfgSection& section) const;
     CwCfgVersion& Version (std::string_view name); // made when it is new
     void NameVersions ();
 

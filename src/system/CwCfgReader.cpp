@@ -21,6 +21,14 @@ bool contains (const std::vector<std::string>& names, std::string_view name)
 }
 }
 
+bool CwCfgIsEntryName (std::string_view name)
+{
+    constexpr std::size_t guidLength = 38;
+    const std::size_t bar = name.find ('|');
+    return !CuTrim (name).empty () && name.find ('=') == std::string_view::npos &&
+           (bar == std::string_view::npos || (bar == guidLength && CuStartsWithGuid (name)));
+}
+
 bool CwCfgReader::Read ()
 {
     bool hasLine = lines_.Next ();
@@ -115,9 +123,7 @@ bool CwCfgReader::ReadContent (std::string_view line)
     if (name.empty ())
         return CuFail (10705, {"Fehlender Eintrags-Name in Zeile [*]", "Missing entry name in line [*]"},
                        lines_.Number ());
-    constexpr std::size_t guidLength = 38;
-    const std::size_t bar = name.find ('|');
-    if (bar != std::string_view::npos && !(bar == guidLength && CuStartsWithGuid (name)))
+    if (!CwCfgIsEntryName (name))
         return CuFail (10720,
                        {"Der Name des Eintrags in Zeile [*] enthält das ungültige Zeichen \"|\"",
                         "The entry name in line [*] contains the invalid character \"|\""},

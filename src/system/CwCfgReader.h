@@ -52,6 +52,9 @@ private:
     std::string_view rest_; // of the line
 };
 
+// Only a GUID may have a "|" behind it.
+bool CwCfgIsEntryName (std::string_view name);
+
 class CwCfgReader
 {
 public:

@@ -336,6 +336,24 @@ TEST (CfgFile, savesAllOrNothing)
     EXPECT_EQ (file.GetValue ("größe", "x") + file.GetValue ("größe", "y"), "„é“" + big);
 }
 
+TEST (CfgFile, writesNothingThatItCouldNotRead)
+{
+    const auto save = [] (auto change)
+    {
+        CwCfgFile file;
+        change (file);
+        return file.SaveFile (path) ? "" : takeMessages ();
+    };
+    EXPECT_EQ (save ([] (CwCfgFile& file) { file.SetValue ("S", ";x", "old"), file.AddListItem ("S", -1, "a=[b]"); }),
+               "");
+    for (const char* const name : {"", "http://x?y=1", "a|b"})
+        EXPECT_THAT (save ([&] (CwCfgFile& file) { file.SetValue ("S", name, "x"); }), HasSubstr ("as one entry"));
+    EXPECT_THAT (save ([] (CwCfgFile& file) { file.AddListItem ("S", -1, "x\n [::1]:80"); }),
+                 HasSubstr ("\" [::1]:80\" of section [S]"));
+    EXPECT_THAT (save ([] (CwCfgFile& file) { file.SetValue ("ann@example.org", "x", "y"); }),
+                 HasSubstr ("The section [ann@example.org] cannot be written"));
+}
+
 TEST (CfgFile, addsFieldsThatSearch)
 {
     CwCfgFile file;
