@@ -161,7 +161,10 @@ bool CwSMachine::AddToList (CwSList& list, CwSValue& value, bool isOwned, std::i
     return true;
 }
 
-// ---- FOR EACH: `position` holds how far the loop is, the cell behind it how many elements there were
+// ---- FOR EACH: `position` holds how far the loop is, the cell behind it how many elements there were, or for a tree
+// which node followed
+
+constexpr std::int64_t beforeFirst = -1;
 
 bool CwSMachine::EachStart (const CwSEach& each, CwSValue& container, CwSCell* position)
 {
@@ -182,7 +185,7 @@ bool CwSMachine::EachStart (const CwSEach& each, CwSValue& container, CwSCell* p
         if (each.variable.Type () != CwSType::Integer)
             return Fail (14649, {"FOR EACH mit einem Baum benötigt eine Ganzzahl als Kontrollvariable.",
                                  "FOR EACH with a tree requires an integer as control variable."});
-        position[1].i = 0;
+        position[1].i = beforeFirst;
         return each.hasStartNode || Fail (14649, {"FOR EACH mit einem Baum benötigt einen Startknoten.",
                                                   "FOR EACH with a tree requires a start node."});
     case CwSType::Array:
@@ -236,18 +239,23 @@ CwSMachine::EachResult CwSMachine::EachNext (CwSValue& container, CwSCell* posit
     case CwSType::RepoLink:
         return container.Get<CwSRepoLink> ().MoveOn (position[0].i) ? EachResult::Found : EachResult::End;
     case CwSType::Tree:
-        // From the start node on, each with its next sibling.
-        if (position[1].i++ > 0)
+    {
+        // From the start node on, each with its next sibling. When the body deletes its node, the sibling that it had
+        // before comes next.
+        const CwSTree& tree = container.Get<CwSTree> ();
+        if (position[1].i != beforeFirst)
+            position[0].i = tree.IsValidNode (at) ? *tree.GetNextSibling (at) : position[1].i;
+        if (position[0].i == 0)
+            return EachResult::End;
+        const auto following = tree.GetNextSibling (position[0].i);
+        if (!following)
         {
-            const auto next = container.Get<CwSTree> ().GetNextSibling (at);
-            if (!next)
-            {
-                ReportNested (Here ());
-                return EachResult::Failed;
-            }
-            position[0].i = *next;
+            ReportNested (Here ());
+            return EachResult::Failed;
         }
-        return position[0].i != 0 ? give (CwSValue::Integer (position[0].i)) : EachResult::End;
+        position[1].i = *following;
+        return give (CwSValue::Integer (position[0].i));
+    }
     case CwSType::Array:
         if (at >= position[1].i)
             return EachResult::End;
