@@ -44,12 +44,12 @@ std::uint32_t mixAll (const Parts& parts) noexcept
 
 bool isSame (const CwSValue& a, const CwSValue& b)
 {
-    return a.Is (CwSType::String) ? a.GetText ().Equals (b.GetText ()) : *a.Compare (b) == 0;
+    return a.GetEffectiveType () == CwSType::String ? a.GetText ().Equals (b.GetText ()) : *a.Compare (b) == 0;
 }
 
 std::uint32_t hashOf (const CwSValue& key) noexcept
 {
-    switch (key.GetType ())
+    switch (key.GetEffectiveType ())
     {
     case CwSType::String: return key.GetText ().Hash ();
     case CwSType::Version: return mixAll (key.GetVersion ().parts);
@@ -61,7 +61,7 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
 
 std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
 {
-    if (!index_.empty ())
+    if (!index_.empty () && key.GetEffectiveType () == hashed_)
     {
         const std::uint32_t hash = hashOf (key);
         for (std::size_t i = hash & (index_.size () - 1);; i = (i + 1) & (index_.size () - 1))
@@ -109,6 +109,13 @@ void CwSMap::BuildIndex ()
 
 void CwSMap::Insert (CwSValue key, CwSValue value)
 {
+    // With ANY as key type, the first key decides: no search with another type gets past it.
+    if (const CwSType type = key.GetEffectiveType (); count_ == 0 && type != hashed_)
+    {
+        hashed_ = hasHash (type) ? type : CwSType::Void;
+        index_.clear ();
+    }
+
     std::uint32_t place = free_;
     if (place != none)
     {
@@ -125,7 +132,7 @@ void CwSMap::Insert (CwSValue key, CwSValue value)
 
     if (!index_.empty () && 4 * entries_.size () <= 3 * index_.size ())
         AddToIndex (place);
-    else if (entries_.size () >= indexedFrom && hasHash (GetKeyType ().Type ()))
+    else if (entries_.size () >= indexedFrom && hashed_ != CwSType::Void)
         BuildIndex ();
 }
 

@@ -1,8 +1,8 @@
 // MAP: keys with their values, in the order in which they came.
 //
 // Entries lie in one array and are linked in map order; from a few entries on, an index of their hashes finds the keys
-// whose order is that of equality. Keys of other types (FLOAT, ANY, containers) are compared one by one, as their
-// comparison may fail. The script's FastAccess is only felt in the order: keys that come later then stand in front.
+// whose order is that of equality. Others are compared one by one: FLOAT, as a "not a number" equals all, and objects,
+// as they may change. The script's FastAccess is only felt in the order: keys that come later then stand in front.
 //
 // A walk through a map may meet changes: what is removed keeps its empty place until the last walk has ended.
 #pragma once
@@ -140,6 +140,7 @@ private:
 
     std::vector<Entry> entries_;
     std::vector<Slot> index_; // open addressing; empty while the map is small or its keys have no hash
+    CwSType hashed_ = CwSType::Void; // the type of the keys, where it has a hash
     std::uint32_t first_ = none, last_ = none;
     std::uint32_t free_ = none; // places to use again, linked by `next`
     std::uint32_t count_ = 0;

@@ -131,6 +131,24 @@ TEST (Map, FindsKeysInEverySize)
     }
 }
 
+TEST (Map, OfAnyTakesTheTypeOfItsFirstKey)
+{
+    const CwSValue value = CwSValue::Default (typeOf ("MaAI"));
+    CwSMap& map = value.Get<CwSMap> ();
+    for (int i = 0; i < 20; ++i)
+        EXPECT_TRUE (map.Set (CwSValue::Integer (i), one));
+    EXPECT_FALSE (map.Set (CwSValue::String ("a"), one));
+    EXPECT_NE (takeMessages (), "");
+    for (int i = 0; i < 20; ++i)
+        EXPECT_TRUE (map.Remove (CwSValue::Integer (i)));
+
+    for (const char* key : {"a", "b", "A"})
+        EXPECT_TRUE (map.Set (CwSValue::String (key), one));
+    EXPECT_EQ (textOf (value), "a|1|b|1");
+    EXPECT_TRUE (map.Remove (CwSValue::String ("a")));
+    EXPECT_EQ (textOf (value), "b|1");
+}
+
 TEST (Map, KeepsItsOrder)
 {
     const CwSValue value = valueOf ("MaSI", "b|1|a|2");
