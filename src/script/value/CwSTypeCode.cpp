@@ -63,11 +63,12 @@ std::string_view takeWord (std::string_view& text)
     return word;
 }
 
-// Containers do not hold containers, structures apart.
+// Containers do not hold containers, structures and trees apart.
 TypeOrNone takeElement (std::string_view& text)
 {
     const TypeOrNone element = CwSTypeDesc::ParseCode (text);
-    if (element && IsContainerTypeCode (element->Type ()) && element->Type () != CwSType::Struct)
+    const CwSType type = element ? element->Type () : CwSType::Void;
+    if (IsContainerTypeCode (type) && type != CwSType::Struct && type != CwSType::Tree)
         return std::nullopt;
     return element;
 }
@@ -142,7 +143,7 @@ TypeOrNone takeType (std::string_view& text)
         return std::nullopt;
     text.remove_prefix (code->text.size ());
     if (code->type == CwSType::Tree)
-        return CwSTypeDesc::InitGenericContainer (CwSType::Tree);
+        return CwSTypeDesc::InitTree ();
     return IsContainerTypeCode (code->type) ? takeContainer (code->type, text)
                                             : TypeOrNone (CwSTypeDesc (code->type));
 }

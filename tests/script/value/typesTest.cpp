@@ -19,6 +19,7 @@ TEST (TypeCode, IsReadWrittenAndNamed)
         {"Ta4S", "TABLE [4] OF STRING"},
         {"Li0", "LIST"},
         {"LiU0", "LIST OF STRUCT"},
+        {"LiTr", "LIST OF TREE"},
         {"LiUPoint.0", "LIST OF STRUCT Point"},
         {"UPoint.2.iX.I.lsNames.LiS", "STRUCT Point"},
         {"Ar1,2,3,4I", nullptr},
