@@ -85,7 +85,11 @@ private:
             for (std::uint32_t size : detail->sizes)
                 add (size);
             add (std::hash<std::string_view> () (detail->name));
-            add (detail->members.size ());
+            for (const CwSMember& member : detail->members)
+            {
+                add (std::hash<std::string_view> () (member.name));
+                add (reinterpret_cast<std::uintptr_t> (&member.type.Detail ()) >> 4);
+            }
             return hash ^ hash >> 32;
         }
     };
