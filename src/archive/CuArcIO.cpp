@@ -5,6 +5,8 @@
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
+#include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
 #include "system/CuSplitPath.h"
 
 #include <algorithm>
@@ -62,9 +64,10 @@ void CuArcIO::Begin (std::string_view path)
     const std::string name = CuArc::DefaultExtension (path);
     firstExtension_ = CuStuff::GetExtension (name).value_or ("");
     baseName_ = name.substr (0, name.size () - firstExtension_.size ());
-    volumes_.clear ();
+    written_.clear ();
     block_.reset ();
     volume_ = 0;
+    firstVolumeSize_ = 0;
 }
 
 bool CuArcIO::BeginRead (std::string_view path)
@@ -93,23 +96,38 @@ bool CuArcIO::OpenVolume (bool create)
     position_ = 0;
     input_.clear ();
     inputStart_ = 0;
-    if (create && volume_ > 0 && CuStrIEqual (currentName_, volumes_.front ()))
+    if (create)
+        return CreateVolume ();
+    while (!file_.Open (currentName_, CuFileBOpenArgs::Read))
+    {
+        if (volume_ == 0 || !AskVolume (currentName_, volume_))
+            return false;
+        CuMsgSink::ClearError ();
+    }
+    const auto size = file_.GetSize ();
+    volumeSize_ = size.value_or (0);
+    return size.has_value ();
+}
+
+bool CuArcIO::CreateVolume ()
+{
+    if (volume_ > 0 && CuStrIEqual (currentName_, written_.front ().name))
         return CuFail (13225,
                        {"Das Archiv \"[*]\" kann nicht geteilt werden, da ein weiterer Teil denselben Namen hätte.",
                         "Archive \"[*]\" cannot be split, since a further volume would have the same name."},
                        currentName_);
-    while (!file_.Open (currentName_, create ? CuFileBOpenArgs::Create : CuFileBOpenArgs::Read))
-    {
-        if (create || volume_ == 0 || !AskVolume (currentName_, volume_))
-            return false;
-        CuMsgSink::ClearError ();
-    }
-    volumes_.push_back (currentName_);
-    if (create)
-        return true;
-    const auto size = file_.GetSize ();
-    volumeSize_ = size.value_or (0);
-    return size.has_value ();
+    // One that cannot be replaced is noticed now, not after hours.
+    if (CuPathExists (currentName_) && !file_.Open (currentName_, CuFileBOpenArgs::ReadWrite))
+        return false;
+    const auto beside = CuFile::MakeBeside (currentName_);
+    if (!beside)
+        return false;
+    // Where the user may make no files, he may still write to this one.
+    const std::string& place = CuPathExists (*beside) ? *beside : currentName_;
+    if (!file_.Open (place, CuFileBOpenArgs::Create))
+        return false;
+    written_.push_back ({currentName_, place});
+    return true;
 }
 
 bool CuArcIO::NextVolume (bool create)
@@ -129,14 +147,27 @@ bool CuArcIO::Close ()
     return file_.Close () && flushed;
 }
 
+bool CuArcIO::Complete ()
+{
+    if (!Close ())
+        return false;
+    for (NewVolume& volume : written_)
+    {
+        if (volume.place != volume.name && !CuFile::ReplaceBy (volume.name, volume.place))
+            return false;
+        volume.place = volume.name;
+    }
+    return true;
+}
+
 void CuArcIO::Discard ()
 {
     const CuMsgSuppress quiet;
     output_.clear ();
     Close ();
-    for (const std::string& volume : volumes_)
-        CuDrive::DeleteFileForced (volume);
-    volumes_.clear ();
+    for (const NewVolume& volume : written_)
+        CuDrive::DeleteFileForced (volume.place);
+    written_.clear ();
 }
 
 std::optional<std::string_view> CuArcIO::Read (std::size_t count)
@@ -218,6 +249,8 @@ bool CuArcIO::Write (std::string_view piece)
         return false;
     output_ += piece;
     position_ += piece.size ();
+    if (volume_ == 0)
+        firstVolumeSize_ = position_;
     if (block_)
         block_->length += piece.size ();
     return output_.size () < BufferSize || Flush ();
@@ -234,16 +267,16 @@ std::optional<CuArcIO::Placeholder> CuArcIO::WritePlaceholder (std::size_t lengt
 {
     if (!Write (std::string (length, '\0')))
         return std::nullopt;
-    return Placeholder {currentName_, position_ - length};
+    return Placeholder {volume_, position_ - length};
 }
 
 bool CuArcIO::WriteAt (const Placeholder& place, std::string_view bytes)
 {
-    if (place.volume == currentName_)
+    if (place.volume == volume_)
         return Flush () && file_.Seek (place.position) && file_.Write (bytes) &&
                file_.Seek (0, platform::Origin::End);
     CuFileB volume;
-    return volume.Open (place.volume, CuFileBOpenArgs::ReadWrite) && volume.Seek (place.position) &&
+    return volume.Open (written_[place.volume].place, CuFileBOpenArgs::ReadWrite) && volume.Seek (place.position) &&
            volume.Write (bytes) && volume.Close ();
 }
 

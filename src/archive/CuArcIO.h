@@ -64,7 +64,8 @@ public:
     bool BeginWrite (std::string_view path, std::uint64_t volumeSize);
     bool Close ();
 
-    // Closes and deletes all that was written.
+    // Ends what was written: it takes the place of an older archive, which has stayed until now, or goes away.
+    bool Complete ();
     void Discard ();
 
     std::uint32_t Version () const noexcept { return version_; }
@@ -76,6 +77,7 @@ public:
     std::uint16_t Volume () const noexcept { return volume_; }
     std::uint64_t Position () const noexcept { return position_; }
     std::uint64_t VolumeSize () const noexcept { return volumeSize_; }
+    std::uint64_t FirstVolumeSize () const noexcept { return firstVolumeSize_; } // as far as it is written
 
     // The next bytes, valid until the next call. They never reach into the next volume.
     std::optional<std::string_view> Read (std::size_t count);
@@ -87,7 +89,7 @@ public:
     // A place for bytes that are known later.
     struct Placeholder
     {
-        std::string volume;
+        std::uint16_t volume;
         std::uint64_t position;
     };
     std::optional<Placeholder> WritePlaceholder (std::size_t length);
@@ -106,17 +108,22 @@ public:
 private:
     void Begin (std::string_view path);
     bool OpenVolume (bool create);
+    bool CreateVolume ();
     bool NextVolume (bool create);
     bool Fill (std::size_t count);
     bool Flush ();
 
     std::string baseName_, firstExtension_, currentName_;
-    std::vector<std::string> volumes_; // opened so far
+    struct NewVolume
+    {
+        std::string name, place; // where it shall be, and is
+    };
+    std::vector<NewVolume> written_;
     CuFileB file_;
     std::uint32_t version_ = 2;
     std::uint16_t volume_ = 0;
     std::uint64_t volumeSize_ = 0; // reading: of the open one; writing: the largest allowed
-    std::uint64_t position_ = 0;
+    std::uint64_t position_ = 0, firstVolumeSize_ = 0;
 
     std::string input_; // bytes of the open volume, from `position_` on behind `inputStart_`
     std::size_t inputStart_ = 0;

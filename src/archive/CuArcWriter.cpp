@@ -77,7 +77,7 @@ private:
     bool WriteChunks (std::string_view data);
     bool WriteDirectory ();
     bool WriteTimes ();
-    bool WriteHeader (const std::string& firstVolume);
+    bool WriteHeader ();
 
     CuArcEntries& entries_;
     const CuArc::CreateOptions& options_;
@@ -93,10 +93,7 @@ private:
 
 bool Creator::Run (std::string_view path)
 {
-    if (!io_.BeginWrite (path, options_.volumeSize))
-        return false;
-    const std::string firstVolume = io_.CurrentName ();
-    if (!WriteStart ())
+    if (!io_.BeginWrite (path, options_.volumeSize) || !WriteStart ())
         return false;
     if (options_.directory)
     {
@@ -114,7 +111,7 @@ bool Creator::Run (std::string_view path)
         return false;
     if (options_.directory && !(WriteDirectory () && WriteTimes ()))
         return false;
-    return io_.BeginBlock (EndTag) && io_.EndBlock () && WriteHeader (firstVolume);
+    return io_.BeginBlock (EndTag) && io_.EndBlock () && WriteHeader () && io_.Complete ();
 }
 bool Creator::WriteStart ()
 {
@@ -331,16 +328,10 @@ bool Creator::WriteTimes ()
 }
 
 // Last, since a reader refuses an archive whose first volume has another size than the header says.
-bool Creator::WriteHeader (const std::string& firstVolume)
+bool Creator::WriteHeader ()
 {
-    CuFileB volume;
-    if (!io_.Close () || !volume.Open (firstVolume, CuFileBOpenArgs::Read))
-        return false;
-    const auto size = volume.GetSize ();
-    if (!size || !volume.Close ())
-        return false;
     Header header;
-    header.firstVolumeSize = *size;
+    header.firstVolumeSize = io_.FirstVolumeSize ();
     header.entryCount = static_cast<std::uint32_t> (
         std::count_if (entries_.begin (), entries_.end (), [] (const CuArcEntry& entry) { return entry.stored; }));
     header.titleLength = static_cast<std::uint32_t> (storedText (options_.title).size ());

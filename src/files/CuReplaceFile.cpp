@@ -82,6 +82,22 @@ bool CuFile::ReplaceText (std::string_view path, std::string_view text)
     return bytes && ReplaceContent (path, *bytes);
 }
 
+std::optional<std::string> CuFile::MakeBeside (std::string_view path)
+{
+    if (!CuDrive::PrepareCreate (path, true))
+        return std::nullopt;
+    return CuPath::MakeTempName (CuTempName::Create, CuStuff::SplitDirFile (path).directory);
+}
+
+bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh)
+{
+    const auto to = CuPath::FullPath (path), from = CuPath::FullPath (fresh);
+    if (!to || !from)
+        return false;
+    const auto view = to->View ();
+    return platform::replaceFileBy (to->text, from->text) || reportWriting (path);
+}
+
 CuFileReplacement::~CuFileReplacement ()
 {
     const CuMsgSuppress quiet;
@@ -93,21 +109,18 @@ CuFileReplacement::~CuFileReplacement ()
 bool CuFileReplacement::Open (std::string_view path)
 {
     const auto full = CuPath::FullPathWide (path);
-    if (!full || !CuDrive::PrepareCreate (*full, true))
+    const auto fresh = full ? CuFile::MakeBeside (*full) : std::nullopt;
+    if (!fresh)
         return false;
     path_ = *full;
-    fresh_ = CuPath::MakeTempName (CuTempName::Create, CuStuff::SplitDirFile (path_).directory);
+    fresh_ = *fresh;
     return file_.Open (fresh_, CuFileBOpenArgs::ReadWrite);
 }
 
 bool CuFileReplacement::Complete ()
 {
-    const auto to = CuPath::FullPath (path_), from = CuPath::FullPath (fresh_);
-    if (!file_.Close () || !to || !from)
+    if (!file_.Close () || !CuFile::ReplaceBy (path_, fresh_))
         return false;
-    const auto view = to->View ();
-    if (!platform::replaceFileBy (to->text, from->text))
-        return reportWriting (path_);
     fresh_.clear ();
     return true;
 }

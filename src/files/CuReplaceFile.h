@@ -4,6 +4,7 @@
 
 #include "files/CuFileB.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,11 @@ bool ReplaceContent (std::string_view path, std::string_view bytes);
 
 // A text in the program's default encoding; its line feeds become CR LF.
 bool ReplaceText (std::string_view path, std::string_view text);
+
+// For those who write the new content themselves: the name of a new file beside the one that it shall replace, and
+// putting it into the place of that.
+std::optional<std::string> MakeBeside (std::string_view path);
+bool ReplaceBy (std::string_view path, std::string_view fresh);
 }
 
 // The same for content that comes piece by piece.

@@ -273,8 +273,12 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     EXPECT_FALSE (idle.IsReplacePending ());
     EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt"), "fresh");
 
-    // The same for files to be packed: the archive is whole without them.
+    // The same for files to be packed: the archive is whole without them, or the older one stays.
     const platform::File writer ("C:\\used\\in\\a.txt", {.access = platform::Access::Write});
+    const auto older = platform::readFile ("C:\\used\\a.QVK");
+    EXPECT_FALSE (CuArc::PackDirectory ("C:\\used\\a", "C:\\used\\in", {}, {.volumeSize = 1}));
+    EXPECT_EQ (platform::readFile ("C:\\used\\a.QVK"), older);
+    EXPECT_EQ (platform::listDirectory ("C:\\used")->size (), 3u);
     EXPECT_FALSE (CuArc::PackDirectory ("C:\\used\\b", "C:\\used\\in"));
     EXPECT_FALSE (platform::fileInfo ("C:\\used\\b.QVK"));
     int failures = 0;
