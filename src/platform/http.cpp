@@ -354,6 +354,9 @@ ErrorCode Transfer::FailureOf (CURLcode result) const
             std::ranges::find (certificateCodes, Get<long> (CURLINFO_SSL_VERIFYRESULT), &CertificateCode::verdict);
         return found == std::end (certificateCodes) ? badCertificate : found->code;
     }
+    // So the library also calls what is no answer of a web server, but that of a service with another protocol.
+    if (result == CURLE_UNSUPPORTED_PROTOCOL && Get<long> (CURLINFO_NUM_CONNECTS) > 0)
+        return badAnswer;
     constexpr ErrorCode internalError = 12004;
     const auto found = std::ranges::find (failureCodes, result, &FailureCode::failure);
     return found == std::end (failureCodes) ? internalError : found->code;

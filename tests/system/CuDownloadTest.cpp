@@ -72,6 +72,8 @@ void answer (const std::string& request, const std::function<bool (std::string_v
         send (has ("\r\nProxy-" + basic)
                   ? whole (target)
                   : header ("407 No", "Proxy-Authenticate: Basic realm=\"r\"\r\nContent-Length: 0\r\n"));
+    else if (target == "/greeting")
+        send ("220 mail server\r\n");
     else if (target == "/none")
         send (header ("404 Not Found", "Content-Length: 5\r\n") + "error");
     else
@@ -137,6 +139,7 @@ TEST_F (Download, failuresLeaveTheOldFile)
     EXPECT_THAT (Failure (server_.Url ("/none")), HasSubstr ("(HTTP code 404)"));
     EXPECT_THAT (Failure (server_.Url ("/file")), HasSubstr ("(HTTP code 302)"));
     EXPECT_THAT (Failure (server_.Url ("/circle")), HasSubstr ("12156"));
+    EXPECT_THAT (Failure (server_.Url ("/greeting")), HasSubstr ("12152"));
     EXPECT_THAT (Failure ("http://127.0.0.1:1/"), HasSubstr ("12029"));
     EXPECT_THAT (Failure ("file:///etc/passwd"), HasSubstr ("12006"));
     EXPECT_THAT (Failure ("http://user:pass/word@127.0.0.1:1/x"), Not (HasSubstr ("word")));
