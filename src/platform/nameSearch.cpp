@@ -21,7 +21,8 @@ namespace platform
 {
 namespace
 {
-constexpr int worthAnIndex = 1000; // entries
+// To begin and end the notes of a directory takes as long as to read so many entries.
+constexpr int worthAnIndex = 10'000;
 constexpr std::size_t indexesKept = 8;
 
 struct CloseDirectory
@@ -137,6 +138,34 @@ std::optional<NameMatch> findIndexed (const struct stat& info, const std::string
     return index->find (folded, found);
 }
 
+struct Reading
+{
+    dev_t device;
+    ino_t inode;
+    int entries; // read so far
+};
+auto& readings = *new std::list<Reading>; // the latest first
+
+// A small directory is, too, when it is searched again and again.
+bool isWorthAnIndex (const struct stat& info, int entries)
+{
+    const std::lock_guard lock (indexesLock);
+    const auto known = std::find_if (readings.begin (), readings.end (),
+                                     [&] (const Reading& reading)
+                                     { return reading.device == info.st_dev && reading.inode == info.st_ino; });
+    if (known != readings.end ())
+    {
+        entries += known->entries;
+        readings.erase (known);
+    }
+    if (entries >= worthAnIndex)
+        return true;
+    readings.push_front ({info.st_dev, info.st_ino, entries});
+    if (readings.size () > indexesKept)
+        readings.pop_back ();
+    return false;
+}
+
 void addIndex (const std::string& directory, const struct stat& info)
 {
     std::list<DirectoryIndex> added;
@@ -168,7 +197,7 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
         match = match == NameMatch::None ? NameMatch::One : NameMatch::Several;
         found = entry->d_name;
     }
-    if (entries >= worthAnIndex && tellsChanges (directory))
+    if (isWorthAnIndex (info, entries) && tellsChanges (directory))
         addIndex (directory, info);
     return match;
 }

@@ -1,7 +1,7 @@
 // Finds the entry of a directory that differs from a name in letter case only.
 //
 // The host knows nothing of letter case, so the whole directory is read. Programs that make many files in one directory
-// ask this for each of them; a large directory is therefore read once and then followed through the host's change
+// ask this for each of them; a directory that has been read enough is therefore followed through the host's change
 // notes, which arrive before the call that made the change has returned, so that the answer is never old.
 #pragma once
 

@@ -141,12 +141,13 @@ TEST_F (Files, letterCaseIsKeptAndDoesNotMatter)
     EXPECT_THAT (hostNames (), ElementsAre ("DATEN"));
 }
 
-TEST_F (Files, largeDirectoriesAreSearchedOnce)
+TEST_F (Files, directoriesThatAreSearchedOftenAreFollowed)
 {
     for (int i = 0; i < 3000; ++i)
         put ("File" + std::to_string (i));
     EXPECT_TRUE (fileInfo (path + "FILE77"));
-    EXPECT_FALSE (fileInfo (path + "NEW"));
+    for (int i = 0; i < 5; ++i)
+        EXPECT_FALSE (fileInfo (path + "NEW"));
 
     // Changes from outside count at once.
     put ("New");
