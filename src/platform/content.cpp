@@ -246,10 +246,15 @@ bool replaceFile (std::string_view path, std::string_view content)
         return (fresh.handle () >= 0 || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (true);
     }
 
+    if (!info->isFile () && !info->isDirectory ()) // a pipe or a device has no content that could stay
+    {
+        File stream (path, {.access = Access::Write});
+        return stream && stream.write (content) == content.size () && stream.close ();
+    }
     File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
     if (!old)
         return false;
-    if (!info->isFile () || info->links > 1)
+    if (info->links > 1)
         return rewrite (old, content);
     const std::string real = behindLinks (*host);
     NewContent fresh (real);

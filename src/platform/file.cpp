@@ -80,10 +80,11 @@ int openForWriting (std::string_view path, const OpenMode& mode)
         flags |= O_CREAT;
     if (mode.disposition == Disposition::CreateNew)
         flags |= O_EXCL;
-    // The marks of share modes need the right to read as well.
-    const bool isPlain = !before || before->isFile ();
-    int handle =
-        open (host->c_str (), flags | (isPlain || mode.access == Access::ReadWrite ? O_RDWR : O_WRONLY), 0666);
+    // The marks of share modes need the right to read as well. But what somebody writes to a pipe whose reader has not
+    // come yet would be lost if he counted as one.
+    const bool isPlain = !before || before->isFile (), isFilled = mode.disposition != Disposition::OpenExisting;
+    const bool reads = isPlain || (mode.access == Access::ReadWrite && !(isFilled && S_ISFIFO (before->mode)));
+    int handle = open (host->c_str (), flags | (reads ? O_RDWR : O_WRONLY), 0666);
     if (handle < 0 && errno == EACCES && mode.access == Access::Write)
         handle = open (host->c_str (), flags | O_WRONLY, 0666);
     if (handle < 0)

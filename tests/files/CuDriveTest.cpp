@@ -9,6 +9,7 @@
 #include "base/CuCrc.h"
 #include "platform/files.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <thread>
@@ -164,6 +165,33 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     writer.join ();
     EXPECT_EQ (get ("read"), "through");
     EXPECT_TRUE (CuDrive::CopyFile (path + "read", "Z:\\dev\\null", CuDrive::CopyTimes)) << messages ();
+}
+
+TEST_F (Drive, aPipeWaitsForItsReader)
+{
+    ASSERT_EQ (mkfifo ((host / "pipe").c_str (), 0600), 0);
+    put ("file", "through");
+    const auto copy = [&] { return CuDrive::CopyFile (path + "file", path + "pipe"); };
+    const auto replace = [&] { return platform::replaceFile (path + "pipe", "through"); };
+    for (const std::function<bool ()>& write : {std::function<bool ()> (copy), std::function<bool ()> (replace)})
+    {
+        std::string arrived;
+        std::thread reader (
+            [&]
+            {
+                usleep (50'000);
+                const int end = open ((host / "pipe").c_str (), O_RDONLY | O_NONBLOCK);
+                for (int left = 1000; left > 0 && arrived != "through"; --left)
+                    if (char c; read (end, &c, 1) == 1)
+                        arrived += c;
+                    else
+                        usleep (1000);
+                close (end);
+            });
+        EXPECT_TRUE (write ()) << messages ();
+        reader.join ();
+        EXPECT_EQ (arrived, "through");
+    }
 }
 
 TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)

@@ -5,6 +5,7 @@
 #include "base/CuMsgSink.h"
 #include "base/CuStrBuf.h"
 #include "files/CuFileB.h"
+#include "files/CuReplaceFile.h"
 #include "platform/text.h"
 #include "script/value/CwSRange.h"
 #include "script/value/CwSStringMode.h"
@@ -83,7 +84,5 @@ bool Func_EncodeBase64 (CwSCall& call)
 bool Func_DecodeBase64 (CwSCall& call)
 {
     const std::string_view path = CwSPath (call, 1);
-    CuFileB file;
-    return call.checkOnly || (file.Open (path, CuFileBOpenArgs::Create) &&
-                              file.Write (CuBase64Decode (call.Text (0))) && file.Close ());
+    return call.checkOnly || CuFile::ReplaceContent (path, CuBase64Decode (call.Text (0)));
 }
