@@ -236,7 +236,8 @@ bool removeDirectory (std::string_view path)
     const auto entry = findEntry (path);
     if (!entry)
         return false;
-    if (!leadsToDirectory (*entry))
+    // A link may have lost its directory, which was deleted first.
+    if (const auto target = hostInfo (entry->host, true); target && !target->isDirectory ())
         return fail (error::notADirectory);
     if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
         return fail (error::accessDenied);

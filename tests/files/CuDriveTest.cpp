@@ -58,6 +58,7 @@ TEST_F (Drive, treesAreDeletedAndNothingBesideThem)
     std::filesystem::create_symlink (host / "outside/file", host / "tree/sub/link");
     std::filesystem::create_symlink ("nowhere", host / "tree/broken");
     std::filesystem::create_directory_symlink (host / "tree", host / "tree/sub/loop");
+    std::filesystem::create_directory_symlink ("sub", host / "tree/sub64"); // deleted behind what it leads to
     std::filesystem::create_directory_symlink (host / "outside", host / "root");
 
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree", {}, true)) << messages ();
