@@ -52,7 +52,9 @@ struct FileInfo
     LinkKind link = LinkKind::None;
     FileTimes times;
     std::uint64_t size = 0; // 0 for directories
-    bool isStream = false;  // a pipe, a socket or a device: reading it may never end
+    // Nothing that is copied along with others: a pipe, a socket or a device, whose reading may never end, or a link that
+    // leads nowhere, as programs make them for locks.
+    bool isStream = false;
 };
 
 enum class Access

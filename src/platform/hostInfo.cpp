@@ -175,7 +175,7 @@ FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) c
 
     const auto target = info.isLink () ? hostInfo (path, true) : std::optional (info);
     const bool isDirectory = target && target->isDirectory ();
-    result.isStream = target && !isDirectory && !target->isFile ();
+    result.isStream = !isDirectory && !(target && target->isFile ());
     if (info.isLink ())
         result.link = LinkKind::SymbolicLink;
     else if (info.isMountPoint)

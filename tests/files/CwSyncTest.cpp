@@ -45,6 +45,7 @@ TEST_F (Sync, plansHoldEachFileAndItsTarget)
 {
     put ("new/a.txt", "12345");
     ASSERT_EQ (mkfifo ((host / "new/b.doc").c_str (), 0600), 0); // where nobody will ever write
+    std::filesystem::create_symlink ("somebody:123", host / "top/temp/lock.txt");
     EXPECT_THAT (plan ("top\\*.txt"), ElementsAre ("top\\a.txt>new\\a.txt"));
     EXPECT_EQ (entries[1].size, 9u);
     EXPECT_EQ (entries[1].targetSize, 5u);
