@@ -14,6 +14,7 @@
 #include <atomic>
 #include <cstdio>
 #include <filesystem>
+#include <limits>
 
 namespace platform
 {
@@ -165,6 +166,39 @@ std::optional<std::size_t> writeTo (int handle, std::string_view data)
     return done;
 }
 
+Stretch skipHole (int from, int to, std::uint64_t most)
+{
+    constexpr std::int64_t blockSize = 512;
+    struct stat source, target;
+    const off_t start = lseek (from, 0, SEEK_CUR), end = lseek (to, 0, SEEK_CUR);
+    const bool mayHaveHoles = start >= 0 && fstat (from, &source) == 0 && S_ISREG (source.st_mode) &&
+                              source.st_blocks * blockSize < source.st_size;
+    if (!mayHaveHoles || end < 0 || fstat (to, &target) != 0 || !S_ISREG (target.st_mode) || target.st_size != end)
+        return {0, most};
+
+    // Where the next hole begins would take long to find out.
+    constexpr std::uint64_t smallPiece = 1 << 14;
+    off_t data = lseek (from, start, SEEK_DATA);
+    if (data < 0)
+        data = errno == ENXIO ? std::max (start, source.st_size) : start; // nothing up to the end
+    std::uint64_t hole = std::min<std::uint64_t> (data - start, most);
+    const auto holeEnd = static_cast<off_t> (end + hole);
+    if (hole > 0 && (ftruncate (to, holeEnd) != 0 || lseek (to, holeEnd, SEEK_SET) < 0))
+        hole = 0;
+    lseek (from, static_cast<off_t> (start + hole), SEEK_SET);
+    return {hole, std::min (smallPiece, most - hole)};
+}
+
+std::size_t copyPiece (int from, int to, std::uint64_t most)
+{
+    std::array<char, 1 << 16> piece;
+    const auto size = readFrom (from, piece.data (), std::min<std::uint64_t> (piece.size (), most)).value_or (0);
+    const std::size_t written = writeTo (to, {piece.data (), size}).value_or (0);
+    if (written < size)
+        lseek (from, static_cast<off_t> (written) - static_cast<off_t> (size), SEEK_CUR);
+    return written;
+}
+
 bool copyRights (const std::string& from, int to)
 {
     struct stat info;
@@ -213,8 +247,12 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
     NewContent copy (hostTo);
     bool ok = (copy.handle () >= 0 && fstat (source, &info) == 0) || failHost ();
     std::string block (1 << 18, '\0');
-    for (std::optional<std::size_t> count; ok && (count = readFrom (source, block.data (), block.size ())) != 0;)
+    for (std::optional<std::size_t> count; ok && count != 0;)
+    {
+        const Stretch next = skipHole (source, copy.handle (), std::numeric_limits<off_t>::max ());
+        count = readFrom (source, block.data (), std::min<std::uint64_t> (block.size (), next.data));
         ok = count && writeTo (copy.handle (), std::string_view (block).substr (0, *count)) == *count;
+    }
     if (ok)
     {
         copyRights (hostFrom, copy.handle ());

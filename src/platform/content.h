@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,6 +12,17 @@ namespace platform
 // Everything that was asked for, unless the file or the disk ends before. Nothing when it fails at once.
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size);
 std::optional<std::size_t> writeTo (int handle, std::string_view data);
+
+// For whoever copies piece by piece: where the source has never been written, and the target ends, both go on behind
+// that hole, which takes no room in the target either. Then so much is to be copied before there may be another one.
+struct Stretch
+{
+    std::uint64_t hole = 0, data = 0;
+};
+Stretch skipHole (int from, int to, std::uint64_t most);
+
+// Copies a piece, where the host does not do it by itself. What could not be written is read again next time.
+std::size_t copyPiece (int from, int to, std::uint64_t most);
 
 // Owner, rights and attributes, for a file that takes the place of another one. False when it cannot be given to the
 // owner; then nobody else gains by that.

@@ -161,10 +161,15 @@ std::size_t File::copyFrom (File& source, std::size_t size)
     std::size_t done = 0;
     while (done < size)
     {
-        const ssize_t count = copy_file_range (source.handle_, nullptr, handle_, nullptr, size - done, 0);
-        if (count <= 0)
+        const Stretch next = skipHole (source.handle_, handle_, size - done);
+        done += next.hole;
+        if (next.data == 0)
             break;
-        done += static_cast<std::size_t> (count);
+        const ssize_t count = copy_file_range (source.handle_, nullptr, handle_, nullptr, next.data, 0);
+        const std::size_t copied = count >= 0 ? count : copyPiece (source.handle_, handle_, next.data);
+        if (copied == 0)
+            break;
+        done += copied;
     }
     return done;
 }

@@ -123,8 +123,8 @@ public:
     std::optional<std::uint64_t> seek (std::int64_t distance, Origin origin = Origin::Begin);
     std::optional<std::uint64_t> tell () { return seek (0, Origin::Current); }
     std::optional<std::uint64_t> size () const; // 0 also for files of the host that do not know it
-    bool truncate (); // at the present position
-    bool flush ();    // down to the disk
+    bool truncate ();                           // at the present position
+    bool flush ();                              // down to the disk
 
     std::optional<FileTimes> times () const;
     bool setTimes (const FileTimes& times); // a time of 0 stays as it is

@@ -168,6 +168,20 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     EXPECT_TRUE (CuDrive::CopyFile (path + "read", "Z:\\dev\\null", CuDrive::CopyTimes)) << messages ();
 }
 
+TEST_F (Drive, whatWasNeverWrittenTakesNoRoomInTheCopy)
+{
+    constexpr std::uintmax_t size = 64 << 20, middle = 20'000'000;
+    put ("disk", "start");
+    std::filesystem::resize_file (host / "disk", size);
+    std::fstream (host / "disk").seekp (middle) << "middle";
+    struct stat original, copy;
+    ASSERT_EQ (stat ((host / "disk").c_str (), &original), 0);
+    EXPECT_TRUE (CuDrive::CopyFile (path + "disk", path + "copy"));
+    ASSERT_EQ (stat ((host / "copy").c_str (), &copy), 0);
+    EXPECT_LE (copy.st_blocks, original.st_blocks + 2048);
+    EXPECT_TRUE (get ("copy") == get ("disk"));
+}
+
 TEST_F (Drive, aPipeWaitsForItsReader)
 {
     ASSERT_EQ (mkfifo ((host / "pipe").c_str (), 0600), 0);
