@@ -93,6 +93,13 @@ std::optional<bool> writeAttribute (const std::string& path, const FileRecord& r
         return std::nullopt;
     return result == 0 || (isEmpty && errno == ENODATA);
 }
+
+// Some volumes take any mode and go on with their own.
+bool isMarkKept (const std::string& path)
+{
+    const auto info = hostInfo (path, true);
+    return info && info->mode & S_ISVTX;
+}
 }
 
 bool HostInfo::isDirectory () const noexcept
@@ -159,8 +166,10 @@ bool FileRecords::write (const HostInfo& info, const std::string& path, const Fi
     const std::uint32_t mode = isMarked ? info.mode | S_ISVTX : info.mode & ~S_ISVTX;
     if (info.isFile () && (isLocked || mode != info.mode) && chmod (path.c_str (), mode & 07777) != 0)
         return failHost ();
-    if (written)
-        return *written;
+    if (written == false)
+        return false;
+    if (written && !isEmpty && (!info.isFile () || isMarkKept (path)))
+        return true;
 
     areBeside_ = areBeside_ || !isEmpty;
     return !areBeside_ || writeSideRecord (info, record, isEmpty) || failHost ();
