@@ -19,8 +19,8 @@ namespace platform
 {
 namespace
 {
-constexpr ErrorCode alreadyRunning = 1056, noSuchService = 1060, notStarted = 1062, startFailed = 1067,
-                    alreadyThere = 1073, noServiceManager = 1722;
+constexpr ErrorCode alreadyRunning = 1056, switchedOff = 1058, noSuchService = 1060, notStarted = 1062,
+                    startFailed = 1067, alreadyThere = 1073, noServiceManager = 1722;
 constexpr std::string_view tool = "/usr/bin/systemctl", folder = "/etc/systemd/system/";
 constexpr std::string_view mark = "# Registered by Velantis";
 
@@ -110,8 +110,8 @@ std::optional<ServiceState> serviceState (std::string_view name)
         return std::nullopt;
     if (!isServiceName (name))
         return nothing (noSuchService);
-    const auto result =
-        runHostTool (tool, {"show", "--property=LoadState,ActiveState,MainPID,ExecMainStatus", unitOf (name)});
+    const auto result = runHostTool (
+        tool, {"show", "--property=LoadState,ActiveState,MainPID,Result,ExecMainStatus,CanStart", unitOf (name)});
     if (!result)
         return std::nullopt;
     std::map<std::string, std::string> values;
@@ -124,12 +124,14 @@ std::optional<ServiceState> serviceState (std::string_view name)
     if (values["LoadState"] == "not-found")
         return nothing (noSuchService);
     const std::string& active = values["ActiveState"];
+    const auto number = [&] (const char* name)
+    { return static_cast<std::uint32_t> (std::strtoul (values[name].c_str (), nullptr, 10)); };
     return ServiceState {active == "active" || active == "reloading" ? ServiceActivity::Running
                          : active == "activating"                    ? ServiceActivity::Starting
                          : active == "deactivating"                  ? ServiceActivity::Stopping
                                                                      : ServiceActivity::Stopped,
-                         static_cast<ProcessId> (std::strtoul (values["MainPID"].c_str (), nullptr, 10)),
-                         static_cast<std::uint32_t> (std::strtoul (values["ExecMainStatus"].c_str (), nullptr, 10))};
+                         number ("MainPID"), values["Result"] == "success" ? 0 : number ("ExecMainStatus"),
+                         values["CanStart"] != "no"};
 }
 
 bool startHostService (std::string_view name)
@@ -137,6 +139,8 @@ bool startHostService (std::string_view name)
     const auto state = serviceState (name);
     if (state && state->activity == ServiceActivity::Running)
         return fail (alreadyRunning);
+    if (state && !state->mayStart)
+        return fail (switchedOff);
     return state && callManager ({"--no-block", "start", unitOf (name)}, startFailed);
 }
 

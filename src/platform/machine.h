@@ -51,7 +51,8 @@ struct ServiceInfo
     std::string name, description;
     std::string command;
     ServiceStart start = ServiceStart::OnDemand;
-    ProcessId process = 0; // 0 while the service does not run
+    bool isRunning = false;
+    ProcessId process = 0; // some have done their work and count as running without one
 };
 
 // None where no service manager runs. The folder, a path of the host, stands for the host's root.
@@ -69,7 +70,8 @@ struct ServiceState
 {
     ServiceActivity activity = ServiceActivity::Stopped;
     ProcessId process = 0;
-    std::uint32_t exitCode = 0; // of the last run
+    std::uint32_t exitCode = 0; // of the last run, if that failed
+    bool mayStart = true;
 };
 
 // Error 1060 where there is no such service, 1722 where no service manager runs.

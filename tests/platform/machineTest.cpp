@@ -52,24 +52,29 @@ TEST (Machine, ListsServices)
         std::ofstream (root / file) << text;
     };
     write ("usr/lib/systemd/system/cron.service",
-           "[Unit]\nDescription=Regular jobs\n[Service]\nExecStart=-/usr/sbin/cron -f\n");
+           "[Unit]\nDescription=Regular jobs\n[Service]\nExecStart=-/usr/sbin/cron \\\n-f\n");
     write ("usr/lib/systemd/system/off.service", "[Unit]\nDescription=Never\n");
-    write ("usr/lib/systemd/system/many@.service", "");
+    write ("usr/lib/systemd/system/many@.service", "[Unit]\nDescription=Number %i\n");
+    write ("run/systemd/units/invocation:many@2.service", "");
     write ("etc/systemd/system/multi-user.target.wants/cron.service", "");
-    write ("sys/fs/cgroup/system.slice/cron.service/cgroup.procs", "812\n813\n");
+    write ("sys/fs/cgroup/system.slice/cron.service/cgroup.procs", "");
+    write ("sys/fs/cgroup/system.slice/cron.service/jobs/cgroup.procs", "812\n813\n");
     EXPECT_TRUE (platform::services (root).empty ()); // nobody manages them
     fs::create_directories (root / "run/systemd/system");
     fs::create_symlink ("/dev/null", root / "etc/systemd/system/off.service");
 
     const auto services = platform::services (root);
-    ASSERT_EQ (services.size (), 2u);
+    ASSERT_EQ (services.size (), 3u);
     EXPECT_EQ (services[0].name, "cron");
     EXPECT_EQ (services[0].description, "Regular jobs");
     EXPECT_EQ (services[0].command, "/usr/sbin/cron -f");
     EXPECT_EQ (services[0].process, 812u);
     EXPECT_EQ (services[0].start, platform::ServiceStart::Automatic);
-    EXPECT_EQ (services[1].start, platform::ServiceStart::Disabled);
-    EXPECT_EQ (services[1].process, 0u);
+    EXPECT_EQ (services[1].name, "many@2"); // its work is done
+    EXPECT_EQ (services[1].description, "Number 2");
+    EXPECT_TRUE (services[1].isRunning);
+    EXPECT_EQ (services[2].start, platform::ServiceStart::Disabled);
+    EXPECT_FALSE (services[2].isRunning);
     fs::remove_all (root);
 }
 }

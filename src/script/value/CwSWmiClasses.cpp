@@ -337,8 +337,8 @@ Class service ()
         {{"Name", [] (const Service& s) { return text (s.name); }},
          {"DisplayName", [] (const Service& s) { return text (s.description.empty () ? s.name : s.description); }},
          {"PathName", [] (const Service& s) { return text (s.command); }},
-         {"State", [] (const Service& s) { return text (s.process ? "Running" : "Stopped"); }},
-         {"Started", [] (const Service& s) { return CwSVariant (s.process != 0); }},
+         {"State", [] (const Service& s) { return text (s.isRunning ? "Running" : "Stopped"); }},
+         {"Started", [] (const Service& s) { return CwSVariant (s.isRunning); }},
          {"ProcessId", [] (const Service& s) { return number (s.process); }},
          {"StartMode",
           [] (const Service& s)
