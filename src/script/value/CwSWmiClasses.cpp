@@ -262,6 +262,7 @@ constexpr int successful = 0, accessDenied = 2, pathNotFound = 9, invalidParamet
 Status createProcess (const Object&, const Values& parameters, Values& results)
 {
     const auto* const line = std::get_if<std::string> (parameters.Find ("CommandLine"));
+    results.Set ("ProcessId", {});
     if (!line || line->empty ())
     {
         results.Set ("ReturnValue", number (invalidParameter));
@@ -274,7 +275,9 @@ Status createProcess (const Object&, const Values& parameters, Values& results)
         const std::size_t end = std::min (words.find (' '), words.size ());
         if (parts.program.empty ())
             parts = {std::string (words.substr (0, end)), std::string (words.substr (end))};
-        parts.program = CuStuff::FindExecutable (parts.program, CuStuff::FindQuietly).value_or ("");
+        parts.program = parts.program.starts_with ('/') // as in the command lines of running programs
+                            ? platform::programPath (parts.program)
+                            : CuStuff::FindExecutable (parts.program, CuStuff::FindQuietly).value_or ("");
     }
     const auto process = platform::Process::start ({.program = parts.program,
                                                     .arguments = platform::splitArguments (parts.parameters),

@@ -130,7 +130,7 @@ TEST_F (Wmi, CallsMethods)
     EXPECT_EQ (structure.Values ()[1].GetInteger (), 0);
     EXPECT_TRUE (wmi.CallMethod ("Win32_Process", "Terminate", own, {}, nullptr));
     EXPECT_TRUE (recorder.calls.size () == 1 && recorder.calls[0].starts_with ("endProcess"));
-    for (const char* const line : {"Z:\\bin\\true", "true 1"})
+    for (const char* const line : {"Z:\\bin\\true", "true 1", "/bin/true 1"})
     {
         const CwSValue command[] {text ("CommandLine"), number, text (line)};
         const CwSValue created = valueOf ("Ds", "|I|ProcessId|0|I|ReturnValue|7");
