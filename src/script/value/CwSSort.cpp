@@ -124,23 +124,34 @@ bool CwSList::Sort (bool ascending, SortCB* order)
     for (const CwSValue& value : values_)
         items.push_back ({value});
     bool ok = true;
+    const auto compare = [&] (Item& a, Item& b) // -1 when the first one stands in front
+    {
+        std::optional<int> result = 0;
+        if (!order)
+            result = a.value.Compare (b.value);
+        else if (!order->Compare (a.value, b.value, *result))
+            result.reset ();
+        if (!result)
+        {
+            ok = !(a.failed = b.failed = true);
+            return 0;
+        }
+        const int sign = (*result > 0) - (*result < 0);
+        return ascending ? sign : -sign;
+    };
+
+    // Some callbacks only tell "greater" from the rest: 1 or 0. So what seems equal is asked the other way round too,
+    // until the callback has shown that it knows what comes first.
+    bool mayBeOneSided = order;
     CuStableSort (items.begin (), items.end (),
                   [&] (Item& a, Item& b)
                   {
                       if (a.failed || b.failed)
                           return false;
-                      int result = 0;
-                      bool isKnown = false;
-                      if (order)
-                          isKnown = order->Compare (a.value, b.value, result);
-                      else if (const std::optional<int> own = a.value.Compare (b.value))
-                      {
-                          isKnown = true;
-                          result = *own;
-                      }
-                      if (!isKnown)
-                          ok = !(a.failed = b.failed = true);
-                      return isKnown && (ascending ? result < 0 : result > 0);
+                      const int result = compare (a, b);
+                      if (result < 0)
+                          mayBeOneSided = false;
+                      return result < 0 || (result == 0 && mayBeOneSided && !a.failed && compare (b, a) > 0);
                   });
     const std::span<CwSValue> left = Values ();
     for (std::size_t i = 0; i < std::min (items.size (), left.size ()); ++i)
