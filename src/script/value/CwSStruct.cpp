@@ -16,6 +16,11 @@ bool CwSStruct::CopyFrom (const CwSStruct& source)
 bool ParseStructValue (unsigned flags, std::string_view text, CwSValue& result, bool dynamic)
 {
     constexpr int invalid = 15916;
+    if (dynamic && text.empty ()) // one whose members were never defined
+    {
+        result.Create<CwSDynStruct> ();
+        return true;
+    }
     const std::vector<std::string> items = CuSplitEscaped (text, '|', '\\', true);
     if (items.size () == 1 || items.size () % 3 != 1)
         return CuFail (invalid, {"Ungültiger Struct-Wert \"[*]\"", "Invalid struct value \"[*]\""}, text);

@@ -65,17 +65,16 @@ TEST_P (EveryKind, IsMadeSharedCopiedComparedWrittenAndReadBack)
     EXPECT_EQ (takeMessages (), "");
 }
 
-INSTANTIATE_TEST_SUITE_P (Values, EveryKind,
-                          testing::Values (Kind {"I", "-12"}, Kind {"F", "0.10000000000000001"}, Kind {"F", "-2.5"},
-                                           Kind {"D", "5.3.2024"}, Kind {"T", "08:05:09"},
-                                           Kind {"Dt", "5.3.2024, 00:00:00"}, Kind {"B", "True"},
-                                           Kind {"V", "1.10.0.0"}, Kind {"Ip", "10.0.0.1"}, Kind {"Ip6", "fe80::1"},
-                                           Kind {"X", "0a,ff"}, Kind {"Tim", "MonthlyDyn/3 Last Fri "},
-                                           Kind {"Ds", "|S|sName|a|I|iSize|3"}, Kind {"Ar2,2I", "1|2|3|4"},
-                                           Kind {"LiS", "a|b\\|c|d\\\\e|\\0a"}, Kind {"VlS", "a|b"},
-                                           Kind {"MaSI", "one|1|two|2"}, Kind {"Ta2S", "2|A||||1|2|3|"},
-                                           Kind {"UPoint.2.iX.I.iY.I", "Point|I|iX|3|I|iY|4"},
-                                           Kind {"LiUPoint.2.iX.I.iY.I", "Point\\|I\\|iX\\|3\\|I\\|iY\\|4"}));
+INSTANTIATE_TEST_SUITE_P (
+    Values, EveryKind,
+    testing::Values (Kind {"I", "-12"}, Kind {"F", "0.10000000000000001"}, Kind {"F", "-2.5"}, Kind {"D", "5.3.2024"},
+                     Kind {"T", "08:05:09"}, Kind {"Dt", "5.3.2024, 00:00:00"}, Kind {"B", "True"},
+                     Kind {"V", "1.10.0.0"}, Kind {"Ip", "10.0.0.1"}, Kind {"Ip6", "fe80::1"}, Kind {"X", "0a,ff"},
+                     Kind {"Tim", "MonthlyDyn/3 Last Fri "}, Kind {"Ds", "|S|sName|a|I|iSize|3"},
+                     Kind {"Ar2,2I", "1|2|3|4"}, Kind {"Ar2Ds", "|\\|I\\|iSize\\|3"},
+                     Kind {"LiS", "a|b\\|c|d\\\\e|\\0a"}, Kind {"VlS", "a|b"}, Kind {"MaSI", "one|1|two|2"},
+                     Kind {"Ta2S", "2|A||||1|2|3|"}, Kind {"UPoint.2.iX.I.iY.I", "Point|I|iX|3|I|iY|4"},
+                     Kind {"LiUPoint.2.iX.I.iY.I", "Point\\|I\\|iX\\|3\\|I\\|iY\\|4"}));
 
 struct Conversion
 {
