@@ -139,7 +139,7 @@ private:
     void RemoveFromIndex (std::uint32_t place) noexcept;
 
     std::vector<Entry> entries_;
-    std::vector<Slot> index_; // open addressing; empty while the map is small or its keys have no hash
+    std::vector<Slot> index_;        // open addressing; empty while the map is small or its keys have no hash
     CwSType hashed_ = CwSType::Void; // the type of the keys, where it has a hash
     std::uint32_t first_ = none, last_ = none;
     std::uint32_t free_ = none; // places to use again, linked by `next`
