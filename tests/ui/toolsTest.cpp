@@ -19,6 +19,7 @@
 
 #include <QBuffer>
 #include <QComboBox>
+#include <QFontMetricsF>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QPainter>
@@ -53,6 +54,9 @@ TEST (CuScreen, placesWindows)
 
     const platform::TextMeasure measure (platform::messageFont ());
     EXPECT_GT (CuWidestLine (CuWrapLines ("a\tb\tc", measure, 500), measure), 160) << "tabs need their room";
+    for (const char letter : {'W', 'i', '_'})
+        EXPECT_NEAR (measure.width (std::string (100, letter)),
+                     QFontMetricsF (measure.font ()).horizontalAdvance (QString (100, QLatin1Char (letter))), 1);
 }
 
 TEST (CuWindowState, remembersPlacements)

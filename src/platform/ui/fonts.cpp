@@ -11,7 +11,9 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace platform
 {
@@ -104,23 +106,23 @@ TextMeasure::TextMeasure (const QFont& font) : font_ (font)
     const QFontMetrics metrics (font_);
     height_ = metrics.height ();
     ascent_ = metrics.ascent ();
+    const QFontMetricsF exact (font_);
     for (unsigned code = 0; code < widths_.size (); ++code)
-        widths_[code] =
-            static_cast<unsigned short> (metrics.horizontalAdvance (QChar (unicodeOf (static_cast<char> (code)))));
-}
-
-unsigned TextMeasure::widthOfEncoded (std::string_view character) const
-{
-    return static_cast<unsigned> (QFontMetrics (font_).horizontalAdvance (toQt (character)));
+        widths_[code] = static_cast<float> (exact.horizontalAdvance (QChar (unicodeOf (static_cast<char> (code)))));
 }
 
 std::vector<unsigned> TextMeasure::widths (std::string_view text) const
 {
     std::vector<unsigned> result (text.size ());
+    double end = 0;
+    unsigned place = 0;
     for (std::size_t i = 0, length = 0; i < text.size (); i += length)
     {
         length = nameCharLength (text.substr (i));
-        result[i] = length == 1 ? width (text[i]) : widthOfEncoded (text.substr (i, length));
+        end += length == 1 ? widths_[static_cast<unsigned char> (text[i])]
+                           : QFontMetricsF (font_).horizontalAdvance (toQt (text.substr (i, length)));
+        const unsigned next = static_cast<unsigned> (std::lround (end));
+        result[i] = next - std::exchange (place, next);
     }
     return result;
 }

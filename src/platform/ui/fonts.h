@@ -47,8 +47,8 @@ public:
     int lineHeight () const noexcept { return height_; }
     int ascent () const noexcept { return ascent_; }
 
-    unsigned width (char c) const noexcept { return widths_[static_cast<unsigned char> (c)]; }
-    // A character that takes several bytes (see names.h) has its width at the first, so that no line breaks within.
+    // Of each character where it stands: what they round away does not add up in long words. One that takes several
+    // bytes (see names.h) has its width at the first, so that no line breaks within.
     std::vector<unsigned> widths (std::string_view text) const;
     unsigned width (std::string_view text) const;
 
@@ -56,10 +56,8 @@ public:
     void draw (QPainter& painter, QPoint place, std::string_view text) const;
 
 private:
-    unsigned widthOfEncoded (std::string_view character) const;
-
     QFont font_;
     int height_ = 0, ascent_ = 0;
-    std::array<unsigned short, 256> widths_ {};
+    std::array<float, 256> widths_ {};
 };
 }
