@@ -2,6 +2,7 @@
 #include "base/CuSysError.h"
 #include "messages.h"
 #include "platform/files.h"
+#include "platform/ui/clipboard.h"
 #include "platform/ui/text.h"
 #include "system/CwAutoEvent.h"
 #include "system/CwIdentWin.h"
@@ -17,6 +18,7 @@
 #include <xcb/xcb.h>
 
 #include <cstdlib>
+#include <future>
 
 extern "C" const CuScreenPart* velantisScreenPart ();
 
@@ -58,9 +60,45 @@ public:
         return heard;
     }
 
+    // Becomes the one who keeps what others have copied. Then: what the next one leaves to him.
+    void OfferToKeep ()
+    {
+        xcb_set_selection_owner (display_, window, Atom ("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+        std::free (xcb_get_input_focus_reply (display_, xcb_get_input_focus (display_), nullptr)); // done by now
+    }
+    std::string Keep ()
+    {
+        std::unique_ptr<xcb_generic_event_t, decltype (&std::free)> asked (NextEvent (), std::free);
+        const auto* const request = reinterpret_cast<const xcb_selection_request_event_t*> (asked.get ());
+        if (!asked || (asked->response_type & 0x7F) != XCB_SELECTION_REQUEST ||
+            request->target != Atom ("SAVE_TARGETS"))
+            return "not asked";
+        const xcb_atom_t text = Atom ("UTF8_STRING");
+        xcb_convert_selection (display_, window, Atom ("CLIPBOARD"), text, text, XCB_CURRENT_TIME);
+        std::free (NextEvent ());
+        const std::unique_ptr<xcb_get_property_reply_t, decltype (&std::free)> reply (
+            xcb_get_property_reply (display_, xcb_get_property (display_, 0, window, text, text, 0, 1000), nullptr),
+            std::free);
+        // The rest of an event's 32 bytes stays empty.
+        const std::pair<xcb_selection_notify_event_t, std::uint64_t> answer (
+            {.response_type = XCB_SELECTION_NOTIFY, .requestor = request->requestor}, 0);
+        xcb_send_event (display_, 0, request->requestor, 0, reinterpret_cast<const char*> (&answer.first));
+        xcb_flush (display_);
+        return {static_cast<const char*> (xcb_get_property_value (reply.get ())), reply->value_len};
+    }
+
     std::uint32_t window = 0;
 
 private:
+    xcb_atom_t Atom (std::string_view name)
+    {
+        const auto length = static_cast<std::uint16_t> (name.size ());
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype (&std::free)> reply (
+            xcb_intern_atom_reply (display_, xcb_intern_atom (display_, 0, length, name.data ()), nullptr),
+            std::free);
+        return reply->atom;
+    }
+
     // What others sent arrives when the display gets round to it; null when it has been quiet for a while.
     xcb_generic_event_t* NextEvent ()
     {
@@ -103,6 +141,17 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     EXPECT_FALSE (desktop.isKeyDown (17));
     display.use ("keyup shift");
     EXPECT_FALSE (desktop.isKeyDown (16));
+}
+
+// A message is copied, its box closed, and the text pasted into a letter when the program has long ended.
+TEST (Desktop, keepsWhatAProgramHasCopied)
+{
+    const RealDisplay display;
+    Stranger keeper;
+    keeper.OfferToKeep ();
+    auto kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
+    EXPECT_TRUE (platform::setClipboard ("one\ntwo"));
+    EXPECT_EQ (kept.get (), "one\r\ntwo");
 }
 
 TEST (Desktop, windowsAreFoundAndAnswered)

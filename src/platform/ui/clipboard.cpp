@@ -2,10 +2,17 @@
 
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
+#include "platform/ui/x11.h"
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDeadlineTimer>
 #include <QMimeData>
+#include <QThread>
+
+#include <xcb/xcb.h>
+
+#include <cstdlib>
 
 namespace platform
 {
@@ -32,6 +39,32 @@ std::string withLineEnds (std::string_view text)
     }
     return result;
 }
+
+// The display server asks the program itself for what it has copied, which nobody can paste any more once the program
+// has ended. Desktops keep it for those who ask them to; the toolkit does so too late for a program that ends anywhere.
+void letDesktopKeep ()
+{
+    const X11 display;
+    if (!display || !qApp->nativeInterface<QNativeInterface::QX11Application> ())
+        return;
+    xcb_connection_t* const connection = display.get ();
+    const std::uint32_t requester = xcb_generate_id (connection);
+    xcb_create_window (connection, XCB_COPY_FROM_PARENT, requester, display.root (), 0, 0, 1, 1, 0,
+                       XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_convert_selection (connection, requester, display.atom ("CLIPBOARD_MANAGER"), display.atom ("SAVE_TARGETS"),
+                           XCB_NONE, XCB_CURRENT_TIME);
+    xcb_flush (connection);
+
+    // The desktop fetches everything before it answers. Where nobody keeps anything, the server answers at once.
+    for (QDeadlineTimer patience (500); !patience.hasExpired (); QThread::msleep (1))
+    {
+        QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
+        const std::unique_ptr<xcb_generic_event_t, decltype (&std::free)> event (xcb_poll_for_event (connection),
+                                                                                 std::free);
+        if (event && (event->response_type & 0x7F) == XCB_SELECTION_NOTIFY)
+            return;
+    }
+}
 }
 
 bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
@@ -45,6 +78,7 @@ bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
                                    for (const ClipboardFormat& format : more)
                                        data->setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
                                    QApplication::clipboard ()->setMimeData (data);
+                                   letDesktopKeep ();
                                    return true;
                                });
 }
