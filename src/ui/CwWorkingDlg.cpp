@@ -216,6 +216,7 @@ bool CwWorkingDlg::Create (QWidget* owner, std::string_view title, const Layout&
             Window& window = *shared->window;
             if (layout.show == Show::Minimized)
             {
+                window.present (false); // a window that is placed later would come up all the same
                 window.setAttribute (Qt::WA_ShowWithoutActivating);
                 window.setWindowState (Qt::WindowMinimized);
             }

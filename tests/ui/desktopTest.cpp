@@ -4,10 +4,12 @@
 #include "platform/files.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/text.h"
+#include "platform/ui/windows.h"
 #include "system/CwAutoEvent.h"
 #include "system/CwIdentWin.h"
 #include "system/CwSendkeys.h"
 #include "ui/CwMsgBox.h"
+#include "ui/CwWorkingDlg.h"
 #include "ui/driver/RealDisplay.h"
 
 #include <gtest/gtest.h>
@@ -17,6 +19,7 @@
 
 #include <xcb/xcb.h>
 
+#include <array>
 #include <cstdlib>
 #include <future>
 
@@ -87,6 +90,18 @@ public:
         return {static_cast<const char*> (xcb_get_property_value (reply.get ())), reply->value_len};
     }
 
+    std::array<std::uint32_t, 9> HintsOf (std::uint32_t other)
+    {
+        const std::unique_ptr<xcb_get_property_reply_t, decltype (&std::free)> reply (
+            xcb_get_property_reply (
+                display_, xcb_get_property (display_, 0, other, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 0, 9), nullptr),
+            std::free);
+        std::array<std::uint32_t, 9> hints {};
+        std::copy_n (static_cast<const std::uint32_t*> (xcb_get_property_value (reply.get ())), reply->value_len,
+                     hints.begin ());
+        return hints;
+    }
+
     std::uint32_t window = 0;
 
 private:
@@ -152,6 +167,16 @@ TEST (Desktop, keepsWhatAProgramHasCopied)
     auto kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
     EXPECT_TRUE (platform::setClipboard ("one\ntwo"));
     EXPECT_EQ (kept.get (), "one\r\ntwo");
+}
+
+TEST (Desktop, minimizedProgressNeverComesUp)
+{
+    const RealDisplay display;
+    CwWorkingDlg progress;
+    ASSERT_TRUE (progress.Create (nullptr, "", {.show = CwWorkingDlg::Show::Minimized}));
+    const QWidget* const window = platform::windowOf (progress.GetWnd (-1));
+    constexpr std::uint32_t minimized = 3; // what window managers read before they show a window
+    EXPECT_EQ (Stranger ().HintsOf (static_cast<std::uint32_t> (window->internalWinId ()))[2], minimized);
 }
 
 TEST (Desktop, windowsAreFoundAndAnswered)
