@@ -14,7 +14,9 @@ namespace
 {
 bool showText (std::string_view title, std::string_view text)
 {
-    return CwMsgBox::Show (nullptr, title, text, CwMsgBox::Information) != CwMsgBox::NotShown;
+    CwMsgBox::Options options;
+    options.fullWidth = true; // it is broken into lines already
+    return CwMsgBox::Show (nullptr, title, text, CwMsgBox::Information, options) != CwMsgBox::NotShown;
 }
 
 class ProgressWindow : public CuDelayCallback
