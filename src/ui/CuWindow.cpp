@@ -131,7 +131,8 @@ int CuStuff::FitTextToWidth (std::string_view text, const QFont& font, int* line
 
 int CuStuff::SetTextEllipsis (QWidget& label, std::string_view text)
 {
-    const std::vector<std::string> lines = CuWrapLines (text, platform::TextMeasure (label.font ()), label.width ());
+    const std::vector<std::string> lines =
+        CuWrapLines (platform::readable (text), platform::TextMeasure (label.font ()), label.width ());
     std::string joined;
     for (std::size_t i = 0; i < lines.size (); ++i)
         joined += (i == 0 ? "" : "\n") + lines[i];

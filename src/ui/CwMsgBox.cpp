@@ -93,7 +93,7 @@ public:
          const CwMsgBox::Options& options)
         : UiDialog (owner),
           title_ (title),
-          text_ (text),
+          text_ (platform::readable (text)),
           style_ (style),
           options_ (options),
           measure_ (font ()),

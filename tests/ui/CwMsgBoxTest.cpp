@@ -2,6 +2,7 @@
 
 #include "base/CuMsgSink.h"
 #include "base/CuText.h"
+#include "platform/names.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
@@ -182,8 +183,8 @@ TEST (CwMsgBox, copiesItsText)
                      box.click ({5, 5}, Qt::RightButton);
                      box.press ("Ok");
                  });
-    CwMsgBox::Show (nullptr, "Title", "one\r\n\r\ntwo");
-    EXPECT_EQ (platform::clipboardText (), "Title\r\n\r\none\r\n\r\ntwo");
+    CwMsgBox::Show (nullptr, "Title", "one\r\n\r\nZ:\\" + platform::fromHostName ("two?"));
+    EXPECT_EQ (platform::clipboardText (), "Title\r\n\r\none\r\n\r\nZ:\\two?");
 }
 
 // What a worker reports appears while the program waits for it.

@@ -27,4 +27,9 @@ std::string fromQt (QStringView text)
         appendUnit (result, character.unicode ());
     return result;
 }
+
+std::string readable (std::string_view text)
+{
+    return fromHostText (toHostText (text));
+}
 }

@@ -11,4 +11,7 @@ namespace platform
 {
 QString toQt (std::string_view text);
 std::string fromQt (QStringView text);
+
+// For texts that people only read: file names in them look as the host has them, not as the program has to write them.
+std::string readable (std::string_view text);
 }
