@@ -64,7 +64,7 @@ private:
 // Each begins with a child that stands for those which nobody has looked at yet.
 UiTreeItem* Dialog::add (UiTreeItem* parent, std::string_view text, const std::string& directory, int image)
 {
-    UiTreeItem* const item = tree_->insert (parent, text, image);
+    UiTreeItem* const item = tree_->insert (parent, platform::readable (text), image);
     item->openImage = image == folder ? openFolder : image;
     item->data = directory;
     tree_->insert (item, "")->data = std::string ();

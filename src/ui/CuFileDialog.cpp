@@ -247,7 +247,7 @@ bool Dialog::show (const std::string& directory)
 
 void Dialog::add (const FileInfo& entry)
 {
-    UiTreeItem* const item = list_->add (entry.name, static_cast<int> (list_->images.size ()));
+    UiTreeItem* const item = list_->add (platform::readable (entry.name), static_cast<int> (list_->images.size ()));
     list_->images.push_back (isFolder (entry) ? platform::folderIcon () : platform::fileIcon (entry.name));
     const std::int64_t changed = CuFileTimeToTimeT (CuToLocalFileTime (entry.times.written));
     item->setText (Changed, CuStuff::FormatDateTime (changed, CuDateMode::Points));

@@ -1,5 +1,6 @@
 #include "messages.h"
 #include "platform/files.h"
+#include "platform/names.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/UiReportList.h"
@@ -354,8 +355,9 @@ TEST (CuFileDialog, choosesFilesToOpen)
     const UiDriver user;
     ASSERT_TRUE (platform::createDirectory ("C:\\Files"));
     ASSERT_TRUE (platform::createDirectory ("C:\\Files\\Sub"));
-    for (const char* const name : {"a.txt", "b.txt", "c d.log", "Sub\\e.txt"})
-        ASSERT_TRUE (platform::replaceFile (std::string ("C:\\Files\\") + name, "x"));
+    const std::string ofHost = platform::fromHostName ("c: d.log");
+    for (const std::string& name : Texts {"a.txt", "b.txt", ofHost, "Sub\\e.txt"})
+        ASSERT_TRUE (platform::replaceFile ("C:\\Files\\" + name, "x"));
     const std::string current = platform::currentDirectory ();
 
     CuStuff::FileChoice choice {.flags = CuStuff::FileChoice::FileMustExist | CuStuff::FileChoice::MultiSelect,
@@ -372,10 +374,10 @@ TEST (CuFileDialog, choosesFilesToOpen)
                      window.type ("a \"b");
                      user.expect ("Open", [] (UiWindow& box) { box.press ("Ok"); });
                      window.press ("Open"); // can be no name
-                     window.choose ("c d.log");
+                     window.choose ("c: d.log");
                      window.press ("Open");
                  });
-    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts {"C:\\Files\\c d.log"});
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts {"C:\\Files\\" + ofHost});
     EXPECT_EQ (choice.filter, 2);
 
     choice.filter = 1;
