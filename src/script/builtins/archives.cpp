@@ -2,8 +2,10 @@
 #include "archive/CuArc.h"
 #include "archive/CuArcTargets.h"
 #include "archive/CuArcVersion.h"
+#include "base/CuListText.h"
 #include "base/CuMsgSink.h"
 #include "base/CuStr.h"
+#include "files/CuPath.h"
 #include "script/builtins/common.h"
 #include "system/CuSplitPath.h"
 #include "system/CuSystemInfo.h"
@@ -23,12 +25,25 @@ CuArc::CreateOptions volumesOf (std::int64_t size)
     return {.volumeSize = static_cast<std::uint64_t> (size)};
 }
 
-// Under its whole path, without the drive.
+bool leadsUp (std::string_view path)
+{
+    int depth = 0;
+    for (const std::string& name : CuSplit (path.substr (path.find (':') + 1), '\\'))
+        if (name == ".." && --depth < 0)
+            return true;
+        else if (name != ".." && name != ".")
+            ++depth;
+    return false;
+}
+
+// As it is given, or under its whole path, without the drive. That is for a relative path that leads upwards, too: such
+// names are refused when they are unpacked.
 std::string nameInArchive (std::string_view file)
 {
-    const CuStuff::PathParts parts = CuStuff::SplitPathFile (file);
+    const std::string path = leadsUp (file) ? CuPath::FullPathWide (file).value_or ("") : std::string (file);
+    const CuStuff::PathParts parts = CuStuff::SplitPathFile (path);
     if (parts.drive.empty ())
-        return std::string (file);
+        return path;
     const bool isRooted = parts.directory.starts_with ('\\');
     return CuFormat ("[*][*]", std::string_view (parts.directory).substr (isRooted), CuPathPiece {parts.name});
 }

@@ -1,4 +1,5 @@
 #include "messages.h"
+#include "platform/drives.h"
 #include "platform/files.h"
 #include "script/engine/CwScript.h"
 
@@ -33,4 +34,10 @@ TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
     EXPECT_TRUE (engine.NeedsFinish ());
     EXPECT_EQ (host.lines, "File \"C:\\out\\a.txt.000\"...");
     EXPECT_EQ (platform::readFile ("C:\\out\\a.txt.000"), "fresh");
+
+    // A name that leads upwards could not be unpacked.
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\out"));
+    EXPECT_TRUE (call ("PackFiles (\"C:\\b\", { \"..\\in\\a.txt\" })")) << takeMessages ();
+    EXPECT_TRUE (call ("UnpackComponent (ccCopyAlways, \"C:\\b\", \"C:\\up\")")) << takeMessages ();
+    EXPECT_EQ (platform::readFile ("C:\\up\\in\\a.txt"), "fresh");
 }
