@@ -116,9 +116,6 @@ bool CuArcIO::CreateVolume ()
                        {"Das Archiv \"[*]\" kann nicht geteilt werden, da ein weiterer Teil denselben Namen hätte.",
                         "Archive \"[*]\" cannot be split, since a further volume would have the same name."},
                        currentName_);
-    // One that cannot be replaced is noticed now, not after hours.
-    if (CuPathExists (currentName_) && !file_.Open (currentName_, CuFileBOpenArgs::ReadWrite))
-        return false;
     const auto beside = CuFile::MakeBeside (currentName_);
     if (!beside)
         return false;

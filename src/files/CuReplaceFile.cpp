@@ -84,9 +84,17 @@ bool CuFile::ReplaceText (std::string_view path, std::string_view text)
 
 std::optional<std::string> CuFile::MakeBeside (std::string_view path)
 {
-    if (!CuDrive::PrepareCreate (path, true))
+    const auto full = CuPath::FullPath (path);
+    if (!full || !CuDrive::PrepareCreate (path, true))
         return std::nullopt;
-    return CuPath::MakeTempName (CuTempName::Create, CuStuff::SplitDirFile (path).directory);
+    const auto view = full->View ();
+    // One that cannot be replaced is noticed now, not after hours.
+    if (!CuStuff::CreateFileRetry (full->text, {.access = platform::Access::ReadWrite}) &&
+        platform::lastError () != platform::error::fileNotFound)
+        return reportWriting (path), std::nullopt;
+    const std::string place = platform::behindLinks (full->text);
+    return CuPath::MakeTempName (CuTempName::Create,
+                                 CuStuff::SplitDirFile (place == full->text ? path : place).directory);
 }
 
 bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh)

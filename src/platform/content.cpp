@@ -70,7 +70,7 @@ std::string attributeOf (const std::string& path, const char* name)
 }
 
 // Where a file is, or would be, to which links lead.
-std::string behindLinks (std::string host)
+std::string linkedPath (std::string host)
 {
     constexpr int deepest = 40;
     for (int i = 0; i < deepest; ++i)
@@ -280,7 +280,7 @@ bool replaceFile (std::string_view path, std::string_view content)
     const auto info = hostInfo (*host, true);
     if (!info)
     {
-        NewContent fresh (behindLinks (*host));
+        NewContent fresh (linkedPath (*host));
         return (fresh.handle () >= 0 || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (true);
     }
 
@@ -294,7 +294,7 @@ bool replaceFile (std::string_view path, std::string_view content)
         return false;
     if (info->links > 1)
         return rewrite (old, content);
-    const std::string real = behindLinks (*host);
+    const std::string real = linkedPath (*host);
     NewContent fresh (real);
     if (fresh.handle () < 0 || !copyRights (real, fresh.handle ()))
         return rewrite (old, content);
@@ -307,7 +307,7 @@ bool replaceFileBy (std::string_view path, std::string_view fresh)
     const auto host = hostPath (path), from = hostPath (fresh);
     if (!host || !from)
         return false;
-    const std::string real = behindLinks (*host);
+    const std::string real = linkedPath (*host);
     if (const auto info = hostInfo (*host, true))
     {
         const File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
@@ -323,6 +323,15 @@ bool replaceFileBy (std::string_view path, std::string_view fresh)
         close (handle);
     }
     return std::rename (from->c_str (), real.c_str ()) == 0 || failHost ();
+}
+
+std::string behindLinks (std::string_view path)
+{
+    const auto host = hostPath (path);
+    const std::string place = host ? linkedPath (*host) : std::string ();
+    std::error_code error;
+    const std::string real = std::filesystem::weakly_canonical (place, error).string ();
+    return !host || place == *host || error ? std::string (path) : finalPathOf (real);
 }
 
 std::optional<std::string> readFile (std::string_view path)

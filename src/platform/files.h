@@ -178,6 +178,9 @@ bool replaceFile (std::string_view path, std::string_view content);
 // The same with content that has been written to a file beside it; that file is gone afterwards.
 bool replaceFileBy (std::string_view path, std::string_view fresh);
 
+// Where a file is, or would be, if its path is that of a link; else the path itself.
+std::string behindLinks (std::string_view path);
+
 // The whole content of a file. For files that are known to be small.
 std::optional<std::string> readFile (std::string_view path);
 

@@ -283,6 +283,7 @@ TEST_F (Files, linksStandForThemselvesUnlessOpened)
     EXPECT_TRUE (replaceFile (path + "toFile", "new"));
     EXPECT_EQ (get ("d/a.txt"), "new");
     std::filesystem::create_symlink ("d/later.txt", host / "toNothing");
+    EXPECT_EQ (behindLinks (path + "toNothing"), path + "d\\later.txt") << "on whatever volume that is";
     EXPECT_TRUE (replaceFile (path + "toNothing", "made"));
     EXPECT_EQ (get ("d/later.txt"), "made");
     EXPECT_TRUE (removeDirectory (path + "toDirectory"));
