@@ -63,6 +63,17 @@ std::optional<std::vector<FileInfo>> failList ()
     return std::nullopt;
 }
 
+// Where a volume does not answer, or lets nobody in but the user who mounted it, the host tells nothing of its place but
+// the name. That is no reason to hide what else is in the directory. Leaves errno.
+std::optional<HostInfo> silentVolume (int directory, const dirent& entry)
+{
+    const int reason = errno;
+    const bool isSilent = entry.d_type == DT_DIR && faccessat (directory, ".", X_OK, AT_EACCESS) == 0;
+    errno = reason;
+    return isSilent ? std::optional (HostInfo {.inode = entry.d_ino, .mode = S_IFDIR, .isMountPoint = true})
+                    : std::nullopt;
+}
+
 // Puts entries into the order of their names without regard to case, which scripts see; the host has none.
 class NameOrder
 {
@@ -182,9 +193,11 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..")
             continue;
-        const auto info = hostInfo (handle, entry->d_name);
+        auto info = hostInfo (handle, entry->d_name);
         if (!info && errno == ENOENT) // gone meanwhile
             continue;
+        if (!info)
+            info = silentVolume (handle, *entry);
         if (!info)
             return failList ();
         order.add (name);
