@@ -29,6 +29,7 @@ FileTime timeOf (const statx_timestamp& time)
 std::optional<HostInfo> askHost (int directory, const char* name, int flags)
 {
     struct statx info;
+    flags |= AT_NO_AUTOMOUNT; // a list of names waits for no server that is mounted on demand
     if (statx (directory, name, flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0)
         return std::nullopt;
     const bool knowsBirth = info.stx_mask & STATX_BTIME;
