@@ -341,9 +341,11 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (ForNextStep)
     {
         std::int64_t& counter = frame[pc->a].i;
-        const std::int64_t last = frame[pc->b].i, step = frame[pc->c].i;
-        if (__builtin_add_overflow (counter, step, &counter) ||
-            (step > 0 ? counter > last : step < 0 && counter < last))
+        const std::int64_t step = frame[pc->c].i;
+        if (__builtin_add_overflow (counter, step, &counter))
+            NEXT ();
+        const std::int64_t last = frame[pc->b].i; // can be the counter itself
+        if (step > 0 ? counter > last : step < 0 && counter < last)
             NEXT ();
         JUMP_BACK ();
     }
