@@ -63,9 +63,7 @@ bool Func_ExecuteExpr (CwSCall& call)
     if (call.checkOnly)
         return true;
     const SystemAccessDenied denied (call.engine->Host ());
-    CwScript engine (CwScript::Globals::Lasting, &call.engine->Host ());
-    engine.SetSilent (call.engine->IsSilent ());
-    engine.logFilter = call.engine->logFilter;
+    CwScript engine (CwScript::Globals::Lasting, *call.engine);
     CwSValue value, copy;
     const CwSExpr* const expression = engine.ParseExpr (call.Text (0));
     if (!expression || !engine.EvalCall (*expression, &value))
