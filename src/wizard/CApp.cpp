@@ -11,6 +11,7 @@
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "script/engine/CwScript.h"
+#include "system/CuConsole.h"
 #include "system/CuDelayCallback.h"
 #include "system/CuOsVersion.h"
 #include "system/CuSplitPath.h"
@@ -140,10 +141,17 @@ int CApp::Run (std::span<char* const> arguments)
     setUpMessages ();
     platform::finishDelayedMoves ();
 
-    const std::uint32_t failure = RunDefinition (arguments);
+    std::uint32_t failure = RunDefinition (arguments);
     platform::onStopRequest (nullptr); // a report that waits in a window goes at once
     if (const int stopped = platform::stopCode (); stopped != 0)
         return stopped;
+    // A script goes on with its work on a full disk, so this is told at the end.
+    if (const platform::ErrorCode reason = CuStuff::PrintFailure (); failure == Good && reason != platform::error::none)
+    {
+        CuFail (0, {"Die Ausgabe ist nicht vollständig: [*]", "The output is not complete: [*]"},
+                CuSysError (reason, ""));
+        failure = MainFailed;
+    }
     if (failure != BadCommandLine && failure != BadConfiguration)
         setHeadline ({"Bei der Ausführung des Programms ist ein Fehler aufgetreten.",
                       "An error occurred during execution of the program."});
