@@ -492,6 +492,8 @@ std::string CuArc::DefaultExtension (std::string_view path)
 bool CuArc::IsArchive (std::string_view path)
 {
     const CuMsgSuppress quiet;
+    if (const auto info = platform::fileInfo (path); info && info->isStream)
+        return false; // what is read from a pipe has gone for whoever reads it next
     CuFileB file;
     std::string start (8, '\0');
     if (!file.Open (path, CuFileBOpenArgs::Read) || !file.Read (start.data (), start.size ()))

@@ -66,6 +66,7 @@ TEST (Start, endsWithTheCodeOfItsFailure)
         {0, "$V good.qtz", "", ""},
         {0, "$V \"$PWD/good.qtz\"", "", ""},
         {0, "$V good", "", ""},
+        {0, "ln -sf /dev/stdin piped.qtz && cat good.qtz | $V piped.qtz", "", ""},
         {0, "$V good.qvk", "", ""},
         {0, "env -u QT_QPA_PLATFORM DISPLAY=:7777 $V good.qvk", "", ""},
         {1, "$V /unknown", "Unknown switch \"/unknown\"", "Unbekannter Schalter"},

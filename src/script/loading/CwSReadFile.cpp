@@ -4,6 +4,7 @@
 #include "files/CuBlowFish.h"
 #include "files/CuFile.h"
 #include "files/CuFileB.h"
+#include "platform/files.h"
 #include "system/CuSettings.h"
 #include "system/CuStoredText.h"
 
@@ -19,6 +20,8 @@ constexpr std::string_view markDirect = "\xCD\xA4\x6E\x03", markWithWord = "\xA4
 std::optional<std::string> decipher (std::string_view path)
 {
     const CuMsgSuppress quiet;
+    if (const auto info = platform::fileInfo (path); info && info->isStream)
+        return std::nullopt; // what is read from a pipe has gone for whoever reads it next
     CuFileB file;
     const std::uint64_t size = file.Open (path) ? file.GetSize ().value_or (0) : 0;
     std::string mark (markDirect.size (), '\0');
