@@ -127,13 +127,17 @@ bool CwSMachine::MatchOperands (CwSOperator op, CwSValue& left, CwSValue& right)
         (b.Type () == CwSType::Any && convertQuietly (right, a)))
         return true;
 
-    CwSValue first = left, second = right;
-    first.UnwrapAll ();
-    second.UnwrapAll ();
+    if (a.Type () == CwSType::Any || b.Type () == CwSType::Any)
+    {
+        // A FLOAT does not go to an INTEGER, but they meet all the same.
+        left.UnwrapAll ();
+        right.UnwrapAll ();
+        return MatchOperands (op, left, right);
+    }
     Fail (14639,
           {"Die beiden Operanden sind inkompatibel (die Typen [*] und [*] können nicht miteinander verknüpft werden)",
            "The two operands are incompatibel (types [*] and [*] cannot be combined with each other)"},
-          nameOf (first), nameOf (second));
+          nameOf (left), nameOf (right));
     return CuFail (0, {"Ungültige Operanden für den Operator [*]:", "Invalid operands for operator [*]:"},
                    operatorText (op));
 }

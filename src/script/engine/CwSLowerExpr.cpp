@@ -113,11 +113,9 @@ CwSLowerer::Type CwSLowerer::Combine (CwSOperator op, const Type& left, const Ty
     const auto isNumeric = [] (CwSType type) { return type == CwSType::Integer || type == CwSType::Float; };
     if (isNumeric (a) && isNumeric (b))
         return CwSType::Float;
-    if (a == CwSType::Any && isNumeric (b))
-        return right;
-    if (b == CwSType::Any && isNumeric (a))
-        return left;
-    return std::nullopt;
+    if ((a == CwSType::Any && b == CwSType::Float) || (a == CwSType::Float && b == CwSType::Any))
+        return CwSType::Float;
+    return std::nullopt; // beside an INTEGER, an ANY can hold a FLOAT
 }
 
 CwSLowerer::Type CwSLowerer::TypeOf (const CwSExpr& expression)
