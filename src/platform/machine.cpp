@@ -220,7 +220,7 @@ std::optional<ProcessDetails> processDetails (ProcessId id)
 
     if (const std::string file = hostProgram (folder); !file.empty ())
         details.path = programPath (file);
-    std::istringstream arguments (hostText (folder / "cmdline"));
+    std::istringstream arguments (givenText (folder, "cmdline"));
     for (std::string argument; std::getline (arguments, argument, '\0');)
         details.commandLine += (details.commandLine.empty () ? "" : " ") + inLine (fromHostText (argument));
     return details;

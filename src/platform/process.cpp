@@ -101,7 +101,7 @@ std::string newMark ()
 
 bool carriesMark (pid_t id, std::string_view mark)
 {
-    return hostText ("/proc/" + std::to_string (id) + "/environ").find (mark) != std::string::npos;
+    return givenText ("/proc/" + std::to_string (id), "environ").find (mark) != std::string::npos;
 }
 
 std::vector<pid_t> carriersOf (std::string_view mark)

@@ -4,10 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <filesystem>
 #include <fstream>
-#include <thread>
 
 namespace
 {
@@ -29,12 +27,7 @@ TEST (Machine, TellsAboutItself)
     const std::vector<std::string> arguments {"-c", "sleep 9; true", "", "a \"b\\\" c\\", "\\d"};
     auto process = platform::Process::start ({.program = "Z:\\bin\\sh", .arguments = arguments});
     ASSERT_TRUE (process);
-    std::string line; // a program that has just been started has none for a moment
-    for (int tries = 0; line.empty () && tries < 1000; ++tries)
-    {
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
-        line = platform::processDetails (process->id ()).value ().commandLine;
-    }
+    const std::string line = platform::processDetails (process->id ()).value ().commandLine;
     process->end ();
     std::vector<std::string> found = platform::splitArguments (line);
     ASSERT_FALSE (found.empty ());
