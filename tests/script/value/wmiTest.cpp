@@ -48,7 +48,7 @@ TEST_F (Wmi, AnswersQueries)
                                                            {"DeviceID LIKE '[A-C]_'", "C:"},
                                                            {"VolumeName IS NULL", "C: Z:"},
                                                            {"VolumeName IS NOT NULL OR VolumeName = 'x'", ""},
-                                                           {"DriveType = 3 AND FreeSpace >= 1.5", "C: Z:"}};
+                                                           {"DriveType >= 3 AND FreeSpace >= 1.5", "C: Z:"}};
     for (const auto& [condition, disks] : cases)
         EXPECT_EQ (query (std::string ("SELECT DeviceID FROM Win32_LogicalDisk WHERE ") + condition, "DeviceID"),
                    disks)
