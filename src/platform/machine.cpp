@@ -166,11 +166,12 @@ std::vector<AdapterInfo> networkAdapters ()
     std::vector<AdapterInfo> adapters;
     for (const ifaddrs* each = list; each; each = each->ifa_next)
     {
-        const std::string name = fromHostText (each->ifa_name);
+        const std::string_view label = each->ifa_name; // further addresses of "eth0" may stand under "eth0:1"
+        const std::string hostName (label.substr (0, label.find (':'))), name = fromHostText (hostName);
         auto adapter = std::ranges::find (adapters, name, &AdapterInfo::name);
         if (adapter == adapters.end ())
         {
-            const std::filesystem::path folder = std::filesystem::path ("/sys/class/net") / each->ifa_name;
+            const std::filesystem::path folder = std::filesystem::path ("/sys/class/net") / hostName;
             AdapterInfo info {name, lineOf (folder / "address")};
             std::ranges::transform (info.hardwareAddress, info.hardwareAddress.begin (),
                                     [] (char c) { return c >= 'a' && c <= 'f' ? static_cast<char> (c - 32) : c; });
