@@ -1,4 +1,4 @@
-// How the host's own services are asked for what `host ()` offers. Nobody else calls these.
+// How the host's own services are asked for what `host ()` offers. Only this room calls these.
 #pragma once
 
 #include "platform/host.h"

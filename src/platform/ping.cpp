@@ -1,6 +1,7 @@
 #include "platform/ping.h"
 
 #include "platform/error.h"
+#include "platform/hostWork.h"
 #include "platform/signals.h"
 #include "platform/text.h"
 
@@ -16,6 +17,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <cerrno>
 #include <cstring>
 #include <memory>
 #include <string>
@@ -123,6 +125,25 @@ bool isAnswered (const EchoSocket& socket, const addrinfo& to, const Echo& echo,
     }
     return false;
 }
+
+// Some hosts let only their own tool ask, which then does so for everybody. It counts in seconds, and ends with 2 when it
+// could not ask: for want of a right, or of a way there, which any socket knows too.
+std::optional<bool> askTool (const addrinfo& to, std::chrono::milliseconds patience)
+{
+    const Descriptor socket (::socket (to.ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0));
+    if (connect (socket.get (), to.ai_addr, to.ai_addrlen) != 0 && errno != EINVAL) // so for a neighbour's address
+        return false;
+    std::array<char, NI_MAXHOST> address {};
+    getnameinfo (to.ai_addr, to.ai_addrlen, address.data (), address.size (), nullptr, 0, NI_NUMERICHOST);
+    constexpr std::int64_t shortest = 1, longest = 50;
+    const auto seconds = std::clamp (std::chrono::ceil<std::chrono::seconds> (patience).count (), shortest, longest);
+    const auto result =
+        runHostTool ("/bin/ping", {"-n", "-q", "-c", "1", "-W", std::to_string (seconds), address.data ()});
+    if (result && result->exitCode < 2)
+        return result->exitCode == 0;
+    fail (error::accessDenied);
+    return std::nullopt;
+}
 }
 
 std::optional<bool> ping (std::string_view host, IpVersion version, std::chrono::milliseconds patience)
@@ -130,12 +151,7 @@ std::optional<bool> ping (std::string_view host, IpVersion version, std::chrono:
     static std::atomic<std::uint16_t> counter = 0;
     const bool isV6 = version == IpVersion::V6;
     const EchoSocket socket (isV6);
-    if (socket.handle () < 0)
-    {
-        fail (error::accessDenied);
-        return std::nullopt;
-    }
-    if (isV6)
+    if (isV6 && socket.handle () >= 0)
         setsockopt (socket.handle (), IPPROTO_IPV6, IPV6_UNICAST_HOPS, &longestWay, sizeof longestWay);
 
     addrinfo wanted {};
@@ -145,6 +161,8 @@ std::optional<bool> ping (std::string_view host, IpVersion version, std::chrono:
     if (getaddrinfo (toUtf8 (host).c_str (), nullptr, &wanted, &found) != 0)
         return false;
     const std::unique_ptr<addrinfo, void (*) (addrinfo*)> addresses (found, freeaddrinfo);
+    if (socket.handle () < 0)
+        return askTool (*found, patience);
     const Echo echo {isV6, static_cast<std::uint16_t> (getpid ()), ++counter};
     // Of several addresses of the older kind, the first stands for the computer.
     for (const addrinfo* address = found; address; address = isV6 ? address->ai_next : nullptr)
