@@ -196,8 +196,10 @@ std::vector<AdapterInfo> networkAdapters ()
 std::optional<ProcessDetails> processDetails (ProcessId id)
 {
     const std::filesystem::path folder = "/proc/" + std::to_string (id);
-    const std::string status = hostText (folder / "stat");
-    const std::size_t end = status.rfind (')'); // behind the name, which may hold anything
+    const std::string file = hostProgram (folder);
+    std::istringstream arguments (givenText (folder, "cmdline"));
+    const std::string status = hostText (folder / "stat"); // last: tells whether the others were still there
+    const std::size_t end = status.rfind (')');            // behind the name, which may hold anything
     if (end == status.npos)
         return fail (error::invalidParameter), std::nullopt;
 
@@ -210,6 +212,8 @@ std::optional<ProcessDetails> processDetails (ProcessId id)
     const auto ticks = static_cast<std::uint64_t> (sysconf (_SC_CLK_TCK));
     const auto time = [&] (std::uint64_t count) { return count * (unitsPerSecond / ticks); };
 
+    if (field (23) == 0) // without memory it is a thread of the host's kernel, or has ended
+        return fail (error::invalidParameter), std::nullopt;
     ProcessDetails details;
     details.parent = static_cast<ProcessId> (field (4));
     details.userTime = time (field (14));
@@ -219,9 +223,8 @@ std::optional<ProcessDetails> processDetails (ProcessId id)
     if (const std::optional<FileTime> start = startOfSystem ())
         details.started = *start + time (field (22));
 
-    if (const std::string file = hostProgram (folder); !file.empty ())
+    if (!file.empty ())
         details.path = programPath (file);
-    std::istringstream arguments (givenText (folder, "cmdline"));
     for (std::string argument; std::getline (arguments, argument, '\0');)
         details.commandLine += (details.commandLine.empty () ? "" : " ") + inLine (fromHostText (argument));
     return details;
