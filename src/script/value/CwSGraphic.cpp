@@ -6,6 +6,7 @@
 #include "base/CuWordWrap.h"
 #include "platform/files.h"
 #include "platform/names.h"
+#include "platform/text.h"
 
 #include <qrcodegen/qrcodegen.hpp>
 
@@ -227,10 +228,16 @@ bool CwSGraphic::SetQrCode (std::string_view text, int pixels, int border)
     {
         if (text.size () <= longest)
         {
-            // Where a name of the host has letters that code page 1252 lacks (see names.h), all of it is UTF-8.
-            const bool hasOthers = text.find ('\x8F') != text.npos;
-            const std::string bytes = hasOthers ? platform::toHostText (text) : std::string (text);
-            code = QrCode::encodeText (bytes.c_str (), QrCode::Ecc::QUARTILE);
+            // Readers take the bytes for Latin-1, or guess. What Latin-1 lacks, such as a euro sign, is written as UTF-8,
+            // and the code says so; a script may have converted the text already.
+            constexpr long utf8 = 26;
+            const bool isConverted =
+                std::ranges::any_of (text, [] (char c) { return c >= 0x80 && c < 0xA0; }) && !platform::isUtf8 (text);
+            const std::string bytes = isConverted ? platform::toHostText (text) : std::string (text);
+            std::vector<qrcodegen::QrSegment> segments = qrcodegen::QrSegment::makeSegments (bytes.c_str ());
+            if (isConverted)
+                segments.insert (segments.begin (), qrcodegen::QrSegment::makeEci (utf8));
+            code = QrCode::encodeSegments (segments, QrCode::Ecc::QUARTILE);
         }
     }
     catch (const qrcodegen::data_too_long&)
