@@ -355,10 +355,7 @@ private:
         if (number.ec != std::errc () || number.ptr == end || *number.ptr != ';' || code == 0 || code > last)
             return Fail (17008, {"Ungültige Escape-Sequenz \"[*]\".", "Invalid escape sequence \"[*]\"."},
                          std::string (text.substr (0, 5)) + (text.size () > 5 ? "..." : ""));
-        const bool isPair = code > 0xFFFF;
-        if (isPair)
-            platform::appendUnit (result, 0xD7C0 + (code >> 10));
-        platform::appendUnit (result, isPair ? 0xDC00 + (code & 0x3FF) : code);
+        platform::appendCharacter (result, code);
         text.remove_prefix (number.ptr + 1 - text.data ());
         return true;
     }

@@ -36,13 +36,18 @@ std::string_view umlautEntity (char c) noexcept
 unsigned characterAt (std::string_view text, std::size_t& length)
 {
     const std::size_t encoded = platform::nameCharLength (text);
-    const std::string character = platform::toHostText (text.substr (0, encoded));
-    std::size_t read = 0;
-    const auto number = encoded > 1 ? platform::nextUtf8 (character, read) : std::nullopt;
-    if (!number || read != character.size ())
-        return platform::unicodeOf (text[0]);
-    length = encoded;
-    return *number;
+    if (encoded > 1)
+    {
+        const std::string character = platform::toHostText (text.substr (0, encoded));
+        std::size_t read = 0;
+        const auto number = platform::nextUtf8 (character, read);
+        if (number && read == character.size ())
+        {
+            length = encoded;
+            return *number;
+        }
+    }
+    return platform::unicodeOf (text[0]);
 }
 
 // The second character of the escape for a character that file names may not hold.

@@ -48,15 +48,10 @@ std::string encode (std::string_view hostText, bool isName)
             continue;
         }
         const auto byte = byteOf (*character);
-        if (byte && *byte != escape && !(isName && hasMeaningInPaths (*character)))
-            text += *byte;
-        else if (*character < 0x10000)
+        if (byte && (*byte == escape || (isName && hasMeaningInPaths (*character))))
             appendEncodedUnit (text, *character);
         else
-        {
-            appendEncodedUnit (text, 0xD7C0 + (*character >> 10));
-            appendEncodedUnit (text, 0xDC00 + (*character & 0x3FF));
-        }
+            appendCharacter (text, *character);
     }
     return text;
 }
@@ -165,12 +160,17 @@ void appendEncodedUnit (std::string& text, char16_t unit)
         text += digits[unit >> shift & 15];
 }
 
-void appendUnit (std::string& text, char16_t unit)
+void appendCharacter (std::string& text, char32_t character)
 {
-    if (const auto byte = byteOf (unit))
+    if (const auto byte = byteOf (character))
         text += *byte;
+    else if (character < 0x10000)
+        appendEncodedUnit (text, character);
     else
-        appendEncodedUnit (text, unit);
+    {
+        appendEncodedUnit (text, 0xD7C0 + (character >> 10));
+        appendEncodedUnit (text, 0xDC00 + (character & 0x3FF));
+    }
 }
 
 std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept

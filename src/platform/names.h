@@ -29,8 +29,8 @@ constexpr std::size_t encodedLength = 5;
 void appendEncodedUnit (std::string& text, char16_t unit);
 std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept;
 
-// A unit of any text that comes from outside: its byte, or that form where code page 1252 has none.
-void appendUnit (std::string& text, char16_t unit);
+// A character, or a unit, of any text that comes from outside: its byte, or that form where code page 1252 has none.
+void appendCharacter (std::string& text, char32_t character);
 
 // The form in which two host names are equal that differ in letter case only.
 std::string foldHostName (std::string_view hostName);

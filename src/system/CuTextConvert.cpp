@@ -82,12 +82,21 @@ std::string CuStuff::ConvertUtf8 (std::string_view text)
 // necessary, must not lose their umlauts.
 std::string CuStuff::ConvertFromUtf8 (std::string_view text)
 {
-    const auto wide = platform::isUtf8 (text) ? platform::decodeText (text, Utf8CodePage) : std::nullopt;
-    if (!wide)
-        return std::string (text);
     std::string converted;
-    for (const char16_t unit : *wide)
-        platform::appendUnit (converted, unit);
+    converted.reserve (text.size ());
+    for (std::size_t position = 0; position < text.size ();)
+    {
+        const char byte = text[position];
+        if (byte < 0x80)
+        {
+            converted += byte;
+            ++position;
+        }
+        else if (const auto character = platform::nextUtf8 (text, position))
+            platform::appendCharacter (converted, *character);
+        else
+            return std::string (text);
+    }
     return converted;
 }
 

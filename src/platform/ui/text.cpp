@@ -24,7 +24,7 @@ std::string fromQt (QStringView text)
     std::string result;
     result.reserve (static_cast<std::size_t> (text.size ()));
     for (const QChar character : text)
-        appendUnit (result, character.unicode ());
+        appendCharacter (result, character.unicode ());
     return result;
 }
 

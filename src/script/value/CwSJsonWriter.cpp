@@ -179,15 +179,16 @@ void CwSJsonWriter::WriteString (std::string_view text)
         case '"':
         case '\\': (out_ += '\\') += c; break;
         default:
-            // What has a byte would come back as that, and name another file.
-            if (const auto unit = platform::readEncodedUnit (text.substr (i)); unit && !platform::byteOf (*unit))
+            if (c >= 0x20 && c < 0x80)
+                out_ += c;
+            else if (const auto unit = platform::readEncodedUnit (text.substr (i)); unit && !platform::byteOf (*unit))
             {
                 WriteUnit (*unit);
                 i += platform::encodedLength - 1;
             }
-            else if (c >= 0x20 && !unit && (!escape_ || c < 0x80))
+            else if (c >= 0x80 && !escape_ && !unit)
                 out_ += c;
-            else
+            else // also what has a byte: it would come back as that, and name another file
                 WriteUnit (platform::unicodeOf (c));
         }
     out_ += '"';

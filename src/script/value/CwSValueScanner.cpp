@@ -296,6 +296,6 @@ bool CwSValueScanner::ParseEscape (char c)
     if (end_ - digits < 4 || std::from_chars (digits, digits + 4, code, 16).ptr != digits + 4)
         return false;
     if (code != 0) // which no text can hold
-        platform::appendUnit (unescaped_, static_cast<char16_t> (code));
+        platform::appendCharacter (unescaped_, code);
     return true;
 }
