@@ -1,12 +1,14 @@
-// The regular expressions that a script has used last, compiled: loops use the same one for every line of a text.
+// The regular expressions that a script has used, compiled: loops use the same ones for every line of a text, and some
+// know hundreds of kinds of lines.
 #pragma once
 
 #include "base/CuRegex.h"
 #include "script/engine/CwScript.h"
 
+#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
-#include <vector>
 
 class CwSExpressions : public CwSState
 {
@@ -15,11 +17,5 @@ public:
     const CuRegex* Compile (std::string_view pattern, unsigned flags);
 
 private:
-    struct Entry
-    {
-        std::string pattern;
-        unsigned flags;
-        CuRegex regex;
-    };
-    std::vector<Entry> entries_; // the newest last
+    std::map<unsigned, std::map<std::string, CuRegex, std::less<>>> expressions_; // by flags and pattern
 };
