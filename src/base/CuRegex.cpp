@@ -97,7 +97,9 @@ bool CuRegex::Compile (std::string_view pattern, unsigned flags)
         std::size_t place = 0;
         const std::uint32_t options =
             PCRE2_MATCH_UNSET_BACKREF | PCRE2_NEVER_UTF | (caseSensitive ? 0u : PCRE2_CASELESS);
-        const std::string watched = "(?C)" + *translated; // for endSearch
+        // The callout is for endSearch. The first branch never matches, but gives the pattern more than one first letter:
+        // for a single one, the engine would look for its other case up to the end of the text at each search.
+        const std::string watched = "(?C)(?:[\\x01\\x02](?!)|" + *translated + ')';
         code.reset (pcre2_compile (reinterpret_cast<PCRE2_SPTR> (watched.data ()), watched.size (), options, &error,
                                    &place, nullptr));
         if (!code)

@@ -191,7 +191,16 @@ TEST (CuRegex, tokens)
     EXPECT_EQ (cut ("ab", {"x*"}), "ab/0 ");
     EXPECT_EQ (cut ("", {"x*"}), "");
 
+    // A search ends where it finds something, not at the end of the text.
     CuRegexRule rule;
+    EXPECT_TRUE (rule.Set ("a", CuRegex::Ecma, 1));
+    std::string list (40'000'000, ' ');
+    for (std::size_t i = 0; i < list.size (); i += 200)
+        list[i] = 'a';
+    const auto start = std::chrono::steady_clock::now ();
+    EXPECT_EQ (CuRegexTokenize (list, {&rule, 1}).value ().size (), 400'000u);
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (20));
+
     EXPECT_FALSE (rule.Set ("a", CuRegex::Atl, 1));
     EXPECT_FALSE (rule.Set ("a", CuRegex::Ecma, 0));
     EXPECT_EQ (message (), "Please specify a positive integer value as id.\nMFC/ATL expressions cannt be used here.");
