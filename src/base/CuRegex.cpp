@@ -66,11 +66,6 @@ struct CuRegex::Engine
     std::unique_ptr<pcre2_code, Freed<pcre2_code_free>> code;
 };
 
-CuRegex::CuRegex () = default;
-CuRegex::~CuRegex () = default;
-CuRegex::CuRegex (CuRegex&&) noexcept = default;
-CuRegex& CuRegex::operator= (CuRegex&&) noexcept = default;
-
 void CuRegex::Clear () noexcept
 {
     engine_.reset ();
@@ -110,7 +105,7 @@ bool CuRegex::Compile (std::string_view pattern, unsigned flags)
                        {"Der reguläre Ausdruck \"[*]\" kann nicht ausgewertet werden:",
                         "Could not parse the regular expression \"[*]\":"},
                        pattern);
-    engine_ = std::make_unique<Engine> (Engine {std::move (code)});
+    engine_ = std::make_shared<Engine> (Engine {std::move (code)});
     pattern_ = pattern;
     return true;
 }

@@ -23,11 +23,6 @@ public:
         CaseSensitive = 0x10000
     };
 
-    CuRegex ();
-    ~CuRegex ();
-    CuRegex (CuRegex&&) noexcept;
-    CuRegex& operator= (CuRegex&&) noexcept;
-
     // False, and an empty object, for a pattern that is wrong; why is reported.
     bool Compile (std::string_view pattern, unsigned flags);
     void Clear () noexcept;
@@ -49,7 +44,7 @@ private:
 
     bool Execute (std::string_view text, unsigned options, std::vector<Found>& groups) const;
 
-    std::unique_ptr<Engine> engine_;
+    std::shared_ptr<const Engine> engine_; // shared by copies
     std::string pattern_;
 };
 

@@ -9,8 +9,13 @@ bool CuRegexRule::Set (std::string_view pattern, unsigned flags, int newId)
     if (flags & CuRegex::Atl)
         return CuFail (13409, {"MFC/ATL-Ausdrücke können hier nicht verwendet werden.",
                                "MFC/ATL expressions cannt be used here."});
-    if (!regex.Compile (pattern, flags))
-        return false;
+    return regex.Compile (pattern, flags) && Set (regex, newId);
+}
+
+bool CuRegexRule::Set (const CuRegex& compiled, int newId)
+{
+    id = newId;
+    regex = compiled;
     return id > 0 || CuFail (13409, {"Als Id muß eine positive Ganzzahl angegeben werden.",
                                      "Please specify a positive integer value as id."});
 }

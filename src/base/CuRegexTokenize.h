@@ -12,6 +12,7 @@ struct CuRegexRule
 
     // In ECMAScript syntax only, with a positive id; what is wrong is reported.
     bool Set (std::string_view pattern, unsigned flags, int newId);
+    bool Set (const CuRegex& compiled, int newId); // an expression in that syntax
 };
 
 struct CuRegexToken

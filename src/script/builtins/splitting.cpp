@@ -29,16 +29,18 @@ bool splitByExpression (CwSCall& call)
     return regex && regex->Match (call.Text (0), matches, &groups) && CwSReturnTexts (call, groups);
 }
 
-std::optional<CuRegexRule> readRule (const CwSDynStruct& token)
+std::optional<CuRegexRule> readRule (const CwSDynStruct& token, CwSExpressions& expressions)
 {
     CwSValue id, expression, caseSensitive;
+    if (!token.GetMember ("iId", id, CwSType::Integer) || !token.GetMember ("sExp", expression, CwSType::String) ||
+        !token.GetMember ("bCaseSensi", caseSensitive, CwSType::Bool) || !CheckInt32Range (id.GetInteger ()))
+        return std::nullopt;
+    const CuRegex* const regex = expressions.Compile (
+        expression.GetString (), CuRegex::Ecma | (caseSensitive.GetBool () ? CuRegex::CaseSensitive : 0u));
     CuRegexRule rule;
-    if (token.GetMember ("iId", id, CwSType::Integer) && token.GetMember ("sExp", expression, CwSType::String) &&
-        token.GetMember ("bCaseSensi", caseSensitive, CwSType::Bool) && CheckInt32Range (id.GetInteger ()) &&
-        rule.Set (expression.GetString (), CuRegex::Ecma | (caseSensitive.GetBool () ? CuRegex::CaseSensitive : 0u),
-                  static_cast<int> (id.GetInteger ())))
-        return rule;
-    return std::nullopt;
+    if (!regex || !rule.Set (*regex, static_cast<int> (id.GetInteger ())))
+        return std::nullopt;
+    return rule;
 }
 }
 
@@ -82,7 +84,8 @@ bool Func_TokenizeString (CwSCall& call)
     std::vector<CuRegexRule> rules;
     for (const CwSValue& token : call[1].Get<CwSList> ().Values ())
     {
-        std::optional<CuRegexRule> rule = readRule (token.Get<CwSDynStruct> ());
+        std::optional<CuRegexRule> rule =
+            readRule (token.Get<CwSDynStruct> (), call.engine->State<CwSExpressions> ());
         if (!rule)
             return false;
         rules.push_back (std::move (*rule));
