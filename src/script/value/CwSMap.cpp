@@ -27,10 +27,12 @@ bool hasHash (CwSType type) noexcept
     }
 }
 
+// Every bit counts: some keys differ in their highest ones only, as numbers read from big-endian data do.
 std::uint32_t mix (std::uint64_t number) noexcept
 {
+    number ^= number >> 32;
     number *= 0x9E3779B97F4A7C15;
-    return static_cast<std::uint32_t> (number >> 32);
+    return static_cast<std::uint32_t> (number ^ number >> 32);
 }
 
 template <class Parts>
