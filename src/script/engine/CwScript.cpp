@@ -1,7 +1,6 @@
 #include "script/engine/CwScript.h"
 
-#include "files/CuPath.h"
-#include "platform/files.h"
+#include "files/CuFileOut.h"
 #include "platform/rights.h"
 #include "platform/time.h"
 #include "script/engine/CwSImpersonation.h"
@@ -257,15 +256,10 @@ bool CwScript::WriteScriptLog (std::string_view text, std::uint32_t kind)
     }
 
     const platform::ProgramRights rights; // the log goes on while the script works as another user
-    const auto path = CuPath::FullPath (logFile);
-    if (!path)
+    CuFileOut file;
+    file.SetSharedLog (true);
+    if (!file.Open (logFile, true))
         return false;
-    const platform::NativeSystemView view = path->View ();
-    platform::File file (
-        path->text,
-        {.access = platform::Access::Write, .disposition = platform::Disposition::OpenAlways, .appendOnly = true});
-    if (file && file.write (record) == record.size ())
-        return true;
-    return CuFail (10501, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Error writing to file \"[*]\": [*]"},
-                   logFile, CuSysError ("WriteFile"));
+    file.Pending ().Assign (record);
+    return file.Flush () && file.Close ();
 }
