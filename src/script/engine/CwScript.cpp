@@ -132,11 +132,12 @@ bool CwScript::FinishRun (bool succeeded)
     if (succeeded)
         return true;
     const CuThreadContext& context = CuThreadContext::Get ();
+    const int error = CwSMessage::PendingId ();
     WriteScriptLog (CuFormat ({"Bei der Ausführung des Skripts ist der Fehler [*] aufgetreten:\n[*]",
                                "Error [*] occured while processing the script:\n[*]"},
-                              CwSMessage::PendingId (),
-                              (context.quietDepth > 0 ? context.nested : context.details).Peek ()),
+                              error, (context.quietDepth > 0 ? context.nested : context.details).Peek ()),
                     0x42);
+    CuMsgSink::Buffer (error); // the number to report, also when the log could not be written
     return false;
 }
 

@@ -75,6 +75,16 @@ TEST (CwScript, deliversEventsBetweenStatements)
     EXPECT_EQ (script.Call ("gs"), "78");
 }
 
+TEST (CwScript, reportsItsErrorAlsoWithoutLog)
+{
+    LoadedScript script ("");
+    script.engine.logFile = "C:\\missing\\log.txt";
+    CuFail (14640, "Division by zero");
+    EXPECT_FALSE (script.engine.FinishRun (false));
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 14640);
+    takeMessages ();
+}
+
 TEST (CwScript, endsOnlyOnce)
 {
     LoadedScript script ("FUNCTION F ENDALL ENDFUNCTION\nFUNCTION G AS INTEGER RETURN (1) ENDFUNCTION");
