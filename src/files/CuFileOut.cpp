@@ -46,6 +46,48 @@ bool isAscii (std::string_view text)
 {
     return std::all_of (text.begin (), text.end (), [] (char c) { return static_cast<unsigned char> (c) < 0x80; });
 }
+
+bool isInsideUtf8 (char c)
+{
+    return (static_cast<unsigned char> (c) & 0xC0) == 0x80;
+}
+
+CuUnmarkedText lookAt (std::string_view piece)
+{
+    CuUnmarkedText text;
+    text.Add (piece);
+    return text;
+}
+
+// A file without a mark goes on as its last letters beyond ASCII are written. To look at all of it would take longer with
+// each line that somebody appends to a log. A last line without an end may be one that another program is just writing,
+// so it counts only where the others have no such letters.
+std::optional<CuTextEncoding> encodingAtEnd (CuFileB& file, std::uint64_t size)
+{
+    std::string block (1 << 16, '\0');
+    std::optional<CuTextEncoding> unfinished;
+    while (size > 0)
+    {
+        const std::size_t length = std::min<std::uint64_t> (size, block.size ());
+        size -= length;
+        const auto read =
+            file.Seek (static_cast<std::int64_t> (size)) ? file.ReadSome (block.data (), length) : std::nullopt;
+        if (!read)
+            return std::nullopt;
+        std::string_view piece (block.data (), *read);
+        for (int i = 1; i < 4 && size > 0 && !piece.empty () && isInsideUtf8 (piece[0]); ++i, ++size)
+            piece.remove_prefix (1); // the character began in the block before
+        if (!unfinished)
+        {
+            const std::size_t lastLine = piece.rfind ('\n') + 1;
+            unfinished = lookAt (piece.substr (lastLine)).Encoding ();
+            piece = piece.substr (0, lastLine);
+        }
+        if (const CuUnmarkedText text = lookAt (piece); !text.IsAscii ())
+            return text.Encoding ();
+    }
+    return unfinished.value_or (CuTextEncoding::Ansi);
+}
 }
 
 CuTextEncoding CuFileOut::DefaultEncoding () noexcept
@@ -154,11 +196,11 @@ std::optional<std::string> CuFileOut::Encode ()
     {
         // What is there would read differently if letters of another encoding came behind it.
         isUnmarked_ = false;
-        CuUnmarkedText text;
         const auto size = file_.GetSize ();
-        if (!size || !file_.Seek (0) || !text.AddFile (file_, *size) || !file_.Seek (0, platform::Origin::End))
+        const auto found = size ? encodingAtEnd (file_, *size) : std::nullopt;
+        if (!found || !file_.Seek (0, platform::Origin::End))
             return std::nullopt;
-        encoding_ = text.Encoding ();
+        encoding_ = *found;
     }
     switch (encoding_)
     {

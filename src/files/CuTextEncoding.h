@@ -32,6 +32,7 @@ public:
     // More of the text would change nothing.
     bool IsSettled () const noexcept { return !canBeUtf8_ && hasAnsiLetters_; }
 
+    bool IsAscii () const noexcept { return isAscii_; }
     CuTextEncoding Encoding () const noexcept;
 
 private:

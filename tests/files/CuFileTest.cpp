@@ -156,9 +156,12 @@ TEST_F (TextFiles, everyEncodingIsWrittenAndContinued)
     }
 
     // A file that other programs wrote reads as before.
-    put ("out.txt", "\xC3\xA4\n");
-    append ("ö\n", Ansi);
-    EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ä\nö\n");
+    for (const std::string& rest : {std::string (), longLine + '\n'})
+    {
+        put ("out.txt", "\xC3\xA4\n" + rest);
+        append ("ö\n", Ansi);
+        EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ä\n" + rest + "ö\n");
+    }
 
     CuFileOut file;
     EXPECT_FALSE (file.Open (path + "new.txt", false, static_cast<CuTextEncoding> (6)));
