@@ -4,6 +4,8 @@
 #include "platform/names.h"
 #include "platform/rights.h"
 
+#include <algorithm>
+
 namespace
 {
 platform::File openForAppending (std::string_view name)
@@ -15,9 +17,14 @@ platform::File openForAppending (std::string_view name)
     return platform::File (name, mode);
 }
 
+// A variable of the host in front of a program's path, as in "%HOME%\jobs.log", makes a mixture of both.
 std::string logPath (std::string_view name)
 {
-    return name.starts_with ('/') ? platform::programPath (platform::toHostText (name)) : std::string (name);
+    if (!name.starts_with ('/'))
+        return std::string (name);
+    std::string hostPath = platform::toHostText (name);
+    std::ranges::replace (hostPath, '\\', '/');
+    return platform::programPath (hostPath);
 }
 
 std::string withCrLf (std::string_view text)

@@ -47,7 +47,8 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
 {
     setUp ();
     CuSetLanguage (CuGerman);
-    ASSERT_TRUE (CuMsgSink::OpenLogs (logName ("1.log"), logName ("2.log")));
+    const std::string second = std::getenv ("VELANTIS_HOME") + std::string ("\\2.log"); // as from "%HOME%\2.log"
+    ASSERT_TRUE (CuMsgSink::OpenLogs (logName ("1.log"), second));
     CuThreadHandover handover = CuThreadHandover::Create ();
     std::thread (
         [&]
