@@ -89,7 +89,8 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
 
     if (!file_)
         return Fail (10301, row.failure, CuSysError ());
-    return args.mode != CuFileBOpenArgs::Append || Seek (0, platform::Origin::End);
+    const bool hasEnd = args.mode == CuFileBOpenArgs::Append && file_.size () != 0; // a pipe has none
+    return !hasEnd || Seek (0, platform::Origin::End);
 }
 
 bool CuFileB::Close ()

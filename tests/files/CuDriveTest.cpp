@@ -188,7 +188,12 @@ TEST_F (Drive, aPipeWaitsForItsReader)
     put ("file", "through");
     const auto copy = [&] { return CuDrive::CopyFile (path + "file", path + "pipe"); };
     const auto replace = [&] { return platform::replaceFile (path + "pipe", "through"); };
-    for (const std::function<bool ()>& write : {std::function<bool ()> (copy), std::function<bool ()> (replace)})
+    const auto append = [&]
+    {
+        CuFileB pipe;
+        return pipe.Open (path + "pipe", CuFileBOpenArgs::Append) && pipe.Write ("through");
+    };
+    for (const std::function<bool ()>& write : std::vector<std::function<bool ()>> {copy, replace, append})
     {
         std::string arrived;
         std::thread reader (
