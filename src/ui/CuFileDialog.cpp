@@ -103,7 +103,7 @@ private:
     bool ask (const CuText& question, const std::string& path)
     {
         return CwMsgBox::Show (this, platform::fromQt (windowTitle ()), CuFormat (question, path),
-                               CwMsgBox::YesNo | CwMsgBox::Question | CwMsgBox::SecondIsDefault) ==
+                               CwMsgBox::YesNoEscapeNo | CwMsgBox::Question | CwMsgBox::SecondIsDefault) ==
                CwMsgBox::AnswerYes;
     }
 

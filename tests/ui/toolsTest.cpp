@@ -424,7 +424,7 @@ TEST (CuFileDialog, asksBeforeItReplaces)
                                   [] (UiWindow& box)
                                   {
                                       EXPECT_TRUE (box.shows ("\"C:\\old.txt\" already exists."));
-                                      box.press ("No");
+                                      box.key (Qt::Key_Escape); // keeps it
                                   });
                      window.press ("Save");
                      EXPECT_TRUE (window.isOpen ());
