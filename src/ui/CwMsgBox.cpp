@@ -265,8 +265,10 @@ void Box::prepare ()
     lines_ = new CuTextLines (measure_, this);
     showText (room);
     textWidth_ = std::min (textWidth_, room);
-    const int titleWidth = CuStuff::TextWidth (title_, platform::messageFont ()) + 10 + platform::metrics::smallIcon +
-                           5 + (cancel_ ? platform::metrics::captionButton + 5 : 0);
+    QFont captionFont = platform::messageFont ();
+    captionFont.setBold (true); // as most window managers write it, beside three buttons
+    const int titleWidth = CuStuff::TextWidth (title_, captionFont) + 10 + platform::metrics::smallIcon + 5 +
+                           3 * (platform::metrics::captionButton + 5);
 
     const int others =
         topMargin + textButtonGap + bottomMargin + buttonHeight () + (dontShow_ ? checkHeight + textButtonGap : 0);
