@@ -82,6 +82,7 @@ TEST (Start, endsWithTheCodeOfItsFailure)
         {8, "$V failing.qtz", "No paper", "Beim Aufruf der Funktion \"Main\""},
         {8, "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=xcb $V failing.qtz", "No paper", "No paper"},
         {8, "$V good.qtz >/dev/full", "not complete: ", "nicht vollst"},
+        {8, "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=unknown $V failing.qtz", "No paper", "No paper"},
         {8, "$V empty.qtz", "Undefined function \"Main\"", "Unbekannte Funktion \"Main\""},
         // The program's own directory has gone, so there is no way back.
         {10, "mkdir own && cp $V own/ && exec 9<own/velantis && rm -r own && /proc/self/fd/9 good.qvk", "", ""},

@@ -20,6 +20,7 @@
 #include <chrono>
 #include <clocale>
 #include <memory>
+#include <optional>
 
 namespace platform
 {
@@ -126,19 +127,50 @@ bool isSet (const char* variable)
 // other client starts anew when the last one leaves, and refuses everybody meanwhile.
 std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> firstLook (nullptr, xcb_disconnect);
 
-bool displayAnswers ()
+bool hasPlugin (const QString& kind)
 {
-    if (isSet ("DISPLAY"))
+    return !QDir (QLibraryInfo::path (QLibraryInfo::PluginsPath) + QStringLiteral ("/platforms"))
+                .entryList ({QStringLiteral ("libq%1*.so").arg (kind)})
+                .isEmpty ();
+}
+
+// A kind of screen, with its options behind a colon.
+bool works (const QString& kind)
+{
+    if (kind.startsWith (QStringLiteral ("xcb")))
     {
+        if (!isSet ("DISPLAY"))
+            return false;
         firstLook.reset (xcb_connect (nullptr, nullptr));
         if (!xcb_connection_has_error (firstLook.get ()))
             return true;
         firstLook.reset ();
+        return false;
     }
-    return isSet ("WAYLAND_DISPLAY") &&
-           !QDir (QLibraryInfo::path (QLibraryInfo::PluginsPath) + QStringLiteral ("/platforms"))
-                .entryList ({QStringLiteral ("*wayland*")})
-                .isEmpty ();
+    const bool needsServer = kind.startsWith (QStringLiteral ("wayland"));
+    return (!needsServer || isSet ("WAYLAND_DISPLAY")) && hasPlugin (kind.section (QLatin1Char (':'), 0, 0));
+}
+
+// The kinds of screen that the toolkit may use; empty: as it likes; nothing where there is none. It ends the program
+// when it gets none of those it was told to use, and desktops tell all programs, also those that have no part for it or
+// run without a display later.
+std::optional<QString> findScreen ()
+{
+    const QString wanted = qEnvironmentVariable ("QT_QPA_PLATFORM");
+    QStringList kinds = wanted.split (QLatin1Char (';'), Qt::SkipEmptyParts);
+    kinds.removeIf ([] (const QString& kind) { return !works (kind); });
+    if (!kinds.isEmpty ())
+        return kinds.join (QLatin1Char (';'));
+    for (const QString& kind : {QStringLiteral ("xcb"), QStringLiteral ("wayland")})
+        if (works (kind))
+            return wanted.isEmpty () ? QString () : kind;
+    return std::nullopt;
+}
+
+const std::optional<QString>& foundScreen ()
+{
+    static const std::optional<QString> found = findScreen ();
+    return found;
 }
 }
 
@@ -155,16 +187,9 @@ void throwPending ()
         std::rethrow_exception (std::exchange (pendingException, nullptr));
 }
 
-// Desktops name their kind of display for all programs, also for those that run without one later.
 bool hasScreen ()
 {
-    static const bool has = []
-    {
-        const QByteArray kind = qgetenv ("QT_QPA_PLATFORM");
-        const bool needsServer = kind.isEmpty () || kind.startsWith ("xcb") || kind.startsWith ("wayland");
-        return !needsServer || displayAnswers ();
-    }();
-    return has;
+    return foundScreen ().has_value ();
 }
 
 bool isScreenStarted () noexcept
@@ -187,13 +212,12 @@ void startScreen ()
 
     // Without a display the toolkit would end the program. It also takes over the user's locale for all number
     // formats of the process; a window must not change how numbers are read.
-    if (!hasScreen ())
-        setenv ("QT_QPA_PLATFORM", "offscreen", 1);
+    static QByteArray kind = foundScreen ().value_or (QStringLiteral ("offscreen")).toLocal8Bit ();
     quietToolkit ();
     const std::string locale = std::setlocale (LC_ALL, nullptr);
-    static int count = 1;
-    static char name[] = "velantis";
-    static char* arguments[] = {name, nullptr};
+    static char name[] = "velantis", option[] = "-platform";
+    static char* arguments[] = {name, option, kind.data (), nullptr};
+    static int count = kind.isEmpty () ? 1 : 3;
     new Application (count, arguments); // lives as long as the process, which may end at any place
     std::setlocale (LC_ALL, locale.c_str ());
     firstLook.reset ();
