@@ -156,6 +156,12 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     EXPECT_FALSE (desktop.isKeyDown (17));
     display.use ("keyup shift");
     EXPECT_FALSE (desktop.isKeyDown (16));
+
+    // The letters of a layout that the user has, but does not write with, are elsewhere.
+    ASSERT_EQ (std::system ("setxkbmap us,de"), 0);
+    stranger.Heard ();
+    keys.Send (stranger.window, "yz");
+    EXPECT_EQ (stranger.Heard (), "+29-29+52-52");
 }
 
 // A message is copied, its box closed, and the text pasted into a letter when the program has long ended.

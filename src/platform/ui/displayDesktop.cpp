@@ -22,6 +22,7 @@
 #include <cstdlib>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 namespace platform
 {
@@ -256,13 +257,25 @@ private:
     template <class Reply>
     using Owned = std::unique_ptr<Reply, decltype (&std::free)>;
 
-    // Read anew after the user has changed his keyboard.
+    // Read anew after the user has changed his keyboard, or the layout that he writes with.
     const KeyMap& keys ()
     {
         while (const Owned<xcb_generic_event_t> event {xcb_poll_for_event (display_.get ()), std::free})
             if ((event->response_type & 0x7F) == XCB_MAPPING_NOTIFY)
                 keys_.reset ();
-        return keys_ ? *keys_ : keys_.emplace (display_);
+        constexpr unsigned layoutBits = 0x6000;
+        const unsigned layout = heldModifiers () & layoutBits;
+        if (!keys_ || std::exchange (layout_, layout) != layout)
+            keys_.emplace ();
+        return *keys_;
+    }
+
+    unsigned heldModifiers () const
+    {
+        const Owned<xcb_query_pointer_reply_t> state (
+            xcb_query_pointer_reply (display_.get (), xcb_query_pointer (display_.get (), display_.root ()), nullptr),
+            std::free);
+        return state ? state->mask : 0;
     }
 
     Down downKeys () const
@@ -283,10 +296,7 @@ private:
         constexpr unsigned first = 96, last = 105;
         if (key < first || key > last)
             return key;
-        const Owned<xcb_query_pointer_reply_t> state (
-            xcb_query_pointer_reply (display_.get (), xcb_query_pointer (display_.get (), display_.root ()), nullptr),
-            std::free);
-        return state && state->mask & XCB_MOD_MASK_2 ? key : key - first + '0';
+        return heldModifiers () & XCB_MOD_MASK_2 ? key : key - first + '0';
     }
 
     // The front one first. A window manager knows also those that are minimized; without one, those that can be seen
@@ -391,6 +401,7 @@ private:
     const X11 display_;
     std::mutex mutex_; // of the keys
     std::optional<KeyMap> keys_;
+    unsigned layout_ = 0;
 };
 }
 

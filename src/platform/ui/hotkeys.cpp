@@ -43,7 +43,7 @@ public:
         if (!display_)
             return fail (error::notSupported);
         Keys keys;
-        if (const auto codes = KeyMap (display_).codesOf (key); !codes.empty ())
+        if (const auto codes = KeyMap ().codesOf (key); !codes.empty ())
             keys.code = codes.front ();
         else
             return fail (error::invalidParameter);

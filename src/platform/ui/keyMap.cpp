@@ -2,12 +2,12 @@
 #include "platform/text.h"
 #include "platform/ui/x11.h"
 
-#include <xcb/xcb.h>
 #include <xkbcommon/xkbcommon-keysyms.h>
+#include <xkbcommon/xkbcommon-x11.h>
 #include <xkbcommon/xkbcommon.h>
 
 #include <algorithm>
-#include <cstdlib>
+#include <memory>
 
 namespace platform
 {
@@ -95,15 +95,19 @@ constexpr KeyPlace keyPlaces[] = {
 
 constexpr unsigned firstLetter = 'A', lastLetter = 'Z', firstFunction = 112, lastFunction = 135;
 
-// Where a key has the signs that it types alone, with Shift, with AltGr, and with both.
-struct Level
+// Letters are where the layout has them; one without Latin letters has their keys here.
+constexpr std::uint8_t letterPlaces[] = {38, 56, 54, 40, 26, 41, 42, 43, 31, 44, 45, 46, 58,
+                                         57, 32, 33, 24, 27, 39, 28, 30, 55, 25, 53, 29, 52};
+
+// What has to be held for the signs of a level.
+constexpr unsigned held[] = {0, key::withShift, key::withControl | key::withAlt,
+                             key::withShift | key::withControl | key::withAlt};
+
+template <class Object>
+auto own (Object* object, void (*release) (Object*))
 {
-    unsigned column, held;
-};
-constexpr Level levels[] = {{0, 0},
-                            {1, key::withShift},
-                            {4, key::withControl | key::withAlt},
-                            {5, key::withShift | key::withControl | key::withAlt}};
+    return std::unique_ptr<Object, void (*) (Object*)> (object, release);
+}
 
 bool isKeypad (std::uint32_t symbol)
 {
@@ -111,45 +115,51 @@ bool isKeypad (std::uint32_t symbol)
 }
 }
 
-KeyMap::KeyMap (const X11& display)
+// The connection is its own: the display server treats those differently that have asked for layouts.
+KeyMap::KeyMap ()
 {
-    const xcb_setup_t* const setup = xcb_get_setup (display.get ());
-    first_ = setup->min_keycode;
-    const auto count = static_cast<std::uint8_t> (setup->max_keycode - setup->min_keycode + 1);
-    const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype (&std::free)> reply (
-        xcb_get_keyboard_mapping_reply (
-            display.get (), xcb_get_keyboard_mapping (display.get (), setup->min_keycode, count), nullptr),
-        std::free);
-    if (!reply)
+    const X11 display;
+    if (!display ||
+        !xkb_x11_setup_xkb_extension (display.get (), XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
+                                      XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, nullptr, nullptr))
         return;
-    const xcb_keysym_t* const symbols = xcb_get_keyboard_mapping_keysyms (reply.get ());
-    symbols_.assign (symbols, symbols + xcb_get_keyboard_mapping_keysyms_length (reply.get ()));
-    perCode_ = reply->keysyms_per_keycode;
+    const auto context = own (xkb_context_new (XKB_CONTEXT_NO_FLAGS), xkb_context_unref);
+    const int keyboard = xkb_x11_get_core_keyboard_device_id (display.get ());
+    const auto map =
+        own (xkb_x11_keymap_new_from_device (context.get (), display.get (), keyboard, XKB_KEYMAP_COMPILE_NO_FLAGS),
+             xkb_keymap_unref);
+    const auto state =
+        own (map ? xkb_x11_state_new_from_device (map.get (), display.get (), keyboard) : nullptr, xkb_state_unref);
+    if (!state)
+        return;
+    for (unsigned code = xkb_keymap_min_keycode (map.get ()); code < keys_.size (); ++code)
+        for (unsigned level = 0; level < levels; ++level)
+        {
+            const xkb_keysym_t* symbols = nullptr;
+            const xkb_layout_index_t layout = xkb_state_key_get_layout (state.get (), code);
+            if (xkb_keymap_key_get_syms_by_level (map.get (), code, layout, level, &symbols) == 1)
+                symbols_[code * levels + level] = symbols[0];
+        }
 
     for (unsigned key = 255; key > 0; --key) // the general ones win over those for one side
         for (const Code code : codesOf (key))
             keys_[code] = static_cast<std::uint8_t> (key);
 }
 
-std::uint32_t KeyMap::symbolAt (Code code, unsigned column) const
-{
-    const std::size_t place = (code - first_) * perCode_ + column;
-    return column < perCode_ && code >= first_ && place < symbols_.size () ? symbols_[place] : 0;
-}
-
 KeyMap::Code KeyMap::codeOfSymbol (std::uint32_t symbol) const
 {
     const auto found = std::ranges::find (symbols_, symbol);
-    return found == symbols_.end ()
-               ? 0
-               : static_cast<Code> (first_ + (found - symbols_.begin ()) / static_cast<int> (perCode_));
+    return found == symbols_.end () ? 0 : static_cast<Code> ((found - symbols_.begin ()) / levels);
 }
 
 std::vector<KeyMap::Code> KeyMap::codesOf (unsigned key) const
 {
     std::vector<Code> codes;
     if (key >= firstLetter && key <= lastLetter)
-        codes.push_back (codeOfSymbol (key - 'A' + XKB_KEY_a));
+    {
+        const Code code = codeOfSymbol (key - firstLetter + XKB_KEY_a);
+        codes.push_back (code != 0 ? code : letterPlaces[key - firstLetter]);
+    }
     if (key >= firstFunction && key <= lastFunction)
         codes.push_back (codeOfSymbol (key - firstFunction + XKB_KEY_F1));
     for (const KeySymbol& known : keySymbols)
@@ -165,12 +175,12 @@ std::vector<KeyMap::Code> KeyMap::codesOf (unsigned key) const
 std::optional<unsigned> KeyMap::keyFor (char character) const
 {
     const std::uint32_t wanted = character == '\n' ? U'\r' : unicodeOf (character);
-    for (const Level& level : levels)
-        for (unsigned code = first_; code < keys_.size (); ++code)
+    for (unsigned level = 0; level < levels; ++level)
+        for (unsigned code = 0; code < keys_.size (); ++code)
         {
-            const std::uint32_t symbol = symbolAt (static_cast<Code> (code), level.column);
+            const std::uint32_t symbol = symbols_[code * levels + level];
             if (symbol != 0 && keys_[code] != 0 && !isKeypad (symbol) && xkb_keysym_to_utf32 (symbol) == wanted)
-                return keys_[code] | level.held;
+                return keys_[code] | held[level];
         }
     return std::nullopt;
 }

@@ -43,13 +43,13 @@ private:
     std::uint32_t root_ = 0;
 };
 
-// The keys of the user's keyboard, by the numbers that scripts know.
+// The keys of the user's keyboard, by the numbers that scripts know, with the layout that he has chosen just now.
 class KeyMap
 {
 public:
     using Code = std::uint8_t; // 0 is none
 
-    explicit KeyMap (const X11& display);
+    KeyMap ();
 
     // The first is the one to press; Shift, Ctrl and Alt are there twice.
     std::vector<Code> codesOf (unsigned key) const;
@@ -58,11 +58,11 @@ public:
     std::optional<unsigned> keyFor (char character) const;
 
 private:
-    std::uint32_t symbolAt (Code code, unsigned column) const;
+    static constexpr unsigned levels = 4; // alone, with Shift, with AltGr, with both
+
     Code codeOfSymbol (std::uint32_t symbol) const;
 
-    std::vector<std::uint32_t> symbols_;
-    unsigned first_ = 8, perCode_ = 0;
-    std::array<std::uint8_t, 256> keys_ {}; // by their codes
+    std::array<std::uint32_t, 256 * levels> symbols_ {}; // by the codes of the keys
+    std::array<std::uint8_t, 256> keys_ {};              // by their codes
 };
 }
