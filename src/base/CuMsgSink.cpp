@@ -112,12 +112,14 @@ std::string makeBody (CuThreadContext& context, CuMsgKind kind, std::uint32_t ex
     return body;
 }
 
-// Messages stand alone, reports of all other kinds have their header above them.
+// Messages stand alone, reports of all other kinds have their header above them. The last line has an end, since other
+// programs write to the same log or terminal.
 std::string makeEntry (CuMsgKind kind, std::string_view header, std::string_view body)
 {
-    if (kind == CuMsgKind::Message)
-        return std::string (body);
-    return CuFormat ("\n>>> [*]\n[*]", header, body);
+    std::string entry = kind == CuMsgKind::Message ? std::string (body) : CuFormat ("\n>>> [*]\n[*]", header, body);
+    if (!entry.ends_with ('\n'))
+        entry += '\n';
+    return entry;
 }
 
 std::string logHeader (std::string_view header)
@@ -137,10 +139,7 @@ void show (const CuThreadContext& context, CuWindowId owner, CuMsgKind kind, std
         return CuStuff::PrintConsole (makeEntry (kind, header, wrapped));
     if (sink ().display && sink ().display (owner, header, body, kind))
         return;
-    std::string entry = makeEntry (kind, header, wrapped);
-    if (!entry.ends_with ('\n'))
-        entry += '\n';
-    printError (entry);
+    printError (makeEntry (kind, header, wrapped));
 }
 
 [[noreturn]] void terminate (CuThreadContext& context, std::uint32_t exitCode)

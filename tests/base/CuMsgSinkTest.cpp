@@ -70,7 +70,7 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
     EXPECT_THAT (log, HasSubstr ("\r\n>>> Velantis 1.3.20 - Fehler (Code 12222.10501) ("));
     EXPECT_THAT (log, HasSubstr ("\r\n\xDC"
                                  "bertragung abgebrochen.\r\n\r\nSchl\xFCssel \"Gr\xF6\xDF"
-                                 "e\" fehlt.\r\n\r\nFragen Sie uns."));
+                                 "e\" fehlt.\r\n\r\nFragen Sie uns.\r\n"));
     EXPECT_EQ (contentOf (logName ("2.log")), log);
 }
 
