@@ -8,6 +8,7 @@
 #include "system/CuSplitPath.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <utility>
 
@@ -158,10 +159,18 @@ bool CuFileOut::DetectEncoding (std::uint64_t size)
     isUnmarked_ = true;
     if (size == 1)
         return true;
-    const auto start = file_.Seek (0) ? file_.ReadAlloc (std::min<std::uint64_t> (size, longestMark)) : std::nullopt;
-    if (!start || !file_.Seek (0, platform::Origin::End))
+    std::array<char, longestMark> start;
+    const auto length = file_.Seek (0)
+                            ? file_.Handle ().read (start.data (), std::min<std::uint64_t> (size, longestMark))
+                            : std::nullopt;
+    if (!file_.Seek (0, platform::Origin::End))
         return false;
-    const CuBom mark = CuDetectBom (*start).encoding;
+    if (!length) // a log to which everybody may add, but not see what others have added
+    {
+        isUnmarked_ = false;
+        return true;
+    }
+    const CuBom mark = CuDetectBom ({start.data (), *length}).encoding;
     isUnmarked_ = mark == CuBom::Ansi;
     switch (mark)
     {
