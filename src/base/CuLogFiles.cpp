@@ -1,5 +1,7 @@
 #include "base/CuLogFiles.h"
 
+#include "base/CuMsgSink.h"
+#include "files/CuFileOut.h"
 #include "platform/files.h"
 #include "platform/names.h"
 #include "platform/rights.h"
@@ -25,6 +27,19 @@ std::string logPath (std::string_view name)
     std::string hostPath = platform::toHostText (name);
     std::ranges::replace (hostPath, '\\', '/');
     return platform::programPath (hostPath);
+}
+
+// In the encoding that the file has.
+bool append (std::string_view name, std::string_view lines)
+{
+    const CuMsgSuppress quiet;
+    CuFileOut file;
+    file.SetSharedLog (true);
+    if (!file.Open (name, true, CuTextEncoding::Ansi))
+        return false;
+    file.Pending ().Assign (lines);
+    file.Flush ();
+    return true;
 }
 
 std::string withCrLf (std::string_view text)
@@ -58,11 +73,6 @@ void CuLogFiles::Write (std::string_view entry)
     const std::string lines = withCrLf (entry);
     const platform::ProgramRights rights; // also for a thread that works as another user
     const std::scoped_lock lock (mutex_);
-    platform::File file = openForAppending (name_);
-    if (!file)
-        return;
-    file.write (lines);
-    if (!secondName_.empty ())
-        if (platform::File second = openForAppending (secondName_))
-            second.write (lines);
+    if (append (name_, lines) && !secondName_.empty ())
+        append (secondName_, lines);
 }

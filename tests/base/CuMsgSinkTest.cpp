@@ -1,5 +1,6 @@
 #include "base/CuMsgSink.h"
 #include "platform/files.h"
+#include "platform/names.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -48,6 +49,8 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
     setUp ();
     CuSetLanguage (CuGerman);
     const std::string second = std::getenv ("VELANTIS_HOME") + std::string ("\\2.log"); // as from "%HOME%\2.log"
+    const std::string mark = "\xEF\xBB\xBF"; // somebody has begun the second log in UTF-8
+    std::ofstream (logName ("2.log")) << mark;
     ASSERT_TRUE (CuMsgSink::OpenLogs (logName ("1.log"), second));
     CuThreadHandover handover = CuThreadHandover::Create ();
     std::thread (
@@ -71,7 +74,7 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
     EXPECT_THAT (log, HasSubstr ("\r\n\xDC"
                                  "bertragung abgebrochen.\r\n\r\nSchl\xFCssel \"Gr\xF6\xDF"
                                  "e\" fehlt.\r\n\r\nFragen Sie uns.\r\n"));
-    EXPECT_EQ (contentOf (logName ("2.log")), log);
+    EXPECT_EQ (contentOf (logName ("2.log")), mark + platform::toHostText (log));
 }
 
 TEST (Messages, headersAndBodies)
