@@ -3,6 +3,7 @@
 #include "base/CuMsgSink.h"
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
+#include "platform/signals.h"
 #include "system/CuFileInfo.h"
 
 #include <algorithm>
@@ -188,9 +189,9 @@ std::optional<std::uint64_t> CuFileB::MeasureSize ()
         return size;
     std::array<char, 1 << 14> block;
     std::optional<std::size_t> count;
-    while ((count = ReadSome (block.data (), block.size ())).value_or (0) > 0)
+    while ((count = ReadSome (block.data (), block.size ())).value_or (0) > 0 && !platform::stopRequest ().isSet ())
         *size += *count;
-    return count && (size == 0 || Seek (0)) ? size : std::nullopt;
+    return count == 0 && (size == 0 || Seek (0)) ? size : std::nullopt;
 }
 
 std::optional<platform::FileTimes> CuFileB::GetWriteTime ()
