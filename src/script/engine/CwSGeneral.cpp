@@ -127,13 +127,12 @@ bool CwSMachine::MatchOperands (CwSOperator op, CwSValue& left, CwSValue& right)
         (b.Type () == CwSType::Any && convertQuietly (right, a)))
         return true;
 
-    if (a.Type () == CwSType::Any || b.Type () == CwSType::Any)
-    {
-        // A FLOAT does not go to an INTEGER, but they meet all the same.
-        left.UnwrapAll ();
-        right.UnwrapAll ();
-        return MatchOperands (op, left, right);
-    }
+    // An ANY that holds a FLOAT does not go to an INTEGER, but they meet all the same.
+    left.UnwrapAll ();
+    right.UnwrapAll ();
+    if ((left.Is (CwSType::Float) && convertQuietly (right, CwSType::Float)) ||
+        (right.Is (CwSType::Float) && convertQuietly (left, CwSType::Float)))
+        return true;
     Fail (14639,
           {"Die beiden Operanden sind inkompatibel (die Typen [*] und [*] können nicht miteinander verknüpft werden)",
            "The two operands are incompatibel (types [*] and [*] cannot be combined with each other)"},
