@@ -1,10 +1,12 @@
 #include "platform/content.h"
 
+#include "platform/descriptor.h"
 #include "platform/files.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -127,6 +129,22 @@ bool rewrite (File& file, std::string_view content)
     }
     return file.seek (0) && file.write (start) == start.size () && file.seek (content.size ()) && file.truncate () &&
            file.flush ();
+}
+
+bool rewriteFrom (File& file, int source)
+{
+    struct stat info;
+    if (fstat (source, &info) != 0)
+        return failHost ();
+    const auto size = static_cast<std::size_t> (info.st_size);
+    if (size == 0)
+        return rewrite (file, {});
+    void* const content = mmap (nullptr, size, PROT_READ, MAP_PRIVATE, source, 0);
+    if (content == MAP_FAILED)
+        return failHost ();
+    const bool ok = rewrite (file, {static_cast<const char*> (content), size});
+    munmap (content, size);
+    return ok;
 }
 }
 
@@ -308,21 +326,23 @@ bool replaceFileBy (std::string_view path, std::string_view fresh)
     if (!host || !from)
         return false;
     const std::string real = linkedPath (*host);
-    if (const auto info = hostInfo (*host, true))
-    {
-        const File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
-        if (!old)
-            return false;
-        if (!info->isFile ())
-            return fail (error::accessDenied);
-        const int handle = open (from->c_str (), O_RDWR | O_CLOEXEC);
-        if (handle < 0)
-            return failHost ();
-        copyRights (real, handle);
-        copyRecord (real, handle, false);
-        close (handle);
-    }
-    return std::rename (from->c_str (), real.c_str ()) == 0 || failHost ();
+    const auto info = hostInfo (*host, true);
+    if (!info)
+        return std::rename (from->c_str (), real.c_str ()) == 0 || failHost ();
+
+    File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
+    if (!old)
+        return false;
+    if (!info->isFile ())
+        return fail (error::accessDenied);
+    const Descriptor content (open (from->c_str (), O_RDWR | O_CLOEXEC));
+    if (!content)
+        return failHost ();
+    copyRights (real, content.get ());
+    copyRecord (real, content.get (), false);
+    if (info->links == 1 && std::rename (from->c_str (), real.c_str ()) == 0)
+        return true;
+    return rewriteFrom (old, content.get ()) && (unlink (from->c_str ()) == 0 || failHost ());
 }
 
 std::string behindLinks (std::string_view path)

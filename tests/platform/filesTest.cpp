@@ -305,6 +305,10 @@ TEST_F (Files, aFileWithTwoNamesKeepsItsContentOnAFullDisk)
     {
         EXPECT_TRUE (replaceFile (path + "a.txt", content));
         EXPECT_EQ (get ("b.txt"), content);
+        put ("fresh", "by " + content);
+        EXPECT_TRUE (replaceFileBy (path + "a.txt", path + "fresh"));
+        EXPECT_EQ (get ("b.txt"), "by " + content);
+        EXPECT_FALSE (std::filesystem::exists (host / "fresh"));
     }
 }
 
