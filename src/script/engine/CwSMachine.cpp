@@ -20,7 +20,9 @@ bool CwScript::WasInterrupted () noexcept
 }
 
 CwSMachine::CwSMachine (CwScript& engine, CwSMachine* parent)
-    : engine_ (engine), stack_ (parent ? parent->stack_ : std::make_shared<Stack> ())
+    : engine_ (engine),
+      stack_ (parent ? parent->stack_ : std::make_shared<Stack> ()),
+      isStopping_ (parent && parent->isStopping_) // clean-up parts may use other files
 {
 }
 

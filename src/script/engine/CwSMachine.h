@@ -289,7 +289,7 @@ private:
     std::mutex eventsMutex_;
     std::deque<CwSEvent> events_;
     std::atomic<bool> refresh_ = false;
-    bool isStopping_ = false;
+    bool isStopping_;
     bool isMeasured_ = false;
     bool isDebugged_ = false;
 };
