@@ -17,7 +17,7 @@ constexpr std::uint32_t outOfMemory = 200;
 // What the host's allocator refused; the handler is not told.
 constinit thread_local std::size_t refused = 0;
 
-// Room for the last report.
+// Room for the last report. The log wants more than the screen: the host reads tables to tell the user and the time.
 std::unique_ptr<char[]> reserve;
 
 // True for the first thread that comes; the others wait here for the end of the program. False when the first one
@@ -62,7 +62,7 @@ void CuExit (std::uint32_t code)
 
 void CuEndWhenOutOfMemory ()
 {
-    reserve = std::make_unique<char[]> (64 * 1024);
+    reserve = std::make_unique_for_overwrite<char[]> (1 << 20);
     std::set_new_handler (reportOutOfMemory);
 }
 
