@@ -74,6 +74,15 @@ constexpr char CuToUpper (char c) noexcept
 {
     return CuCharTables::caseTables.upper[static_cast<unsigned char> (c)];
 }
+
+// CuToLower or CuToUpper for a text of its own letters. The old codes of the umlauts are those of quotation marks and of
+// other languages' letters there, which stay as they are.
+template <char Change (char) noexcept>
+constexpr char CuChangeCase (char c) noexcept
+{
+    return c >= 0x80 && c < 0xA0 ? c : Change (c);
+}
+
 constexpr std::uint8_t CuWeight (char c) noexcept
 {
     return CuCharTables::weights[static_cast<unsigned char> (c)];

@@ -57,8 +57,9 @@ void CuRegexTranslator::PutSet (CuRegexSet set, bool negated)
 {
     if (!caseSensitive_)
         for (std::size_t code = 0; code < set.size (); ++code)
-            if (const char c = static_cast<char> (code); set[code] && (code < 0x80 || code >= 0xA0)) // as CuStrIStr
-                set.set (static_cast<unsigned char> (CuToLower (c))).set (static_cast<unsigned char> (CuToUpper (c)));
+            if (const char c = static_cast<char> (code); set[code])
+                set.set (static_cast<unsigned char> (CuChangeCase<CuToLower> (c)))
+                    .set (static_cast<unsigned char> (CuChangeCase<CuToUpper> (c)));
     if (negated)
         set.flip ();
     if (set.none ())

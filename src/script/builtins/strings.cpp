@@ -34,20 +34,12 @@ bool returnPiece (CwSCall& call, std::string_view piece)
     return true;
 }
 
-// The old codes of the umlauts are those of quotation marks and of other languages' letters here, which stay as they
-// are.
-template <char Change (char) noexcept>
-char changeCase (char c) noexcept
-{
-    return c >= 0x80 && c < 0xA0 ? c : Change (c);
-}
-
 template <char Change (char) noexcept>
 bool returnChanged (CwSCall& call)
 {
     const std::string_view text = call.Text (0);
     CwSText* const changed = CwSText::NewRoom (text.size ());
-    std::ranges::transform (text, changed->Data (), changeCase<Change>);
+    std::ranges::transform (text, changed->Data (), CuChangeCase<Change>);
     call.result = CwSValue (changed);
     return true;
 }
@@ -332,12 +324,12 @@ bool Func_StrIsXDigit (CwSCall& call)
 
 bool Func_StrIsLower (CwSCall& call)
 {
-    return returnTest (call, [] (char c) { return changeCase<CuToLower> (c) == c; });
+    return returnTest (call, [] (char c) { return CuChangeCase<CuToLower> (c) == c; });
 }
 
 bool Func_StrIsUpper (CwSCall& call)
 {
-    return returnTest (call, [] (char c) { return changeCase<CuToUpper> (c) == c; });
+    return returnTest (call, [] (char c) { return CuChangeCase<CuToUpper> (c) == c; });
 }
 
 bool Func_StrIsSpace (CwSCall& call)
