@@ -48,7 +48,7 @@ std::optional<platform::FileTimes> CuDrive::GetFileTimes (std::string_view path,
     if (const auto full = CuPath::FullPath (path, 10163))
     {
         const auto view = full->View ();
-        // For its times alone, a pipe does not wait for somebody who writes.
+        // Opened as a directory is, a pipe does not wait for somebody who writes. Directories themselves are refused.
         const platform::File file = CuStuff::CreateFileRetry (full->text, {.directories = !DirExists (path)});
         if (const auto times = file ? file.times () : std::nullopt)
             return times;
