@@ -3,8 +3,8 @@
 // files in MB; for 1024 allow a few minutes.
 #include "archive/CuArc.h"
 #include "archive/CuArcFormat.h"
+#include "base/CuBlowFish.h"
 #include "base/CuThreadContext.h"
-#include "files/CuBlowFish.h"
 #include "platform/files.h"
 
 #include <benchmark/benchmark.h>

@@ -1,6 +1,6 @@
 // What a read of the registry costs beside the SQLite calls that it cannot do without: a statement prepared once, two
 // texts bound, one row fetched.
-#include "system/CwRegFile.h"
+#include "settings/CwRegFile.h"
 
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>

@@ -1,15 +1,15 @@
 // A small administration service for tests. It belongs to an ordinary user, also when the administrator runs them.
 #pragma once
 
+#include "base/CuBlowFish.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
 #include "base/CuMemFmt.h"
-#include "files/CuBlowFish.h"
 #include "platform/accounts.h"
 #include "platform/home.h"
 #include "platform/pipe.h"
-#include "system/CuSettings.h"
-#include "system/CwReg.h"
+#include "settings/CuSettings.h"
+#include "settings/CwReg.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // What the calling thread has reported, for tests of failures.
 #pragma once
 
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 // The lines collected so far, newest first; they are forgotten.
 inline std::string takeMessages ()

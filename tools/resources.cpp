@@ -10,7 +10,7 @@
 // top, middle and bottom of the bar at its side, and for five numbers from that of each button there: usual, not to be
 // chosen, of the page that is shown, pressed, and under the mouse.
 #include "archive/CwCompRes.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include "platform/drives.h"
 

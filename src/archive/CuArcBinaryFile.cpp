@@ -2,9 +2,9 @@
 #include "archive/CuArcBlock.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
+#include "files/CuFileInfo.h"
 #include "files/CuReplaceFile.h"
-#include "system/CuFileInfo.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "archive/CuArcBlock.h"
 
 #include "archive/CuZip.h"
+#include "base/CuBlowFish.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
-#include "files/CuBlowFish.h"
+#include "base/CuFail.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 // Packing a directory: which files go into the archive, and under which names.
 #include "archive/CuArc.h"
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"

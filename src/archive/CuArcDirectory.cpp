@@ -2,7 +2,7 @@
 #include "archive/CuArc.h"
 #include "archive/CuArcIO.h"
 #include "archive/CuZip.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 #include <utility>
 

@@ -2,7 +2,7 @@
 
 #include "platform/names.h"
 #include "platform/text.h"
-#include "system/CuTextConvert.h"
+#include "text/CuTextConvert.h"
 
 #include <algorithm>
 

@@ -2,12 +2,12 @@
 
 #include "archive/CuArc.h"
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <limits>
@@ -102,7 +102,7 @@ bool CuArcIO::OpenVolume (bool create)
     {
         if (volume_ == 0 || !AskVolume (currentName_, volume_))
             return false;
-        CuMsgSink::ClearError ();
+        CuMsgLines::ClearError ();
     }
     const auto size = file_.GetSize ();
     volumeSize_ = size.value_or (0);

@@ -1,11 +1,11 @@
 #include "archive/CuArcTargets.h"
 
+#include "base/CuFail.h"
 #include "base/CuFormat.h"
-#include "base/CuMsgSink.h"
 #include "files/CuDrive.h"
+#include "files/CuFileInfo.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
-#include "system/CuFileInfo.h"
 
 bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuArcEntry*)
 {

@@ -1,6 +1,6 @@
 #include "archive/CuArcVersion.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuPath.h"
 #include "files/CuVersionResource.h"
 #include "platform/files.h"

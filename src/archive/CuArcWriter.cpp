@@ -5,15 +5,15 @@
 #include "archive/CuArcVersion.h"
 #include "archive/CuWorkers.h"
 #include "archive/CuZip.h"
+#include "base/CuBlowFish.h"
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "files/CuBlowFish.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
 #include "platform/signals.h"
-#include "system/CuSettings.h"
-#include "system/CuSplitPath.h"
+#include "settings/CuSettings.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <limits>

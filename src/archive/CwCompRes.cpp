@@ -4,15 +4,15 @@
 
 #include "archive/CuArcBlock.h"
 #include "archive/CuZip.h"
+#include "base/CuBlowFish.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "files/CuBlowFish.h"
 #include "files/CuFileB.h"
+#include "files/CuFileInfo.h"
 #include "files/CuReplaceFile.h"
-#include "system/CuFileInfo.h"
-#include "system/CuSettings.h"
+#include "settings/CuSettings.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -6,14 +6,14 @@
 #include "archive/CuArcIO.h"
 #include "archive/CuZip.h"
 #include "archive/CwQtkPayload.h"
+#include "base/CuBlowFish.h"
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
-#include "files/CuBlowFish.h"
+#include "base/CuFail.h"
+#include "files/CuFileInfo.h"
 #include "files/CuPath.h"
-#include "system/CuFileInfo.h"
-#include "system/CuSettings.h"
-#include "system/CuSplitPath.h"
-#include "system/CuStoredText.h"
+#include "files/CuStoredText.h"
+#include "settings/CuSettings.h"
+#include "text/CuSplitPath.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 #include "archive/CuArcIO.h"
 #include "archive/CwQtkPayload.h"
 #include "base/CuListText.h"
-#include "system/CuFileInfo.h"
+#include "files/CuFileInfo.h"
 
 namespace
 {

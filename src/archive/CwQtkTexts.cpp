@@ -1,7 +1,7 @@
 #include "archive/CwQtkTexts.h"
 
 #include "base/CuInteger.h"
-#include "system/CuLanguageList.h"
+#include "text/CuLanguageList.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "base/CuInteger.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 
 #include <limits>

@@ -1,7 +1,7 @@
 #include "base/CuMemFmt.h"
 
 #include "base/CuBytes.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/text.h"
 

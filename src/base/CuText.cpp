@@ -1,13 +1,9 @@
 #include "base/CuText.h"
 
-#include "base/CuStr.h"
 #include "platform/error.h"
 #include "platform/locale.h"
-#include "system/CuSettings.h"
 
 #include <atomic>
-#include <charconv>
-#include <string>
 
 namespace
 {
@@ -19,11 +15,7 @@ thread_local bool determining = false;
 
 int determineLanguage ()
 {
-    const std::string setting =
-        CuStuff::GetConfigValue ("Language", CuStuff::ConfigUser | CuStuff::ConfigMachine).value_or ("");
-    const std::string_view digits = CuSkipWhite (setting);
-    int chosen = 0;
-    std::from_chars (digits.data (), digits.data () + digits.size (), chosen);
+    const int chosen = CuLanguageSetting ? CuLanguageSetting () : 0;
     return chosen != 0 ? chosen : platform::uiLanguage () & 0x3FF;
 }
 }

@@ -21,7 +21,11 @@ struct CuText
 
 inline constexpr int CuGerman = 7, CuEnglish = 9;
 
-// The language of the program, determined at the first call: the setting `Language`, else that of the host.
+// The number that the setting `Language` holds, 0 without one. The settings, which need texts themselves, put it here.
+using CuLanguageSource = int (*) ();
+inline CuLanguageSource CuLanguageSetting = nullptr;
+
+// The language of the program, determined at the first call: that setting, else the language of the host.
 int CuGetLanguage ();
 
 // The same before the program had to choose: 12 for somebody who reads French. For texts in more than two languages.

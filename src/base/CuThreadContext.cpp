@@ -1,7 +1,7 @@
 #include "base/CuThreadContext.h"
 
-#include "base/CuMsgSink.h"
-#include "files/CwImp.h"
+#include "base/CuFail.h"
+#include "base/CuStartAccount.h"
 
 #include <cstdlib>
 #include <utility>
@@ -74,7 +74,7 @@ void CuThreadHandover::MergeAndFree (CuThreadHandover& handover)
     if (!worker)
         return;
     if (!worker->details.IsEmpty ())
-        CuMsgSink::Buffer (worker->messageId).AddLine ("[*]", worker->details.Peek ());
+        CuMsgLines::Buffer (worker->messageId).AddLine ("[*]", worker->details.Peek ());
     CuThreadContext& creator = CuThreadContext::Get ();
     creator.message.Append (worker->message.Peek ());
     if (worker->exitCode != 0)

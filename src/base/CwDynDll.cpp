@@ -1,6 +1,6 @@
 #include "base/CwDynDll.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 std::shared_ptr<platform::Library> CwDynDll::Library ()
 {

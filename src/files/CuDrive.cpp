@@ -1,12 +1,12 @@
 #include "files/CuDrive.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
-#include "system/CuFileInfo.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 
@@ -88,7 +88,8 @@ bool failLinkType (std::string_view path)
 
 bool CuDrive::FileExists (std::string_view path)
 {
-    const auto attributes = path.ends_with ('\\') ? std::nullopt : quietAttributes (path); // that would be a directory
+    const auto attributes =
+        path.ends_with ('\\') ? std::nullopt : quietAttributes (path); // that would be a directory
     return attributes && !(*attributes & platform::attribute::directory);
 }
 

@@ -1,9 +1,9 @@
 #include "files/CuDriveAttributes.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuDrive.h"
+#include "files/CuFileInfo.h"
 #include "files/CuPath.h"
-#include "system/CuFileInfo.h"
 
 namespace
 {

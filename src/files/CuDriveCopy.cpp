@@ -1,7 +1,7 @@
 #include "files/CuDriveCopy.h"
 
 #include "base/CuCrc.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuDriveAttributes.h"
 #include "files/CuFileB.h"
@@ -9,7 +9,7 @@
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "platform/names.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <string>

@@ -2,7 +2,7 @@
 
 #include "files/CuFileIn.h"
 #include "files/CuFileOut.h"
-#include "system/CuExpand.h"
+#include "text/CuExpand.h"
 
 #include <vector>
 

@@ -1,10 +1,10 @@
 #include "files/CuFileB.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuDrive.h"
+#include "files/CuFileInfo.h"
 #include "files/CuPath.h"
 #include "platform/signals.h"
-#include "system/CuFileInfo.h"
 
 #include <algorithm>
 #include <array>

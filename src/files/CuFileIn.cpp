@@ -1,10 +1,10 @@
 #include "files/CuFileIn.h"
 
-#include "base/CuBom.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/text.h"
-#include "system/CuTextConvert.h"
+#include "text/CuBom.h"
+#include "text/CuTextConvert.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,11 +1,11 @@
 #include "files/CuFileOut.h"
 
-#include "base/CuBom.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuTempName.h"
 #include "platform/text.h"
-#include "system/CuSplitPath.h"
+#include "text/CuBom.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <array>

@@ -1,10 +1,10 @@
 #include "files/CuFindFile.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 namespace
 {

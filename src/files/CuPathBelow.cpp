@@ -1,6 +1,6 @@
 #include "files/CuPathBelow.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"

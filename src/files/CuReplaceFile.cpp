@@ -1,17 +1,17 @@
 #include "files/CuReplaceFile.h"
 
-#include "base/CuBom.h"
 #include "base/CuChars.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuDrive.h"
+#include "files/CuFileInfo.h"
 #include "files/CuFileOut.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "platform/files.h"
 #include "platform/text.h"
-#include "system/CuFileInfo.h"
-#include "system/CuSplitPath.h"
-#include "system/CuTextConvert.h"
+#include "text/CuBom.h"
+#include "text/CuSplitPath.h"
+#include "text/CuTextConvert.h"
 
 namespace
 {

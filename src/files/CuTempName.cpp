@@ -2,14 +2,14 @@
 
 #include "files/CuPath.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
 #include "platform/files.h"
 #include "platform/process.h"
 #include "platform/sync.h"
 #include "platform/time.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,6 +1,6 @@
 #include "files/CwSync.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStrBuf.h"
 #include "files/CuDrive.h"
 #include "files/CuDriveCopy.h"
@@ -9,7 +9,7 @@
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "platform/names.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "system/CuIdentity.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 std::optional<std::string> CuStuff::GetComputerName (bool report)
 {

@@ -1,10 +1,10 @@
 #include "system/CuOsSpec.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
-#include "system/CuLanguageList.h"
 #include "system/CuOsVersion.h"
+#include "text/CuLanguageList.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "system/CuOsVersion.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/error.h"
 #include "platform/registry.h"

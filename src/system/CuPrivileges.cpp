@@ -1,6 +1,6 @@
 #include "system/CuPrivileges.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/accounts.h"
 

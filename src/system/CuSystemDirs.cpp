@@ -1,7 +1,7 @@
 #include "system/CuSystemDirs.h"
 
 #include "base/CuChars.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/environment.h"
 
 std::string CuStuff::GetCurrentDirectory ()

@@ -1,6 +1,6 @@
 #include "system/CuSystemInfo.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/locale.h"
 #include "system/CwUserContext.h"
 

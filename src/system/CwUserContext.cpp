@@ -1,6 +1,6 @@
 #include "system/CwUserContext.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/accounts.h"
 #include "platform/environment.h"
 

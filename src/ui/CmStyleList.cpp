@@ -1,9 +1,9 @@
 #include "ui/CmStyleList.h"
 
 #include "base/CuStr.h"
-#include "base/CuWordWrap.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
+#include "text/CuWordWrap.h"
 
 #include <QKeyEvent>
 #include <QPainter>

@@ -1,7 +1,7 @@
 #include "ui/CmVEdit_Pat.h"
 
+#include "base/CuFail.h"
 #include "base/CuFormat.h"
-#include "base/CuMsgSink.h"
 
 #include <array>
 

@@ -2,8 +2,8 @@
 // what it may look like on the way there.
 #pragma once
 
-#include "base/CuRegex.h"
 #include "base/CuText.h"
+#include "text/CuRegex.h"
 #include "ui/CmVEdit.h"
 
 #include <optional>

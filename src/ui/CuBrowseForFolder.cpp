@@ -2,7 +2,6 @@
 
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
@@ -11,6 +10,7 @@
 #include "platform/ui/icons.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
+#include "report/CuMsgSink.h"
 #include "ui/CuScreen.h"
 #include "ui/CuWindow.h"
 

@@ -1,8 +1,8 @@
 #include "ui/CuButtonBitmaps.h"
 
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "platform/files.h"
 
 #include <QPainter>

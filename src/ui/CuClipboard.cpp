@@ -1,6 +1,6 @@
 #include "ui/CuClipboard.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 bool CuStuff::CopyToClipboard (std::string_view text)
 {

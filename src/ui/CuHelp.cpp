@@ -3,7 +3,7 @@
 #include "base/CuFormat.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
-#include "system/CuSettings.h"
+#include "settings/CuSettings.h"
 #include "ui/CuWindow.h"
 #include "ui/CwMsgBox.h"
 

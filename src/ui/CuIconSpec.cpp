@@ -1,8 +1,8 @@
 #include "ui/CuIconSpec.h"
 
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "files/CuProgramFile.h"

@@ -1,7 +1,7 @@
 #include "ui/CuScreen.h"
 
-#include "base/CuWordWrap.h"
 #include "platform/ui/UiDialog.h"
+#include "text/CuWordWrap.h"
 
 #include <QWidget>
 

@@ -1,10 +1,10 @@
-#include "base/CuScreenPart.h"
+#include "report/CuScreenPart.h"
 
+#include "base/CuDelayCallback.h"
 #include "platform/guiThread.h"
 #include "platform/ui/displayDesktop.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"
-#include "system/CuDelayCallback.h"
 #include "ui/CuHelp.h"
 #include "ui/CuTrayEvents.h"
 #include "ui/CwMsgBox.h"

@@ -1,6 +1,6 @@
 #include "ui/CuTrayIcon.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 

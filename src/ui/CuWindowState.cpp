@@ -1,11 +1,11 @@
 #include "ui/CuWindowState.h"
 
+#include "base/CuFail.h"
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "platform/ui/UiReportList.h"
-#include "system/CwReg.h"
+#include "settings/CwReg.h"
 #include "ui/CuScreen.h"
 #include "ui/CuTreeView.h"
 

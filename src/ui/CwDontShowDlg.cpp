@@ -1,13 +1,13 @@
 #include "ui/CwDontShowDlg.h"
 
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
-#include "system/CwReg.h"
+#include "report/CuMsgSink.h"
+#include "settings/CwReg.h"
 #include "ui/CuScreen.h"
 #include "ui/CuWindow.h"
 

@@ -2,7 +2,6 @@
 
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiMenu.h"
@@ -11,7 +10,8 @@
 #include "platform/ui/icons.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
-#include "system/CwReg.h"
+#include "report/CuMsgSink.h"
+#include "settings/CwReg.h"
 #include "ui/CuButtonBitmaps.h"
 #include "ui/CuClipboard.h"
 #include "ui/CuHelp.h"

@@ -4,7 +4,7 @@
 // itself after some time, or close as soon as the caller says so. Texts that are too long for the screen scroll.
 #pragma once
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 #include <cstdint>
 #include <functional>

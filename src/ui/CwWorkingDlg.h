@@ -5,7 +5,7 @@
 // is open, its owner's window cannot be used.
 #pragma once
 
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,8 +1,8 @@
 #include "wizard/CApp.h"
 
 #include "archive/CuArc.h"
+#include "base/CuDelayCallback.h"
 #include "base/CuModuleInfo.h"
-#include "base/CuScreenPart.h"
 #include "files/CuDrive.h"
 #include "files/CuDriveTree.h"
 #include "files/CuPath.h"
@@ -10,12 +10,12 @@
 #include "platform/files.h"
 #include "platform/process.h"
 #include "platform/signals.h"
+#include "report/CuConsole.h"
+#include "report/CuScreenPart.h"
 #include "script/engine/CwScript.h"
-#include "system/CuConsole.h"
-#include "system/CuDelayCallback.h"
 #include "system/CuOsVersion.h"
-#include "system/CuSplitPath.h"
 #include "system/CuSystemDirs.h"
+#include "text/CuSplitPath.h"
 #include "wizard/CwProgramParams.h"
 
 #include <cstdlib>
@@ -146,7 +146,8 @@ int CApp::Run (std::span<char* const> arguments)
     if (const int stopped = platform::stopCode (); stopped != 0)
         return stopped;
     // A script goes on with its work on a full disk, so this is told at the end.
-    if (const platform::ErrorCode reason = CuStuff::PrintFailure (); failure == Good && reason != platform::error::none)
+    if (const platform::ErrorCode reason = CuStuff::PrintFailure ();
+        failure == Good && reason != platform::error::none)
     {
         CuFail (0, {"Die Ausgabe ist nicht vollständig: [*]", "The output is not complete: [*]"},
                 CuSysError (reason, ""));

@@ -1,10 +1,10 @@
 #include "wizard/CmUrlHelp.h"
 
-#include "base/CuScreenPart.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
-#include "system/CuExpand.h"
-#include "system/CwCfgFile.h"
+#include "report/CuScreenPart.h"
+#include "settings/CuVariables.h"
+#include "settings/CwCfgFile.h"
 
 bool CmUrlHelp::LoadIndex (std::string_view path)
 {

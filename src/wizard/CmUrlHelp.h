@@ -5,8 +5,8 @@
 // has none.
 #pragma once
 
-#include "base/CuMsgSink.h"
 #include "base/CuNamedList.h"
+#include "report/CuMsgSink.h"
 
 #include <optional>
 #include <string>

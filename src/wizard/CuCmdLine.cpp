@@ -1,11 +1,11 @@
 #include "wizard/CuCmdLine.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "platform/files.h"
 #include "platform/names.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <charconv>

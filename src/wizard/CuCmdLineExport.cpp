@@ -1,11 +1,11 @@
 // What other programs learn about this one: its options as the definition of a form, and its versions.
 #include "base/CuListText.h"
 #include "base/CuModuleInfo.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuFileB.h"
-#include "system/CuSplitPath.h"
-#include "system/CwCfgFile.h"
+#include "report/CuMsgSink.h"
+#include "settings/CwCfgFile.h"
+#include "text/CuSplitPath.h"
 #include "wizard/CuCmdLine.h"
 
 #include <algorithm>

@@ -1,12 +1,12 @@
 // What the command line tells about itself, as texts for people.
+#include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "base/CuModuleInfo.h"
-#include "base/CuMsgSink.h"
-#include "base/CuScreenPart.h"
 #include "base/CuStr.h"
-#include "base/CuWordWrap.h"
-#include "system/CuConsole.h"
-#include "system/CuSplitPath.h"
+#include "report/CuConsole.h"
+#include "report/CuScreenPart.h"
+#include "text/CuSplitPath.h"
+#include "text/CuWordWrap.h"
 #include "wizard/CuCmdLine.h"
 
 #include <algorithm>

@@ -2,9 +2,9 @@
 
 #include "archive/CuArcIO.h"
 #include "archive/CuArcTargets.h"
-#include "base/CuMsgSink.h"
 #include "platform/files.h"
 #include "platform/process.h"
+#include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>
 

@@ -1,9 +1,9 @@
 #include "archive/CwCompRes.h"
 
 #include "base/CuBytes.h"
-#include "base/CuMsgSink.h"
 #include "platform/drives.h"
 #include "platform/files.h"
+#include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
 #include "archive/CwQtk.h"
 
 #include "archive/cabinetWriter.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>
 

@@ -5,11 +5,11 @@
 #include "archive/CuArcIO.h"
 #include "archive/CuZip.h"
 #include "archive/CwQtk.h"
+#include "base/CuBlowFish.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
-#include "files/CuBlowFish.h"
 #include "platform/files.h"
-#include "system/CuSettings.h"
+#include "settings/CuSettings.h"
 
 #include <initializer_list>
 #include <string>

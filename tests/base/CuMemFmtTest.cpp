@@ -1,5 +1,5 @@
 #include "base/CuMemFmt.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
 

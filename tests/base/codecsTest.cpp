@@ -1,11 +1,11 @@
 #include "base/CuBase64.h"
-#include "base/CuBom.h"
 #include "base/CuBytePrint.h"
 #include "base/CuChars.h"
 #include "base/CuCrc.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
+#include "text/CuBom.h"
 
 #include <gtest/gtest.h>
 

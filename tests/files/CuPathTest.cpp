@@ -2,9 +2,9 @@
 #include "files/CuFileMask.h"
 #include "files/CuTempName.h"
 
-#include "base/CuMsgSink.h"
 #include "platform/files.h"
 #include "platform/home.h"
+#include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 // A fresh directory of the host, seen from outside through `host` and from the program through `path`.
 #pragma once
 
-#include "base/CuMsgSink.h"
 #include "platform/drives.h"
 #include "platform/home.h"
+#include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>
 

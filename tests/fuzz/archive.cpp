@@ -1,7 +1,7 @@
 // Archives come from anybody.
 #include "archive/CuArc.h"
 #include "archive/CuArcBlock.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include "changes.h"
 

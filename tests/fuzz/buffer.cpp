@@ -1,6 +1,6 @@
 // Structured binary data, as a peer could send it: read by its own items, and by a reader that expects others.
 #include "base/CuMemFmt.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,6 +1,6 @@
 // Cabinets, in every format and of every kind.
 #include "archive/cabinetWriter.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include "changes.h"
 

@@ -1,6 +1,6 @@
 // Reads any input as JSON, as the text of a tree and as a query of management data. What was read is written and read
 // again, and must be the same.
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/value/CwSTree.h"
 #include "script/value/CwSWmiStore.h"
 

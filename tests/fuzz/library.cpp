@@ -1,6 +1,6 @@
 // Script libraries from anybody. Random bytes hardly ever have the right checksums and cipher, so most of the input is
 // taken for what lies inside of them.
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/loading/CwSLibrary.h"
 
 #include <cstdlib>

@@ -1,5 +1,5 @@
 // Scripts come from other people: whatever the text, reading it ends with a tree or with messages.
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSSource.h"
 

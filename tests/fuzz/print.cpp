@@ -1,5 +1,5 @@
 // Whatever can be read can be printed, and what is printed reads back as the same.
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSPrint.h"
 #include "script/parser/CwSSource.h"

@@ -1,6 +1,6 @@
 // Compiled resource files.
 #include "archive/CwCompRes.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include "changes.h"
 

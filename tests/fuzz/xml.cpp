@@ -1,6 +1,6 @@
 // Markup comes with scripts: whatever the text, reading it ends with a tree or with a message.
-#include "archive/CwXml.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
+#include "text/CwXml.h"
 
 #include <cstdint>
 #include <cstdlib>

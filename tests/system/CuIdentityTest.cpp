@@ -1,6 +1,6 @@
 #include "system/CuIdentity.h"
-#include "base/CuMsgSink.h"
-#include "system/CuIdText.h"
+#include "report/CuMsgSink.h"
+#include "text/CuIdText.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "system/CuOsSpec.h"
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
 

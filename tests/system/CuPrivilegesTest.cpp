@@ -1,7 +1,7 @@
 #include "system/CuPrivileges.h"
 
-#include "base/CuMsgSink.h"
 #include "platform/environment.h"
+#include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
 

@@ -1,13 +1,13 @@
 #include "ui/CwMsgBox.h"
 
-#include "base/CuMsgSink.h"
 #include "base/CuText.h"
+#include "base/CwThread.h"
 #include "platform/names.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
-#include "system/CwReg.h"
-#include "system/CwThread.h"
+#include "report/CuMsgSink.h"
+#include "settings/CwReg.h"
 #include "ui/CuScreen.h"
 #include "ui/driver/UiDriver.h"
 

@@ -2,7 +2,7 @@
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"
-#include "system/CwReg.h"
+#include "settings/CwReg.h"
 #include "ui/CwAboutDlg.h"
 #include "ui/CwDontShowDlg.h"
 #include "ui/CwWorkingDlg.h"

@@ -1,5 +1,4 @@
 #include "platform/ui/screen.h"
-#include "base/CuExit.h"
 #include "platform/names.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
@@ -8,6 +7,7 @@
 #include "platform/ui/clipboard.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/text.h"
+#include "report/CuExit.h"
 #include "ui/driver/UiDriver.h"
 
 #include <gtest/gtest-spi.h>

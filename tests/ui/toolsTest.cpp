@@ -5,7 +5,7 @@
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/text.h"
-#include "system/CwReg.h"
+#include "settings/CwReg.h"
 #include "ui/CuBrowseForFolder.h"
 #include "ui/CuButtonBitmaps.h"
 #include "ui/CuComboList.h"

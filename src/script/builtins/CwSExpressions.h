@@ -2,8 +2,8 @@
 // know hundreds of kinds of lines.
 #pragma once
 
-#include "base/CuRegex.h"
 #include "script/engine/CwScript.h"
+#include "text/CuRegex.h"
 
 #include <functional>
 #include <map>

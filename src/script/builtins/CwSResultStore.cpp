@@ -1,9 +1,9 @@
 #include "script/builtins/CwSResultStore.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "system/CuDateText.h"
-#include "system/CwReg.h"
+#include "settings/CwReg.h"
+#include "time/CuDateText.h"
 
 std::optional<std::string> GetResultStoreKey (std::int64_t category)
 {

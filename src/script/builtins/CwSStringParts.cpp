@@ -1,6 +1,6 @@
 #include "script/builtins/CwSStringParts.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "script/builtins/common.h"
 

@@ -1,7 +1,7 @@
 #include "script/builtins/DownloadProgress.h"
 
 #include "platform/time.h"
-#include "system/CuByteSizeText.h"
+#include "text/CuByteSizeText.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 // Users: working as another one, and what his names and rights are.
-#include "files/CwSecurity.h"
 #include "script/builtins/common.h"
 #include "script/engine/CwSImpersonation.h"
 #include "script/value/CwSAccountData.h"
-#include "system/CuIdText.h"
 #include "system/CuIdentity.h"
+#include "system/CwSecurity.h"
+#include "text/CuIdText.h"
 
 namespace
 {

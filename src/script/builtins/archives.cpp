@@ -2,13 +2,13 @@
 #include "archive/CuArc.h"
 #include "archive/CuArcTargets.h"
 #include "archive/CuArcVersion.h"
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "script/builtins/common.h"
-#include "system/CuSplitPath.h"
 #include "system/CuSystemInfo.h"
+#include "text/CuSplitPath.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #include "script/builtins/common.h"
 
-#include "archive/CwDriveMask.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
+#include "programs/CwDriveMask.h"
 
 #include <algorithm>
 #include <cassert>

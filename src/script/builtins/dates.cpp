@@ -1,12 +1,12 @@
 // Dates, times of day, time spans, and the clock of the machine.
 #include "script/builtins/common.h"
 
-#include "base/CuDateTime8601.h"
-#include "base/CuMsgSink.h"
-#include "base/CuRelativeTimeText.h"
-#include "base/CuTimespan.h"
+#include "base/CuFail.h"
 #include "platform/host.h"
 #include "script/value/CwSArray.h"
+#include "time/CuDateTime8601.h"
+#include "time/CuRelativeTimeText.h"
+#include "time/CuTimespan.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 // Addresses of the web, and files from there.
 #include "files/CuReplaceFile.h"
+#include "network/CuDownload.h"
+#include "network/CuHttpUrl.h"
 #include "platform/http.h"
 #include "script/builtins/DownloadProgress.h"
 #include "script/builtins/common.h"
-#include "system/CuDownload.h"
-#include "system/CuHttpUrl.h"
 
 namespace
 {

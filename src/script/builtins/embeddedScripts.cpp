@@ -4,9 +4,9 @@
 // arguments of that line are data, whatever they hold.
 #include "script/builtins/common.h"
 
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuMemFmt.h"
-#include "base/CuMsgSink.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "base/CwDynDll.h"
@@ -208,7 +208,7 @@ void explainFailure (const CwScript& engine)
     CuAppendFormat (lines, "\nDLL: [*]", libraryName);
     if (const std::string_view file = engine.CurrentFile (); !file.empty ())
         CuAppendFormat (lines, {"\nSkript: [*]", "\nScript: [*]"}, file);
-    CuMsgSink::Buffer (0).Append (lines);
+    CuMsgLines::Buffer (0).Append (lines);
 }
 }
 

@@ -2,7 +2,7 @@
 #include "script/builtins/common.h"
 
 #include "base/CuBase64.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStrBuf.h"
 #include "files/CuFileB.h"
 #include "files/CuReplaceFile.h"

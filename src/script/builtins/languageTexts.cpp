@@ -1,7 +1,7 @@
 // Texts in several languages within one text, alone or with the value that they stand for.
 #include "script/builtins/common.h"
 
-#include "system/CuMultiLangText.h"
+#include "text/CuMultiLangText.h"
 
 namespace
 {

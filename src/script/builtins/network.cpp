@@ -1,12 +1,12 @@
 // Network drives, shares, and other computers by their names and addresses.
-#include "files/CwNet.h"
-#include "files/CwUaf.h"
+#include "network/CuNetwork.h"
+#include "network/CwNet.h"
+#include "network/CwUaf.h"
 #include "platform/accounts.h"
 #include "platform/resolver.h"
 #include "script/builtins/common.h"
 #include "script/value/CwSAccountData.h"
 #include "script/value/CwSValueText.h"
-#include "system/CuNetwork.h"
 
 namespace
 {

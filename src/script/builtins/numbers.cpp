@@ -4,7 +4,7 @@
 // infinity out of a number.
 #include "script/builtins/common.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/random.h"
 #include "script/engine/CwSNumericConstant.h"
 

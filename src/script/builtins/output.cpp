@@ -1,9 +1,9 @@
 // What a script says to the world outside: lines on the standard output, and its log.
 #include "platform/process.h"
+#include "report/CuConsole.h"
 #include "script/builtins/CwSResultStore.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"
-#include "system/CuConsole.h"
 
 bool Func_PrintLine (CwSCall& call)
 {

@@ -4,7 +4,7 @@
 // own, and report.
 #include "script/builtins/common.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/time.h"
 #include "script/engine/CwScriptProfiler.h"
 #include "script/value/CwSTable.h"

@@ -1,13 +1,13 @@
 // What a script can learn of the program that runs it, and of its own files.
 #include "script/builtins/common.h"
 
-#include "archive/CwAdmService.h"
+#include "base/CuFail.h"
 #include "base/CuModuleInfo.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuVersionResource.h"
 #include "platform/library.h"
 #include "platform/process.h"
+#include "programs/CwAdmService.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/extension/CwSListing.h"
 #include "script/value/CwSTable.h"

@@ -1,5 +1,5 @@
 // What a script asks of the engine that runs it.
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"
 

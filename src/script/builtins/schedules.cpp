@@ -1,10 +1,10 @@
 // When something is due: rules and weekly time slots, on the wall clock.
 #include "script/builtins/common.h"
 
-#include "base/CuFileTime.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/value/CwSTimerule.h"
-#include "system/CuTimeSlot.h"
+#include "time/CuFileTime.h"
+#include "time/CuTimeSlot.h"
 
 namespace
 {

@@ -1,11 +1,11 @@
 // Identifiers and passwords that nobody can guess, and texts that not everybody shall read.
 #include "base/CuChars.h"
 #include "base/CuListText.h"
-#include "files/CuCrypt.h"
 #include "platform/random.h"
 #include "script/builtins/common.h"
-#include "system/CuIdText.h"
-#include "system/CuSettings.h"
+#include "settings/CuCrypt.h"
+#include "settings/CuSettings.h"
+#include "text/CuIdText.h"
 
 #include <algorithm>
 

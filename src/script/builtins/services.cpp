@@ -1,9 +1,9 @@
 // Services of this computer, and where they write their events.
-#include "archive/CwAdmService.h"
 #include "platform/accounts.h"
 #include "platform/machine.h"
+#include "programs/CwAdmService.h"
 #include "script/builtins/common.h"
-#include "system/CwReg.h"
+#include "settings/CwReg.h"
 
 #include <algorithm>
 

@@ -2,13 +2,13 @@
 #include "script/builtins/CwSExpressions.h"
 #include "script/builtins/common.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
-#include "base/CuRegexTokenize.h"
+#include "files/CuFindExecutable.h"
 #include "script/value/CwSRange.h"
-#include "system/CuExpand.h"
-#include "system/CuFindExecutable.h"
-#include "system/CuReplaceFromList.h"
+#include "settings/CuVariables.h"
+#include "text/CuRegexTokenize.h"
+#include "text/CuReplaceFromList.h"
 
 #include <stdexcept>
 

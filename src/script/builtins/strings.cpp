@@ -5,7 +5,7 @@
 #include "script/builtins/CwSExpressions.h"
 #include "script/builtins/common.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuFileMask.h"
 #include "script/value/CwSRange.h"

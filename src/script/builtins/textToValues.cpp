@@ -3,11 +3,11 @@
 // Most functions take a default after the text: with one, what cannot be read is no error.
 #include "script/builtins/common.h"
 
-#include "base/CuFileTime.h"
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "script/value/CwSValueText.h"
+#include "time/CuFileTime.h"
 
 #include <algorithm>
 

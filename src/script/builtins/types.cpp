@@ -1,7 +1,7 @@
 // What a value is, and copies of values.
 #include "script/builtins/common.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSTable.h"
 

@@ -1,12 +1,12 @@
 // Numbers, dates and times as texts, in the form that the script asks for.
 #include "script/builtins/common.h"
 
-#include "base/CuFileTime.h"
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
-#include "base/CuMsgSink.h"
 #include "base/CuNumber.h"
 #include "script/value/CwSValueText.h"
-#include "system/CuDateNames.h"
+#include "time/CuDateNames.h"
+#include "time/CuFileTime.h"
 
 #include <charconv>
 #include <cstdio>

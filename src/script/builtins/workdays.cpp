@@ -3,10 +3,10 @@
 // Everything is counted in half days. The first day counts too, so that one working day from a Monday on is that Monday.
 #include "script/builtins/common.h"
 
-#include "base/CuFileTime.h"
+#include "base/CuFail.h"
 #include "base/CuFormat.h"
-#include "base/CuHolidayList.h"
-#include "base/CuMsgSink.h"
+#include "time/CuFileTime.h"
+#include "time/CuHolidayList.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "script/catalogue/CwSCatalogue.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/catalogue/CwSComputed.h"
 #include "script/catalogue/CwSNameIndex.h"

@@ -1,6 +1,6 @@
 #include "script/catalogue/CwSComputed.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/environment.h"
 #include "system/CuIdentity.h"
 #include "system/CuSystemDirs.h"

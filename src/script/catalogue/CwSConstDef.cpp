@@ -1,6 +1,6 @@
 #include "script/catalogue/CwSConstDef.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 CwSValue CwSFixedValue::Get () const
 {

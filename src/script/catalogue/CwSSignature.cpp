@@ -1,6 +1,6 @@
 #include "script/catalogue/CwSSignature.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSStructMan.h"
 

@@ -26,7 +26,7 @@ CwSMessage CwSMessage::Take ()
 void CwSMessage::Put () &&
 {
     const CwSMessage newer = Take ();
-    CuStrBuf& buffer = CuMsgSink::Buffer (newer.id != 0 ? newer.id : id);
+    CuStrBuf& buffer = CuMsgLines::Buffer (newer.id != 0 ? newer.id : id);
     if (newer.text.empty ())
         buffer.Assign (text);
     else
@@ -95,7 +95,7 @@ bool CwSMachine::Report (int id, std::string_view text, const CwSObject* node, b
     if (check)
         return check->Error (id, line,
                              node ? node : check->node); // some errors do not tell their place, but findings do
-    CuMsgSink::Buffer (id).AddLine ("[*]", line);
+    CuMsgLines::Buffer (id).AddLine ("[*]", line);
     engine_.errorsCatchable_ = engine_.errorsCatchable_ && isCatchable;
     return false;
 }

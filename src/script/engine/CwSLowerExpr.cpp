@@ -1,6 +1,6 @@
 // Expressions. Operators whose types are known get instructions of their own; all others go to the general operator,
 // which also knows what is wrong with operands that do not fit.
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/engine/CwSLower.h"
 #include "script/parser/CwSWalkTree.h"
 

@@ -1,8 +1,8 @@
 #include "script/engine/CwSNumericConstant.h"
 
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwScript.h"

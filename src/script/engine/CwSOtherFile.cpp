@@ -2,8 +2,8 @@
 // global variables, in the directory where the file lies.
 #include "files/CuTempName.h"
 #include "script/engine/CwSLower.h"
-#include "system/CuSplitPath.h"
 #include "system/CuSystemDirs.h"
+#include "text/CuSplitPath.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 // Built-ins that the administration service carries out, with rights that the user of this program does not have: those
 // called with CALLZRP, and those that the system has refused. Most machines have no such service; then everything stays
 // as it is. It only works for definitions that the administrator has approved.
-#include "archive/CwAdmService.h"
+#include "programs/CwAdmService.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/engine/CwSMachine.h"
 #include "script/parser/CwSPrint.h"

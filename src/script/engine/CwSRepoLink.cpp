@@ -1,6 +1,6 @@
 #include "script/engine/CwSRepoLink.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"

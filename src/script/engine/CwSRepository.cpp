@@ -1,6 +1,6 @@
 #include "script/engine/CwSRepository.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "script/value/CwSList.h"
 

@@ -171,7 +171,7 @@ bool CwSMachine::PutBack (CwSValue& kept)
 void CwSMachine::KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept)
 {
     if (explanation)
-        CuMsgSink::Buffer (0).AddLine ("[*]", explanation->text);
+        CuMsgLines::Buffer (0).AddLine ("[*]", explanation->text);
     if (kept.GetEffectiveType () == CwSType::Hidden)
         std::move (kept.Get<Waiting> ().message).Put ();
     else

@@ -7,9 +7,9 @@
 #include "script/engine/CwSMachine.h"
 #include "script/engine/CwScriptProfiler.h"
 #include "script/parser/CwSParser.h"
-#include "system/CuDateText.h"
 #include "system/CuIdentity.h"
 #include "system/CwUserContext.h"
+#include "time/CuDateText.h"
 
 #include <algorithm>
 
@@ -137,7 +137,7 @@ bool CwScript::FinishRun (bool succeeded)
                                "Error [*] occured while processing the script:\n[*]"},
                               error, (context.quietDepth > 0 ? context.nested : context.details).Peek ()),
                     0x42);
-    CuMsgSink::Buffer (error); // the number to report, also when the log could not be written
+    CuMsgLines::Buffer (error); // the number to report, also when the log could not be written
     return false;
 }
 

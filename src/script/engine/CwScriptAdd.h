@@ -8,8 +8,8 @@
 // Engines that start each other share their host, so it also holds what they have in common.
 #pragma once
 
-#include "base/CuMsgSink.h"
 #include "base/CuNamedList.h"
+#include "report/CuMsgSink.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/extension/CwSExtensions.h"
 #include "script/loading/CwSLoader.h"

@@ -1,6 +1,6 @@
 #include "script/engine/CwScriptMappingCB.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSDynStruct.h"

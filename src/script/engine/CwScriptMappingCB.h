@@ -5,7 +5,7 @@
 #pragma once
 
 #include "script/engine/CwScript.h"
-#include "system/CwRegMapping.h"
+#include "settings/CwRegMapping.h"
 
 class CwScriptMappingCB
 {

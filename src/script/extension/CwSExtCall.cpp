@@ -1,7 +1,7 @@
 #include "script/extension/CwSExtCall.h"
 
+#include "base/CuFail.h"
 #include "base/CuModuleInfo.h"
-#include "base/CuMsgSink.h"
 #include "files/CuFileOut.h"
 #include "script/engine/CwScript.h"
 #include "script/extension/CwScriptExtDll.h"

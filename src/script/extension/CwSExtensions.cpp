@@ -1,11 +1,11 @@
 #include "script/extension/CwSExtensions.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "script/loading/CwSFileList.h"
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSStructMan.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 

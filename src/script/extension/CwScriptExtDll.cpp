@@ -1,12 +1,12 @@
 #include "script/extension/CwScriptExtDll.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "files/CuFileInfo.h"
 #include "platform/text.h"
 #include "script/value/CwSExtType.h"
 #include "script/value/CwSStructMan.h"
-#include "system/CuFileInfo.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <cstddef>

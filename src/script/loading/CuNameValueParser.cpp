@@ -1,8 +1,8 @@
 #include "script/loading/CuNameValueParser.h"
 
 #include "base/CuListText.h"
-#include "system/CuSplitPath.h"
-#include "system/CwCfgFile.h"
+#include "settings/CwCfgFile.h"
+#include "text/CuSplitPath.h"
 
 bool CuNameValueParser::Parse (const Parameters& parameters, std::string_view definition)
 {

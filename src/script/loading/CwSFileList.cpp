@@ -1,14 +1,14 @@
 #include "script/loading/CwSFileList.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "files/CuFile.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "platform/library.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 std::vector<std::string> ExpandFileList (std::string_view name, bool isPattern, std::string_view directory,
                                          bool ofExtensions)

@@ -3,19 +3,19 @@
 #include "script/loading/CwSLibrary.h"
 
 #include "archive/CuZip.h"
+#include "base/CuBlowFish.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
+#include "base/CuFail.h"
 #include "base/CuMemFmt.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
-#include "files/CuBlowFish.h"
 #include "files/CuDrive.h"
 #include "files/CuFileB.h"
+#include "files/CuFileInfo.h"
 #include "files/CuTempName.h"
 #include "script/loading/CwSReadFile.h"
-#include "system/CuFileInfo.h"
-#include "system/CuSettings.h"
-#include "system/CuSplitPath.h"
+#include "settings/CuSettings.h"
+#include "text/CuSplitPath.h"
 
 namespace
 {

@@ -1,14 +1,14 @@
 // The libraries of a program. First all of them are found and read, since each can name more and widen what is taken
 // from the others; then their sources and files are added.
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "files/CuFileMask.h"
+#include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "script/loading/CwSFileList.h"
 #include "script/loading/CwSLoader.h"
-#include "system/CuFindExecutable.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 

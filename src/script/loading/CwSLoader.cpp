@@ -1,13 +1,13 @@
 #include "script/loading/CwSLoader.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "script/loading/CwSDefinitions.h"
 #include "script/loading/CwSReadFile.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSSource.h"
-#include "system/CuSplitPath.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 #include "script/loading/CwSReadFile.h"
 
-#include "base/CuMsgSink.h"
-#include "files/CuBlowFish.h"
+#include "base/CuBlowFish.h"
+#include "base/CuFail.h"
 #include "files/CuFile.h"
 #include "files/CuFileB.h"
+#include "files/CuStoredText.h"
 #include "platform/files.h"
-#include "system/CuSettings.h"
-#include "system/CuStoredText.h"
+#include "settings/CuSettings.h"
 
 #include <algorithm>
 

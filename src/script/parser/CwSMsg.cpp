@@ -1,7 +1,7 @@
 #include "script/parser/CwSMsg.h"
 
+#include "base/CuFail.h"
 #include "base/CuFormat.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 // Expressions, with everything that can stand in them.
 #include "base/CuDepthGuard.h"
-#include "base/CuLanguageTable.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/parser/CwSParseTexts.h"
 #include "script/parser/CwSParser.h"
+#include "text/CuLanguageTable.h"
 
 #include <algorithm>
 

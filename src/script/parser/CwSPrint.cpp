@@ -1,11 +1,11 @@
 // Expressions and statements.
-#include "base/CuLanguageTable.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/parser/CwSPrinter.h"
 #include "script/value/CwSValueText.h"
+#include "text/CuLanguageTable.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "script/parser/CwSScanner.h"
 
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
-#include "base/CuMsgSink.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "script/parser/CwSDocTags.h"

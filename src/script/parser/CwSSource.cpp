@@ -1,6 +1,6 @@
 #include "script/parser/CwSSource.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "script/parser/CwSDocTags.h"
 

@@ -1,8 +1,8 @@
 #include "script/value/CwSAccountData.h"
 
-#include "base/CuMsgSink.h"
-#include "files/CuCrypt.h"
-#include "system/CuSettings.h"
+#include "base/CuFail.h"
+#include "settings/CuCrypt.h"
+#include "settings/CuSettings.h"
 
 bool DecryptAccountData (unsigned parts, std::string& user, std::string& password, std::string* domain)
 {

@@ -1,6 +1,6 @@
 #include "script/value/CwSArray.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 #include <algorithm>
 

@@ -2,10 +2,10 @@
 
 #include "archive/CuArcBlock.h"
 #include "base/CuBytes.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/text.h"
 #include "script/catalogue/CwSBuiltins.h"
-#include "system/CuSettings.h"
+#include "settings/CuSettings.h"
 
 namespace
 {

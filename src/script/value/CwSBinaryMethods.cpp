@@ -2,8 +2,8 @@
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSBinary.h"
 
-#include "base/CuMsgSink.h"
-#include "system/CuIdText.h"
+#include "base/CuFail.h"
+#include "text/CuIdText.h"
 
 namespace
 {

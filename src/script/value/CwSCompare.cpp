@@ -2,7 +2,7 @@
 #include "script/value/CwSValue.h"
 
 #include "base/CuDepthGuard.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSList.h"

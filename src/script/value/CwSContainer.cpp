@@ -1,7 +1,7 @@
 #include "script/value/CwSContainer.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 
 #include <vector>
 

@@ -6,10 +6,9 @@
 
 #include "base/CuBytes.h"
 #include "base/CuDepthGuard.h"
-#include "base/CuFileTime.h"
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "script/value/CwSArray.h"
@@ -19,6 +18,7 @@
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSTable.h"
 #include "script/value/CwSValueText.h"
+#include "time/CuFileTime.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "script/value/CwSDynStruct.h"
 
 #include "base/CuDepthGuard.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 void CwSDynStruct::SetLayout (CwSTypeDesc layout)
 {

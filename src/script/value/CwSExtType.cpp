@@ -1,6 +1,6 @@
 #include "script/value/CwSExtType.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/value/CwSStructMan.h"
 
 namespace

@@ -1,12 +1,12 @@
 #include "script/value/CwSFFind.h"
 
-#include "base/CuFileTime.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
+#include "time/CuFileTime.h"
 
 namespace
 {

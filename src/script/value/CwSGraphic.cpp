@@ -1,12 +1,12 @@
 #include "script/value/CwSGraphic.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuSysError.h"
 #include "base/CuText.h"
-#include "base/CuWordWrap.h"
 #include "platform/files.h"
 #include "platform/names.h"
 #include "platform/text.h"
+#include "text/CuWordWrap.h"
 
 #include <qrcodegen/qrcodegen.hpp>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "script/value/CwSList.h"
-#include "system/CwCfgFile.h"
+#include "settings/CwCfgFile.h"
 
 class CwSIni : public CwSRefVar
 {

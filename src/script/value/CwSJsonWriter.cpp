@@ -1,7 +1,7 @@
 #include "script/value/CwSJsonWriter.h"
 
 #include "base/CuDepthGuard.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "platform/names.h"

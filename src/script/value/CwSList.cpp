@@ -1,11 +1,11 @@
 #include "script/value/CwSList.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuSort.h"
 #include "base/CuStrBuf.h"
-#include "system/CuExpand.h"
-#include "system/CuReplaceFromList.h"
+#include "settings/CuVariables.h"
+#include "text/CuReplaceFromList.h"
 
 #include <algorithm>
 #include <array>

@@ -4,8 +4,8 @@
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
 
-#include "base/CuMsgSink.h"
-#include "system/CuExpand.h"
+#include "base/CuFail.h"
+#include "settings/CuVariables.h"
 
 namespace
 {

@@ -6,7 +6,7 @@
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "script/value/CwSRFind.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 
 #include "base/CuStr.h"
 #include "script/value/CwSValue.h"
-#include "system/CwRegFile.h"
+#include "settings/CwRegFile.h"
 
 #include <cstddef>
 #include <cstdint>

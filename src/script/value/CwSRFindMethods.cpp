@@ -1,5 +1,5 @@
 // The methods that scripts call on registry searches.
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSBinary.h"

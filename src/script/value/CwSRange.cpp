@@ -1,6 +1,6 @@
 #include "script/value/CwSRange.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 bool CwSFailRange (std::int64_t value, int messageId)
 {

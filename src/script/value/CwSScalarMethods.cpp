@@ -1,7 +1,7 @@
 // The methods that scripts call on dates, times, versions and addresses.
 #include "script/catalogue/CwSBuiltins.h"
 
-#include "base/CuFileTime.h"
+#include "time/CuFileTime.h"
 
 namespace
 {

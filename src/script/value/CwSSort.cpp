@@ -6,7 +6,7 @@
 #include "script/value/CwSMap.h"
 #include "script/value/CwSTable.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuSort.h"
 #include "base/CuStr.h"
 

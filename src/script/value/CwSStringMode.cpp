@@ -1,8 +1,8 @@
 #include "script/value/CwSStringMode.h"
 
 #include "base/CuChars.h"
-#include "base/CuMsgSink.h"
-#include "system/CuTextConvert.h"
+#include "base/CuFail.h"
+#include "text/CuTextConvert.h"
 
 #include <algorithm>
 

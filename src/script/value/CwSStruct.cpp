@@ -1,7 +1,7 @@
 #include "script/value/CwSStruct.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 
 bool CwSStruct::CopyFrom (const CwSStruct& source)
 {

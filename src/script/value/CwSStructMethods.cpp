@@ -3,7 +3,7 @@
 #include "script/value/CwSArray.h"
 #include "script/value/CwSStruct.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 bool Func_Array_Clone (CwSCall& call)
 {

@@ -1,8 +1,8 @@
 #include "script/value/CwSTable.h"
 
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 
 #include <algorithm>
 

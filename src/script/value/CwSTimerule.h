@@ -2,7 +2,7 @@
 #pragma once
 
 #include "script/value/CwSValue.h"
-#include "system/CuTimeRule.h"
+#include "time/CuTimeRule.h"
 
 class CwSTimerule : public CwSRefVar
 {

@@ -1,6 +1,6 @@
 #include "script/value/CwSTree.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuSort.h"
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"

@@ -1,7 +1,7 @@
 // Elements that hold a text only, as entries of a document do, and the place of an element in messages.
 #include "script/value/CwSTree.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 
 namespace

@@ -2,7 +2,7 @@
 #include "script/value/CwSTree.h"
 
 #include "base/CuDepthGuard.h"
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "script/value/CwSJsonWriter.h"

@@ -4,7 +4,7 @@
 #include "script/value/CwSStructMan.h"
 #include "script/value/CwSTree.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 namespace
 {

@@ -1,12 +1,12 @@
 // Finding nodes, and making the nodes of a path.
 #include "script/value/CwSTree.h"
 
+#include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
-#include "base/CuRegex.h"
 #include "base/CuStr.h"
 #include "files/CuFileMask.h"
-#include "system/CuSplitPath.h"
+#include "text/CuRegex.h"
+#include "text/CuSplitPath.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 // Trees as texts: one for people, two in the manner of XML, and the compact one that can be read back.
 #include "script/value/CwSTree.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
 

@@ -1,6 +1,6 @@
 #include "script/value/CwSType.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 
 #include <array>
 

@@ -3,10 +3,10 @@
 
 #include "base/CuChars.h"
 #include "base/CuDepthGuard.h"
+#include "base/CuFail.h"
 #include "base/CuFormat.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 
 #include <algorithm>
 #include <limits>

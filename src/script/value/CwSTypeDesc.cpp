@@ -1,8 +1,8 @@
 #include "script/value/CwSTypeDesc.h"
 
 #include "base/CuDepthGuard.h"
+#include "base/CuFail.h"
 #include "base/CuMemPool.h"
-#include "base/CuMsgSink.h"
 #include "base/CuStr.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSList.h"

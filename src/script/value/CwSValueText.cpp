@@ -1,13 +1,13 @@
 #include "script/value/CwSValueText.h"
 
-#include "base/CuFileTime.h"
+#include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "base/CuMsgSink.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
-#include "files/CwNet.h"
+#include "network/CwNet.h"
 #include "platform/address.h"
+#include "time/CuFileTime.h"
 
 #include <algorithm>
 #include <limits>

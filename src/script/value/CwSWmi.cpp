@@ -1,6 +1,6 @@
 #include "script/value/CwSWmi.h"
 
-#include "base/CuMsgSink.h"
+#include "base/CuFail.h"
 #include "platform/accounts.h"
 
 #include <algorithm>

@@ -3,11 +3,11 @@
 
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
+#include "files/CuFindExecutable.h"
 #include "platform/accounts.h"
 #include "platform/drives.h"
 #include "platform/host.h"
 #include "platform/machine.h"
-#include "system/CuFindExecutable.h"
 #include "system/CuOsVersion.h"
 
 #include <algorithm>

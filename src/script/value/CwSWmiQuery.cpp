@@ -10,8 +10,8 @@
 
 #include "base/CuDepthGuard.h"
 #include "base/CuNumber.h"
-#include "base/CuRegex.h"
 #include "base/CuStr.h"
+#include "text/CuRegex.h"
 
 #include <algorithm>
 #include <memory>

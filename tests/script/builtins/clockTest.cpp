@@ -1,7 +1,7 @@
 // Scripts that set the clock, on a machine that only writes down what it was asked.
-#include "base/CuFileTime.h"
 #include "platform/host.h"
 #include "runScript.h"
+#include "time/CuFileTime.h"
 
 #include <gtest/gtest.h>
 

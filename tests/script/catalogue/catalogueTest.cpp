@@ -1,4 +1,4 @@
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
 

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "archive/CuZip.h"
+#include "base/CuBlowFish.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
 #include "base/CuMemFmt.h"
-#include "files/CuBlowFish.h"
-#include "system/CuSettings.h"
+#include "settings/CuSettings.h"
 
 #include <string>
 #include <string_view>

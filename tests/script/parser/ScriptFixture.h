@@ -1,7 +1,7 @@
 // Reads scripts for the tests, and writes expressions with every bracket that the tree implies.
 #pragma once
 
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSSource.h"
 

@@ -5,7 +5,7 @@
 #include "platform/time.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSStruct.h"
-#include "system/CwReg.h"
+#include "settings/CwReg.h"
 
 namespace
 {

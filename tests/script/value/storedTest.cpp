@@ -5,7 +5,7 @@
 #include "base/CuBytes.h"
 #include "platform/files.h"
 #include "script/value/CwSBinFile.h"
-#include "system/CuSettings.h"
+#include "settings/CuSettings.h"
 
 #include <limits>
 

@@ -1,7 +1,7 @@
 // What the tests of values share.
 #pragma once
 
-#include "base/CuMsgSink.h"
+#include "report/CuMsgSink.h"
 #include "script/value/CwSValue.h"
 
 #include <gtest/gtest.h>

@@ -1,0 +1,34 @@
+#include "base/CuFail.h"
+
+CuStrBuf& CuMsgLines::Buffer (int id)
+{
+    CuThreadContext& context = CuThreadContext::Get ();
+    const bool quiet = context.quietDepth > 0;
+    if (id != 0)
+        (quiet ? context.nestedId : context.messageId) = id;
+    return quiet ? context.nested : context.details;
+}
+
+void CuMsgLines::ClearError ()
+{
+    CuThreadContext& context = CuThreadContext::Get ();
+    context.details.Clear ();
+    context.messageId = 0;
+}
+
+void CuMsgLines::EndQuiet ()
+{
+    CuThreadContext& context = CuThreadContext::Get ();
+    if (context.quietDepth > 0 && --context.quietDepth == 0)
+        context.nested.Clear ();
+}
+
+CuMsgSuppress::CuMsgSuppress ()
+{
+    ++CuThreadContext::Get ().quietDepth;
+}
+
+CuMsgSuppress::~CuMsgSuppress ()
+{
+    CuMsgLines::EndQuiet ();
+}

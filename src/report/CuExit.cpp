@@ -1,0 +1,84 @@
+#include "report/CuExit.h"
+
+#include "platform/guiThread.h"
+#include "platform/process.h"
+#include "report/CuMsgSink.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <memory>
+#include <new>
+#include <thread>
+
+namespace
+{
+constexpr std::uint32_t outOfMemory = 200;
+
+// What the host's allocator refused; the handler is not told.
+constinit thread_local std::size_t refused = 0;
+
+// Room for the last report. The log wants more than the screen: the host reads tables to tell the user and the time.
+std::unique_ptr<char[]> reserve;
+
+// True for the first thread that comes; the others wait here for the end of the program. False when the first one
+// comes again, since a destructor at the exit, or the last report itself, has failed too.
+bool isFirst (std::atomic<std::thread::id>& first)
+{
+    const std::thread::id self = std::this_thread::get_id ();
+    std::thread::id known;
+    if (first.compare_exchange_strong (known, self))
+        return true;
+    if (known != self)
+        first.wait (known);
+    return false;
+}
+
+[[noreturn]] void end (std::uint32_t code)
+{
+    static std::atomic<std::thread::id> first;
+    if (!isFirst (first))
+        std::_Exit (CuExitStatus (code));
+    platform::tellExitCode (code);
+    std::exit (CuExitStatus (code));
+}
+
+void reportOutOfMemory ()
+{
+    static std::atomic<std::thread::id> first;
+    if (!isFirst (first))
+        std::_Exit (outOfMemory);
+    reserve.reset ();
+    CuThreadContext::Get ().message.AppendFormat (
+        {"Es steht kein dynamischer Speicher mehr zur Verfügung ([*])!", "Out of memory ([*])!"}, refused);
+    CuMsgSink::Report (0, CuMsgKind::Terminated, outOfMemory, outOfMemory);
+}
+}
+
+void CuExit (std::uint32_t code)
+{
+    platform::leaveToGui ([code] { end (code); });
+    end (code);
+}
+
+void CuEndWhenOutOfMemory ()
+{
+    reserve = std::make_unique_for_overwrite<char[]> (1 << 20);
+    std::set_new_handler (reportOutOfMemory);
+}
+
+// The sanitizers have an allocator of their own.
+#ifndef VELANTIS_SANITIZED
+void* operator new (std::size_t size)
+{
+    while (true)
+    {
+        if (void* const block = std::malloc (size + (size == 0)))
+            return block;
+        const std::new_handler handler = std::get_new_handler ();
+        if (!handler)
+            throw std::bad_alloc ();
+        refused = size;
+        handler ();
+    }
+}
+#endif

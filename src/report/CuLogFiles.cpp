@@ -1,0 +1,78 @@
+#include "report/CuLogFiles.h"
+
+#include "base/CuFail.h"
+#include "files/CuFileOut.h"
+#include "platform/files.h"
+#include "platform/names.h"
+#include "platform/rights.h"
+
+#include <algorithm>
+
+namespace
+{
+platform::File openForAppending (std::string_view name)
+{
+    platform::OpenMode mode;
+    mode.access = platform::Access::Write;
+    mode.disposition = platform::Disposition::OpenAlways;
+    mode.appendOnly = true;
+    return platform::File (name, mode);
+}
+
+// A variable of the host in front of a program's path, as in "%HOME%\jobs.log", makes a mixture of both.
+std::string logPath (std::string_view name)
+{
+    if (!name.starts_with ('/'))
+        return std::string (name);
+    std::string hostPath = platform::toHostText (name);
+    std::ranges::replace (hostPath, '\\', '/');
+    return platform::programPath (hostPath);
+}
+
+// In the encoding that the file has.
+bool append (std::string_view name, std::string_view lines)
+{
+    const CuMsgSuppress quiet;
+    CuFileOut file;
+    file.SetSharedLog (true);
+    if (!file.Open (name, true, CuTextEncoding::Ansi))
+        return false;
+    file.Pending ().Assign (lines);
+    file.Flush ();
+    return true;
+}
+
+std::string withCrLf (std::string_view text)
+{
+    std::string result;
+    result.reserve (text.size () + text.size () / 16);
+    for (char c : text)
+    {
+        if (c == '\n' && !result.ends_with ('\r'))
+            result += '\r';
+        result += c;
+    }
+    return result;
+}
+}
+
+bool CuLogFiles::Open (std::string_view name, std::string_view secondName)
+{
+    const std::scoped_lock lock (mutex_);
+    name_ = logPath (name);
+    secondName_ = logPath (secondName);
+    if (!name_.empty () && !openForAppending (name_))
+        name_.clear ();
+    return isOpen_ = !name_.empty ();
+}
+
+void CuLogFiles::Write (std::string_view entry)
+{
+    if (!IsOpen ())
+        return;
+    const std::string lines = withCrLf (entry);
+    const platform::ProgramRights rights; // also for a thread that works as another user
+    const std::scoped_lock lock (mutex_);
+    if (append (name_, lines) && !secondName_.empty ())
+        append (secondName_, lines);
+}

@@ -1,0 +1,11 @@
+#include "report/CuScreenPart.h"
+
+#include "platform/screenPart.h"
+
+const CuScreenPart* CuScreenPart::Get ()
+{
+    if (!platform::isDisplayNamed ())
+        return nullptr;
+    const auto entry = platform::findScreenFunction ("velantisScreenPart");
+    return entry ? reinterpret_cast<const CuScreenPart* (*)()> (entry) () : nullptr;
+}

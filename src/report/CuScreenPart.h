@@ -1,0 +1,34 @@
+// What the rest of the program calls in the part that has windows.
+//
+// That part may call everything below it. The other way leads through this table only, so that the program starts
+// without the toolkit. Whoever opens windows for the program or for scripts adds an entry.
+#pragma once
+
+#include "platform/desktop.h"
+#include "report/CuMsgSink.h"
+
+#include <memory>
+#include <string_view>
+
+class CuDelayCallback;
+
+struct CuScreenPart
+{
+    // A report in a message box; false where it cannot be shown.
+    bool (*showReport) (CuWindowId owner, std::string_view header, std::string_view body, CuMsgKind kind);
+
+    platform::Desktop& (*desktop) ();
+    std::unique_ptr<platform::TrayIcon> (*makeTrayIcon) (platform::TrayIcon::Handler handler);
+
+    // The same for something that the user wanted to know.
+    bool (*showText) (std::string_view title, std::string_view text);
+
+    // A window that shows how far work is; it closes with the object. Null, after a report, where it cannot be shown.
+    std::unique_ptr<CuDelayCallback> (*showProgress) (std::string_view title);
+
+    // A page of help, as users have a viewer for.
+    void (*showHelp) (CuWindowId owner, std::string_view address);
+
+    // Loaded at the first call; nothing where the user has no display, or the part is missing.
+    static const CuScreenPart* Get ();
+};

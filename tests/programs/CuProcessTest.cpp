@@ -1,0 +1,187 @@
+#include "programs/CuProcess.h"
+
+#include "files/CuFindExecutable.h"
+#include "messages.h"
+#include "platform/environment.h"
+#include "platform/files.h"
+#include "text/CuSplitPath.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <fstream>
+
+using namespace CuStuff;
+
+namespace
+{
+constexpr unsigned waitAndCheck = StartWait | StartCheckExitCode;
+
+// A program that writes its arguments, each in brackets, into the file that its first one names.
+std::string makeProgram (const std::string& path)
+{
+    EXPECT_TRUE (platform::replaceFile (path, "#!/bin/sh\nfile=$1; shift; printf '[%s]' \"$@\" >\"$file\"\n"));
+    return path;
+}
+
+// Files get the host's mark for programs through its own tool.
+void markAsProgram (const std::string& path)
+{
+    EXPECT_TRUE (StartProcess ("Z:\\bin\\chmod", std::vector<std::string> {"+x", path}, waitAndCheck));
+}
+}
+
+TEST (SplitPath, namesThePieces)
+{
+    struct
+    {
+        const char *path, *drive, *directory, *name, *extension;
+    } const cases[] {
+        {"C:\\dir\\f.tar.gz", "C:", "\\dir\\", "f.tar", "gz"},
+        {"\\\\srv\\share\\dir\\f.txt", "\\\\srv\\share", "\\dir\\", "f", "txt"},
+        {"\\\\srv", "\\\\srv", "", "", ""},
+        {"..\\x", "", "..\\", "x", ""},
+        {"a\\..", "", "a\\", "..", ""},
+        {"C:f.", "C:", "", "f.", ""},
+        {"", "", "", "", ""},
+    };
+    for (const auto& one : cases)
+    {
+        const PathParts parts = SplitPath (one.path);
+        EXPECT_EQ (parts.drive, one.drive) << one.path;
+        EXPECT_EQ (parts.directory, one.directory) << one.path;
+        EXPECT_EQ (parts.name, one.name) << one.path;
+        EXPECT_EQ (parts.extension, one.extension) << one.path;
+    }
+    EXPECT_EQ (SplitDirFile ("C:\\dir\\f.txt").directory, "C:\\dir\\");
+    EXPECT_EQ (SplitDirFile ("C:\\dir\\f.txt").file, "f.txt");
+}
+
+TEST (FindExecutable, looksWhereItIsTold)
+{
+    CuMsgSink::ClearError ();
+    ASSERT_TRUE (platform::createDirectory ("C:\\bin") && platform::createDirectory ("C:\\here"));
+    makeProgram ("C:\\bin\\tool.EXE");
+    makeProgram ("C:\\here\\other.bat");
+    makeProgram ("C:\\here\\ls"); // lacks the host's mark for programs
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\here"));
+    platform::setEnvironment ("PATH", "C:\\none;C:\\bin;Z:\\usr\\bin");
+
+    EXPECT_EQ (FindExecutable ("tool"), "C:\\bin\\tool.EXE");
+    EXPECT_EQ (FindExecutable ("ls"), "Z:\\usr\\bin\\ls");
+    EXPECT_EQ (FindExecutable ("other"), ".\\other.BAT");
+    EXPECT_EQ (FindExecutable ("other.bat", FindOwnFirst), ".\\other.bat");
+    EXPECT_EQ (FindExecutable ("other", 0x10, "C:\\bin"), std::nullopt);
+    EXPECT_EQ (takeMessages (), "Couldn't find executable file \"other\".");
+    EXPECT_EQ (FindExecutable ("nowhere", FindQuietly), "");
+    EXPECT_EQ (FindExecutable ("tool.EXE", FindDefault, "C:\\bin"), "C:\\bin\\tool.EXE");
+    EXPECT_EQ (FindExecutable ("..\\bin\\tool.exe"), "..\\bin\\tool.exe");
+    EXPECT_EQ (takeMessages (), "");
+}
+
+TEST (StartProcess, handsParametersOver)
+{
+    CuMsgSink::ClearError ();
+    ASSERT_TRUE (platform::createDirectory ("C:\\My Programs"));
+    const std::string program = makeProgram ("C:\\My Programs\\größe.exe");
+    markAsProgram (program);
+    const std::string parameters = "\"C:\\My Programs\\out.txt\" \"a  b\" \"\\\"&\\\"\" Ärger $HOME";
+    for (const unsigned flags : {waitAndCheck, waitAndCheck | StartDirectly})
+    {
+        EXPECT_TRUE (StartProcess (program, parameters, flags)) << takeMessages ();
+        EXPECT_EQ (platform::readFile ("C:\\My Programs\\out.txt"), "[a  b][\"&\"][\xC3\x84rger][$HOME]");
+    }
+    EXPECT_TRUE (
+        StartProcess ("", '"' + program + "\" \"C:\\My Programs\\out.txt\" x", waitAndCheck | StartDirectly));
+    EXPECT_EQ (platform::readFile ("C:\\My Programs\\out.txt"), "[x]");
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\My Programs"));
+    EXPECT_TRUE (StartProcess ("größe", "out.txt y & exit 0", waitAndCheck)); // found in the current directory
+    EXPECT_EQ (platform::readFile ("out.txt"), "[y]");
+    EXPECT_EQ (takeMessages (), "");
+}
+
+TEST (StartProcess, reportsExitCodesAndWhatCannotStart)
+{
+    StartResult result = StartProcess ("exit", "3", waitAndCheck | StartInterpreterText);
+    EXPECT_FALSE (result);
+    EXPECT_EQ (result.exitCode, 3u);
+    EXPECT_EQ (takeMessages (), "The external command \"exit 3\" returned error code 3.");
+    EXPECT_TRUE (StartProcess ("exit 3", "", StartWait | StartInterpreterText));
+    EXPECT_EQ (StartProcess ("exit 3", "", StartInterpreterText).exitCode, 0u); // nobody waits
+
+    ASSERT_TRUE (platform::replaceFile ("C:\\text.exe", "no program"));
+    result = StartProcess ("C:\\text.exe", "x", waitAndCheck);
+    EXPECT_FALSE (result);
+    EXPECT_EQ (result.systemError, platform::error::badProgram);
+    EXPECT_TRUE (takeMessages ().starts_with ("Couldn't execute the external command \"C:\\text.exe x\": system"));
+}
+
+TEST (StartProcess, endsAProgramWhoseTimeIsUp)
+{
+    const auto start = std::chrono::steady_clock::now ();
+    const StartResult result = StartProcess ("sleep", "\"60\"", waitAndCheck, {200, 99});
+    EXPECT_FALSE (result);
+    EXPECT_EQ (result.exitCode, 99u);
+    EXPECT_TRUE (takeMessages ().ends_with ("sleep \"60\"\" returned error code 99."));
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (20));
+}
+
+TEST (StartProcess, runsPowerShellScriptsThroughTheirInterpreter)
+{
+    const platform::NativeSystemView view (true);
+    std::string folder = platform::windowsDirectory ();
+    for (const char* const piece : {"\\System32", "\\WindowsPowershell", "\\v1.0"})
+        platform::createDirectory (folder += piece);
+    const std::string interpreter = folder + "\\powershell.exe";
+    ASSERT_TRUE (platform::replaceFile (interpreter, "#!/bin/sh\nprintf '[%s]' \"$@\" >\"$7.out\"\n"));
+    markAsProgram (interpreter);
+    ASSERT_TRUE (platform::replaceFile ("C:\\a b.ps1", ""));
+    EXPECT_TRUE (StartProcess ("\"C:\\a b.ps1\"", "-x", waitAndCheck)) << takeMessages ();
+    const std::string output = platform::readFile ("C:\\a b.ps1.out").value_or ("");
+    EXPECT_TRUE (output.starts_with ("[-WindowStyle][Hidden][-NonInteractive][-ExecutionPolicy][Bypass][-file][/"));
+    EXPECT_TRUE (output.ends_with ("/a b.ps1][-x]"));
+}
+
+TEST (EnumProcesses, stopsWhenTold)
+{
+    int count = 0;
+    EXPECT_TRUE (EnumProcesses ([&count] (const platform::ProcessInfo&) { return ++count < 2; }));
+    EXPECT_EQ (count, 2);
+}
+
+TEST (SplitCmdLine, namesTheProgramThatIsMeant)
+{
+    for (const char* const folder : {"C:\\T", "C:\\My Tools"})
+        ASSERT_TRUE (platform::createDirectory (folder));
+    for (const char* const file : {"C:\\T\\set", "C:\\T\\setup.cmd", "C:\\My Tools\\run it.exe", "C:\\My"})
+        makeProgram (file);
+    ASSERT_TRUE (platform::createDirectory ("C:\\share"));
+    makeProgram ("C:\\share\\setup.exe");
+    const std::string home = std::getenv ("VELANTIS_HOME");
+    std::ofstream (home + "/drives") << "\\\\srv\\share " + home + "/drive_c/share\n";
+    platform::setEnvironment ("Tools", "C:\\My Tools");
+
+    struct
+    {
+        const char *line, *program, *parameters;
+    } const cases[] {
+        {"\\\\srv\\share\\setup.exe", "\\\\srv\\share\\setup.exe", ""},
+        {"\"\\\\srv\\share\\setup.exe\" /s", "\\\\srv\\share\\setup.exe", "/s"},
+        {"C:\\T\\setup.cmd /q", "C:\\T\\setup.cmd", "/q"},
+        {" C:\\\\T\\\\set up ", "C:\\T\\set", "up"},
+        {"C:\\My Tools\\run it.exe  a b", "C:\\My Tools\\run it.exe", "a b"},
+        {"%tools%\\run it.exe x", "C:\\My Tools\\run it.exe", "x"},
+        {"msiexec /i x.msi", "MsiExec.exe", "/i x.msi"},
+    };
+    for (const auto& one : cases)
+    {
+        const CmdLineParts parts = SplitCmdLine (one.line);
+        EXPECT_TRUE (parts.found) << one.line;
+        EXPECT_EQ (parts.program, one.program) << one.line;
+        EXPECT_EQ (parts.parameters, one.parameters) << one.line;
+    }
+    const CmdLineParts none = SplitCmdLine ("C:\\T\\none.exe x");
+    EXPECT_FALSE (none.found);
+    EXPECT_EQ (none.program, "C:\\T\\none.exe");
+}
