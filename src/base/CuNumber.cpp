@@ -49,6 +49,20 @@ std::string CuDoubleText (double value, int precision)
     const double magnitude = std::fabs (value);
     if (magnitude < 1e15 && value == std::trunc (value))
         return std::to_string (static_cast<std::int64_t> (value));
+    // Quarters, eighths and the like have few digits, and all of them are exact.
+    if (magnitude < 1e11 && value * 16 == std::trunc (value * 16) && precision >= 4)
+    {
+        const std::int64_t scaled = static_cast<std::int64_t> (magnitude * 10000);
+        std::array<char, 24> buffer;
+        char* at = buffer.data ();
+        if (value < 0)
+            *at++ = '-';
+        at = std::to_chars (at, buffer.data () + buffer.size (), scaled / 10000).ptr;
+        *at++ = '.';
+        for (int rest = static_cast<int> (scaled % 10000), unit = 1000; rest != 0; rest %= unit, unit /= 10)
+            *at++ = static_cast<char> ('0' + rest / unit);
+        return {buffer.data (), at};
+    }
     std::string text = written (value, std::chars_format::scientific, significantDigits - 1);
     const std::size_t exponentAt = text.find ('e');
     if (magnitude != 0 && (magnitude > 1e20 || magnitude < 1e-20))

@@ -1,5 +1,6 @@
 #include "platform/memory.h"
 
+#include <malloc.h>
 #include <sys/mman.h>
 
 #include <cstdint>
@@ -13,5 +14,12 @@ void expectFullUse (void* start, std::size_t size) noexcept
     const auto end = (reinterpret_cast<std::uintptr_t> (start) + size) & ~(largePage - 1);
     if (first < end)
         madvise (reinterpret_cast<void*> (first), end - first, MADV_HUGEPAGE); // only advice: it may be refused
+}
+
+void keepFreedMemory () noexcept
+{
+    mallopt (M_MMAP_THRESHOLD, 32 << 20); // the most that it takes
+    mallopt (M_TRIM_THRESHOLD, 512 << 20);
+    mallopt (M_TOP_PAD, 1 << 20);
 }
 }

@@ -8,6 +8,7 @@
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "report/CuConsole.h"
@@ -138,6 +139,7 @@ CApp& CApp::Get ()
 
 int CApp::Run (std::span<char* const> arguments)
 {
+    platform::keepFreedMemory ();
     setUpMessages ();
     platform::finishDelayedMoves ();
 

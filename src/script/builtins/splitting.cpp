@@ -10,6 +10,7 @@
 #include "text/CuRegexTokenize.h"
 #include "text/CuReplaceFromList.h"
 
+#include <array>
 #include <stdexcept>
 
 namespace
@@ -53,14 +54,24 @@ bool Func_SplitString (CwSCall& call)
     if (!call.Text (3).empty ())
         return splitByExpression (call);
     const char delimiter = CwSChar (call, 1, '|');
-    list.Reserve (std::ranges::count (text, delimiter) + 1);
-    for (std::size_t start = 0;; ++start)
+    // Found first and added then: a list that knows its size does not grow in steps.
+    std::array<std::size_t, 32> ends;
+    for (std::size_t start = 0;;)
     {
-        const std::size_t end = std::min (text.find (delimiter, start), text.size ());
-        list.AddString (text.substr (start, end - start));
-        if (end == text.size ())
+        std::size_t count = 0;
+        for (std::size_t from = start; count < ends.size (); from = ends[count++] + 1)
+            if ((ends[count] = std::min (text.find (delimiter, from), text.size ())) == text.size ())
+            {
+                ++count;
+                break;
+            }
+        const std::size_t last = ends[count - 1];
+        if (start == 0)
+            list.Reserve (last == text.size () ? count : count + std::ranges::count (text.substr (last), delimiter));
+        for (std::size_t i = 0; i < count; start = ends[i++] + 1)
+            list.AddPiece (text.substr (start, ends[i] - start));
+        if (last == text.size ())
             return true;
-        start = end;
     }
 }
 

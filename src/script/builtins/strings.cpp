@@ -11,7 +11,9 @@
 #include "script/value/CwSRange.h"
 
 #include <algorithm>
+#include <array>
 #include <bitset>
+#include <charconv>
 
 namespace
 {
@@ -196,9 +198,14 @@ bool Func_Replace (CwSCall& call)
     const auto next = [&] (std::size_t from)
     { return *mode == ignoreCase ? CuStrIStr (text, find, from) : text.find (find, from); };
     std::uint64_t count = 0;
+    std::array<std::size_t, 16> places;
     if (!find.empty ())
         for (std::size_t at = next (0); at != text.npos; at = next (at + find.size ()))
+        {
+            if (count < places.size ())
+                places[count] = at;
             ++count;
+        }
     const std::uint64_t length = text.size () - count * find.size () + count * replacement.size ();
     if (count == 0 || !CwSCheckTextLength (length))
     {
@@ -209,9 +216,12 @@ bool Func_Replace (CwSCall& call)
     CwSText* const replaced = CwSText::NewRoom (length);
     call.result = CwSValue (replaced);
     char* to = replaced->Data ();
-    for (std::size_t from = 0; from < text.size (); from += find.size ())
+    std::size_t done = 0;
+    for (std::size_t from = 0; from < text.size (); from += find.size (), ++done)
     {
-        const std::size_t at = std::min (next (from), text.size ());
+        const std::size_t at = done == count           ? text.size ()
+                               : done < places.size () ? places[done]
+                                                       : std::min (next (from), text.size ());
         to += text.copy (to, at - from, from);
         if (at < text.size ())
             to += replacement.copy (to, replacement.size ());
@@ -248,36 +258,51 @@ bool Func_FilterStr (CwSCall& call)
 // "{*}" takes the next argument, "{1}" to "{9}" a given one, and "\n" is a line feed.
 bool Func_FormatString (CwSCall& call)
 {
-    std::vector<CwSValue> arguments;
-    for (const CwSValue& argument : call.From (1))
-        if (!CwSValue::ConvertToType (0, arguments.emplace_back (argument), CwSType::String))
+    const std::span<const CwSValue> given = call.From (1);
+    std::vector<CwSValue> converted (given.begin (), given.end ());
+    for (CwSValue& argument : converted)
+        if (!argument.Is (CwSType::Integer) && !CwSValue::ConvertToType (0, argument, CwSType::String))
             return false;
 
     std::string text;
     std::size_t next = 0;
     for (std::string_view rest = call.Text (0); !rest.empty ();)
     {
+        std::size_t plain = 0;
+        while (plain < rest.size () && rest[plain] != '{' && rest[plain] != '\\')
+            ++plain;
+        text.append (rest, 0, plain);
+        rest.remove_prefix (plain);
+        if (rest.empty ())
+            break;
         const bool isNext = rest.starts_with ("{*}");
         if (isNext || (rest.size () >= 3 && rest[0] == '{' && rest[1] >= '1' && rest[1] <= '9' && rest[2] == '}'))
         {
             const std::size_t number = isNext ? ++next : rest[1] - '0';
-            if (number > arguments.size ())
+            if (number > converted.size ())
                 return CuFail (
                     14670,
                     {"Fehlender Parameter [*] im Funktionsaufruf.", "Missing parameter [*] in the function call."},
                     number);
-            const std::string_view argument = arguments[number - 1].GetString ();
-            if (!CwSCheckTextLength (text.size () + argument.size ()))
-                return false;
-            text += argument;
             rest.remove_prefix (3);
+            const CwSValue& argument = converted[number - 1];
+            if (argument.Is (CwSType::Integer))
+            {
+                char digits[24];
+                text.append (digits, std::to_chars (digits, std::end (digits), argument.GetInteger ()).ptr);
+                continue;
+            }
+            if (!CwSCheckTextLength (text.size () + argument.GetString ().size ()))
+                return false;
+            text += argument.GetString ();
             continue;
         }
         const bool isLineFeed = rest.starts_with ("\\n");
         text += isLineFeed ? '\n' : rest[0];
         rest.remove_prefix (isLineFeed ? 2 : 1);
     }
-    return call.Return (text);
+    call.result.SetString (text);
+    return true;
 }
 
 // ---- Testing all characters of a text

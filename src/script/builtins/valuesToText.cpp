@@ -4,11 +4,13 @@
 #include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuNumber.h"
+#include "base/CuStr.h"
 #include "script/value/CwSValueText.h"
 #include "time/CuDateNames.h"
 #include "time/CuFileTime.h"
 
 #include <charconv>
+#include <cmath>
 #include <cstdio>
 
 namespace
@@ -103,25 +105,45 @@ std::string fillIn (std::string_view format, std::span<const Token> tokens, File
     return text;
 }
 
-// Makes a format of the C library from flags, width, precision and one of the conversions. Nothing else may stand
-// there; nothing after a message.
-std::optional<std::string> readFormat (std::string_view format, std::string_view size, std::string_view conversions)
+// Flags, width, precision and one of the conversions, as the C library writes them.
+struct Format
+{
+    std::string_view flags, width, precision;
+    bool hasPoint = false;
+    char conversion = 0;
+};
+
+// Nothing else may stand there; nothing after a message.
+std::optional<Format> readFormat (std::string_view format, std::string_view conversions)
 {
     constexpr std::uint64_t widest = 100;
     std::string_view rest = format;
-    const auto take = [&] (std::string_view characters)
+    const auto take = [&] (auto isWanted)
     {
-        const std::string_view taken = rest.substr (0, rest.find_first_not_of (characters));
-        rest.remove_prefix (taken.size ());
-        return std::string (taken);
+        std::size_t length = 0;
+        while (length < rest.size () && isWanted (rest[length]))
+            ++length;
+        const std::string_view taken = rest.substr (0, length);
+        rest.remove_prefix (length);
+        return taken;
     };
-    std::string result = '%' + take (" #+-0");
-    const std::string width = take ("0123456789");
-    const std::string point = rest.starts_with ('.') ? take (".") : std::string ();
-    const std::string precision = point.empty () ? std::string () : take ("0123456789");
-    if (rest.size () == 1 && conversions.find (rest[0]) != std::string_view::npos && point.size () <= 1 &&
-        CuStrToInt64 (width) <= widest && CuStrToInt64 (precision) <= widest)
-        return result.append (width).append (point).append (precision).append (size) + rest[0];
+    Format result;
+    result.flags = take ([] (char c) { return c == ' ' || c == '#' || c == '+' || c == '-' || c == '0'; });
+    result.width = take (CuIsDigit);
+    if (rest.starts_with ('.'))
+    {
+        result.hasPoint = true;
+        rest.remove_prefix (1);
+        result.precision = take (CuIsDigit);
+    }
+    const auto isFine = [] (std::string_view number)
+    { return number.empty () || CuStrToInt64 (std::string (number)) <= widest; };
+    if (rest.size () == 1 && conversions.find (rest[0]) != std::string_view::npos && isFine (result.width) &&
+        isFine (result.precision))
+    {
+        result.conversion = rest[0];
+        return result;
+    }
     CuFail (14653,
             {"Die Formatangabe \"[*]\" ist ungültig oder kann hier nicht verwendet werden.",
              "Format specifier  \"[*]\" is invalid or cannot be used at this position."},
@@ -129,13 +151,31 @@ std::optional<std::string> readFormat (std::string_view format, std::string_view
     return std::nullopt;
 }
 
+int numberOf (std::string_view digits) noexcept
+{
+    int number = 0;
+    for (const char c : digits)
+        number = 10 * number + (c - '0');
+    return number;
+}
+
 // The widest number is one of 309 digits with 100 more behind the point.
 template <class Number>
-std::string print (const std::string& format, Number value)
+bool returnPrinted (CwSCall& call, const Format& format, std::string_view size, Number value)
 {
-    std::string text (500, '\0');
-    text.resize (std::snprintf (text.data (), text.size (), format.c_str (), value));
-    return text;
+    char text[500], pattern[300];
+    char* at = pattern;
+    const auto put = [&] (std::string_view part) { at += part.copy (at, part.size ()); };
+    put ("%");
+    put (format.flags.substr (0, 20));
+    put (format.width);
+    put (format.hasPoint ? "." : "");
+    put (format.precision);
+    put (size);
+    *at++ = format.conversion;
+    *at = 0;
+    call.result.SetString ({text, static_cast<std::size_t> (std::snprintf (text, sizeof (text), pattern, value))});
+    return true;
 }
 
 bool returnCharacter (CwSCall& call, std::int64_t code)
@@ -164,8 +204,17 @@ bool Func_CnvF2S (CwSCall& call)
 {
     if (call.Text (1).empty ())
         return call.Return (CuDoubleText (call[0].GetFloat ()));
-    const std::optional<std::string> format = readFormat (call.Text (1), "", "eEfg");
-    return format && call.Return (print (*format, call[0].GetFloat ()));
+    const std::optional<Format> format = readFormat (call.Text (1), "eEfg");
+    const double value = call[0].GetFloat ();
+    if (format && format->conversion == 'f' && format->flags.empty () && format->width.empty () && std::isfinite (value))
+    {
+        char text[500];
+        const int precision = format->hasPoint ? numberOf (format->precision) : 6;
+        const auto end = std::to_chars (text, std::end (text), value, std::chars_format::fixed, precision).ptr;
+        call.result.SetString ({text, end});
+        return true;
+    }
+    return format && returnPrinted (call, *format, "", value);
 }
 
 bool Func_CnvI2S (CwSCall& call)
@@ -180,6 +229,20 @@ bool Func_CnvI2S (CwSCall& call)
     }
     if (format.ends_with ('c') || format.ends_with ('C'))
         return returnCharacter (call, value);
-    const std::optional<std::string> checked = readFormat (format, "ll", "iouxX");
-    return checked && call.Return (print (*checked, static_cast<long long> (value)));
+    const std::optional<Format> checked = readFormat (format, "iouxX");
+    const bool isHex = checked && (checked->conversion == 'x' || checked->conversion == 'X');
+    if (isHex && !checked->hasPoint && (checked->flags.empty () || checked->flags == "0"))
+    {
+        char text[130];
+        const bool isUpper = checked->conversion == 'X';
+        const std::size_t width = numberOf (checked->width);
+        std::size_t length = 0;
+        for (auto rest = static_cast<std::uint64_t> (value); rest != 0 || length == 0; rest >>= 4)
+            text[sizeof (text) - ++length] = (isUpper ? "0123456789ABCDEF" : "0123456789abcdef")[rest & 15];
+        while (length < width)
+            text[sizeof (text) - ++length] = checked->flags.empty () ? ' ' : '0';
+        call.result.SetString ({text + sizeof (text) - length, length});
+        return true;
+    }
+    return checked && returnPrinted (call, *checked, "ll", static_cast<long long> (value));
 }

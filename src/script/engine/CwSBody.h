@@ -59,6 +59,8 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
     X (AtPlace) X (AtGlobal) X (AtList) X (AtArray) X (AtArrays) X (AtMap) X (AtMember) X (AtName) X (AtIndex) \
+    /* a number in a list or an array that a local variable holds: a = variable [b] or [b, c] */ \
+    X (ReadList) X (ReadArray) X (ReadArrays) \
     X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
@@ -146,6 +148,7 @@ struct CwSStep
     bool create = false; // missing entries of a map
     CwSTypeDesc type;    // AtMember: of the structure
     std::uint32_t member = 0;
+    CwSPlace variable = 0; // ReadList and its like
 };
 
 // What a loop over a container needs to know.

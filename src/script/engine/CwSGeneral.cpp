@@ -402,6 +402,13 @@ void CwSMachine::MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPla
 
 bool CwSMachine::StoreConverted (CwSValue& target, CwSValue& value, bool isOwned)
 {
+    if (target.IsAny () && !value.IsAny ())
+    {
+        CwSValue wrapped = isOwned ? std::move (value) : value;
+        wrapped.Wrap ();
+        target = std::move (wrapped);
+        return true;
+    }
     CwSValue converted = value;
     if (!Convert (converted, {CwSTypeDesc::InitFromValue (target), {}}))
         return false;

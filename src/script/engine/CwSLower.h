@@ -224,6 +224,7 @@ private:
 
     // ---- Variables and elements: CwSLowerAccess.cpp
     Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);
+    std::optional<Value> ReadElement (const CwSVarAccess& access, CwSPlace wanted);
     std::optional<Constant> FindConstant (std::string_view name) const;
     Value ReadConstant (const Constant& constant);
     const CwSValue* FixedValue (const Constant& constant); // null when there is none, which is raised

@@ -117,6 +117,8 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
         }
     }
 
+    if (const auto number = ReadElement (access, wanted))
+        return *number;
     Way way = Reach (access, false);
     if (way.failed)
         return Nothing ();
@@ -129,6 +131,39 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
         Hold (place);
     ReleaseKeys (way);
     return {way.type, place, !isNumber};
+}
+
+// The commonest way of all: a number in a list or an array that a local variable holds. It takes one instruction.
+std::optional<CwSLowerer::Value> CwSLowerer::ReadElement (const CwSVarAccess& access, CwSPlace wanted)
+{
+    const CwSAccessElem& element = access.elements[0];
+    const std::size_t count = element.indices.size ();
+    const Variable* const found = FindLocal (element.name);
+    if (access.elements.size () != 1 || count == 0 || count > 2 || !found || found->type.IsGenericContainer ())
+        return std::nullopt;
+    const CwSTypeDesc type = found->type;
+    const CwSPlace variable = found->place;
+    const bool isArray = type.Type () == CwSType::Array;
+    if (!isArray && type.Type () != CwSType::List)
+        return std::nullopt;
+    const auto dimensions =
+        isArray ? std::ranges::count_if (type.Detail ().sizes, [] (auto size) { return size != 0; }) : 1;
+    if (std::cmp_not_equal (count, dimensions) || !CwSIsNumber (type.GetElementType ().Type ()))
+        return std::nullopt;
+    for (const CwSExpr* const index : element.indices)
+        if (const Type its = TypeOf (*index); !its || its->Type () != CwSType::Integer)
+            return std::nullopt;
+
+    const At at (*this, access);
+    const CwSPlace mark = top_;
+    const CwSPlace first = AsNumber (Lower (*element.indices[0]));
+    const CwSPlace second = count == 2 ? AsNumber (Lower (*element.indices[1])) : 0;
+    top_ = mark;
+    const CwSPlace place = wanted != CwSNowhere ? wanted : Reserve (1);
+    CwSStep& step = body_->steps.emplace_back (CwSStep {&access, 0});
+    step.variable = variable;
+    EmitP (count == 2 ? CwSOp::ReadArrays : isArray ? CwSOp::ReadArray : CwSOp::ReadList, &step, place, first, second);
+    return Value {type.GetElementType (), place};
 }
 
 // Callbacks may run on another thread: they see nothing that the whole script shares.

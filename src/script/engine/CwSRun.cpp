@@ -502,6 +502,27 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (AtName) REACH (ReachMember (*at, STEP ()));
     CASE (AtIndex) REACH (ReachIndex (*at, STEP (), &CWS_VALUE (pc->a), pc->b));
+#define READ(found, ...)                                                            \
+    do                                                                              \
+    {                                                                               \
+        CwSValue& base = CWS_VALUE (STEP ().variable);                              \
+        const CwSValue* element = found;                                            \
+        if (!element) [[unlikely]]                                                  \
+        {                                                                           \
+            const CwSCell keys[] {__VA_ARGS__};                                     \
+            SAVE ();                                                                \
+            if (!(element = ReachNumbers (base, STEP (), keys, std::size (keys)))) \
+                goto failed;                                                        \
+        }                                                                           \
+        frame[pc->a].i = element->GetInteger ();                                    \
+        NEXT ();                                                                    \
+    } while (false)
+
+    CASE (ReadList) READ (base.Get<CwSList> ().Find (wrap (bits (frame[pc->b].i) - 1)), frame[pc->b]);
+    CASE (ReadArray) READ (base.Get<CwSArray> ().Find (wrap (bits (frame[pc->b].i) - 1)), frame[pc->b]);
+    CASE (ReadArrays)
+    READ (base.Get<CwSArray> ().FindAt (bits (frame[pc->b].i) - 1, bits (frame[pc->c].i) - 1), frame[pc->b],
+          frame[pc->c]);
     CASE (GetNumber)
     {
         frame[pc->a].i = at->GetInteger ();

@@ -28,6 +28,8 @@ CwSArray::CwSArray (CwSTypeDesc arrayType) : CwSContainer (arrayType)
     if (arrayType.IsGenericContainer ())
         return;
     count_ = elementCount (GetSizes ());
+    rows_ = GetSizes ()[0];
+    columns_ = GetSizes ()[1];
     values_ = std::make_unique<CwSValue[]> (count_);
     fillWithDefaults (Values (), GetElementType ());
 }

@@ -29,6 +29,12 @@ public:
                                                                                            : nullptr;
     }
 
+    // The same with two indexes, both from 0.
+    CwSValue* FindAt (std::uint64_t row, std::uint64_t column) const noexcept
+    {
+        return row < rows_ && column < columns_ ? &values_[row * columns_ + column] : nullptr;
+    }
+
     // The place of an element; indexes that the array does not have must be 0. Nothing after a message.
     std::optional<std::int64_t> CheckIndices (std::int64_t i1, std::int64_t i2 = 0, std::int64_t i3 = 0) const;
     CwSValue* GetElementAddress (std::int64_t i1, std::int64_t i2 = 0,
@@ -45,4 +51,5 @@ public:
 private:
     std::unique_ptr<CwSValue[]> values_;
     std::int64_t count_ = 0;
+    std::uint64_t rows_ = 0, columns_ = 0; // with two sizes
 };

@@ -7,10 +7,10 @@ void CwSDynStruct::SetLayout (CwSTypeDesc layout)
 {
     layout_ = layout;
     SetCanHoldItself (Layout ().holdsAny);
-    std::vector<CwSValue> values;
-    values.reserve (Layout ().members.size ());
-    for (const CwSMember& member : Layout ().members)
-        values.push_back (CwSValue::Default (member.type));
+    const std::span<const CwSMember> members = Layout ().members;
+    CwSMemberValues values (members.size ());
+    for (std::size_t i = 0; i < members.size (); ++i)
+        values[i].InitFromType (members[i].type);
     values_.swap (values);
 }
 
@@ -75,7 +75,7 @@ bool CwSDynStruct::CopyFrom (const CwSDynStruct& source)
 {
     if (&source == this)
         return true;
-    std::vector<CwSValue> copies (source.values_.size ());
+    CwSMemberValues copies (source.values_.size ());
     for (std::size_t i = 0; i < copies.size (); ++i)
         if (!copies[i].CopyFrom (source.values_[i]))
             return false;

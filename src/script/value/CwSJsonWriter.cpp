@@ -27,21 +27,39 @@ std::optional<std::string> CwSJsonWriter::Write (Place place)
     return WriteNode (place, 0, false) ? std::optional (std::move (out_)) : std::nullopt;
 }
 
+CwSJsonWriter::Declared CwSJsonWriter::DeclaredOf (Place place) const
+{
+    static constexpr std::pair<std::string_view, Declared> types[] {
+        {"", Declared::Nothing}, {"Object", Declared::Object},   {"Array", Declared::Array}, {"Null", Declared::Null},
+        {"Float", Declared::Float}, {"Integer", Declared::Integer}, {"Bool", Declared::Bool}};
+
+    const CwSTreeNodes::Attribute* const list = nodes_.Peek (place).attributes;
+    if (!list)
+        return Declared::Nothing;
+    auto& [known, declared] = known_[reinterpret_cast<std::uintptr_t> (list) / alignof (*list) % known_.size ()];
+    if (known != list)
+    {
+        const std::string_view name = nodes_.GetAttribute (place, "DataType").View ();
+        const auto type = std::ranges::find_if (types, [&] (auto& each) { return CuStrIEqual (each.first, name); });
+        known = list;
+        declared = type == std::end (types) ? Declared::Other : type->second;
+    }
+    return declared;
+}
+
 CwSJsonWriter::Value CwSJsonWriter::ValueOf (Place place) const
 {
     using Node = CwSTreeNodes::Node;
-    constexpr std::pair<std::string_view, Kind> scalars[] {
-        {"Integer", Kind::Integer}, {"Float", Kind::Float}, {"Bool", Kind::Bool}};
 
     const Node& node = nodes_.Peek (place);
     if (node.IsText ())
         return {Kind::String, node.text.View ()};
-    const std::string_view type = nodes_.GetAttribute (place, "DataType").View ();
-    if (CuStrIEqual (type, "Object"))
+    const Declared type = DeclaredOf (place);
+    if (type == Declared::Object)
         return {Kind::Object};
-    if (CuStrIEqual (type, "Array"))
+    if (type == Declared::Array)
         return {Kind::Array};
-    if (node.kind == Node::NumberHolder && CuStrIEqual (type, "Float"))
+    if (node.kind == Node::NumberHolder && type == Declared::Float)
         return {Kind::Float, {}, node.Held<double> ()};
 
     Value value {Kind::String};
@@ -56,13 +74,14 @@ CwSJsonWriter::Value CwSJsonWriter::ValueOf (Place place) const
         isAlone = !child.next;
         value.text = child.IsText () ? child.text.View () : std::string_view ();
     }
-    else if (!type.empty ())
-        return {CuStrIEqual (type, "Null") ? Kind::Null : Kind::Object};
-    if (CuStrIEqual (type, "Null") || (type.empty () && !isAlone))
+    else if (type != Declared::Nothing)
+        return {type == Declared::Null ? Kind::Null : Kind::Object};
+    if (type == Declared::Null || (type == Declared::Nothing && !isAlone))
         return {Kind::Object};
-    for (const auto& [name, kind] : scalars)
-        if (CuStrIEqual (type, name))
-            value.kind = kind;
+    value.kind = type == Declared::Integer ? Kind::Integer
+                 : type == Declared::Float ? Kind::Float
+                 : type == Declared::Bool  ? Kind::Bool
+                                           : Kind::String;
     return value;
 }
 

@@ -13,6 +13,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 class CwSJsonWriter
 {
@@ -43,8 +44,30 @@ private:
         std::optional<double> number {}; // instead of a text
     };
 
+    // What the node's attribute says. Nodes share their lists of attributes, so each list is looked at once.
+    enum class Declared : std::uint8_t
+    {
+        Nothing,
+        Other,
+        Object,
+        Array,
+        Null,
+        Integer,
+        Float,
+        Bool
+    };
+    Declared DeclaredOf (Place place) const;
+
     Value ValueOf (Place place) const;
-    bool IsScalar (Place place) const { return ValueOf (place).kind > Kind::Array; }
+    bool IsScalar (Place place) const
+    {
+        // Most of them can be told without a look at their texts.
+        if (nodes_.Peek (place).kind >= CwSTreeNodes::Node::TextHolder)
+            if (const Declared type = DeclaredOf (place);
+                type != Declared::Object && type != Declared::Array && type != Declared::Null)
+                return true;
+        return ValueOf (place).kind > Kind::Array;
+    }
     bool IsShort (Place place, Kind kind) const;
     bool WriteNode (Place place, std::size_t indent, bool comma);
     void WriteValue (Place place);
@@ -57,5 +80,6 @@ private:
 
     const CwSTreeNodes& nodes_;
     const bool escape_;
+    mutable std::array<std::pair<const CwSTreeNodes::Attribute*, Declared>, 16> known_ {};
     std::string out_;
 };

@@ -130,7 +130,11 @@ bool CwSList::CopyFrom (const CwSList& source)
     for (const CwSValue& value : source.Values ())
     {
         CwSValue copy;
-        if (!copy.CopyFrom (value) || !Add (std::move (copy)))
+        if (!copy.CopyFrom (value))
+            return false;
+        if (!copy.Is (CwSType::List) && copy.HasType (GetElementType ()))
+            values_.push_back (std::move (copy));
+        else if (!Add (std::move (copy)))
             return false;
     }
     return true;

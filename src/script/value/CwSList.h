@@ -41,6 +41,13 @@ public:
     // Adds a value, or all elements of a LIST; gives the place of the first one.
     std::optional<std::int64_t> Add (CwSValue value);
     void AddString (std::string_view text); // to a list of texts
+    void AddPiece (std::string_view piece)  // of another text, to a list of texts
+    {
+        if (piece.empty ())
+            values_.push_back (CwSValue::String ({}));
+        else
+            values_.emplace_back (CwSText::NewPiece (piece));
+    }
     void Reserve (std::size_t count) { values_.reserve (count); }
 
     bool InsertAt (std::int64_t position, CwSValue value);

@@ -1,11 +1,13 @@
 #include "script/value/CwSRefVar.h"
 
+#include "script/value/CwSTextPool.h"
 #include "script/value/CwSValue.h"
 
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <mutex>
+#include <sys/single_threaded.h>
 #include <unordered_map>
 #include <vector>
 
@@ -21,19 +23,20 @@ public:
 
     void Add (CwSRefVar& object)
     {
-        const std::lock_guard lock (mutex_);
+        const Lock lock (mutex_);
         objects_.push_back ({&object, ThisThread ()});
-        object.place_ = static_cast<std::uint32_t> (objects_.size ());
+        object.place_.store (static_cast<std::uint32_t> (objects_.size ()), std::memory_order_relaxed);
     }
 
     void Remove (CwSRefVar& object) noexcept
     {
-        const std::lock_guard lock (mutex_);
-        const std::uint32_t place = object.place_.exchange (0);
+        const Lock lock (mutex_);
+        const std::uint32_t place = object.place_.load (std::memory_order_relaxed);
+        object.place_.store (0, std::memory_order_relaxed);
         if (place != objects_.size ())
         {
             objects_[place - 1] = objects_.back ();
-            objects_[place - 1].object->place_ = place;
+            objects_[place - 1].object->place_.store (place, std::memory_order_relaxed);
         }
         objects_.pop_back ();
     }
@@ -53,6 +56,25 @@ private:
     {
         CwSRefVar* object;
         std::uint32_t thread;
+    };
+
+    // Most scripts have no second thread, and millions of objects.
+    class Lock
+    {
+    public:
+        explicit Lock (std::mutex& mutex) : mutex_ (__libc_single_threaded ? nullptr : &mutex)
+        {
+            if (mutex_)
+                mutex_->lock ();
+        }
+        ~Lock ()
+        {
+            if (mutex_)
+                mutex_->unlock ();
+        }
+
+    private:
+        std::mutex* mutex_;
     };
 
     static std::uint32_t ThisThread () noexcept
@@ -101,6 +123,16 @@ private:
 constexpr int maxNested = 100;
 thread_local constinit int nested = 0;
 thread_local constinit std::vector<const CwSRefVar*>* waiting = nullptr;
+}
+
+void* CwSRefVar::operator new (std::size_t size)
+{
+    return CwSTextPool::TakeAny (size);
+}
+
+void CwSRefVar::operator delete (void* object, std::size_t size) noexcept
+{
+    CwSTextPool::GiveAny (object, size);
 }
 
 CwSRefVar::~CwSRefVar ()

@@ -40,6 +40,10 @@ class CwSRefVar : public CwSCounted
 public:
     virtual ~CwSRefVar ();
 
+    // Objects are as short-lived as texts, and come from the same pool.
+    static void* operator new (std::size_t size);
+    static void operator delete (void* object, std::size_t size) noexcept;
+
     void Release () const noexcept
     {
         if (DropRef ())

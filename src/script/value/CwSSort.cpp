@@ -11,8 +11,12 @@
 #include "base/CuStr.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <limits>
+#include <memory>
+#include <numeric>
+#include <span>
 
 namespace
 {
@@ -43,23 +47,53 @@ std::size_t commonStart (const std::vector<CwSValue>& values) noexcept
     return common.size ();
 }
 
+// A text by the next sixteen letters that tell it from others: their places in the order of words. They lie side by side,
+// so that texts are read in the order of the list, not in that of the words.
 struct TextKey
 {
-    std::uint64_t letters; // the places in the order of words of those behind the common start
+    std::uint64_t letters, further;
     CwSValue* value;
-
-    TextKey (CwSValue& text, std::size_t from) noexcept : letters (0), value (&text)
-    {
-        const std::string_view rest = text.GetString ().substr (from);
-        for (std::size_t i = 0; i < sizeof (letters); ++i)
-            letters = letters << 8 | (i < rest.size () ? CuWeight (rest[i]) : 0);
-    }
-    bool operator<(const TextKey& other) const noexcept
-    {
-        return letters != other.letters ? letters < other.letters
-                                        : CuStrICmp (value->GetString (), other.value->GetString ()) < 0;
-    }
 };
+
+std::uint64_t lettersOf (std::string_view rest) noexcept
+{
+    std::uint64_t letters = 0;
+    if (rest.size () >= sizeof (letters))
+    {
+        for (std::size_t i = 0; i < sizeof (letters); ++i)
+            letters = letters << 8 | CuWeight (rest[i]);
+        return letters;
+    }
+    for (const char c : rest)
+        letters = letters << 8 | CuWeight (c);
+    return rest.empty () ? 0 : letters << 8 * (sizeof (letters) - rest.size ());
+}
+
+// Stable: by one digit after the other, the last one first. Digits that all keys share cost a look only.
+void sortKeys (std::span<TextKey> keys, TextKey* room)
+{
+    constexpr std::size_t few = 128, digits = 8, values = 256;
+    const auto byLetters = [] (const TextKey& a, const TextKey& b) { return a.letters < b.letters; };
+    if (keys.size () < few)
+        return CuStableSort (keys.begin (), keys.end (), byLetters);
+    std::array<std::array<std::uint32_t, values>, digits> counts {};
+    for (const TextKey& key : keys)
+        for (std::size_t digit = 0; digit < digits; ++digit)
+            ++counts[digit][key.letters >> 8 * digit & 0xFF];
+    TextKey *from = keys.data (), *to = room;
+    for (std::size_t digit = 0; digit < digits; ++digit)
+    {
+        auto& places = counts[digit];
+        if (places[from->letters >> 8 * digit & 0xFF] == keys.size ())
+            continue;
+        std::exclusive_scan (places.begin (), places.end (), places.begin (), 0u);
+        for (const TextKey* key = from; key != from + keys.size (); ++key)
+            to[places[key->letters >> 8 * digit & 0xFF]++] = *key;
+        std::swap (from, to);
+    }
+    if (from != keys.data ())
+        std::copy_n (from, keys.size (), keys.data ());
+}
 
 // Whole numbers and times: equal ones cannot be told apart, so only the numbers are moved.
 void sortNumbers (std::vector<CwSValue>& values, bool ascending)
@@ -74,17 +108,47 @@ void sortNumbers (std::vector<CwSValue>& values, bool ascending)
         values[i].PutInteger (numbers[i]);
 }
 
+// Texts with the same letters are sorted by the next ones, and so on.
 void sortTexts (std::vector<CwSValue>& values, bool ascending)
 {
+    struct Part
+    {
+        std::size_t begin, end, letter;
+    };
+    constexpr std::size_t step = sizeof (TextKey::letters);
+    const std::uint64_t turned = ascending ? 0 : ~std::uint64_t (0);
+    const auto lettersFrom = [&] (const CwSValue& value, std::size_t letter)
+    {
+        const std::string_view text = value.GetString ();
+        return turned ^ lettersOf (text.substr (std::min (letter, text.size ())));
+    };
     std::vector<TextKey> keys;
     keys.reserve (values.size ());
     const std::size_t start = commonStart (values);
     for (CwSValue& value : values)
-        keys.emplace_back (value, start);
-    if (ascending)
-        std::ranges::stable_sort (keys, [] (const TextKey& a, const TextKey& b) { return a < b; });
-    else
-        std::ranges::stable_sort (keys, [] (const TextKey& a, const TextKey& b) { return b < a; });
+        keys.push_back ({lettersFrom (value, start), lettersFrom (value, start + step), &value});
+    const auto room = std::make_unique_for_overwrite<TextKey[]> (keys.size ());
+    std::vector<Part> parts {{0, keys.size (), start}};
+    while (!parts.empty ())
+    {
+        const Part part = parts.back ();
+        parts.pop_back ();
+        const std::span<TextKey> some (keys.begin () + part.begin, keys.begin () + part.end);
+        if (part.letter > start + step)
+            for (TextKey& key : some)
+                key.letters = lettersFrom (*key.value, part.letter);
+        else if (part.letter > start)
+            for (TextKey& key : some)
+                key.letters = key.further;
+        sortKeys (some, room.get ());
+        for (std::size_t i = part.begin, end; i < part.end; i = end)
+        {
+            for (end = i + 1; end < part.end && keys[end].letters == keys[i].letters; ++end)
+                ;
+            if (end - i > 1 && ((keys[i].letters ^ turned) & 0xFF) != 0) // they go on
+                parts.push_back ({i, end, part.letter + step});
+        }
+    }
 
     std::vector<CwSValue> sorted;
     sorted.reserve (values.size ());

@@ -68,6 +68,13 @@ CwSText* CwSText::New (std::string_view source, std::size_t capacity)
     return text;
 }
 
+CwSText* CwSText::NewPiece (std::string_view piece)
+{
+    CwSText* const text = NewRoom (piece.size ());
+    std::memcpy (text->Data (), piece.data (), piece.size ());
+    return text;
+}
+
 void CwSText::Free (const CwSText* text) noexcept
 {
     const std::size_t size = sizeof (CwSText) + text->capacity_ + 1;

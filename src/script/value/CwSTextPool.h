@@ -31,7 +31,23 @@ public:
         first = new (memory) Piece {first};
     }
 
+    // Of any size, from the pool where it has pieces of that size.
+    static void* TakeAny (std::size_t size)
+    {
+        return size <= pooled ? Take ((size + step - 1) / step * step) : operator new (size);
+    }
+    static void GiveAny (void* memory, std::size_t size) noexcept
+    {
+        size <= pooled ? Give (memory, (size + step - 1) / step * step) : operator delete (memory);
+    }
+
 private:
+#ifdef VELANTIS_SANITIZED
+    static constexpr std::size_t pooled = 0;
+#else
+    static constexpr std::size_t pooled = largest;
+#endif
+
     struct Piece
     {
         Piece* next;

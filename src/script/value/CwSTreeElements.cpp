@@ -46,6 +46,8 @@ bool CwSTree::SetSingleText (Handle node, std::string_view text)
 {
     std::optional<std::string> old;
     const std::optional<Place> place = GetNode (node);
+    if (place && IsPlain () && nodes_.ReplaceHeld (*place, text))
+        return true;
     if (!place || !GetSingleText (node, old))
         return false;
     if (*place == top)

@@ -130,10 +130,28 @@ std::optional<CwSType> CwSTree::JsonGetType (Handle node) const
 // Sets the value from the node's own text and type.
 bool CwSTree::ReadJsonValue (Handle node, CwSValue& value, bool& addContext) const
 {
-    const std::optional<std::string> name = GetAttr (node, typeAttribute);
-    const std::optional<Place> place = name ? GetNode (node) : std::nullopt;
+    const std::optional<Place> place = GetNode (node);
     if (!place)
         return false;
+    const CwSTreeNodes::Node& own = nodes_.Peek (*place);
+    const std::string_view typeName = nodes_.GetAttribute (*place, typeAttribute).View ();
+    if (own.kind == CwSTreeNodes::Node::NumberHolder && CuStrIEqual (typeName, "Float"))
+    {
+        value.SetFloat (own.Held<double> ());
+        return true;
+    }
+    if (own.kind == CwSTreeNodes::Node::TextHolder && typeName.empty ())
+    {
+        value.SetString (own.Held<CwSTreeNodes::Text> ().View ());
+        return true;
+    }
+    if (own.kind == CwSTreeNodes::Node::TextHolder && CuStrIEqual (typeName, "Integer"))
+    {
+        const auto number = ParseIntegerValue (own.Held<CwSTreeNodes::Text> ().View (), 10);
+        value.SetInteger (number.value_or (0));
+        return number.has_value ();
+    }
+    const std::optional<std::string> name = std::string (typeName);
     const JsonType* const type = findType (*name);
     if (type && type->type == CwSType::List)
     {
@@ -359,6 +377,13 @@ std::optional<CwSTree::Handle> CwSTree::JsonFindNode (const CwSValue& path, unsi
                 GetTypeCodeName (IsTypeCodeOrVoid (requiredType) ? CwSType (requiredType) : CwSType::Hidden));
         return std::nullopt;
     }
+    // The commonest path is one name, and the member is there.
+    if (requiredType == 0 && start != 0 && path.GetEffectiveType () == CwSType::String)
+        if (const std::optional<Place> place = nodes_.Find (start))
+            if (const auto found = nodes_.FindNamed (*place, path.GetString (), !(flags & JsonCaseInsensitive));
+                found.first && !found.hasNamesake)
+                return nodes_.HandleOf (found.first);
+
     const std::optional<std::vector<CwSValue>> steps = stepsOf (path);
     if (!steps)
         return std::nullopt;

@@ -168,6 +168,21 @@ CwSTreeNodes::Named CwSTreeNodes::FindNamed (Place parent, std::string_view name
         const Node& node = nodes_[child];
         return !node.IsText () && (caseSensitive ? node.Name () == name : CuStrIEqual (node.Name (), name));
     };
+    if (crowds_.empty ()) // few children are found before it is known that they are few
+    {
+        constexpr int few = 64;
+        Named found;
+        Place child = (*this)[parent].first;
+        for (int i = 0; i < few && child; ++i, child = nodes_[child].next)
+            if (hasName (child))
+            {
+                if (found.first)
+                    return {found.first, true};
+                found.first = child;
+            }
+        if (!child)
+            return found;
+    }
     if (const Crowd* const crowd = CrowdOf (parent))
     {
         const auto namesakes = crowd->names.find (CuNameHash () (name));
@@ -296,6 +311,17 @@ CwSTreeNodes::Text CwSTreeNodes::StoreText (std::string_view text)
     return Text (data);
 }
 
+bool CwSTreeNodes::ReplaceHeld (Place element, std::string_view text)
+{
+    Node& node = nodes_[element];
+    if (node.kind < Node::TextHolder)
+        return false;
+    const std::size_t old = node.kind == Node::TextHolder ? node.Held<Text> ().View ().size () : 0;
+    node.Hold (Node::TextHolder, StoreText (text));
+    Waste (old);
+    return true;
+}
+
 CwSTreeNodes::Text CwSTreeNodes::StoreName (std::string_view name)
 {
     std::size_t hash = name.size ();
@@ -337,6 +363,8 @@ void CwSTreeNodes::SetAttribute (Place place, std::string_view name, std::string
         nodes_[place].attributes = NewAttribute (old, StoreName (name), StoreText (value));
         return;
     }
+    if (value.size () < 64 && found->value.View () == value)
+        return;
     const Attribute* list = NewAttribute (found->next, found->name, StoreText (value));
     for (auto each = before.rbegin (); each != before.rend (); ++each)
         list = NewAttribute (list, (*each)->name, (*each)->value);

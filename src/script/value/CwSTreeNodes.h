@@ -89,7 +89,8 @@ public:
         template <class Content>
         Content Held () const noexcept
         {
-            return std::bit_cast<Content> (std::array {first, last});
+            // As one number: the processor waits when it reads at once what it has just written in two pieces.
+            return std::bit_cast<Content> (std::uint64_t (last) << 32 | first);
         }
         template <class Content>
         void Hold (Kind holder, Content content) noexcept
@@ -161,6 +162,7 @@ public:
         nodes_[element].Hold (Node::TextHolder, StoreText (text));
     }
     void HoldNumber (Place element, double number) { nodes_[element].Hold (Node::NumberHolder, number); }
+    bool ReplaceHeld (Place element, std::string_view text); // false where nothing is held
     std::optional<std::string> HeldText (Place element) const; // nothing where the child is made, or there is none
 
     Text StoreText (std::string_view text);

@@ -148,6 +148,21 @@ void CwSValue::InitFromType (CwSTypeDesc type)
         SetInteger (0);
 }
 
+namespace
+{
+thread_local constinit bool sharesTexts = false;
+}
+
+bool CwSValue::CloneFrom (const CwSValue& source)
+{
+    struct Sharing
+    {
+        Sharing () noexcept { sharesTexts = true; }
+        ~Sharing () { sharesTexts = false; }
+    } sharing;
+    return CopyFrom (source);
+}
+
 bool CwSValue::CopyFrom (const CwSValue& source)
 {
     const CuDepthGuard depth;
@@ -158,7 +173,12 @@ bool CwSValue::CopyFrom (const CwSValue& source)
     bool ok = true;
     switch (const CwSType type = source.Content ())
     {
-    case CwSType::String: copy.SetString (source.GetString ()); break;
+    case CwSType::String:
+        if (sharesTexts)
+            copy = source;
+        else
+            copy.SetString (source.GetString ());
+        break;
     case CwSType::Version: copy.SetVersion (source.GetVersion ()); break;
     case CwSType::IpAddress6: copy.SetIpAddress6 (source.GetIpAddress6 ()); break;
     case CwSType::DynStruct: ok = copy.Create<CwSDynStruct> ().CopyFrom (source.Get<CwSDynStruct> ()); break;

@@ -178,6 +178,9 @@ public:
     // A deep copy, which shares nothing with the source that can change. False after a message; then this value stays.
     bool CopyFrom (const CwSValue& source);
 
+    // The same for a copy that stays on this thread: texts, which never change while they are shared, are not copied.
+    bool CloneFrom (const CwSValue& source);
+
     // Lets a value go to another thread after CopyFrom: its objects no longer belong to this one.
     void UnshareTypes () noexcept;
 
