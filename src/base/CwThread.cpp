@@ -74,9 +74,25 @@ bool CwThread::Stop (int timeout, bool* terminated)
         return true;
 
     const std::shared_ptr<Worker> worker = std::exchange (worker_, nullptr);
-    if (platform::waitPumping (worker->done, timeout == 0 ? std::nullopt : std::optional<std::uint32_t> (timeout)))
+    std::exception_ptr exception; // from an event: the worker still needs what the caller holds
+    bool isDone = false;
+    for (bool again = true; again;)
+        try
+        {
+            again = false;
+            isDone = platform::waitPumping (worker->done,
+                                            timeout == 0 ? std::nullopt : std::optional<std::uint32_t> (timeout));
+        }
+        catch (...)
+        {
+            exception = std::current_exception ();
+            again = true;
+        }
+    if (isDone)
     {
         thread_.join ();
+        if (exception)
+            std::rethrow_exception (exception);
         CuThreadHandover::MergeAndFree (worker->handover);
         return worker->succeeded;
     }

@@ -14,6 +14,7 @@ namespace
 std::atomic<void (*) () noexcept> stopHandler = nullptr;
 std::atomic<int> stopSignal = 0;
 std::atomic<std::uint64_t> askedAt = 0;
+thread_local bool isActing = false;
 
 Event& requested ()
 {
@@ -64,12 +65,13 @@ void onStopRequest (void (*handler) () noexcept) noexcept
 
 const Event& stopRequest () noexcept
 {
-    return requested ();
+    static const Event& never = *new Event;
+    return isActing ? never : requested ();
 }
 
 void actOnStopRequest () noexcept
 {
-    requested ().reset ();
+    isActing = true;
 }
 
 void stopWithoutReader () noexcept

@@ -1,5 +1,6 @@
 #include "platform/ui/UiDialog.h"
 
+#include "platform/signals.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
@@ -30,6 +31,12 @@ Qt::WindowFlags flagsFor (unsigned frame)
 
 namespace platform
 {
+void endAllDialogs ()
+{
+    for (std::size_t place = running.size (); place-- > 0;)
+        running[place]->end (UiDialog::NotShown);
+}
+
 void endDialogs ()
 {
     if (!running.empty ())
@@ -64,7 +71,7 @@ bool UiDialog::makeReady ()
         return false;
     if (!std::exchange (isPrepared_, true))
         prepare ();
-    if (hasEnded_)
+    if (hasEnded_ || platform::stopCode () != 0) // the preparation may have shown dialogs itself
         return false;
 
     winId (); // makes the host's window, which learns what it stands above

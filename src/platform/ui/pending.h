@@ -11,4 +11,5 @@ void throwPending ();
 
 // Ends the innermost running dialog.
 void endDialogs ();
+void endAllDialogs ();
 }

@@ -1,5 +1,6 @@
 #include "platform/ui/screen.h"
 
+#include "platform/signals.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/instances.h"
@@ -12,6 +13,7 @@
 #include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QLoggingCategory>
+#include <QSocketNotifier>
 #include <QTimer>
 #include <QWidget>
 
@@ -30,6 +32,16 @@ namespace
 class Events : public QObject, public EventLoop
 {
 public:
+    Events ()
+    {
+        connect (&stop_, &QSocketNotifier::activated, this,
+                 [this]
+                 {
+                     stop_.setEnabled (false);
+                     endAllDialogs ();
+                 });
+    }
+
     void wake () override { QCoreApplication::postEvent (this, new QEvent (QEvent::User)); }
 
     void run (std::uint32_t longestWait) override
@@ -43,6 +55,9 @@ public:
 
 protected:
     void customEvent (QEvent*) override { runGuiCalls (); }
+
+private:
+    QSocketNotifier stop_ {stopRequest ().descriptor (), QSocketNotifier::Read};
 };
 
 std::exception_ptr pendingException;
