@@ -1,4 +1,4 @@
-#include "wizard/CApp.h"
+#include "start/CApp.h"
 
 int main (int count, char** arguments)
 {

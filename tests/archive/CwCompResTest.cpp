@@ -1,4 +1,5 @@
 #include "archive/CwCompRes.h"
+#include "places.h"
 
 #include "base/CuBytes.h"
 #include "platform/drives.h"

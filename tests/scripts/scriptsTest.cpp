@@ -8,6 +8,7 @@
 //
 // "//? E14641 W3" are the errors and warnings that a check of the program finds on this line. None of it runs meanwhile.
 // The programs that run have their errors on purpose; warnings count in the folder "checked" and in the examples only.
+#include "places.h"
 #include "webServer.h"
 
 #include <gtest/gtest.h>

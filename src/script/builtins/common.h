@@ -1,3 +1,9 @@
+// How a built-in function is added: src/script/catalogue/functions.tsv has a row with its name, parameters and result. The
+// function itself is `bool Func_Name (CwSCall& call)`, a method `Func_Type_Method`, in the folder of the room that it calls;
+// no header declares it, the build takes its name from the table. It reads its arguments from `call`, sets `call.result`
+// with one of `call.Return...`, and answers false after it has reported why it failed. A script in tests/scripts shows it
+// at work.
+//
 // What the built-in functions share: arguments that are more than one plain value, and results that are.
 //
 // Texts and numbers are read with CwSCall itself. What is not here either is a method of the value classes:

@@ -1,3 +1,4 @@
+#include "places.h"
 #include "platform/text.h"
 #include "script/parser/ScriptFixture.h"
 

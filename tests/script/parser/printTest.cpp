@@ -1,5 +1,6 @@
 // What is printed in full must mean the same when it is read again. Besides the examples, this is shown with random
 // programs that contain all that the language has, with comments and odd spacing.
+#include "places.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/parser/CwSPrint.h"
 #include "script/parser/ScriptFixture.h"

@@ -1,0 +1,66 @@
+#include "ui/controls/CGroupLine.h"
+
+#include "platform/ui/metrics.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+
+#include <QPainter>
+
+using platform::systemColor;
+using platform::SystemColor;
+
+CGroupLine::CGroupLine (QWidget* parent, std::string_view text, Qt::Alignment alignment)
+    : QWidget ((platform::startScreen (), parent)), alignment_ (alignment)
+{
+    SetText (text);
+}
+
+void CGroupLine::SetText (std::string_view text)
+{
+    setWindowTitle (platform::toQt (text));
+    setAccessibleName (windowTitle ());
+    update ();
+}
+
+void CGroupLine::SetEngraved (bool on)
+{
+    isEngraved_ = on;
+    update ();
+}
+
+QSize CGroupLine::sizeHint () const
+{
+    const QSize text = fontMetrics ().size (Qt::TextSingleLine | Qt::TextShowMnemonic, windowTitle ());
+    return {text.width () + 60, fontMetrics ().height ()};
+}
+
+void CGroupLine::paintEvent (QPaintEvent*)
+{
+    constexpr int flags = Qt::TextSingleLine | Qt::TextShowMnemonic, start = 20;
+    const QString text = windowTitle ();
+    const int lineHeight = fontMetrics ().height (), gap = lineHeight / 2;
+    const int textWidth = fontMetrics ().size (flags, text).width ();
+    const int top = alignment_ & Qt::AlignVCenter ? height () / 2 - gap : 0;
+
+    QPainter painter (this);
+    const auto line = [&] (int from, int to)
+    {
+        painter.fillRect (from, top + gap, to - from, 1,
+                          systemColor (isEngraved_ ? SystemColor::ButtonHighlight : SystemColor::Border));
+        if (isEngraved_)
+            painter.fillRect (from, top + gap - 1, to - from, 1, systemColor (SystemColor::ButtonShadow));
+    };
+    if (text.isEmpty ())
+        return line (0, width ());
+
+    int textStart = start + gap;
+    if (alignment_ & Qt::AlignRight)
+        textStart = width () - textWidth;
+    else if (alignment_ & Qt::AlignHCenter)
+        textStart = (width () - textWidth) / 2;
+    line (0, textStart - gap);
+    if (!(alignment_ & Qt::AlignRight))
+        line (textStart + textWidth + gap, width ());
+    painter.setPen (systemColor (isEnabled () ? SystemColor::WindowText : SystemColor::GrayText));
+    painter.drawText (QRect (textStart, top, textWidth, lineHeight), flags, text);
+}

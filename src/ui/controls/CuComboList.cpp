@@ -1,0 +1,80 @@
+#include "ui/controls/CuComboList.h"
+
+#include "base/CuStr.h"
+#include "platform/ui/UiReportList.h"
+#include "platform/ui/text.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLineEdit>
+
+#include <algorithm>
+
+void CuStuff::ComboAddRecent (QComboBox& box, int maximum)
+{
+    constexpr int longest = 2600;
+    const QString text = box.currentText ().left (longest);
+    if (text.isEmpty () || maximum <= 0)
+        return;
+    const QLineEdit* const edit = box.lineEdit ();
+    const int start = edit ? edit->selectionStart () : -1, length = edit ? edit->selectionLength () : 0;
+
+    if (const int place = box.findText (text, Qt::MatchFixedString); place >= 0)
+        box.removeItem (place);
+    box.insertItem (0, text);
+    while (box.count () > maximum)
+        box.removeItem (box.count () - 1);
+    box.setCurrentIndex (0);
+    if (start >= 0)
+        box.lineEdit ()->setSelection (start, length);
+}
+
+bool CuStuff::ComboSelectByData (QComboBox& box, std::int64_t value)
+{
+    box.setCurrentIndex (box.findData (QVariant::fromValue<qlonglong> (value)));
+    return box.currentIndex () >= 0;
+}
+
+bool CuStuff::ComboSelectByText (QComboBox& box, std::string_view text)
+{
+    int place = 0;
+    while (place < box.count () && !CuStrIEqual (platform::fromQt (box.itemText (place)), text))
+        ++place;
+    box.setCurrentIndex (place < box.count () ? place : -1);
+    return box.currentIndex () >= 0;
+}
+
+void CuStuff::ListViewSizeColumns (UiReportList& list, std::span<const int> columns)
+{
+    constexpr int narrowest = 50;
+    static constexpr int first = 0;
+    if (columns.empty () && list.columnCount () == 1)
+        columns = {&first, 1};
+    if (columns.empty ())
+        return;
+    int room = list.viewport ()->width ();
+    for (int column = 0; column < list.columnCount (); ++column)
+        if (std::ranges::find (columns, column) == columns.end ())
+            room -= list.columnWidth (column);
+    for (const int column : columns)
+        list.setColumnWidth (column, std::max (room / static_cast<int> (columns.size ()), narrowest));
+}
+
+bool CuStuff::ListViewSetSortColumn (UiReportList& list, int& current, int column)
+{
+    const QHeaderView& header = *list.header ();
+    const bool isAscending =
+        column != current || !header.isSortIndicatorShown () || header.sortIndicatorOrder () == Qt::DescendingOrder;
+    list.setSortMark (column, !isAscending);
+    current = column;
+    return isAscending;
+}
+
+void CuStuff::ListViewDeleteItem (UiReportList& list, UiTreeItem& item)
+{
+    const QList<QTreeWidgetItem*> selected = list.selectedItems ();
+    if (selected.size () == 1 && selected.front () == &item)
+        if (UiTreeItem* const next = list.next (&item) ? list.next (&item) : list.previous (&item))
+            list.setCurrentItem (next);
+    delete &item;
+}

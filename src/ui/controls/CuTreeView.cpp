@@ -1,0 +1,212 @@
+#include "ui/controls/CuTreeView.h"
+
+#include "base/CuListText.h"
+#include "base/CuStr.h"
+
+#include <algorithm>
+#include <span>
+
+namespace
+{
+std::vector<const UiTreeItem*> chainOf (const UiTreeItem* top, const UiTreeItem& item)
+{
+    std::vector<const UiTreeItem*> chain;
+    for (const UiTreeItem* at = &item; at && at != top; at = at->parentItem ())
+        chain.push_back (at);
+    std::ranges::reverse (chain);
+    return chain;
+}
+
+UiTreeItem* childOf (const UiTree& tree, const UiTreeItem* parent, std::string_view text)
+{
+    for (int i = 0; i < tree.countBelow (parent); ++i)
+        if (UiTreeItem* const child = tree.itemBelow (parent, i); CuStrIEqual (child->text (), text))
+            return child;
+    return nullptr;
+}
+
+UiTreeItem* follow (const UiTree& tree, UiTreeItem* top, std::span<const std::string> texts)
+{
+    UiTreeItem* item = top;
+    for (const std::string& text : texts)
+        if (item = childOf (tree, item, text); !item)
+            return nullptr;
+    return item;
+}
+
+// Everything below `top`, in the order of the tree.
+void addBelow (const UiTree& tree, const UiTreeItem* top, std::vector<UiTreeItem*>& items)
+{
+    for (int i = 0; i < tree.countBelow (top); ++i)
+    {
+        items.push_back (tree.itemBelow (top, i));
+        addBelow (tree, items.back (), items);
+    }
+}
+
+std::vector<UiTreeItem*> itemsBelow (const UiTree& tree, const UiTreeItem* top)
+{
+    std::vector<UiTreeItem*> items;
+    addBelow (tree, top, items);
+    return items;
+}
+}
+
+std::string CuStuff::TreeItemPath (const UiTreeItem& item, char separator)
+{
+    std::string path;
+    for (const UiTreeItem* const at : chainOf (nullptr, item))
+    {
+        const std::string text = at->text ();
+        if (separator && !path.empty () && !path.ends_with (separator) && !text.starts_with (separator))
+            path += separator;
+        path += text;
+    }
+    return path;
+}
+
+std::string CuStuff::TreeItemPathList (const UiTreeItem* top, const UiTreeItem& item)
+{
+    std::vector<std::string> texts;
+    for (const UiTreeItem* const at : chainOf (top, item))
+        texts.push_back (at->text ());
+    return CuJoinEscaped (texts, '|', '\\');
+}
+
+std::vector<std::string> CuStuff::TreeCollectExpanded (const UiTree& tree, const UiTreeItem* top)
+{
+    std::vector<std::string> paths;
+    for (const UiTreeItem* const item : itemsBelow (tree, top))
+        if (item->childCount () > 0 && item->isExpanded ())
+            paths.push_back (TreeItemPathList (top, *item));
+    std::ranges::reverse (paths);
+    return paths;
+}
+
+UiTreeItem* CuStuff::TreeFindPath (const UiTree& tree, UiTreeItem* top, std::string_view pathList)
+{
+    return follow (tree, top, CuSplitEscaped (pathList, '|', '\\'));
+}
+
+UiTreeItem* CuStuff::TreeFindPathChain (const UiTree& tree, UiTreeItem* top, std::string_view path)
+{
+    return follow (tree, top, CuSplit (path, '\1'));
+}
+
+void CuStuff::TreeSelectPath (UiTree& tree, std::string_view path, char separator)
+{
+    UiTreeItem* item = nullptr;
+    for (const std::string& text : CuSplit (path, separator))
+    {
+        UiTreeItem* const next = childOf (tree, item, text);
+        if (!next)
+            return;
+        tree.setOpen (*next, true);
+        item = next;
+    }
+    tree.setCurrentItem (item);
+}
+
+void CuStuff::TreeExpandNode (UiTree& tree, UiTreeItem& item, TreeAction action)
+{
+    if (item.childCount () > 0)
+        tree.setOpen (item, action == TreeAction::Toggle ? !item.isExpanded () : action == TreeAction::Expand);
+}
+
+void CuStuff::TreeExpandAll (UiTree& tree, UiTreeItem* item, TreeAction action, bool includeItem)
+{
+    const bool wasDrawn = tree.updatesEnabled ();
+    tree.setUpdatesEnabled (false);
+    const std::vector<UiTreeItem*> items = itemsBelow (tree, item);
+    for (auto at = items.rbegin (); at != items.rend (); ++at)
+        TreeExpandNode (tree, **at, action);
+    if (item && includeItem)
+        TreeExpandNode (tree, *item, action);
+    tree.setUpdatesEnabled (wasDrawn);
+}
+
+void CuStuff::TreeDeleteItem (UiTree& tree, UiTreeItem& item)
+{
+    UiTreeItem* const parent = item.parentItem ();
+    if (tree.current () == &item)
+    {
+        const int place = parent ? parent->indexOfChild (&item) : tree.indexOfTopLevelItem (&item);
+        const int count = parent ? parent->childCount () : tree.topLevelItemCount ();
+        const int other = place + 1 < count ? place + 1 : place - 1;
+        tree.setCurrentItem (other < 0 ? parent : parent ? parent->item (other) : tree.root (other));
+    }
+    delete &item;
+    if (parent && parent->childCount () == 0)
+        tree.setOpen (*parent, false);
+}
+
+UiTreeItem* CuStuff::TreeNextItem (const UiTree& tree, const UiTreeItem& item, bool& wrapped)
+{
+    UiTreeItem* const next = tree.next (&item);
+    wrapped = !next;
+    return next ? next : tree.root ();
+}
+
+UiTreeItem* CuStuff::TreePrevItem (const UiTree& tree, const UiTreeItem& item, bool& wrapped)
+{
+    UiTreeItem* const previous = tree.previous (&item);
+    wrapped = !previous;
+    return previous ? previous : tree.lastBelow (tree.root (tree.topLevelItemCount () - 1));
+}
+
+void CuStuff::TreeRefreshRoot (UiTree& tree)
+{
+    UiTreeItem* const root = tree.root ();
+    if (!root)
+        return;
+    // Whoever fetches the children may delete those that are there; what was selected is then found by its path.
+    const QPersistentModelIndex selected = tree.currentIndex ();
+    const std::string path = tree.current () ? TreeItemPathList (nullptr, *tree.current ()) : "";
+    QPersistentModelIndex placeholder;
+    if (root->childCount () == 0)
+        placeholder = tree.indexFromItem (tree.insert (root, ""));
+    const bool isOpen = root->isExpanded ();
+    tree.setOpen (*root, !isOpen);
+    tree.setOpen (*root, isOpen);
+    delete tree.itemFromIndex (placeholder);
+    QTreeWidgetItem* const item =
+        selected.isValid () ? tree.itemFromIndex (selected) : TreeFindPath (tree, nullptr, path);
+    if (item)
+        tree.setCurrentItem (item);
+}
+
+std::string_view CuTreePathIndex::normalise (std::string_view path) const
+{
+    const std::string network (2, separator_);
+    if (!hasNetworkPaths_ || !path.starts_with (network))
+        while (path.starts_with (separator_))
+            path.remove_prefix (1);
+    if (path.ends_with (separator_))
+        path.remove_suffix (1);
+    return path;
+}
+
+UiTreeItem* CuTreePathIndex::Insert (std::string_view path, int image, int openImage, const Inserted& inserted,
+                                     bool* isNew)
+{
+    path = normalise (path);
+    std::string key (path);
+    std::ranges::transform (key, key.begin (), [] (char c) { return CuToLower (c); });
+    const auto known = items_.find (key);
+    if (isNew)
+        *isNew = known == items_.end ();
+    if (known != items_.end ())
+        return known->second;
+
+    const std::size_t end = path.rfind (separator_);
+    const bool isServer = hasNetworkPaths_ && end != std::string_view::npos && end < 2; // "\\server"
+    UiTreeItem* const parent = end == std::string_view::npos || isServer
+                                   ? nullptr
+                                   : Insert (path.substr (0, end), image, openImage, inserted);
+    const std::string_view text = end == std::string_view::npos || isServer ? path : path.substr (end + 1);
+    UiTreeItem* const item = tree_.insert (parent, text, image);
+    item->openImage = openImage;
+    if (inserted)
+        inserted (*item, text);
+    return items_[key] = item;
+}

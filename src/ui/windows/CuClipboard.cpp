@@ -1,0 +1,31 @@
+#include "ui/windows/CuClipboard.h"
+
+#include "base/CuFail.h"
+
+bool CuStuff::CopyToClipboard (std::string_view text)
+{
+    return CopyFormatsToClipboard (text, {});
+}
+
+bool CuStuff::CopyFormatsToClipboard (std::string_view text, std::span<const platform::ClipboardFormat> formats)
+{
+    return platform::setClipboard (text, formats) ||
+           CuFail (10643,
+                   {"Fehler beim Kopieren eines Textes in die Zwischenablage: [*]",
+                    "Error occurred while copying text to the clipboard: [*]"},
+                   CuSysError (platform::error::notSupported, "OpenClipboard"));
+}
+
+std::vector<platform::ClipboardFormat> CuStuff::ReadClipboardFormats (std::span<const std::string> names)
+{
+    std::vector<platform::ClipboardFormat> found;
+    for (const std::string& name : names)
+        if (auto data = platform::clipboardData (name))
+            found.push_back ({name, std::move (*data)});
+    return found;
+}
+
+std::optional<std::string> CuStuff::GetClipboardText ()
+{
+    return platform::clipboardText ();
+}

@@ -1,0 +1,101 @@
+#include "ui/windows/CuTrayEvents.h"
+
+#include "platform/files.h"
+#include "platform/guiThread.h"
+#include "platform/ui/UiMenu.h"
+#include "platform/ui/icons.h"
+#include "ui/windows/CuTrayIcon.h"
+
+#include <QApplication>
+#include <QCursor>
+#include <QElapsedTimer>
+
+namespace
+{
+class TrayEvents : public platform::TrayIcon
+{
+public:
+    explicit TrayEvents (Handler handler) : handler_ (std::move (handler))
+    {
+        tray_.SetOwner ([this] (CuTrayIcon::Event event) { hear (event); });
+    }
+
+    ~TrayEvents () override
+    {
+        platform::callGui ([this] { menu_.reset (); });
+    }
+
+    bool load (std::string_view iconFile) override
+    {
+        const auto data = platform::readFile (iconFile);
+        if (!data)
+            return false;
+        const QIcon icon = platform::askGui ([&] { return platform::iconFromData (*data); });
+        if (icon.isNull ())
+            return platform::fail (platform::error::invalidParameter);
+        icon_ = icon;
+        return true;
+    }
+
+    bool show (std::string_view tip, const std::vector<MenuItem>& menu) override
+    {
+        if (!tray_.Set (icon_, tip))
+            return false;
+        platform::callGui ([&] { makeMenu (menu); });
+        return true;
+    }
+
+private:
+    void makeMenu (const std::vector<MenuItem>& items)
+    {
+        menu_.reset ();
+        if (items.empty ())
+            return;
+        menu_ = std::make_unique<UiMenu> ();
+        for (const MenuItem& item : items)
+            if (item.text.empty ())
+                menu_->addLine ();
+            else
+                menu_->add (item.command, item.text);
+        QObject::connect (menu_.get (), &QMenu::triggered, menu_.get (),
+                          [this] (const QAction* item) { handler_ (Action::Command, UiMenu::commandOf (item)); });
+    }
+
+    void hear (CuTrayIcon::Event event)
+    {
+        switch (event)
+        {
+        case CuTrayIcon::Event::Click: return handler_ (Action::LeftClick, 0);
+        case CuTrayIcon::Event::DoubleClick: return handler_ (Action::LeftDoubleClick, 0);
+        case CuTrayIcon::Event::MiddleClick:
+            return handler_ (isSecond (middle_) ? Action::MiddleDoubleClick : Action::MiddleClick, 0);
+        case CuTrayIcon::Event::Menu:
+            handler_ (isSecond (right_) ? Action::RightDoubleClick : Action::RightClick, 0);
+            if (menu_)
+                menu_->popup (QCursor::pos ());
+        }
+    }
+
+    // Double clicks of the other buttons arrive as two clicks.
+    static bool isSecond (QElapsedTimer& last)
+    {
+        const bool isQuick = last.isValid () && last.elapsed () < QApplication::doubleClickInterval ();
+        if (isQuick)
+            last.invalidate ();
+        else
+            last.start ();
+        return isQuick;
+    }
+
+    Handler handler_;
+    QIcon icon_;
+    std::unique_ptr<UiMenu> menu_;
+    QElapsedTimer middle_, right_;
+    CuTrayIcon tray_; // goes first, so that nothing is heard any more
+};
+}
+
+std::unique_ptr<platform::TrayIcon> CuMakeTrayIcon (platform::TrayIcon::Handler handler)
+{
+    return std::make_unique<TrayEvents> (std::move (handler));
+}

@@ -1,0 +1,111 @@
+#include "ui/windows/CuTrayIcon.h"
+
+#include "base/CuFail.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QSystemTrayIcon>
+
+#include <optional>
+
+namespace
+{
+constexpr std::size_t longestTip = 127;
+
+std::optional<CuTrayIcon::Event> eventOf (QSystemTrayIcon::ActivationReason reason)
+{
+    switch (reason)
+    {
+    case QSystemTrayIcon::Trigger: return CuTrayIcon::Event::Click;
+    case QSystemTrayIcon::DoubleClick: return CuTrayIcon::Event::DoubleClick;
+    case QSystemTrayIcon::MiddleClick: return CuTrayIcon::Event::MiddleClick;
+    case QSystemTrayIcon::Context: return CuTrayIcon::Event::Menu;
+    default: return std::nullopt;
+    }
+}
+
+// Of double clicks, the toolkit tells only those of the left button; the others end without a second click.
+class Icon : public QSystemTrayIcon
+{
+public:
+    Icon () { qApp->installEventFilter (this); }
+
+protected:
+    bool eventFilter (QObject* object, QEvent* event) override
+    {
+        if (event->type () != QEvent::MouseButtonDblClick || !object->inherits ("QSystemTrayIconSys"))
+            return false;
+        const auto& click = static_cast<const QMouseEvent&> (*event);
+        if (click.button () != Qt::LeftButton && geometry ().contains (click.globalPosition ().toPoint ()))
+            Q_EMIT activated (click.button () == Qt::RightButton ? Context : MiddleClick);
+        return false;
+    }
+};
+
+bool hasTray ()
+{
+    return platform::hasScreen () && platform::askGui (
+                                         []
+                                         {
+                                             platform::startScreen ();
+                                             return QSystemTrayIcon::isSystemTrayAvailable ();
+                                         });
+}
+}
+
+CuTrayIcon::CuTrayIcon () = default;
+
+CuTrayIcon::~CuTrayIcon ()
+{
+    if (icon_)
+        platform::callGui ([this] { icon_.reset (); });
+}
+
+bool CuTrayIcon::Set (const QIcon& icon, std::string_view tip)
+{
+    if (icon.isNull ())
+    {
+        if (icon_)
+            platform::callGui ([this] { icon_.reset (); });
+        return true;
+    }
+    if (!hasTray ())
+        return CuFail (10693, {"Fehler beim Setzen eines Tray Icons: [*]", "Could not set a tray icon: [*]"},
+                       CuSysError (platform::error::notSupported, "Shell_NotifyIcon"));
+    platform::callGui (
+        [&]
+        {
+            if (!icon_)
+            {
+                icon_ = std::make_unique<Icon> ();
+                QObject::connect (icon_.get (), &QSystemTrayIcon::activated, icon_.get (),
+                                  [this] (auto reason)
+                                  {
+                                      if (const auto event = eventOf (reason); event && owner_)
+                                          owner_ (*event);
+                                  });
+            }
+            icon_->setIcon (icon);
+            if (!tip.empty ())
+                icon_->setToolTip (platform::toQt (tip.substr (0, longestTip)));
+            icon_->show ();
+        });
+    return true;
+}
+
+bool CuTrayIcon::Refresh ()
+{
+    if (!icon_)
+        return true;
+    if (!hasTray ())
+        return false;
+    platform::callGui (
+        [this]
+        {
+            icon_->hide ();
+            icon_->show ();
+        });
+    return true;
+}

@@ -1,0 +1,270 @@
+// Keys, windows and hotkeys on a real display, shared with another program.
+#include "base/CuSysError.h"
+#include "driver/RealDisplay.h"
+#include "messages.h"
+#include "places.h"
+#include "platform/files.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/text.h"
+#include "platform/ui/windows.h"
+#include "programs/CwAutoEvent.h"
+#include "programs/CwIdentWin.h"
+#include "programs/CwSendkeys.h"
+#include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CwWorkingDlg.h"
+
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+#include <QTest>
+
+#include <xcb/xcb.h>
+
+#include <array>
+#include <cstdlib>
+#include <future>
+
+extern "C" const CuScreenPart* velantisScreenPart ();
+
+namespace
+{
+// A window of somebody else, who writes down the keys that arrive and closes when he is asked to.
+class Stranger
+{
+public:
+    Stranger ()
+    {
+        display_ = xcb_connect (nullptr, nullptr);
+        const xcb_screen_t& screen = *xcb_setup_roots_iterator (xcb_get_setup (display_)).data;
+        window = xcb_generate_id (display_);
+        const std::uint32_t events = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+        xcb_create_window (display_, XCB_COPY_FROM_PARENT, window, screen.root, 600, 300, 200, 100, 0,
+                           XCB_WINDOW_CLASS_INPUT_OUTPUT, screen.root_visual, XCB_CW_EVENT_MASK, &events);
+        Set (XCB_ATOM_WM_NAME, "Letter - Editor");
+        Set (XCB_ATOM_WM_CLASS, std::string ("editor\0Editor\0", 14));
+        xcb_map_window (display_, window);
+        xcb_flush (display_);
+    }
+    ~Stranger () { xcb_disconnect (display_); }
+
+    // "+38" for a key that went down, by its place on the keyboard.
+    std::string Heard ()
+    {
+        std::string heard;
+        while (xcb_generic_event_t* const event = NextEvent ())
+        {
+            const int type = event->response_type & 0x7F;
+            const auto code = std::to_string (reinterpret_cast<xcb_key_press_event_t*> (event)->detail);
+            heard += type == XCB_KEY_PRESS        ? "+" + code
+                     : type == XCB_KEY_RELEASE    ? "-" + code
+                     : type == XCB_CLIENT_MESSAGE ? "close"
+                                                  : "";
+            std::free (event);
+        }
+        return heard;
+    }
+
+    // Becomes the one who keeps what others have copied. Then: what the next one leaves to him.
+    void OfferToKeep ()
+    {
+        xcb_set_selection_owner (display_, window, Atom ("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+        std::free (xcb_get_input_focus_reply (display_, xcb_get_input_focus (display_), nullptr)); // done by now
+    }
+    std::string Keep ()
+    {
+        std::unique_ptr<xcb_generic_event_t, decltype (&std::free)> asked (NextEvent (), std::free);
+        const auto* const request = reinterpret_cast<const xcb_selection_request_event_t*> (asked.get ());
+        if (!asked || (asked->response_type & 0x7F) != XCB_SELECTION_REQUEST ||
+            request->target != Atom ("SAVE_TARGETS"))
+            return "not asked";
+        const xcb_atom_t text = Atom ("UTF8_STRING");
+        xcb_convert_selection (display_, window, Atom ("CLIPBOARD"), text, text, XCB_CURRENT_TIME);
+        std::free (NextEvent ());
+        const std::unique_ptr<xcb_get_property_reply_t, decltype (&std::free)> reply (
+            xcb_get_property_reply (display_, xcb_get_property (display_, 0, window, text, text, 0, 1000), nullptr),
+            std::free);
+        // The rest of an event's 32 bytes stays empty.
+        const std::pair<xcb_selection_notify_event_t, std::uint64_t> answer (
+            {.response_type = XCB_SELECTION_NOTIFY, .requestor = request->requestor}, 0);
+        xcb_send_event (display_, 0, request->requestor, 0, reinterpret_cast<const char*> (&answer.first));
+        xcb_flush (display_);
+        return {static_cast<const char*> (xcb_get_property_value (reply.get ())), reply->value_len};
+    }
+
+    std::array<std::uint32_t, 9> HintsOf (std::uint32_t other)
+    {
+        const std::unique_ptr<xcb_get_property_reply_t, decltype (&std::free)> reply (
+            xcb_get_property_reply (
+                display_, xcb_get_property (display_, 0, other, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 0, 9), nullptr),
+            std::free);
+        std::array<std::uint32_t, 9> hints {};
+        std::copy_n (static_cast<const std::uint32_t*> (xcb_get_property_value (reply.get ())), reply->value_len,
+                     hints.begin ());
+        return hints;
+    }
+
+    std::uint32_t window = 0;
+
+private:
+    xcb_atom_t Atom (std::string_view name)
+    {
+        const auto length = static_cast<std::uint16_t> (name.size ());
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype (&std::free)> reply (
+            xcb_intern_atom_reply (display_, xcb_intern_atom (display_, 0, length, name.data ()), nullptr),
+            std::free);
+        return reply->atom;
+    }
+
+    // What others sent arrives when the display gets round to it; null when it has been quiet for a while.
+    xcb_generic_event_t* NextEvent ()
+    {
+        xcb_flush (display_);
+        for (int i = 0; i < 50; ++i, QTest::qSleep (10))
+            if (xcb_generic_event_t* const event = xcb_poll_for_event (display_))
+                return event;
+        return nullptr;
+    }
+
+    void Set (xcb_atom_t property, const std::string& text)
+    {
+        xcb_change_property (display_, XCB_PROP_MODE_REPLACE, window, property, XCB_ATOM_STRING, 8,
+                             static_cast<std::uint32_t> (text.size ()), text.data ());
+    }
+
+    xcb_connection_t* display_ = nullptr;
+};
+}
+
+TEST (Desktop, keysArriveAndNothingStaysPressed)
+{
+    const RealDisplay display;
+    CwSendkeys keys (velantisScreenPart ());
+    platform::Desktop& desktop = velantisScreenPart ()->desktop ();
+
+    QLineEdit edit;
+    display.show (edit);
+    keys.Send (0, "Abc{LEFT 2}{DEL}+({END})^cx+{HOME}^v{NUMPAD7}");
+    QTest::qWait (100);
+    EXPECT_EQ (edit.text ().toStdString (), "c7");
+
+    Stranger stranger;
+    display.use ("keydown shift");
+    ASSERT_TRUE (keys.AppActivate ("Letter"));
+    stranger.Heard ();
+    keys.Send (stranger.window, "a^({" + std::string (300, 'x') + "}");
+    EXPECT_EQ (stranger.Heard (), "-50+38-38+37-37+50") << "without the user's Shift, which he gets back";
+    EXPECT_TRUE (desktop.isKeyDown (16));
+    EXPECT_FALSE (desktop.isKeyDown (17));
+    display.use ("keyup shift");
+    EXPECT_FALSE (desktop.isKeyDown (16));
+
+    // The letters of a layout that the user has, but does not write with, are elsewhere.
+    ASSERT_EQ (std::system ("setxkbmap us,de"), 0);
+    stranger.Heard ();
+    keys.Send (stranger.window, "yz");
+    EXPECT_EQ (stranger.Heard (), "+29-29+52-52");
+}
+
+// A message is copied, its box closed, and the text pasted into a letter when the program has long ended.
+TEST (Desktop, keepsWhatAProgramHasCopied)
+{
+    const RealDisplay display;
+    Stranger keeper;
+    keeper.OfferToKeep ();
+    auto kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
+    EXPECT_TRUE (platform::setClipboard ("one\ntwo"));
+    EXPECT_EQ (kept.get (), "one\r\ntwo");
+}
+
+TEST (Desktop, minimizedProgressNeverComesUp)
+{
+    const RealDisplay display;
+    CwWorkingDlg progress;
+    ASSERT_TRUE (progress.Create (nullptr, "", {.show = CwWorkingDlg::Show::Minimized}));
+    const QWidget* const window = platform::windowOf (progress.GetWnd (-1));
+    constexpr std::uint32_t minimized = 3; // what window managers read before they show a window
+    EXPECT_EQ (Stranger ().HintsOf (static_cast<std::uint32_t> (window->internalWinId ()))[2], minimized);
+}
+
+TEST (Desktop, windowsAreFoundAndAnswered)
+{
+    const RealDisplay display;
+    Stranger stranger;
+    CwIdentWin watch (velantisScreenPart ());
+    const auto request = [] (const char* text, CwWindowRequest::Action action, int command = 0)
+    {
+        CwWindowRequest request {{{std::nullopt, std::nullopt, text}}};
+        request.action = action;
+        request.command = command;
+        request.interval = 0;
+        return request;
+    };
+    const CwIdentWin::Id found = watch.AddRequest (request ("letter*", CwWindowRequest::Action::Remember));
+    watch.WaitForScan ();
+    EXPECT_EQ (watch.GetFoundWindow (found), stranger.window);
+    const auto window = velantisScreenPart ()->desktop ().window (stranger.window);
+    ASSERT_TRUE (window);
+    EXPECT_EQ (window->className, "Editor");
+
+    const CwIdentWin::Id closing = watch.AddRequest (request ("letter*", CwWindowRequest::Action::Close));
+    watch.WaitForScan ();
+    watch.RemoveRequest (closing);
+    EXPECT_TRUE (stranger.Heard ().starts_with ("close"));
+
+    // A question of this program, whose second button is the answer.
+    CwWindowRequest answering = request ("Question", CwWindowRequest::Action::Command, CwMsgBox::AnswerNo);
+    answering.criteria.front ().className = "#32770";
+    answering.criteria.push_back ({CwMsgBox::AnswerNo, "Button", "*No"});
+    watch.AddRequest (answering);
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Question", "Really?", CwMsgBox::YesNo), CwMsgBox::AnswerNo);
+}
+
+// The report of a script that cannot be read, in a box that another instance shows.
+TEST (Desktop, otherInstancesAreAnsweredToo)
+{
+    const RealDisplay display;
+    ASSERT_TRUE (platform::replaceFile ("C:\\broken.qtz", "this is no script"));
+    CwIdentWin watch (velantisScreenPart ());
+    CwWindowRequest request;
+    request.criteria = {{{}, "#32770", {}}, {CwMsgBox::AnswerOk, "Button", "*Ok"}};
+    request.action = CwWindowRequest::Action::Command;
+    request.command = CwMsgBox::AnswerOk;
+    const CwIdentWin::Id id = watch.AddRequest (request);
+    EXPECT_NE (std::system (VELANTIS_PROGRAM " 'C:\\broken.qtz'"), 0); // returns when the box was answered
+    EXPECT_GE (watch.GetMatchCount (id), 1u);
+}
+
+TEST (Desktop, hotkeysBelongToTheFirst)
+{
+    constexpr unsigned control = 2, shift = 4;
+    const RealDisplay display;
+    CwAutoEvent events (velantisScreenPart ()), others (velantisScreenPart ());
+    EXPECT_FALSE (events.RemHotkey (5));
+    EXPECT_NE (takeMessages ().find ("5 is not a valid id"), std::string::npos);
+    EXPECT_FALSE (events.SetHotkey (49152, 'K', control));
+    EXPECT_NE (takeMessages ().find ("0 to 49151; 49152"), std::string::npos);
+    EXPECT_EQ (events.GetWaitHandle (), nullptr);
+
+    ASSERT_TRUE (events.SetHotkey (5, 'K', control | shift));
+    ASSERT_TRUE (events.SetHotkey (49151, 119, 0)); // F8
+    EXPECT_FALSE (others.SetHotkey (1, 'K', control | shift));
+    EXPECT_EQ (CuSysErrorCodeOf (takeMessages ()), 1409u);
+    EXPECT_FALSE (events.SetHotkey (6, 'K', control | shift));
+    EXPECT_EQ (CuSysErrorCodeOf (takeMessages ()), 1409u);
+
+    display.use ("key ctrl+shift+k F8 ctrl+k");
+    const auto wait = events.GetWaitHandle ();
+    ASSERT_TRUE (wait->wait (2000));
+    QTest::qWait (50);
+    ASSERT_TRUE (events.PeekEvent ());
+    EXPECT_EQ (events.PeekEvent ()->parameter, 5u);
+    EXPECT_EQ (events.GetEvent ()->code, CwAutoEvent::Hotkey);
+    EXPECT_EQ (events.GetEvent ()->parameter, 49151u);
+    EXPECT_FALSE (events.GetEvent ());
+    EXPECT_FALSE (wait->isSet ());
+
+    ASSERT_TRUE (events.SetHotkey (5, 'L', control)); // other keys for the same id
+    EXPECT_TRUE (others.SetHotkey (1, 'K', control | shift));
+    events.Stop ();
+    EXPECT_TRUE (others.SetHotkey (2, 'L', control));
+}

@@ -1,0 +1,182 @@
+// The small controls under a real keyboard and a real mouse.
+#include "driver/RealDisplay.h"
+#include "platform/ui/UiDialog.h"
+#include "platform/ui/text.h"
+#include "ui/controls/CComboBoxExt.h"
+#include "ui/controls/CDragBar.h"
+#include "ui/controls/CmIconButton.h"
+#include "ui/controls/CmMenuButton.h"
+#include "ui/controls/CmODButton.h"
+#include "ui/controls/CmVEdit_Int.h"
+#include "ui/messages/CwMsgBox.h"
+
+#include <gtest/gtest.h>
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QLineEdit>
+#include <QTimer>
+#include <QVBoxLayout>
+
+namespace
+{
+std::string selected (const QComboBox& box)
+{
+    return platform::fromQt (box.lineEdit ()->selectedText ());
+}
+
+bool isBalloonShown ()
+{
+    return std::ranges::any_of (QApplication::topLevelWidgets (), [] (const QWidget* window)
+                                { return window->isVisible () && window->windowType () == Qt::ToolTip; });
+}
+}
+
+TEST (RealInput, numbersAreTypedLetterByLetter)
+{
+    const RealDisplay display;
+    QWidget window;
+    QVBoxLayout layout (&window);
+    CmVEdit_Int edit (nullptr, true, {10, 120, 10, 20});
+    layout.addWidget (&edit);
+    display.show (window);
+    edit.setFocus ();
+
+    display.use ("key 1");
+    EXPECT_EQ (edit.Text (), "1");
+    EXPECT_EQ (edit.GetState (), CmVEdit::State::Error) << "on its way";
+    display.use ("key 5");
+    EXPECT_EQ (edit.GetState (), CmVEdit::State::Normal);
+    display.use ("key 0");
+    EXPECT_EQ (edit.Text (), "15") << "150 is too much";
+    EXPECT_TRUE (isBalloonShown ());
+    display.use ("key BackSpace 0 0");
+    EXPECT_EQ (edit.Text (), "100");
+    EXPECT_EQ (edit.GetState (), CmVEdit::State::Warning);
+    EXPECT_FALSE (isBalloonShown ());
+    display.use ("key Home x");
+    EXPECT_EQ (edit.Text (), "100");
+    EXPECT_EQ (edit.cursorPosition (), 0);
+    EXPECT_TRUE (isBalloonShown ());
+}
+
+TEST (RealInput, comboBoxesCompleteAndFilter)
+{
+    const RealDisplay display;
+    QWidget window;
+    QVBoxLayout layout (&window);
+    CComboBoxExt box (nullptr);
+    CmODButton other (nullptr, "Other");
+    for (const char* const text : {"Abc", "abd", "xab", "Server"})
+        box.AddString (text);
+    layout.addWidget (&box);
+    layout.addWidget (&other);
+    display.show (window);
+    box.setFocus ();
+
+    box.typing = CComboBoxExt::Typing::Complete;
+    display.use ("key a b");
+    EXPECT_EQ (box.Text (), "Abc");
+    EXPECT_EQ (selected (box), "c");
+    display.use ("key BackSpace");
+    EXPECT_EQ (box.Text (), "Ab");
+    display.use ("key d Tab");
+    EXPECT_EQ (box.currentIndex (), 1) << "as it was typed, but for the capital letter";
+    EXPECT_EQ (box.Text (), "abd");
+
+    box.typing = CComboBoxExt::Typing::Filter;
+    box.matchesAnywhere = true;
+    display.click (*box.lineEdit ());
+    display.use ("key ctrl+a a");
+    EXPECT_EQ (box.count (), 3);
+    ASSERT_TRUE (QApplication::activePopupWidget ());
+    display.use ("key b c");
+    EXPECT_EQ (box.count (), 1);
+    EXPECT_EQ (box.currentText ().toStdString (), "abc") << "typing goes on while the list is open";
+    display.use ("key Down Return");
+    EXPECT_EQ (box.Text (), "Abc");
+    EXPECT_FALSE (QApplication::activePopupWidget ());
+    EXPECT_EQ (box.count (), 4);
+    display.use ("key ctrl+a q");
+    EXPECT_FALSE (QApplication::activePopupWidget ()) << "nothing fits";
+    EXPECT_EQ (box.count (), 4);
+    EXPECT_EQ (box.Text (), "q");
+}
+
+TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
+{
+    const RealDisplay display;
+    QWidget window;
+    QVBoxLayout layout (&window);
+    UiMenu menu;
+    menu.add (1, "&First");
+    menu.add (2, "&Second");
+    struct : CmMenuButtonCB
+    {
+        void OnMenuButton (CmMenuButton&, UiMenu&) override { ++count; }
+        int count = 0;
+    } openings;
+    std::vector<int> commands;
+    CmMenuButton button (
+        nullptr, "&Options", &menu, [&] (int command) { commands.push_back (command); }, &openings);
+    layout.addWidget (&button);
+    display.show (window);
+
+    display.moveTo (button);
+    display.use ("click 1 sleep 0.2 click 1 sleep 0.2");
+    EXPECT_EQ (openings.count, 1) << "the second click closes it";
+    EXPECT_TRUE (commands.empty ());
+    display.use ("click 1 sleep 0.2 key Down Down Return");
+    EXPECT_EQ (commands, std::vector {2});
+
+    button.setFocus ();
+    for (const char* const key : {"alt+o", "space", "Return"})
+    {
+        commands.clear ();
+        display.use (std::string ("key ") + key + " sleep 0.2 key f");
+        EXPECT_EQ (commands, std::vector {1}) << key;
+    }
+
+    display.use ("click 1 sleep 0.2 mousemove 900 900 click 1 sleep 0.2");
+    EXPECT_FALSE (button.underMouse ()) << "nobody points at it any more";
+}
+
+TEST (RealInput, openMenusDoNotKeepABoxThatClosesItself)
+{
+    const RealDisplay display;
+    CwMsgBoxOptions options;
+    options.timeout = 1;
+    QTimer::singleShot (300, [&] { display.use ("key Menu"); });
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::Ok, options), CwMsgBox::TimeIsUp);
+}
+
+TEST (RealInput, dragBarsMoveAndCancel)
+{
+    struct Bar : CDragBar
+    {
+        using CDragBar::CDragBar;
+        void OnDragged (int id, int position) override { dragged.emplace_back (id, position); }
+        std::vector<std::pair<int, int>> dragged;
+    };
+    const RealDisplay display;
+    UiDialog window;
+    window.resize (400, 200);
+    Bar bar (&window, Qt::Horizontal, 7, 50, 100);
+    bar.setGeometry (200, 0, 6, 200);
+    display.show (window);
+
+    const auto drag = [&] (int to, const std::string& more)
+    {
+        display.moveTo (bar, {2, 100});
+        display.use ("mousedown 1");
+        display.moveTo (window, {to, 100});
+        display.use (more + " mouseup 1");
+    };
+    drag (262, "sleep 0");
+    drag (390, "sleep 0");
+    drag (10, "sleep 0");
+    EXPECT_EQ (bar.dragged, (std::vector<std::pair<int, int>> {{7, 260}, {7, 300}, {7, 50}}));
+    drag (262, "key Escape");
+    EXPECT_EQ (bar.dragged.size (), 3u);
+    EXPECT_TRUE (window.isVisible ()) << "Escape has ended the dragging only";
+}

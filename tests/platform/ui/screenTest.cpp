@@ -1,0 +1,278 @@
+#include "platform/ui/screen.h"
+#include "driver/UiDriver.h"
+#include "platform/names.h"
+#include "platform/ui/UiDialog.h"
+#include "platform/ui/UiMenu.h"
+#include "platform/ui/UiReportList.h"
+#include "platform/ui/UiTimers.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/fonts.h"
+#include "platform/ui/text.h"
+#include "report/CuExit.h"
+
+#include <gtest/gtest-spi.h>
+#include <gtest/gtest.h>
+
+#include <QPushButton>
+#include <QTimer>
+
+#ifdef VELANTIS_SANITIZED
+#include <sanitizer/lsan_interface.h>
+#endif
+
+#include <atomic>
+#include <chrono>
+#include <clocale>
+#include <memory>
+#include <stdexcept>
+#include <thread>
+
+namespace
+{
+class Box : public UiDialog
+{
+public:
+    explicit Box (std::string_view title, QWidget* owner = nullptr) : UiDialog (owner) { setTitle (title); }
+
+    std::function<void (Box&)> make;
+    std::function<void ()> pressed;
+
+protected:
+    void prepare () override
+    {
+        resize (200, 100);
+        auto* const button = new QPushButton (QStringLiteral ("&Go"), this);
+        button->move (20, 20);
+        connect (button, &QPushButton::clicked, this, [this] { pressed ? pressed () : end (7); });
+        if (make)
+            make (*this);
+    }
+};
+
+TEST (Screen, runsDialogs)
+{
+    const UiDriver user;
+    Box box ("Box");
+    user.expect ("Box", [] (UiWindow& window) { window.press ("Go"); });
+    EXPECT_EQ (box.run (), 7);
+    user.expect ("Box", [] (UiWindow& window) { window.key (Qt::Key_Escape); });
+    EXPECT_EQ (box.run (), UiDialog::Cancel);
+
+    Box ended ("Ended");
+    ended.make = [] (Box& self) { self.end (3); };
+    EXPECT_EQ (ended.run (), 3) << "ends before it is shown";
+
+    EXPECT_STREQ (std::setlocale (LC_NUMERIC, nullptr), "C") << "numbers are read as before the first window";
+}
+
+// The windows are painted until the very end, with what the toolkit frees then.
+TEST (Screen, letsAWorkerEndTheProgram)
+{
+    const auto end = []
+    {
+        platform::startScreen ();
+        QPushButton button;
+        button.show ();
+        QTimer timer;
+        QObject::connect (&timer, &QTimer::timeout,
+                          [&button, count = 0] () mutable
+                          {
+                              button.setText (QString::number (++count));
+                              button.repaint ();
+                          });
+        timer.start (0);
+        std::thread worker (
+            []
+            {
+                std::this_thread::sleep_for (std::chrono::milliseconds (50));
+                CuExit (7);
+            });
+        platform::pumpUntil ([] { return false; });
+    };
+    EXPECT_EXIT (end (), testing::ExitedWithCode (7), "");
+}
+
+// Nothing is left of a dialog whose owner has gone, and nothing is deleted twice.
+TEST (Screen, endsDialogsWithTheirOwner)
+{
+    const UiDriver user;
+    auto owner = std::make_unique<QWidget> ();
+    owner->show ();
+    Box box ("Box", owner.get ());
+    user.expect ("Box", [&] (UiWindow&) { owner.reset (); });
+    EXPECT_EQ (box.run (), 0);
+}
+
+TEST (Screen, carriesExceptionsOutOfDialogs)
+{
+#ifdef VELANTIS_SANITIZED
+    const __lsan::ScopedDisabler toolkitForgetsItsMouseEvent;
+#endif
+    const UiDriver user;
+    Box outer ("Outer"), inner ("Inner");
+    inner.pressed = [] { throw std::runtime_error ("from a button"); };
+    outer.pressed = [&]
+    {
+        EXPECT_THROW (inner.run (), std::runtime_error);
+        outer.end (1);
+    };
+    user.expect ("Outer", [] (UiWindow& window) { window.press ("Go"); });
+    user.expect ("Inner", [] (UiWindow& window) { window.press ("Go"); });
+    EXPECT_EQ (outer.run (), 1);
+}
+
+// A window that shows progress keeps its owner from being used, but not the dialogs above it.
+TEST (Screen, blocksOwners)
+{
+    const UiDriver user;
+    Box owner ("Owner"), above ("Above", &owner);
+    int presses = 0;
+    owner.pressed = [&] { ++presses; };
+    ASSERT_TRUE (owner.present ());
+    UiWindow window = UiDriver::window ("Owner");
+    {
+        const platform::InputBlock first (&owner), second (owner.findChild<QPushButton*> ());
+        window.press ("Go");
+        window.key (Qt::Key_Escape);
+        owner.close ();
+        EXPECT_TRUE (owner.isVisible ());
+        user.expect ("Above", [] (UiWindow& dialog) { dialog.press ("Go"); });
+        EXPECT_EQ (above.run (), 7);
+    }
+    EXPECT_EQ (presses, 0);
+    window.press ("Go");
+    EXPECT_EQ (presses, 1);
+}
+
+// Workers reach the GUI thread before there is a window, make the first one, and hear of failures.
+TEST (Screen, servesWorkers)
+{
+    const UiDriver* user = nullptr;
+    std::atomic<bool> isDone = false;
+    std::atomic<int> posted = 0;
+    int answer = 0;
+    bool hasThrown = false;
+    std::thread worker (
+        [&]
+        {
+            EXPECT_FALSE (platform::isGuiThread ());
+            platform::callGui ([&] { user = new UiDriver; });
+            for (int i = 0; i < 1000; ++i)
+                platform::postGui ([&] { ++posted; });
+            answer = platform::askGui (
+                [&]
+                {
+                    Box box ("Box");
+                    user->expect ("Box", [] (UiWindow& window) { window.press ("Go"); });
+                    return box.run ();
+                });
+            try
+            {
+                platform::callGui ([] { throw std::runtime_error ("there"); });
+            }
+            catch (const std::runtime_error&)
+            {
+                hasThrown = true;
+            }
+            isDone = true;
+            platform::wakeGui ();
+        });
+    platform::pumpUntil ([&] { return isDone.load (); });
+    worker.join ();
+    delete user;
+    EXPECT_EQ (answer, 7);
+    EXPECT_EQ (posted, 1000);
+    EXPECT_TRUE (hasThrown);
+}
+
+TEST (Screen, knowsWindowsByNumber)
+{
+    const UiDriver user;
+    auto box = std::make_unique<Box> ("Größe");
+    const platform::WindowId id = platform::idOf (box.get ());
+    EXPECT_EQ (platform::windowOf (id), box.get ());
+    EXPECT_EQ (platform::textOf (id), "Größe");
+    EXPECT_TRUE (platform::setText (id, "5 €"));
+    EXPECT_EQ (platform::fromQt (box->windowTitle ()), "5 €");
+    box.reset ();
+    EXPECT_EQ (platform::windowOf (id), nullptr);
+    EXPECT_FALSE (platform::setText (id, "gone"));
+}
+
+TEST (Screen, losesNoCharacter)
+{
+    EXPECT_EQ (platform::toQt ("\x8F"
+                               "0416 \x80"),
+               QStringLiteral ("\u0416 \u20AC"));
+    const std::string smile = platform::fromHostName ("\xF0\x9F\x98\x80"), invalid = platform::fromHostName ("\xFF");
+    EXPECT_EQ (platform::toQt (smile).toUtf8 (), "\xF0\x9F\x98\x80");
+    for (const std::string& text : {smile, invalid, "\x8F" + std::string ("0041"), std::string ("\x8F \x81")})
+        EXPECT_EQ (platform::fromQt (platform::toQt (text)), text);
+}
+
+TEST (Screen, keepsTextsInTheClipboard)
+{
+    const UiDriver user;
+    const platform::ClipboardFormat rich {"Rich Text Format", "{\\rtf1 x}"};
+    EXPECT_TRUE (platform::setClipboard ("eins\nzwölf €", {&rich, 1}));
+    EXPECT_EQ (platform::clipboardText (), "eins\r\nzwölf €");
+    EXPECT_EQ (platform::clipboardData ("Rich Text Format"), rich.data);
+    EXPECT_EQ (platform::clipboardData ("Other"), std::nullopt);
+}
+
+TEST (Screen, tracksMenus)
+{
+    const UiDriver user;
+    UiMenu menu;
+    menu.addLine ();
+    menu.add (5, "&Open");
+    menu.addLine ();
+    menu.addSubmenu ("Empty");
+    menu.addLine ();
+    menu.add (6, "&Close\tCtrl+W");
+    menu.addLine ();
+    menu.tidy ();
+    EXPECT_EQ (menu.count (), 3) << "two commands and the line between them";
+    user.expectMenu ("Open");
+    EXPECT_EQ (menu.track ({100, 100}), 5);
+    EXPECT_TRUE (menu.remove (6));
+    EXPECT_FALSE (menu.remove (6));
+}
+
+TEST (Screen, listsAndTrees)
+{
+    const UiDriver user;
+    UiReportList list;
+    list.setCheckable (true);
+    for (const char* const text : {"b", "c", "a"})
+        list.setChecked (*list.add (text), *text == 'c');
+    list.sort ([] (const UiTreeItem& a, const UiTreeItem& b) { return a.text () < b.text (); });
+    list.resize (200, 200);
+    list.show ();
+    UiWindow window (&list);
+    EXPECT_EQ (window.texts (), (std::vector<std::string> {"a", "b", "c"}));
+    window.choose ("c");
+    EXPECT_EQ (list.current ()->text (), "c");
+    window.key (Qt::Key_Space);
+    EXPECT_FALSE (list.isChecked (*list.current ())) << "the space bar changes the box";
+
+    UiTree tree;
+    UiTreeItem* const root = tree.insert (nullptr, "root");
+    UiTreeItem* const child = tree.insert (root, "child");
+    UiTreeItem* const last = tree.insert (nullptr, "last");
+    EXPECT_EQ (tree.next (child), last);
+    EXPECT_EQ (tree.previous (last), child);
+    bool isRefused = false;
+    tree.expanding = [&] (UiTreeItem&, bool) { return !(isRefused = true); };
+    tree.setOpen (*root, true);
+    EXPECT_TRUE (isRefused);
+    EXPECT_FALSE (root->isExpanded ());
+}
+
+// The driver itself: a dialog that nobody expects fails a test at once.
+TEST (Screen, refusesUnexpectedWindows)
+{
+    const UiDriver user;
+    EXPECT_NONFATAL_FAILURE (EXPECT_EQ (Box ("Surprise").run (), UiDialog::NotShown), "Nobody expected");
+}
+}

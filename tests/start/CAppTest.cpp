@@ -1,0 +1,195 @@
+// The start of the program, as whoever types its name sees it.
+#include "archive/CuArc.h"
+#include "platform/drives.h"
+#include "start/runProgram.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <iterator>
+
+using testing::HasSubstr;
+
+namespace
+{
+void makeScripts ()
+{
+    writeText (home () / "good.qtz", "FUNCTION Main\n  PrintLine (\"Hello\")\nENDFUNCTION\n");
+    writeText (home () / "broken.qtz", "FUNCTION Main\n  PrintLine (\nENDFUNCTION\n");
+    writeText (home () / "failing.qtz", "FUNCTION Main\n  Throw (\"No paper\", 5)\nENDFUNCTION\n");
+    writeText (home () / "helpless.qtz", "FUNCTION Main\n  PrintLine (\"Hello\")\nENDFUNCTION\n");
+    writeText (home () / "helpless.hlp", "[Global]\nDefault=nowhere\n");
+    writeText (home () / "empty.qtz", "");
+    writeText (home () / "binary.qtz", std::string_view ("\x7F"
+                                                         "ELF\0\0\1\2\3",
+                                                         9));
+    std::filesystem::create_directory (home () / "folder.qtz");
+    std::filesystem::create_directory (home () / "folder");
+}
+
+// An archive of one definition.
+void makeArchive (std::string_view name, std::string_view script, std::string_view scriptName = "Velantis.qtz")
+{
+    const std::filesystem::path source = home () / "source";
+    std::filesystem::create_directory (source);
+    writeText (source / scriptName, script);
+    writeText (source / "data.txt", "data");
+    ASSERT_TRUE (CuArc::PackDirectory (platform::programPath ((home () / name).string ()),
+                                       platform::programPath (source.string ())));
+    std::filesystem::remove_all (source);
+}
+
+// Nothing is left of unpacked archives.
+std::ptrdiff_t temporaryFiles ()
+{
+    std::ptrdiff_t count = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator (home () / "drive_c" / "Users"))
+        count += entry.path ().parent_path ().filename () == "Temp";
+    return count;
+}
+}
+
+TEST (Start, endsWithTheCodeOfItsFailure)
+{
+    makeScripts ();
+    makeArchive ("good.qvk", "FUNCTION Main\n  PrintLine (\"Hello\")\nENDFUNCTION\n");
+    makeArchive ("headless.qvk", "", "other.qtz");
+    const std::string archive = readText (home () / "good.qvk");
+    writeText (home () / "torn.qvk", std::string_view (archive).substr (0, archive.size () / 2));
+
+    struct
+    {
+        int code;
+        const char *command, *english, *german;
+    } const cases[] {
+        {0, "$V good.qtz", "", ""},
+        {0, "$V \"$PWD/good.qtz\"", "", ""},
+        {0, "$V good", "", ""},
+        {0, "ln -sf /dev/stdin piped.qtz && cat good.qtz | $V piped.qtz", "", ""},
+        {0, "$V good.qvk", "", ""},
+        {0, "env -u QT_QPA_PLATFORM DISPLAY=:7777 $V good.qvk", "", ""},
+        {1, "$V /unknown", "Unknown switch \"/unknown\"", "Unbekannter Schalter"},
+        {1, "$V good.qtz /COLOR:red", "Unknown parameter \"/COLOR:red\"", "Unbekannter Parameter"},
+        {5, "$V broken.qtz", "Error in line 2", "Fehler in Zeile 2"},
+        {5, "$V binary.qtz", "contains an invalid 0 byte", "0-Byte"},
+        {5, "$V headless.qvk", "Couldn't open the input file", "ffnen der Eingabedatei"},
+        {6, "$V 'a|b.qtz'", "Path names may not contain", "Eine Pfadangabe darf keines"},
+        {7, "$V missing", "missing.qtz\" with the program's main entry point", "des Programm existiert nicht"},
+        {7, "$V /missing/file.qtz", "Z:\\missing\\file.qtz", "existiert nicht"},
+        {7, "$V folder", "folder\" is a directory.", "ist ein Verzeichnis."},
+        {7, "$V \"$PWD/folder.qtz\"", "folder.qtz\" is a directory.", "ist ein Verzeichnis."},
+        {8, "$V failing.qtz", "No paper", "Beim Aufruf der Funktion \"Main\""},
+        {8, "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=xcb $V failing.qtz", "No paper", "No paper"},
+        {8, "$V good.qtz >/dev/full", "not complete: ", "nicht vollst"},
+        {8, "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=unknown $V failing.qtz", "No paper", "No paper"},
+        {8, "$V empty.qtz", "Undefined function \"Main\"", "Unbekannte Funktion \"Main\""},
+        // The program's own directory has gone, so there is no way back.
+        {10, "mkdir own && cp $V own/ && exec 9<own/velantis && rm -r own && /proc/self/fd/9 good.qvk", "", ""},
+        {11, "$V", "none of the possible wizard definition files", "ohne Kommandozeilenparameter aufgerufen"},
+        {12, "$V torn.qvk", "torn.qvk", "torn.qvk"},
+        {14, "$V helpless.qtz", "invalid URL \"nowhere\"", "ltige URL \"nowhere\""},
+        {16, "$V good.qtz /CONFIGFILE:missing", "configuration values specified for the call", "Konfigurationswerte"},
+        {16, "$V good.qtz /CONFIGSEC:Setup", "good.qxr", "good.qxr"},
+    };
+    for (const auto& one : cases)
+        for (const bool isGerman : {false, true})
+        {
+            const Outcome seen = run ((isGerman ? "export LC_ALL=de_DE.UTF-8; " : "export LC_ALL=en_US.UTF-8; ") +
+                                      std::string (one.command));
+            EXPECT_EQ (seen.exitCode, one.code) << one.command << '\n' << seen.errors;
+            EXPECT_THAT (seen.errors, HasSubstr (isGerman ? one.german : one.english)) << one.command;
+            EXPECT_EQ (seen.output, one.code == 0 || one.code == 10 || one.code == 14 ? "Hello\n" : "")
+                << one.command;
+            EXPECT_EQ (temporaryFiles (), 0) << one.command;
+        }
+}
+
+TEST (Start, takesItsDefinitionFromBesideTheProgram)
+{
+    makeScripts ();
+    const std::string prepare = "mkdir own && cp $V own/job && cp good.qtz own/job.qtz && ";
+    EXPECT_EQ (run (prepare + "own/job").output, "Hello\n");
+    writeText (home () / "own" / "job.qjn", "FUNCTION Main\n  PrintLine (\"First\")\nENDFUNCTION\n");
+    EXPECT_EQ (run ("own/job").output, "First\n");
+}
+
+TEST (Start, cleansUpWhenItIsStopped)
+{
+    makeArchive ("endless.qvk", "FUNCTION Main\n"
+                                "  PrintLine (\"running\")\n"
+                                "  LOGFILE = \"started.txt\"\n"
+                                "  LogMsg (\"started\")\n"
+                                "  DO\n  LOOP\n"
+                                "  FINALLY\n"
+                                "    PrintLine (\"put away\")\n"
+                                "  ENDFINALLY\n"
+                                "ENDFUNCTION\n");
+    // The last one was told, as by `nohup`, not to mind that its terminal has gone.
+    for (const auto& [signal, code] :
+         {std::pair ("INT", 130), std::pair ("TERM", 143), std::pair ("HUP $!; sleep 0.2; kill -TERM", 143)})
+    {
+        const Outcome seen =
+            run (std::string ("trap '' HUP; $V endless.qvk & for i in $(seq 1000); do sleep 0.01; "
+                              "ls drive_c/Users/*/AppData/Local/Temp/*/started.txt >/dev/null 2>&1 && "
+                              "break; done; kill -") +
+                 signal + " $!; wait $!");
+        EXPECT_EQ (seen.exitCode, code) << seen.errors;
+        EXPECT_THAT (seen.output, HasSubstr ("put away"));
+        EXPECT_EQ (seen.errors, "");
+        EXPECT_EQ (temporaryFiles (), 0);
+    }
+
+    makeArchive ("endless.qvk", "FUNCTION Main\n  DO\n    PrintLine (\"y\")\n  LOOP\nENDFUNCTION\n");
+    EXPECT_EQ (run ("$V endless.qvk | head -n 1").output, "y\n");
+    EXPECT_EQ (temporaryFiles (), 0);
+}
+
+TEST (Start, handsConfigurationValuesToTheScript)
+{
+    writeText (home () / "values.qtz", "FUNCTION Main\n"
+                                       "  DIM mss AS MAP STRING TO STRING\n"
+                                       "  DIM sName AS STRING\n"
+                                       "  mss = GetConfigList ()\n"
+                                       "  FOR EACH sName IN mss\n"
+                                       "    PrintLine (sName & \"=\" & GetConfigVar (sName))\n"
+                                       "  NEXT\n"
+                                       "ENDFUNCTION\n");
+    writeText (home () / "values.qxr", "[Config]\na=file\n[Setup]\na=set up\n");
+    struct
+    {
+        const char *arguments, *output;
+    } const cases[] {
+        {"", ""},
+        {R"('a=1|b=x\|y|c=C:\\dir')", "a=1\nb=x|y\nc=C:\\dir\n"},
+        {R"(/CONFIG:A=1 '/CONFIGPATH:a=2|p=C:\dir\|q=/srv/x')", "A=2\np=C:\\dir\\\nq=/srv/x\n"},
+        {"/CONFIGSEC:Setup", "a=set up\n"},
+        {"/configfile:values.qxr", "a=file\n"},
+        {"\"/CONFIGFILE:$PWD/values.qxr\" /CONFIGSEC:Setup", "a=set up\n"},
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ (run (std::string ("$V values.qtz ") + one.arguments).output, one.output) << one.arguments;
+}
+
+TEST (Start, answersWhatPeopleAskTheProgram)
+{
+    struct
+    {
+        const char *arguments, *answer;
+    } const cases[] {
+        {"help", "VELANTIS [/QTZ:Wizard definition file] [/CONFIG:Configuration]\n"},
+        {"'/?'", "  Default value is \"Config\".\n\nVELANTIS HELP SYNTAX explains"},
+        {"'?' syntax", "entered as \\\". The character string \\\" is specified as \\\\\\\"."},
+        {"HELP MODULE", "\n  CuArc "},
+        {"/MaGiC_GeTvEr_sWiTcH \"$PWD/versions\" && cat versions", "Velantis\n1\n3\n20\n"},
+        {"/CMD_OPTIONS_TO_DATAFILE:options.cfg && cat options.cfg", "[Data]\n0_CONFIGSEC=Config\n"},
+    };
+    for (const auto& one : cases)
+    {
+        const Outcome seen = run (std::string ("$V ") + one.arguments);
+        EXPECT_EQ (seen.exitCode, 0) << one.arguments << seen.errors;
+        std::string output = seen.output;
+        std::erase (output, '\r');
+        EXPECT_THAT (output, HasSubstr (one.answer)) << one.arguments;
+    }
+}
