@@ -1,0 +1,79 @@
+// The script of a running wizard: loaded once, called at its entry points, and finished with the wizard.
+//
+// Nothing here needs a window. The window of the wizard owns one of these, calls the operations below at their moments
+// and acts on the answers; what the script wants of the window goes through WizardServices.
+//
+// Entry points never run inside each other: one that is called while another runs fails with a message. Failures are
+// reported through the window before a call returns, unless said otherwise.
+#pragma once
+
+#include "plan/CDataExt.h"
+#include "script/engine/CwScript.h"
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+class CWizardScript
+{
+public:
+    // Both must live longer.
+    CWizardScript (CwScriptAdd& host, WizardServices& window);
+    ~CWizardScript ();
+
+    WizardModel& Model () noexcept { return extension_.model; }
+    CwScript& Engine () noexcept { return engine_; }
+
+    // ---- The start: loads the script, asks for the login, lets the script define its wizard and checks that.
+
+    // What the window ends with when the script cannot be used. The messages wait to be reported.
+    enum StartFailure
+    {
+        CannotAttach = 103,
+        CannotLoad = 104, // or an entry point is missing
+        BadDefinition = 117
+    };
+    enum class Started
+    {
+        Ready,
+        Ended, // the script or the user does not want to: the wizard closes without a word
+        Failed
+    };
+    Started Start (const std::string& file, bool showActionAlways);
+    StartFailure Failure () const noexcept { return failure_; }
+
+    // ---- Data pages
+
+    // Whether the page belongs to the selected action and is not hidden.
+    bool IsActive (const WizardPage& page) { return extension_.IsActive (page); }
+
+    void PreInitPage (WizardPage& page);                       // before its form is built anew
+    void InitPage (WizardPage& page, bool build, bool reload); // before it is shown
+    bool CustomAction (WizardPage& page, int id);
+
+    // What to do instead of leaving the page, or WizardAnswer::Continue. Nothing after a failure: the page stays.
+    std::optional<std::string> LeavePage (WizardPage& page);
+    std::optional<std::string> LeaveActionPage ();
+
+    // ---- The wizard as a whole
+
+    void ChangeAction ();     // calls the script when the choice differs from that of the last call
+    void ForgetLastAction (); // the next call counts as a change
+    bool CustomMenuAction (int id);
+    std::string GetExtroText (); // empty without one
+
+    // Does the work. Gives what to do then; nothing after a failure, which the caller reports (121) when the window is
+    // back at the input.
+    std::optional<std::string> FinishAction ();
+
+    bool Finish (); // the last entry point; false after messages that the caller reports
+
+private:
+    CwScriptAdd& host_;
+    WizardServices& window_;
+    CDataExt extension_;
+    CwScript engine_;
+    CwSProgram program_;
+    StartFailure failure_ = BadDefinition;
+};
