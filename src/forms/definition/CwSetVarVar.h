@@ -1,0 +1,91 @@
+// A variable of a data-entry form: all that its definition says about the field, the value that it starts with, and what
+// the layout has measured.
+//
+// Variables stay where they are as long as the layout that holds them; fields, items and windows point to them.
+#pragma once
+
+#include "base/CuDataVarList.h"
+#include "forms/definition/CwSetVarKind.h"
+
+#include <string>
+
+struct CwSetVarLayoutItem;
+struct CwSetVarTabPage;
+
+struct CwSetVarVar
+{
+    enum class SameRow
+    {
+        No,
+        Yes,
+        First
+    };
+    enum class ColumnGroup
+    {
+        No,
+        Yes,
+        FirstColumn,
+        NextColumn
+    };
+    enum class InitialStatus
+    {
+        Normal,
+        Disabled,
+        DisabledExcludeText,
+        Hidden
+    };
+    enum class SkipFocus
+    {
+        No,
+        Yes,
+        IfNotEmpty
+    };
+
+    std::string config; // its name for values, handlers and scripts
+    std::string title, trailing, description, toolTip;
+    std::string customAction, customMenu;
+    std::string requiredMessage;
+    std::string checkCommand;
+
+    // Both or none. The file "|none|" stands for a host that finds the topic by itself.
+    std::string helpFile, helpTopic;
+
+    bool isRequired = false, isNullable = false, ignoresInitialValue = false;
+    bool isFullRow = false, hasFixedFont = false;
+    InitialStatus initialStatus = InitialStatus::Normal;
+    SkipFocus skipFocus = SkipFocus::No;
+
+    SameRow sameRow = SameRow::No;
+    ColumnGroup columnGroup = ColumnGroup::No;
+    int columnPos = 0, columnMax = 0, columnCount = 1; // position from 1; 0: no columns
+    CwSetVarTabPage* tabPage = nullptr;
+
+    CwSetVarKind kind = CwSetVarKind::None;
+    CwSetVarKindData data;
+
+    // What only fields of one kind have:  if (const auto* path = variable.As<CwSetVarData::Path> ())
+    template <class Data>
+    const Data* As () const noexcept
+    {
+        return std::get_if<Data> (&data);
+    }
+    template <class Data>
+    Data* As () noexcept
+    {
+        return std::get_if<Data> (&data);
+    }
+
+    // Comes back when the field is reset. None, or a no-value state, where the caller gave none.
+    std::optional<CwDataVar> initialValue;
+
+    // Filled by the layout.
+    struct Measured
+    {
+        int description = 0, title = 0, control = 0; // widths
+        int trailing = 0, trailingHeight = 0;
+        int customButton = 0; // both width and height
+        int valueLabel = 0;   // beside a slider
+    };
+    Measured measured;
+    CwSetVarLayoutItem* item = nullptr; // that of its control
+};

@@ -1,0 +1,98 @@
+// Kinds of layout items, and the one table that tells what each is like: how high it is, what it does when there is room
+// to spare, and which functions of the form build, read, write and clear its controls.
+//
+// Whoever adds a kind adds a row; nobody else has to tell kinds apart.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <variant>
+
+class CmCompoData;
+struct CmCompoDataField;
+struct CwSetVarItemView;
+struct CwSetVarVar;
+
+enum class CwSetVarItemKind
+{
+    Tabs,
+    Frame, // one around all pages, and one for each page
+    Description,
+    Title, // also the mark of what must be filled in
+    Text,  // computer names and paths too
+    Number,
+    UserName,
+    Bool,
+    IP,
+    Combo,
+    CheckList,
+    MultiText,
+    Radio,
+    TextStore,
+    Password,
+    DateTime,
+    Float,
+    EMail,
+    Link,
+    Version,
+    Tree,
+    TreeList,
+    Table,
+    SimpleDate,
+    TableInput,
+    EditCombo,
+    TimeSpan,
+    Box, // group boxes, lines and labels that have a name
+    Explorer,
+    RichEdit,
+    Slider,
+    List,
+    ColumnTree,
+    PageList,
+    FormatText
+};
+inline constexpr int CwSetVarItemKinds = 35;
+
+// The state of a control: on or off and the place in a list (-1: none) are numbers, all others texts.
+using CwSetVarRaw = std::variant<int, std::string>;
+
+// What a control holds, as the checks of its variable get it.
+struct CwSetVarInput
+{
+    CwSetVarRaw value;
+    bool isForeign = false; // a combo box has a text that is none of its entries
+    std::string complaint;  // of the control itself, about what it holds
+};
+
+struct CwSetVarItemRow
+{
+    enum class TitleHeight
+    {
+        Line,
+        Field,
+        Edit // a field of several has its title beside the first
+    };
+
+    CwSetVarItemKind kind;
+
+    // Without what stands beside the control; `line` is the height of a line of text.
+    int (*height) (const CwSetVarVar& variable, int line) = nullptr;
+    TitleHeight titleHeight = TitleHeight::Line;
+
+    // Whether it can take the height that is left on its page.
+    bool (*stretches) (const CwSetVarVar& variable) = nullptr;
+
+    bool hasHighNullBox = false; // as high as the field; else a square
+    bool takesFocus = false;
+    bool isSearchable = false;
+
+    bool (CmCompoData::*build) (const CwSetVarItemView& item) = nullptr;
+    void (CmCompoData::*read) (const CmCompoDataField& field, CwSetVarInput& input) = nullptr;
+    void (CmCompoData::*write) (CmCompoDataField& field, const CwSetVarRaw& state) = nullptr;
+    void (CmCompoData::*clear) (CmCompoDataField& field) = nullptr;
+};
+
+const CwSetVarItemRow& CwSetVarRowOf (CwSetVarItemKind kind);
+
+// That of a variable's control. A label without a name has none.
+std::optional<CwSetVarItemKind> CwSetVarItemKindOf (const CwSetVarVar& variable);
