@@ -15,6 +15,7 @@
 #include "forms/layout/CwSetVarButtons.h"
 #include "forms/layout/CwSetVarLayoutItem.h"
 #include "forms/layout/CwSetVarLayoutMetrics.h"
+#include "text/CuWordWrap.h"
 
 #include <QRect>
 
@@ -27,6 +28,15 @@
 
 class CwScript;
 class QWidget;
+
+// What a layout has to know about the world.
+struct CwSetVarSurroundings
+{
+    CuTxt::Measure textWidth; // in the font of the form's window
+    int lineHeight = 0;
+    QSize frame; // that the desktop puts around the window
+    QSize workArea;
+};
 
 class CwSetVarDlgLayout
 {
@@ -92,8 +102,13 @@ public:
 
     // ---- The layout
 
-    // Gives the items, buttons and the scroll bar their places. False: the form cannot be shown, and why is reported.
+    // Gives the items, buttons and the scroll bar their places, and its size to a window that has no host area. May be
+    // called again. False: the form cannot be shown, and why is reported.
     bool Layout ();
+
+    // The same where somebody else measures texts and screen; the window keeps its size.
+    bool ComputeLayout (const CwSetVarSurroundings& around);
+    QSize WantedSize () const noexcept { return wantedSize_; }
 
     // FirstItem (); while (NextItem (item)) ...
     void FirstItem ();
@@ -146,6 +161,7 @@ protected:
 
 private:
     friend class CwSetVarParser;
+    friend class CwSetVarArrangement;
 
     // ---- Definition
     struct Message
@@ -173,6 +189,7 @@ private:
     std::optional<QRect> hostArea_;
     int minLabelWidth_ = 0;
     int requiredWidth_ = 0;
+    QSize wantedSize_; // of the inside of the window
     QRect scrollBar_;
     std::list<CwSetVarLayoutItem> items_;
     std::list<CwSetVarLayoutItem>::iterator nextItem_ = items_.end ();

@@ -12,67 +12,82 @@ using Kind = CwSetVarItemKind;
 using Row = CwSetVarItemRow;
 using Title = Row::TitleHeight;
 
-constexpr int buttonHeight = 2 * platform::metrics::border + 20; // of what stands beside a field
-constexpr int usualLines = 5;
+using Heights = CwSetVarHeights;
 
-int edit (const CwSetVarVar&, int line)
+constexpr int buttonHeight = 2 * platform::metrics::border + 20; // of what stands beside a field
+constexpr int usualLines = 5, confirmationGap = 3;
+
+int edit (const CwSetVarVar&, const Heights& heights)
 {
-    return line + 5;
+    return heights.edit ();
 }
 
-int editOrPath (const CwSetVarVar& variable, int line)
+int editOrPath (const CwSetVarVar& variable, const Heights& heights)
 {
     const auto* const path = variable.As<CwSetVarData::Path> ();
-    return path && path->type != CwSetVarData::Path::Type::Any ? std::max (line + 5, buttonHeight) : line + 5;
+    return std::max (heights.edit (), path && path->type != CwSetVarData::Path::Type::Any ? buttonHeight : 0);
 }
 
-int password (const CwSetVarVar& variable, int line)
+int password (const CwSetVarVar& variable, const Heights& heights)
 {
-    return (line + 5) * (variable.As<CwSetVarData::Password> ()->hasConfirmation ? 2 : 1);
+    return variable.As<CwSetVarData::Password> ()->hasConfirmation ? 2 * heights.edit () + confirmationGap
+                                                                   : heights.edit ();
 }
 
-int combo (const CwSetVarVar&, int line)
+int combo (const CwSetVarVar&, const Heights& heights)
 {
-    return line + 8;
+    return std::max (heights.text + 8, heights.field);
 }
 
-int simpleDate (const CwSetVarVar&, int line)
+int simpleDate (const CwSetVarVar& variable, const Heights& heights)
 {
-    return std::max (line + 8, buttonHeight);
+    return std::max (combo (variable, heights), buttonHeight);
 }
 
-int check (const CwSetVarVar&, int line)
+int check (const CwSetVarVar&, const Heights& heights)
 {
-    return std::max (line, 17);
+    return std::max ({heights.text, heights.field, 17});
 }
 
-int radio (const CwSetVarVar& variable, int line)
+int box (const CwSetVarVar&, const Heights& heights)
 {
-    return std::max (line, 18) * static_cast<int> (variable.As<CwSetVarData::Choice> ()->values.size ());
+    return std::max (heights.text, 17);
 }
 
-int multiText (const CwSetVarVar& variable, int line)
+int radio (const CwSetVarVar& variable, const Heights& heights)
 {
-    return variable.As<CwSetVarData::MultiText> ()->lines * line + 23;
+    return std::max ({heights.text, heights.list, 18}) *
+           static_cast<int> (variable.As<CwSetVarData::Choice> ()->values.size ());
+}
+
+int list (const CwSetVarVar& variable, const Heights& heights)
+{
+    const int count = variable.As<CwSetVarData::Choice> ()->lines;
+    return std::max (heights.text, heights.list) * (count > 0 ? count : usualLines) + 4;
+}
+
+int multiText (const CwSetVarVar& variable, const Heights& heights)
+{
+    return variable.As<CwSetVarData::MultiText> ()->lines * heights.text + 23;
 }
 
 template <class Data>
-int lines (const CwSetVarVar& variable, int line)
+int lines (const CwSetVarVar& variable, const Heights& heights)
 {
     const int count = variable.As<Data> ()->lines;
-    return line * (count > 0 ? count : usualLines) + 4;
+    return heights.text * (count > 0 ? count : usualLines) + 4;
 }
 
 template <class Data>
-int tree (const CwSetVarVar& variable, int line)
+int tree (const CwSetVarVar& variable, const Heights& heights)
 {
-    return std::max (10 * line + 4, variable.As<Data> ()->lines * line);
+    return std::max (10 * heights.text + 4, variable.As<Data> ()->lines * std::max (heights.text, heights.list));
 }
 
-int slider (const CwSetVarVar& variable, int line)
+int slider (const CwSetVarVar& variable, const Heights& heights)
 {
     const auto& data = *variable.As<CwSetVarData::Slider> ();
-    return line * (data.hasTicksTop && data.hasTicksBottom ? 3 : 2);
+    return heights.text * (data.hasTicksTop && data.hasTicksBottom ? 3 : 2);
 }
 
 bool always (const CwSetVarVar&)
@@ -109,12 +124,12 @@ const std::array<Row, CwSetVarItemKinds> rows {{
     {.kind = Kind::Bool, .height = check, .hasHighNullBox = true, .takesFocus = true},
     {.kind = Kind::IP, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true},
     {.kind = Kind::Combo, .height = combo, .titleHeight = Title::Field, .takesFocus = true},
-    {.kind = Kind::CheckList, .height = lines<CwSetVarData::Choice>, .stretches = withoutLines<CwSetVarData::Choice>,
+    {.kind = Kind::CheckList, .height = list, .stretches = withoutLines<CwSetVarData::Choice>,
      .takesFocus = true, .isSearchable = true},
     {.kind = Kind::MultiText, .height = multiText, .stretches = filling, .takesFocus = true},
-    {.kind = Kind::Radio, .height = radio, .takesFocus = true},
+    {.kind = Kind::Radio, .height = radio, .titleHeight = Title::Choice, .takesFocus = true},
     {.kind = Kind::TextStore, .height = combo, .titleHeight = Title::Field, .takesFocus = true},
-    {.kind = Kind::Password, .height = password, .titleHeight = Title::Edit, .takesFocus = true},
+    {.kind = Kind::Password, .height = password, .takesFocus = true},
     {.kind = Kind::DateTime, .height = combo, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true},
     {.kind = Kind::Float, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true},
     {.kind = Kind::EMail, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true},
@@ -130,13 +145,13 @@ const std::array<Row, CwSetVarItemKinds> rows {{
      .isSearchable = true},
     {.kind = Kind::EditCombo, .height = combo, .titleHeight = Title::Field, .takesFocus = true},
     {.kind = Kind::TimeSpan, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true},
-    {.kind = Kind::Box, .height = check},
+    {.kind = Kind::Box, .height = box},
     {.kind = Kind::Explorer, .height = tree<CwSetVarData::Explorer>, .stretches = always, .takesFocus = true,
      .isSearchable = true},
     {.kind = Kind::RichEdit, .height = lines<CwSetVarData::RichEdit>, .stretches = withoutLines<CwSetVarData::RichEdit>,
      .takesFocus = true},
-    {.kind = Kind::Slider, .height = slider, .takesFocus = true},
-    {.kind = Kind::List, .height = lines<CwSetVarData::Choice>, .stretches = withoutLines<CwSetVarData::Choice>,
+    {.kind = Kind::Slider, .height = slider, .titleHeight = Title::Field, .takesFocus = true},
+    {.kind = Kind::List, .height = list, .stretches = withoutLines<CwSetVarData::Choice>,
      .takesFocus = true, .isSearchable = true},
     {.kind = Kind::ColumnTree, .height = tree<CwSetVarData::ColumnTree>, .stretches = always, .takesFocus = true,
      .isSearchable = true},

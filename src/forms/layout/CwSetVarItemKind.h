@@ -4,6 +4,7 @@
 // Whoever adds a kind adds a row; nobody else has to tell kinds apart.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <variant>
@@ -64,19 +65,27 @@ struct CwSetVarInput
     std::string complaint;  // of the control itself, about what it holds
 };
 
+struct CwSetVarHeights
+{
+    int text, field, list; // of a line of text, a field of one line, a row in a list
+
+    int edit () const { return std::max (text + 5, field); }
+};
+
 struct CwSetVarItemRow
 {
+    // Titles stand beside the first line of what they name.
     enum class TitleHeight
     {
         Line,
-        Field,
-        Edit // a field of several has its title beside the first
+        Field, // as high as the whole control
+        Choice
     };
 
     CwSetVarItemKind kind;
 
-    // Without what stands beside the control; `line` is the height of a line of text.
-    int (*height) (const CwSetVarVar& variable, int line) = nullptr;
+    // Without what stands beside the control.
+    int (*height) (const CwSetVarVar& variable, const CwSetVarHeights& heights) = nullptr;
     TitleHeight titleHeight = TitleHeight::Line;
 
     // Whether it can take the height that is left on its page.

@@ -18,6 +18,9 @@ struct CwSetVarLayoutMetrics
     int buttonVerticalMargin = 5;
     int buttonGap = 15; // above the buttons
 
+    // What stands in one line is at least so high: fields, boxes, buttons. Then the rows of lists and the tabs.
+    int fieldHeight = 28, listLineHeight = 24, tabHeight = 24;
+
     // Of the screen's width; fixed widths, where they are not 0, go before them.
     double minWidthRatio = 0.4, maxWidthRatio = 0.7;
     int fixedMinWidth = 0, fixedMaxWidth = 0;

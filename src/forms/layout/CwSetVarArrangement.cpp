@@ -1,0 +1,546 @@
+#include "forms/layout/CwSetVarArrangement.h"
+
+#include "base/CuFail.h"
+#include "base/CuFormat.h"
+#include "base/CuListText.h"
+#include "forms/layout/CwSetVarStretch.h"
+#include "platform/ui/fonts.h"
+#include "platform/ui/metrics.h"
+
+#include <QWidget>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+
+namespace
+{
+using Kind = CwSetVarItemKind;
+using TitleHeight = CwSetVarItemRow::TitleHeight;
+
+constexpr int border = platform::metrics::border;
+constexpr int usualWidth = 150, sliderWidth = 100;
+constexpr int checkBox = 17, radioButton = 18, comboArrow = 24; // what stands beside a text in these
+constexpr int boxIndent = 10;                                   // inside a group box, left and right
+constexpr int scrollBarGap = 5, scrollBarWidth = 20;
+
+// A form reckons with a frame of this width around its window, so that its margins are equal.
+constexpr int frameWidth = scrollBarGap;
+
+int bottomOf (const CwSetVarLayoutItem& item)
+{
+    return item.place.y () + item.place.height ();
+}
+
+// The part of a screen that a form may cover.
+int mostOf (int length)
+{
+    return (length * 98 + 99) / 100;
+}
+
+std::string withoutAmpersands (std::string text)
+{
+    std::erase (text, '&');
+    return text;
+}
+
+int widestOf (const std::vector<std::string>& texts, const CuTxt::Measure& textWidth)
+{
+    unsigned widest = 0;
+    for (const std::string& text : texts)
+        widest = std::max (widest, textWidth (text));
+    return static_cast<int> (widest);
+}
+
+// The room for the value of a slider: the widest text that it can show.
+int valueWidth (const CwSetVarData::Slider& slider, const CuTxt::Measure& textWidth)
+{
+    const std::int64_t first = std::int64_t {slider.min} + slider.displayAdd;
+    const std::int64_t last = std::int64_t {slider.max} + slider.displayAdd;
+    const std::size_t digits = std::to_string (std::max (std::abs (first), std::abs (last))).size ();
+    const std::string sample = (first < 0 || last < 0 ? "-" : "") + std::string (digits, '8');
+
+    std::vector<std::string> texts {slider.displayFormat1};
+    if (!slider.displayFormat.empty ())
+        texts.push_back (CuFormat (slider.displayFormat, sample));
+    const std::vector<std::string> others = CuSplitEscaped (slider.displayFormatOther, '|', '\\');
+    for (std::size_t i = 1; i < others.size (); i += 2)
+        texts.push_back (others[i]);
+    return widestOf (texts, textWidth);
+}
+}
+
+CwSetVarArrangement::CwSetVarArrangement (CwSetVarDlgLayout& form, const CwSetVarSurroundings& around)
+    : form_ (form),
+      metrics_ (form.metrics_),
+      around_ (around),
+      sideButton_ (std::max (2 * border + 20, metrics_.fieldHeight))
+{
+}
+
+bool CwSetVarArrangement::Run ()
+{
+    form_.items_.clear ();
+    form_.tabPages_.remove_if ([] (const CwSetVarTabPage& page) { return !page.isUsed; });
+    if (!form_.HasSeveralTabPages ())
+        form_.tabListRatio_ = 0;
+    if (!form_.HasContent ())
+        return true;
+
+    measureButtons ();
+    for (CwSetVarVar& variable : form_.variables_)
+    {
+        measureVariable (variable);
+        if (!variable.toolTip.empty ())
+            tipWidth_ = metrics_.smallGap + sideButton_;
+        if (variable.isRequired && metrics_.showsRequired)
+            markWidth_ = textWidth (" *");
+        if (variable.As<CwSetVarData::Groupbox> ())
+            indent_ = boxIndent;
+
+        const bool isFirstColumn = metrics_.hasOneLabelWidth || variable.columnPos <= 1;
+        int& width = isFirstColumn ? labelWidth_ : columnLabelWidths_[{variable.columnPos, variable.columnMax}];
+        width = std::max (width, variable.measured.title);
+    }
+    labelWidth_ = std::max (labelWidth_, form_.minLabelWidth_);
+    return findWidth () && placePages ();
+}
+
+int CwSetVarArrangement::labelWidth (const CwSetVarVar& variable) const
+{
+    const auto found = columnLabelWidths_.find ({variable.columnPos, variable.columnMax});
+    return found == columnLabelWidths_.end () ? labelWidth_ : found->second;
+}
+
+// ---- Measuring
+
+void CwSetVarArrangement::measureButtons ()
+{
+    int widest = 0;
+    for (const CwSetVarButtons::Button* const button : form_.buttons_.InOrder ())
+        if (!button->text.empty ())
+        {
+            ++buttonCount_;
+            widest = std::max (widest, textWidth (withoutAmpersands (button->text)));
+        }
+    buttonWidth_ = std::max (metrics_.minButtonWidth, widest + 2 * (border + metrics_.buttonTextMargin));
+    buttonHeight_ =
+        std::max (around_.lineHeight + 2 * (border + metrics_.buttonVerticalMargin), metrics_.fieldHeight);
+    if (!buttonCount_)
+        buttonHeight_ = -metrics_.buttonGap; // the form ends below its frame
+}
+
+void CwSetVarArrangement::measureVariable (CwSetVarVar& variable) const
+{
+    const CuTxt::Measure& width = around_.textWidth;
+    CwSetVarVar::Measured& measured = variable.measured = {};
+    measured.description = widestOf (CuSplit (variable.description, '\n'), width);
+    measured.trailing = textWidth (variable.trailing);
+    measured.title = textWidth (withoutAmpersands (variable.title));
+    switch (variable.kind)
+    {
+    case CwSetVarKind::Bool: measured.control = std::exchange (measured.title, 0) + checkBox; break;
+    case CwSetVarKind::Label:
+    case CwSetVarKind::Groupbox: measured.title = 0; break;
+    case CwSetVarKind::Combo:
+    case CwSetVarKind::List:
+    case CwSetVarKind::Radio:
+    case CwSetVarKind::EditCombo:
+        measured.control =
+            (metrics_.hasFixedListWidth ? usualWidth
+                                        : widestOf (variable.As<CwSetVarData::Choice> ()->display, width)) +
+            (variable.kind == CwSetVarKind::Radio ? radioButton : comboArrow);
+        break;
+    case CwSetVarKind::Slider:
+        measured.valueLabel = valueWidth (*variable.As<CwSetVarData::Slider> (), width);
+        measured.control = sliderWidth + metrics_.gap + measured.valueLabel;
+        break;
+    default: measured.control = usualWidth;
+    }
+}
+
+// A form is as wide as the screen suggests, wider where its controls need it, and narrower where its longest description
+// leaves room.
+bool CwSetVarArrangement::findWidth ()
+{
+    const auto fail = [] (int id, int needed, int available)
+    {
+        return CuFail (
+            id,
+            {"Der Auswahldialog kann nicht angezeigt werden, da die Eingabefelder für die Variablen zu breit "
+             "sind (benötigte Breite: [*] verfügbare Breite: [*]).",
+             "The input controls for the variables are too wide (required width: [*] available width: "
+             "[*]); couldn't open the input dialog."},
+            needed, available);
+    };
+    int description = 0, control = 0;
+    for (const CwSetVarVar& variable : form_.variables_)
+    {
+        description = std::max (description, variable.measured.description);
+        control = std::max (control, variable.measured.control);
+    }
+    const int tabs = hasTabs () ? 2 * metrics_.tabInset : 0;
+    const int margins = metrics_.leftMargin + metrics_.rightMargin + around_.frame.width ();
+    const int buttons =
+        (buttonCount_ ? buttonCount_ * (buttonWidth_ + metrics_.gap) - metrics_.gap : 0) + margins + tabs;
+    description += labelWidth_ + metrics_.gap + margins + tabs;
+    control += labelWidth_ + metrics_.gap + margins + 2 * indent_ + markWidth_ + metrics_.scrollReserve + tabs;
+
+    const int available = around_.workArea.width () - around_.frame.width ();
+    int most = mostOf (available);
+    const auto preferred = [&] (double ratio, int fixed)
+    { return fixed ? std::min (fixed, most) : static_cast<int> (available * ratio); };
+    int least = preferred (metrics_.minWidthRatio, metrics_.fixedMinWidth);
+    width_ = std::max (least, preferred (metrics_.maxWidthRatio, metrics_.fixedMaxWidth));
+    maxHeight_ = mostOf (around_.workArea.height () - around_.frame.height ());
+    if (form_.hostArea_)
+    {
+        width_ = most = least = form_.hostArea_->width () + scrollBarGap;
+        maxHeight_ = hostHeight ();
+    }
+
+    const int besideList = static_cast<int> ((1 - form_.tabListRatio_) * most) - metrics_.gap;
+    if (metrics_.checksWidth)
+    {
+        if (const int needed = std::max (buttons, control); most < needed)
+            return fail (10813, needed, most);
+        if (form_.tabListRatio_ != 0 && control > besideList)
+            return fail (10839, control, besideList);
+    }
+
+    form_.requiredWidth_ = control;
+    const int needed = std::max (control, buttons);
+    if (width_ < needed)
+        width_ = needed;
+    else if (description <= width_)
+        width_ = std::max ({least, description, needed});
+
+    innerWidth_ = width_ - tabs - margins - metrics_.scrollReserve;
+    contentWidth_ = form_.tabListRatio_ != 0
+                        ? static_cast<int> ((1 - form_.tabListRatio_) * innerWidth_) - metrics_.gap
+                        : innerWidth_;
+    controlWidth_ = contentWidth_ - metrics_.gap - markWidth_ - labelWidth_;
+    return true;
+}
+
+// ---- Placing
+
+CwSetVarLayoutItem& CwSetVarArrangement::add (Kind kind, const QRect& place)
+{
+    return form_.items_.emplace_back (CwSetVarLayoutItem {.kind = kind, .place = place});
+}
+
+CwSetVarLayoutItem& CwSetVarArrangement::add (Page& page, Kind kind, const QRect& place, CwSetVarVar& variable)
+{
+    CwSetVarLayoutItem& item = add (kind, place);
+    item.variable = &variable;
+    page.items.push_back (&item);
+    return item;
+}
+
+bool CwSetVarArrangement::placePages ()
+{
+    int aroundPage = metrics_.topMargin + metrics_.buttonGap + buttonHeight_ + metrics_.bottomMargin;
+    if (form_.HasSeveralTabPages ())
+        tabs_ = &add (hasTabs () ? Kind::Tabs : Kind::PageList, {});
+    if (hasTabs ())
+        aroundPage += metrics_.tabTop + metrics_.tabHeight + metrics_.baseVerticalMargin;
+    frame_ = &add (Kind::Frame, {0, 0, contentWidth_, 0});
+
+    std::vector<Page> pages;
+    int tallest = 0;
+    for (CwSetVarTabPage& tabPage : form_.tabPages_)
+    {
+        Page& page = pages.emplace_back (Page {&tabPage});
+        tabPage.frame = &add (Kind::Frame, {0, 0, contentWidth_, 0});
+        tabPage.frame->page = &tabPage;
+        if (!placeRows (page))
+            return false;
+        page.height += CwSetVarStretch (page.items, form_.hostArea_ ? hostHeight () - page.height - aroundPage : 0);
+        tallest = std::max (tallest, page.height);
+    }
+    for (Page& page : pages)
+    {
+        if (!form_.hostArea_)
+            page.height += CwSetVarStretch (page.items, tallest - page.height);
+        page.page->frame->place.setHeight (page.height);
+        for (auto box = page.items.begin (); box != page.items.end (); ++box)
+            if (const CwSetVarLayoutItem* const last = (*box)->lastItem)
+            {
+                int bottom = 0;
+                for (auto inside = box + 1; inside != page.items.end () && inside[-1] != last; ++inside)
+                    bottom = std::max (bottom, bottomOf (**inside));
+                (*box)->place.setHeight (bottom + metrics_.rowGap - (*box)->place.y ());
+            }
+    }
+
+    const bool fillsHost = form_.hostArea_ && (buttonCount_ || pages.size () > 1);
+    placeFrames (std::min (fillsHost ? hostHeight () : tallest, maxHeight_ - aroundPage));
+    return true;
+}
+
+bool CwSetVarArrangement::placeRows (Page& page)
+{
+    using Column = CwSetVarVar::ColumnGroup;
+    std::optional<int> line; // the lowest bottom of the variables that share one
+    struct Block
+    {
+        int top, bottom;
+    };
+    std::optional<Block> block; // of columns
+    struct Box
+    {
+        CwSetVarLayoutItem* item;
+        int count;
+    };
+    std::optional<Box> box;
+    int y = 0;
+    const auto lowest = [&] () -> int& {
+        return line ? *line : block ? block->bottom : y;
+    };
+    const auto closeBox = [&] (const CwSetVarVar& last)
+    {
+        box->item->lastItem = last.item;
+        box.reset ();
+    };
+
+    CwSetVarVar* last = nullptr;
+    for (CwSetVarVar& variable : form_.variables_)
+    {
+        if (variable.tabPage != page.page)
+            continue;
+        if (line && variable.sameRow != CwSetVarVar::SameRow::Yes)
+        {
+            y = *line;
+            line.reset ();
+        }
+        const Column column = variable.columnGroup;
+        if (block && (column == Column::No || column == Column::FirstColumn))
+        {
+            y = block->bottom;
+            block.reset ();
+        }
+        if (block && column == Column::NextColumn)
+            y = block->top;
+        else if (column == Column::FirstColumn || column == Column::NextColumn)
+            block = {y, y};
+
+        const auto* const group = variable.As<CwSetVarData::Groupbox> ();
+        if (group && box)
+            return CuFail (
+                10831,
+                {"Die Groupbox \"[*]\" überschneidet sich mit der Groupbox \"[*]\", verschachtelte Gruppen "
+                 "sind jedoch nicht erlaubt.",
+                 "Groupbox \"[*]\" overlaps with groupbox \"[*]\", though nested groupboxes are not "
+                 "allowed."},
+                box->item->variable->title, variable.title);
+
+        int next = placeVariable (page, variable, y);
+        if (group)
+            box = {variable.item, group->count + 1};
+        if (variable.sameRow != CwSetVarVar::SameRow::No)
+        {
+            line = std::max (line.value_or (next), next);
+            next = y;
+        }
+        if (box && --box->count == 0)
+        {
+            (line ? *line : next) += metrics_.rowGap;
+            closeBox (variable);
+        }
+        y = next;
+        if (block)
+            block->bottom = std::max (block->bottom, y);
+        last = &variable;
+    }
+    if (box && last) // fewer variables than it was meant for
+    {
+        lowest () += metrics_.rowGap;
+        closeBox (*last);
+    }
+    const bool endsWithText = last && last->kind == CwSetVarKind::Label;
+    page.height = lowest () - (endsWithText ? metrics_.descriptionGap : metrics_.rowGap);
+    return true;
+}
+
+// The y below the variable.
+int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y)
+{
+    const int line = around_.lineHeight;
+    const int ownLabel = labelWidth (variable);
+    int label = indent_, x = label + labelWidth_ + metrics_.gap, width = controlWidth_ - 2 * indent_;
+    if (variable.columnPos >= 1 && variable.columnPos <= variable.columnMax)
+    {
+        const int all = metrics_.gap + labelWidth_ + markWidth_ + width;
+        const int column = (all - (variable.columnMax - 1) * metrics_.gap) / variable.columnMax - markWidth_;
+        const int step = metrics_.gap + markWidth_ + column;
+        label += (variable.columnPos - 1) * step;
+        x = label + ownLabel + metrics_.gap;
+        width = (variable.columnCount - 1) * step - metrics_.gap + column - ownLabel;
+    }
+
+    const bool isLabel = variable.kind == CwSetVarKind::Label;
+    if (!variable.description.empty () || isLabel)
+    {
+        const int left = variable.isFullRow ? label : x;
+        const int room = std::max (x + width - left, 1);
+        CuTxt::WrappedText text =
+            CuTxt::WrapText (variable.description, static_cast<unsigned> (room), around_.textWidth);
+        if (!text.text.empty ())
+            text.text.pop_back ();
+        int lines = text.count;
+        if (isLabel)
+            lines = std::max (lines, variable.As<CwSetVarData::Label> ()->lines);
+        CwSetVarLayoutItem& item = add (page, Kind::Description, {left, y, room, lines * line}, variable);
+        item.text = std::move (text.text);
+        y += item.place.height () + metrics_.descriptionGap;
+        variable.item = &item;
+    }
+    const std::optional<Kind> kind = CwSetVarItemKindOf (variable);
+    if (isLabel)
+    {
+        if (kind)
+            variable.item = &add (page, *kind, variable.item->place, variable);
+        return y;
+    }
+    if (!kind)
+        return y;
+
+    const CwSetVarItemRow& row = CwSetVarRowOf (*kind);
+    const CwSetVarHeights heights {line, metrics_.fieldHeight, metrics_.listLineHeight};
+    int height = row.height (variable, heights);
+    if (*kind == Kind::Box)
+    {
+        const bool isLine = variable.As<CwSetVarData::Line> ();
+        const QRect place = isLine ? QRect (label, y, x + width + markWidth_ - label, height)
+                                   : QRect (boxIndent / 2, y, contentWidth_ - boxIndent, height);
+        variable.item = &add (page, *kind, place, variable);
+        variable.item->text = variable.title;
+        return y + std::max (height, line) + metrics_.rowGap / (isLine ? 1 : 2);
+    }
+
+    const int markX = x + width;
+    width -= tipWidth_;
+    if (variable.isFullRow)
+        width += x - std::exchange (x, label);
+    if (!variable.toolTip.empty ())
+        height = std::max (height, sideButton_);
+    if (!variable.trailing.empty ())
+        width -= variable.measured.trailing + metrics_.smallGap;
+    if (!variable.customAction.empty () || !variable.customMenu.empty ())
+    {
+        height = std::max (height, sideButton_);
+        variable.measured.customButton = height > sideButton_ + 5 ? sideButton_ : height;
+        width -= variable.measured.customButton + metrics_.smallGap;
+    }
+    if (variable.isNullable)
+    {
+        x += checkBox + metrics_.smallGap;
+        width -= checkBox + metrics_.smallGap;
+        height = std::max (height, checkBox);
+    }
+    const int firstLine = row.titleHeight == TitleHeight::Choice ? std::max (line, heights.list)
+                          : row.titleHeight == TitleHeight::Line ? heights.edit ()
+                                                                 : height;
+    const int titleHeight = std::min (firstLine, height);
+    if (!variable.trailing.empty ())
+        variable.measured.trailingHeight = titleHeight;
+
+    if (variable.isRequired && metrics_.showsRequired)
+        add (page, Kind::Title, {markX, y, markWidth_, titleHeight}, variable).text = " *";
+    if (variable.kind != CwSetVarKind::Bool && !variable.title.empty ())
+        add (page, Kind::Title, {label, y, ownLabel, titleHeight}, variable).text = variable.title;
+    variable.item = &add (page, *kind, {x, y, width, height}, variable);
+    if (*kind == Kind::Bool)
+        variable.item->text = variable.title;
+    if (*kind == Kind::Combo || *kind == Kind::EditCombo)
+        variable.item->droppedHeight = height + 5 * line + 6;
+    return y + std::max (height, line) + metrics_.rowGap;
+}
+
+void CwSetVarArrangement::placeFrames (int pageHeight)
+{
+    QRect& frame = frame_->place;
+    frame.setHeight (pageHeight);
+    frame.moveTo (metrics_.leftMargin, metrics_.topMargin);
+    int left = metrics_.leftMargin, width = contentWidth_ + metrics_.scrollReserve;
+    int bottom = metrics_.topMargin + pageHeight;
+    if (hasTabs ())
+    {
+        frame.translate (metrics_.tabInset, metrics_.tabTop + metrics_.tabHeight);
+        const bool isInset = metrics_.leftMargin == metrics_.baseHorizontalMargin;
+        const int lower = metrics_.topMargin == metrics_.baseVerticalMargin ? 0 : metrics_.topMargin;
+        left = isInset ? metrics_.tabInset : metrics_.leftMargin;
+        width += 2 * metrics_.baseHorizontalMargin;
+        tabs_->place = {left, metrics_.tabTop + lower, width,
+                        metrics_.baseVerticalMargin + metrics_.topMargin + metrics_.heightAdjustment + pageHeight +
+                            metrics_.tabHeight - lower};
+        bottom = bottomOf (*tabs_);
+    }
+    else if (tabs_)
+    {
+        frame.moveLeft (left + innerWidth_ - contentWidth_);
+        tabs_->place = {left, frame.y (), innerWidth_ - metrics_.gap - contentWidth_, pageHeight};
+        width = innerWidth_ + metrics_.scrollReserve;
+    }
+    form_.scrollBar_ = {frame.x () + frame.width () + scrollBarGap, frame.y (), scrollBarWidth, pageHeight};
+
+    const int buttonsTop = bottom + metrics_.buttonGap;
+    placeButtons (left, width, buttonsTop);
+    form_.wantedSize_ = {width_ - scrollBarGap, buttonsTop + buttonHeight_ + metrics_.bottomMargin};
+}
+
+// OK and Cancel stand at the two ends, all others between them. Where there are more of these, all stand in the middle.
+void CwSetVarArrangement::placeButtons (int left, int width, int y)
+{
+    std::vector<CwSetVarButtons::Button*> buttons = form_.buttons_.InOrder ();
+    for (CwSetVarButtons::Button* const button : buttons)
+        button->place = {};
+    std::erase_if (buttons, [] (const CwSetVarButtons::Button* button) { return button->text.empty (); });
+
+    const auto place = [&] (CwSetVarButtons::Button& button, int x) {
+        button.place = {x, y, buttonWidth_, buttonHeight_};
+    };
+    const auto count = [] (const std::vector<CwSetVarButtons::Button>& some)
+    { return std::ranges::count_if (some, [] (const auto& button) { return !button.text.empty (); }); };
+    if (count (form_.buttons_.ok) == 1 && count (form_.buttons_.cancel) == 1)
+    {
+        place (*buttons.front (), left);
+        place (*buttons.back (), left + width - buttonWidth_);
+        buttons = {buttons.begin () + 1, buttons.end () - 1};
+    }
+    const int step = buttonWidth_ + metrics_.gap;
+    int x = (width + metrics_.gap) / 2 + left - static_cast<int> (buttons.size ()) * step / 2;
+    for (CwSetVarButtons::Button* const button : buttons)
+    {
+        place (*button, x);
+        x += step;
+    }
+}
+
+// ---- The window
+
+bool CwSetVarDlgLayout::Layout ()
+{
+    if (!window_)
+        return CuFail (10812, {"Der DeviceContext oder Zeichensatz eines Fensters kann nicht ermittelt werden.",
+                               "Couldn't retrieve the dialog window's device context or font."});
+    const platform::TextMeasure measure (window_->font ());
+    const QMargins frame = window_->isWindow () ? platform::frameOf (window_) : QMargins ();
+    const bool isLaidOut =
+        ComputeLayout ({.textWidth = [&] (std::string_view text) { return measure.width (text); },
+                        .lineHeight = measure.lineHeight (),
+                        .frame = {window_->isWindow () ? frameWidth : 0, frame.top () + frame.bottom ()},
+                        .workArea = platform::workArea ().size ()});
+    if (isLaidOut && HasContent () && !hostArea_)
+        window_->resize (wantedSize_);
+    return isLaidOut;
+}
+
+bool CwSetVarDlgLayout::ComputeLayout (const CwSetVarSurroundings& around)
+{
+    const bool isLaidOut = CwSetVarArrangement (*this, around).Run ();
+    nextItem_ = items_.end ();
+    return isLaidOut;
+}
