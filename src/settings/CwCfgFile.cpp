@@ -52,11 +52,14 @@ bool CwCfgFile::OpenFile (std::string_view name, Mode mode)
                    path.value_or (""));
 }
 
-bool CwCfgFile::OpenText (std::string_view text)
+bool CwCfgFile::OpenText (std::string_view text, std::string_view name)
 {
     Clear ();
     if (Parse (text))
+    {
+        fileName_ = name;
         return true;
+    }
     Clear ();
     return CuFail (0, {"Beim Auswerten der Konfigurationsdaten ist ein Fehler aufgetreten:",
                        "Error parsing the configuration data:"});

@@ -49,7 +49,7 @@ public:
 
     // All content is replaced. A file that is not valid, or cannot be read, leaves nothing.
     bool OpenFile (std::string_view name, Mode mode = Mode::Read);
-    bool OpenText (std::string_view text);
+    bool OpenText (std::string_view text, std::string_view name = {}); // that of the file the text came from
     bool OpenLines (std::span<const std::string> lines);
 
     // With `keepName`, the file goes by the new name from now on.

@@ -28,16 +28,17 @@ public:
     // What the definition came from; a text has the name that it was given.
     const std::string& FileName () const noexcept { return name_; }
 
-    // Once opened, before any placeholder is replaced.
+    // Once opened, with the values in their places.
     const std::string& Text () const noexcept { return text_; }
 
     // Whoever opened the configuration file vouches for its handlers.
     bool IsApproved () const noexcept { return isApproved_; }
 
-    bool HasPlaceholderValues () const noexcept { return usesDvarFile_ || values_.Count () > 0; }
-
 private:
-    bool isRead_ = false; // text_ holds the definition
+    CwSetVarSource () = default;
+    bool Read ();
+
+    bool isText_ = false; // text_ holds the definition
     std::string name_, text_;
     bool usesDvarFile_ = false, isApproved_ = false;
     CuNameValueList values_;

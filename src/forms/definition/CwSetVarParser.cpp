@@ -1,0 +1,6 @@
+#include "forms/layout/CwSetVarDlgLayout.h"
+
+bool CwSetVarDlgLayout::ParseDefinition (CwSetVarSource&, const CwCfgFile&)
+{
+    return false;
+}
