@@ -8,7 +8,7 @@
 // Engines that start each other share their host, so it also holds what they have in common.
 #pragma once
 
-#include "base/CuNamedList.h"
+#include "base/CuDataVarList.h"
 #include "report/CuMsgSink.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/extension/CwSExtensions.h"
@@ -203,6 +203,9 @@ public:
     // The data globals: values that every engine of this host sees. They are copied on their way in.
     bool SetDataGlobal (std::string_view name, const CwSValue& value);
     const CwSValue* GetDataGlobal (std::string_view name) const; // null when there is none
+
+    // What forms begin with: scripts set them, data dialogs read them and leave there what the user has entered.
+    CuDataVarList dataVariables;
 
     // What the scripts can use beyond the language itself.
     CwSExtensions extensions;
