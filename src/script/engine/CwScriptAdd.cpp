@@ -91,12 +91,10 @@ bool CwScriptAdd::TableStateDlg (CwSTableStateDlgArgs&) { return NotSupported ()
 bool CwScriptAdd::ExplorerDlg (CwSExplorerDlgArgs&) { return NotSupported (); }
 bool CwScriptAdd::RegDlg (CwSRegDlgArgs&) { return NotSupported (); }
 bool CwScriptAdd::OsLangDlg (CwSOsLangDlgArgs&) { return NotSupported (); }
+std::optional<bool> CwScriptAdd::FontDlg (CwSFontDlgArgs&) { return NoValue (); }
 
 bool CwScriptAdd::SetDefaultData () { return NotSupported (); }
-std::optional<bool> CwScriptAdd::ConfigDlg (std::string_view, std::string_view, std::string_view)
-{
-    return NoValue ();
-}
+std::optional<bool> CwScriptAdd::ConfigDlg (std::string_view, int, int) { return NoValue (); }
 std::optional<std::string> CwScriptAdd::GetConfigVar (std::string_view) { return NoValue (); }
 bool CwScriptAdd::GetConfigList (CwSMap&, std::uint32_t) { return NotSupported (); }
 
@@ -116,23 +114,17 @@ std::optional<CwSValue> CwScriptAdd::QtkRegistryGet (int, std::string_view, cons
 }
 std::optional<std::string> CwScriptAdd::QtkRegistryPath (int, std::string_view) { return NoValue (); }
 
-bool CwScriptAdd::ProgressDlgShow (std::optional<std::string_view>, bool, std::string_view) { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgShowEx (std::optional<std::string_view>, std::string_view, int, int, int)
-{
-    return NotSupported ();
-}
-bool CwScriptAdd::ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view>, bool)
-{
-    return NotSupported ();
-}
-bool CwScriptAdd::ProgressDlgTextEx (std::string_view, std::string_view) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgShow (OptionalText, bool, OptionalText) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgText (OptionalText, OptionalText, bool) { return NotSupported (); }
 bool CwScriptAdd::ProgressDlgBarScaled (std::uint64_t, std::uint64_t, std::uint64_t) { return NotSupported (); }
 bool CwScriptAdd::ProgressDlgBar (int, int, int) { return NotSupported (); }
 std::optional<bool> CwScriptAdd::ProgressDlgCancel () { return NoValue (); }
+bool CwScriptAdd::ProgressDlgShowEx (OptionalText, std::string_view, int, int, int) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgTextEx (OptionalText, OptionalText) { return NotSupported (); }
 bool CwScriptAdd::ProgressDlgWaitEx () { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgStreamFileEx (std::string_view, int) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgStreamFileEx (std::string_view, std::uint32_t) { return NotSupported (); }
 bool CwScriptAdd::BackgroundDlgShow (const Background&) { return NotSupported (); }
-bool CwScriptAdd::BackgroundDlgText (std::string_view, std::string_view, std::string_view) { return NotSupported (); }
+bool CwScriptAdd::BackgroundDlgText (OptionalText, OptionalText, OptionalText) { return NotSupported (); }
 bool CwScriptAdd::BackgroundDlgHide () { return NotSupported (); }
 bool CwScriptAdd::CheckDataFile (std::string_view, bool, std::string_view, std::vector<CwSMsg>&)
 {

@@ -40,7 +40,7 @@ struct CwSFinishParam
     int mode = 0;
 };
 
-// What the dialog built-ins prepare for their dialog. Each is defined beside the built-in that fills it.
+// What the dialog built-ins prepare for their dialog: script/builtins/dialogs/DialogArguments.h.
 struct CwSDataDlgArgs;
 struct CwSProcessDlgArgs;
 struct CwSTableInputDlgArgs;
@@ -49,6 +49,7 @@ struct CwSTreeListDlgArgs;
 struct CwSExplorerDlgArgs;
 struct CwSRegDlgArgs;
 struct CwSOsLangDlgArgs;
+struct CwSFontDlgArgs;
 
 class CwScriptAdd : public CwSLoadHost
 {
@@ -94,9 +95,9 @@ public:
         std::string_view title, header, bitmap;
         std::uint64_t options = 0;
         int minSelect = 0;
-        std::string_view registryKey;
+        std::optional<std::string_view> registryKey; // none: the dialog forgets its state; empty: its usual place
         const CwSList* selected = nullptr;
-        std::string_view description; // only for trees
+        int descriptionLines = 0; // only for trees
     };
     virtual bool ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result);
     virtual bool TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result);
@@ -108,12 +109,12 @@ public:
     virtual bool ExplorerDlg (CwSExplorerDlgArgs& arguments);
     virtual bool RegDlg (CwSRegDlgArgs& arguments);
     virtual bool OsLangDlg (CwSOsLangDlgArgs& arguments);
+    virtual std::optional<bool> FontDlg (CwSFontDlgArgs& arguments);
 
     // ---- Configuration
 
     virtual bool SetDefaultData ();
-    virtual std::optional<bool> ConfigDlg (std::string_view section, std::string_view source,
-                                           std::string_view target);
+    virtual std::optional<bool> ConfigDlg (std::string_view section, int source, int target);
     virtual std::optional<std::string> GetConfigVar (std::string_view name);
     virtual bool GetConfigList (CwSMap& result, std::uint32_t flags);
 
@@ -137,32 +138,36 @@ public:
                                                     std::string_view guid);
     virtual std::optional<std::string> QtkRegistryPath (int type, std::string_view guid);
 
-    // ---- Progress. Without a title the dialog is hidden.
+    // ---- Progress: windows that stay open while the script works
 
-    virtual bool ProgressDlgShow (std::optional<std::string_view> title, bool showBar, std::string_view cancelButton);
-    virtual bool ProgressDlgShowEx (std::optional<std::string_view> title, std::string_view bitmap,
-                                    int bitmapPosition, int width, int height);
-    virtual bool ProgressDlgText (std::optional<std::string_view> line1, std::optional<std::string_view> line2,
-                                  bool skipable);
-    virtual bool ProgressDlgTextEx (std::string_view line1, std::string_view line2);
+    using OptionalText = std::optional<std::string_view>; // none: stays as it is
+
+    // Without a title the window is closed. Without a question nobody can cancel; an empty one is not asked.
+    virtual bool ProgressDlgShow (OptionalText title, bool showBar, OptionalText cancelQuestion);
+    virtual bool ProgressDlgText (OptionalText line1, OptionalText line2, bool skippable);
     virtual bool ProgressDlgBarScaled (std::uint64_t position, std::uint64_t minimum, std::uint64_t maximum);
     virtual bool ProgressDlgBar (int position, int minimum, int maximum); // -1: not given
-    virtual std::optional<bool> ProgressDlgCancel ();
+    virtual std::optional<bool> ProgressDlgCancel ();                     // whether the user has cancelled
+
+    virtual bool ProgressDlgShowEx (OptionalText title, std::string_view bitmap, int bitmapPosition, int width,
+                                    int height);
+    virtual bool ProgressDlgTextEx (OptionalText status, OptionalText line);
     virtual bool ProgressDlgWaitEx ();
-    virtual bool ProgressDlgStreamFileEx (std::string_view file, int delay);
+    virtual bool ProgressDlgStreamFileEx (std::string_view file, std::uint32_t delay); // an empty name ends it
+
     virtual CuWindowId GetProgressWnd (int selector); // 0 when none is open
     virtual CwSValue* GetProgressResult ();
 
     struct Background
     {
         std::string_view bitmap;
-        int transparentColor = 0;
+        std::uint32_t transparentColor = 0; // red in the lowest byte, as all of these
         std::string_view font;
-        int heights[3] {};
-        int colorStart = 0, colorEnd = 0, colorTop = 0, colorBottom = 0;
+        std::uint32_t heights[3] {}; // points
+        std::uint32_t colorStart = 0, colorEnd = 0, colorTop = 0, colorBottom = 0;
     };
     virtual bool BackgroundDlgShow (const Background& background);
-    virtual bool BackgroundDlgText (std::string_view line1, std::string_view line2, std::string_view line3);
+    virtual bool BackgroundDlgText (OptionalText line1, OptionalText line2, OptionalText line3);
     virtual bool BackgroundDlgHide ();
 
     // ---- Around the script

@@ -8,9 +8,9 @@
 #pragma once
 
 #include "base/CuDataVarList.h"
+#include "script/builtins/dialogs/CuDataButtons.h"
 #include "script/parser/CwSMsg.h"
 
-#include <array>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -21,13 +21,6 @@
 class CwCfgFile;
 class CwScriptAdd;
 class QWidget;
-
-// Up to five buttons that accept and five that cancel, in place of the usual ones; an empty text is no button.
-struct CuDataButtons
-{
-    std::array<std::string, 5> ok, cancel;
-    std::string clear, defaults, help;
-};
 
 struct CuDataRequest
 {

@@ -1,0 +1,18 @@
+// What the built-ins for dialogs share.
+#pragma once
+
+#include "script/builtins/common.h"
+#include "script/builtins/dialogs/DialogArguments.h"
+
+// Whether somebody is there to answer; false after a message.
+bool CwSCanAsk (const CwScript& engine);
+
+// An argument that means something else when it is empty than when it is left out.
+CwSOptionalText CwSGivenText (const CwSCall& call, std::size_t i);
+
+// A container argument, null when it is left out.
+template <class Object>
+const Object* CwSGiven (const CwSCall& call, std::size_t i)
+{
+    return call.Has (i) ? &call[i].Get<Object> () : nullptr;
+}
