@@ -9,6 +9,9 @@
 #include "platform/text.h"
 #include "script/value/CwSRange.h"
 #include "script/value/CwSStringMode.h"
+#include "text/CuSimpleHtml2Rtf.h"
+#include "text/CuSimpleRtf2Html.h"
+#include "text/CwSimpleHtml2FormatText.h"
 
 namespace
 {
@@ -40,6 +43,26 @@ bool Func_CnvS2Xml (CwSCall& call)
     CuStrVar text;
     text.AppendHtml (call.Text (0), call.Bool (1));
     return call.Return (text.Detach ());
+}
+
+bool Func_CnvSimpleHtml2FormatText (CwSCall& call)
+{
+    CwSimpleHtml2FormatText converter;
+    converter.Tokenize (call.Text (0));
+    return call.Return (std::string (converter.Text ()));
+}
+
+bool Func_CnvSimpleHtml2Rtf (CwSCall& call)
+{
+    CuSimpleHtml2Rtf converter;
+    converter.Tokenize (call.Text (0));
+    return call.Return (std::string (converter.Text ()));
+}
+
+bool Func_CnvSimpleRtf2Html (CwSCall& call)
+{
+    CuSimpleRtf2Html converter;
+    return converter.Tokenize (call.Text (0)) && call.Return (std::string (converter.Text ()));
 }
 
 bool Func_CnvString (CwSCall& call)

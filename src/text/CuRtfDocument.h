@@ -1,0 +1,12 @@
+// Brings the RTF of word processors to the simple form that editors write, which our converters read.
+//
+// Word processors put each piece of text into a group of its own and begin with lists of fonts, styles and more. What
+// reads as text stays: paragraphs with their indent, lists, the rows of tables, bold, italic and underlined words.
+#pragma once
+
+#include "text/CuTokenizeRtf.h"
+
+// Editors write no list of styles.
+bool CuIsRtfDocument (CuRtfTokens tokens) noexcept;
+
+std::vector<CuRtfToken> CuSimplifyRtfDocument (CuRtfTokens tokens);

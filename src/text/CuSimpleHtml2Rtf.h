@@ -1,0 +1,31 @@
+// Simple HTML as the text of an editor.
+#pragma once
+
+#include "text/CuTokenizeHtml.h"
+
+class CuSimpleHtml2Rtf : public CuTokenizeHtml
+{
+public:
+    std::string_view Text () const noexcept { return text_; }
+
+protected:
+    void Consume (CuHtmlTokens tokens) override;
+
+private:
+    enum class List
+    {
+        None,
+        Bulleted,
+        Numbered
+    };
+
+    void FlushIndent ();
+    void OnTag (const CuHtmlToken& tag, int quotes);
+    void OpenList (List list, int quotes);
+    void AppendCharacter (char32_t character);
+    void AppendText (std::string_view text);
+
+    std::string text_;
+    List list_ = List::None;
+    int opened_ = 0, closed_ = 0; // block quotes that have not been written yet
+};
