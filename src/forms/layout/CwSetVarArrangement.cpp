@@ -21,8 +21,9 @@ using TitleHeight = CwSetVarItemRow::TitleHeight;
 
 constexpr int border = platform::metrics::border;
 constexpr int usualWidth = 150, sliderWidth = 100;
-constexpr int checkBox = 17, radioButton = 18, comboArrow = 24; // what stands beside a text in these
-constexpr int boxIndent = 10;                                   // inside a group box, left and right
+constexpr int checkBox = CwSetVarLayoutMetrics::checkBox, radioButton = 18,
+              comboArrow = 24; // what stands beside a text in these
+constexpr int boxIndent = 10;  // inside a group box, left and right
 constexpr int scrollBarGap = 5, scrollBarWidth = 20;
 
 // A form reckons with a frame of this width around its window, so that its margins are equal.
@@ -72,10 +73,7 @@ int valueWidth (const CwSetVarData::Slider& slider, const CuTxt::Measure& textWi
 }
 
 CwSetVarArrangement::CwSetVarArrangement (CwSetVarDlgLayout& form, const CwSetVarSurroundings& around)
-    : form_ (form),
-      metrics_ (form.metrics_),
-      around_ (around),
-      sideButton_ (std::max (2 * border + 20, metrics_.fieldHeight))
+    : form_ (form), metrics_ (form.metrics_), around_ (around), sideButton_ (metrics_.SideButton ())
 {
 }
 
@@ -103,7 +101,7 @@ bool CwSetVarArrangement::Run ()
         int& width = isFirstColumn ? labelWidth_ : columnLabelWidths_[{variable.columnPos, variable.columnMax}];
         width = std::max (width, variable.measured.title);
     }
-    labelWidth_ = std::max (labelWidth_, form_.minLabelWidth_);
+    form_.labelWidth_ = labelWidth_ = std::max (labelWidth_, form_.minLabelWidth_);
     return findWidth () && placePages ();
 }
 

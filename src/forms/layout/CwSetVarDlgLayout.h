@@ -118,6 +118,7 @@ public:
     CwSetVarButtons& Buttons () noexcept { return buttons_; }
     QRect ScrollBarPlace () const;
     int GetRequiredWidth () const noexcept { return requiredWidth_; }
+    int GetLabelWidth () const noexcept { return labelWidth_; }
 
     // ---- Values
 
@@ -188,7 +189,7 @@ private:
     CwSetVarButtons buttons_;
     std::optional<QRect> hostArea_;
     int minLabelWidth_ = 0;
-    int requiredWidth_ = 0;
+    int requiredWidth_ = 0, labelWidth_ = 0;
     QSize wantedSize_; // of the inside of the window
     QRect scrollBar_;
     std::list<CwSetVarLayoutItem> items_;

@@ -68,7 +68,8 @@ int list (const CwSetVarVar& variable, const Heights& heights)
 
 int multiText (const CwSetVarVar& variable, const Heights& heights)
 {
-    return variable.As<CwSetVarData::MultiText> ()->lines * heights.text + 23;
+    const int count = variable.As<CwSetVarData::MultiText> ()->lines;
+    return (count > 0 ? count : usualLines) * heights.text + 23;
 }
 
 template <class Data>

@@ -10,6 +10,7 @@
 #include <variant>
 
 class CmCompoData;
+class CmCompoDataBuild;
 struct CmCompoDataField;
 struct CwSetVarItemView;
 struct CwSetVarVar;
@@ -95,7 +96,7 @@ struct CwSetVarItemRow
     bool takesFocus = false;
     bool isSearchable = false;
 
-    bool (CmCompoData::*build) (const CwSetVarItemView& item) = nullptr;
+    bool (CmCompoDataBuild::*build) (const CwSetVarItemView& item) = nullptr;
     void (CmCompoData::*read) (const CmCompoDataField& field, CwSetVarInput& input) = nullptr;
     void (CmCompoData::*write) (CmCompoDataField& field, const CwSetVarRaw& state) = nullptr;
     void (CmCompoData::*clear) (CmCompoDataField& field) = nullptr;

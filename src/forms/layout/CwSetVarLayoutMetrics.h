@@ -33,4 +33,9 @@ struct CwSetVarLayoutMetrics
     bool hasOneLabelWidth = false;  // in all columns
     bool hasFixedListWidth = false; // lists take 150 instead of their widest text
     int heightAdjustment = 0;       // taken from the host's height, given to the tabs; wizards have 2
+
+    static constexpr int checkBox = 17; // without its text
+
+    // Both width and height of a button that stands beside a field.
+    int SideButton () const { return fieldHeight > 22 ? fieldHeight : 22; }
 };
