@@ -97,9 +97,11 @@ struct CwSetVarItemRow
     bool isSearchable = false;
 
     bool (CmCompoDataBuild::*build) (const CwSetVarItemView& item) = nullptr;
-    void (CmCompoData::*read) (const CmCompoDataField& field, CwSetVarInput& input) = nullptr;
-    void (CmCompoData::*write) (CmCompoDataField& field, const CwSetVarRaw& state) = nullptr;
-    void (CmCompoData::*clear) (CmCompoDataField& field) = nullptr;
+
+    // Of the values in the controls: forms/form/CmCompoDataValues.h.
+    void (*read) (const CmCompoDataField& field, CwSetVarInput& input) = nullptr;
+    void (*write) (CmCompoDataField& field, const CwSetVarRaw& state) = nullptr;
+    CwSetVarRaw empty = std::string (); // what an emptied field is given
 };
 
 const CwSetVarItemRow& CwSetVarRowOf (CwSetVarItemKind kind);

@@ -4,6 +4,8 @@
 #include "platform/ui/text.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
+#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -28,9 +30,9 @@ Table& table ()
     static auto* const all = new Table;
     return *all;
 }
+}
 
-// What a window shows as its text: its title, or what is written in it.
-std::string readText (const QWidget& window)
+std::string textOf (const QWidget& window)
 {
     if (const auto* const label = dynamic_cast<const QLabel*> (&window))
         return fromQt (label->text ());
@@ -40,22 +42,30 @@ std::string readText (const QWidget& window)
         return fromQt (edit->text ());
     if (const auto* const edit = dynamic_cast<const QPlainTextEdit*> (&window))
         return fromQt (edit->toPlainText ());
+    if (const auto* const box = dynamic_cast<const QComboBox*> (&window))
+        return fromQt (box->currentText ());
+    if (const auto* const box = dynamic_cast<const QGroupBox*> (&window))
+        return fromQt (box->title ());
     return fromQt (window.windowTitle ());
 }
 
-void writeText (QWidget& window, const QString& text)
+void setText (QWidget& window, std::string_view text)
 {
+    const QString content = toQt (text);
     if (auto* const label = dynamic_cast<QLabel*> (&window))
-        label->setText (text);
+        label->setText (content);
     else if (auto* const button = dynamic_cast<QAbstractButton*> (&window))
-        button->setText (text);
+        button->setText (content);
     else if (auto* const edit = dynamic_cast<QLineEdit*> (&window))
-        edit->setText (text);
+        edit->setText (content);
     else if (auto* const area = dynamic_cast<QPlainTextEdit*> (&window))
-        area->setPlainText (text);
+        area->setPlainText (content);
+    else if (auto* const combo = dynamic_cast<QComboBox*> (&window))
+        combo->setCurrentText (content);
+    else if (auto* const box = dynamic_cast<QGroupBox*> (&window))
+        box->setTitle (content);
     else
-        window.setWindowTitle (text);
-}
+        window.setWindowTitle (content);
 }
 
 WindowId idOf (QWidget* window)
@@ -90,7 +100,7 @@ bool setText (WindowId id, std::string_view text)
         {
             QWidget* const window = windowOf (id);
             if (window)
-                writeText (*window, toQt (text));
+                setText (*window, text);
             return window != nullptr;
         });
 }
@@ -101,7 +111,7 @@ std::string textOf (WindowId id)
         [&]
         {
             const QWidget* const window = windowOf (id);
-            return window ? readText (*window) : std::string ();
+            return window ? textOf (*window) : std::string ();
         });
 }
 

@@ -16,6 +16,10 @@ using WindowId = std::uint32_t; // 0 is none
 WindowId idOf (QWidget* window);
 QWidget* windowOf (WindowId id);
 
+// What a window shows as its text: what is written in it, else its title. On the GUI thread.
+std::string textOf (const QWidget& window);
+void setText (QWidget& window, std::string_view text);
+
 // From any thread. False where there is no such window, or it shows no text.
 bool setText (WindowId id, std::string_view text);
 std::string textOf (WindowId id);

@@ -69,6 +69,13 @@ void CmVEdit::keyPressEvent (QKeyEvent* event)
 
 void CmVEdit::CheckText (const Content& previous, bool hasPrevious)
 {
+    if (Accept (previous, hasPrevious) && changed)
+        changed ();
+}
+
+// False where the text has gone back to what it was.
+bool CmVEdit::Accept (const Content& previous, bool hasPrevious)
+{
     const QScopedValueRollback busy (isBusy_, true);
     const std::string now = Text ();
     const Result result = Check (now, hasPrevious ? platform::fromQt (previous.text) : now);
@@ -79,7 +86,7 @@ void CmVEdit::CheckText (const Content& previous, bool hasPrevious)
     {
         accepted_ = Now ();
         hasAccepted_ = true;
-        return;
+        return true;
     }
     if (hasPrevious)
     {
@@ -92,6 +99,7 @@ void CmVEdit::CheckText (const Content& previous, bool hasPrevious)
         CuBalloon::Show (
             *this, result.title.empty () ? CuPickText ({"Ungültiges Zeichen", "Invalid character"}) : result.title,
             result.message);
+    return false;
 }
 
 void CmVEdit::SetState (State state)

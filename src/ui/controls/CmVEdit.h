@@ -6,6 +6,7 @@
 
 #include <QLineEdit>
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -37,6 +38,9 @@ public:
     std::string Text () const;
     void SetText (std::string_view text);
 
+    // Called after each change that stays, by the user or the program.
+    std::function<void ()> changed;
+
 protected:
     virtual Result Check (std::string_view text, std::string_view previous) const = 0;
 
@@ -51,6 +55,7 @@ private:
 
     Content Now () const;
     void CheckText (const Content& previous, bool hasPrevious);
+    bool Accept (const Content& previous, bool hasPrevious);
 
     const bool isTinted_;
     bool isBusy_ = false, hasAccepted_ = false;

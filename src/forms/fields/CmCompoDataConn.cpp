@@ -1,0 +1,626 @@
+#include "forms/fields/CmCompoDataConn.h"
+
+#include "base/CuFindCursor.h"
+#include "base/CuListText.h"
+#include "base/CuStr.h"
+#include "forms/fields/CmCompoDataButton.h"
+#include "forms/fields/CmCompoDataCombo.h"
+#include "forms/fields/CmCompoDataControls.h"
+#include "forms/fields/CmCompoDataEdit.h"
+#include "forms/fields/CmCompoDataList.h"
+#include "forms/fields/CmCompoDataMenuButton.h"
+#include "forms/fields/CmCompoDataSlider.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/text.h"
+#include "platform/ui/windows.h"
+
+#include <QButtonGroup>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QRadioButton>
+#include <QSignalBlocker>
+#include <QTabWidget>
+
+#include <algorithm>
+
+namespace
+{
+constexpr int noLimit = 32767;
+
+// Typing stops there; what the program sets may be longer, and stays whole.
+void limit (QLineEdit& edit, int length)
+{
+    static constexpr char property[] = "longestTyped";
+    const auto apply = [&edit]
+    {
+        const int longest = edit.property (property).toInt ();
+        edit.setMaxLength (std::max (longest, static_cast<int> (edit.text ().size ())));
+    };
+    const bool isNew = !edit.property (property).isValid ();
+    edit.setProperty (property, length > 0 ? length : noLimit);
+    apply ();
+    if (isNew)
+        QObject::connect (&edit, &QLineEdit::textChanged, &edit, apply);
+}
+
+QLineEdit* lineOf (QWidget* window)
+{
+    if (auto* const box = dynamic_cast<QComboBox*> (window))
+        return box->lineEdit ();
+    return dynamic_cast<QLineEdit*> (window);
+}
+
+bool isTabStop (Qt::FocusPolicy policy)
+{
+    return policy & Qt::TabFocus;
+}
+}
+
+CmCompoDataConn::~CmCompoDataConn ()
+{
+    DestroyWnd ();
+}
+
+bool CmCompoDataConn::Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id)
+{
+    if (owner_.RecordCreate (*this, text, place))
+        return true;
+    QWidget* const window = MakeWindow (parent, style);
+    window_ = window;
+    isSorted_ = style & CmStyle::Sorted;
+    window->setGeometry (place);
+    platform::setControlId (*window, id);
+    if (!text.empty ())
+        SetWndText (text);
+    if (!(style & CmStyle::TabStop) && isTabStop (window->focusPolicy ()))
+        window->setFocusPolicy (Qt::ClickFocus);
+    window->setVisible (!(style & CmStyle::Hidden));
+    return true;
+}
+
+void CmCompoDataConn::DestroyWnd ()
+{
+    delete window_;
+}
+
+// ---- Its field
+
+// What the eye sees as its title is its name for those who do not see it.
+void CmCompoDataConn::SetField (CmCompoDataField& field)
+{
+    field_ = &field;
+    if (!window_ || !field.variable)
+        return;
+    const QString name = platform::toQt (PlainTitle (*field.variable));
+    QList<QWidget*> parts = window_->findChildren<QWidget*> ();
+    parts.push_front (window_);
+    for (QWidget* const part : parts)
+        if (part->focusPolicy () != Qt::NoFocus && part->accessibleName ().isEmpty () &&
+            !dynamic_cast<QAbstractButton*> (part))
+            part->setAccessibleName (name);
+
+    // The letter that the title marks leads to the first control.
+    if (field.Main () != this)
+        return;
+    for (const CmCompoDataField& other : owner_.Fields ())
+        if (other.kind == CwSetVarItemKind::Title && other.textOwner == field.variable)
+            if (auto* const label = dynamic_cast<QLabel*> (other.Main ()->Window ());
+                label && label->text ().contains (QLatin1Char ('&')))
+                label->setBuddy (window_);
+}
+
+void CmCompoDataConn::FireChanged (CmCompoDataField* linked)
+{
+    if (field_)
+    {
+        if (field_->nullBox)
+            field_->nullBox->SetCheck (true);
+        owner_.CallDataOnChange (*field_, CmCompoDataChange::Value);
+        if (field_->hasFindButtons)
+            owner_.CallDataOnFindText (*field_, CmCompoDataFind::Typed);
+    }
+    if (linked)
+        owner_.CallDataOnChange (*linked, CmCompoDataChange::Null);
+}
+
+void CmCompoDataConn::FireFindText (bool downwards)
+{
+    if (field_)
+        owner_.CallDataOnFindText (*field_, downwards ? CmCompoDataFind::Down : CmCompoDataFind::Up);
+}
+
+bool CmCompoDataConn::PopupFieldMenu (QPoint place)
+{
+    if (!field_ || !field_->menuButton)
+        return false;
+    field_->menuButton->ShowMenuAt (place);
+    return true;
+}
+
+bool CmCompoDataConn::KeyBefore (const QKeyEvent& key)
+{
+    if (!HasTrait (Help) || key.key () != Qt::Key_F1)
+        return false;
+    owner_.HandleHelpKey (variable_);
+    return true;
+}
+
+// ---- Any window
+
+std::string CmCompoDataConn::GetWndText () const
+{
+    return On<QWidget> (std::string (), [] (QWidget& window) { return platform::textOf (window); });
+}
+
+void CmCompoDataConn::SetWndText (std::string_view text)
+{
+    On<QWidget> (
+        [text] (QWidget& window)
+        {
+            if (QLineEdit* const line = lineOf (&window))
+                line->setMaxLength (noLimit);
+            platform::setText (window, text);
+        });
+}
+
+void CmCompoDataConn::EnableWnd (bool on)
+{
+    On<QWidget> ([on] (QWidget& window) { window.setEnabled (on); });
+}
+
+void CmCompoDataConn::ShowWnd (bool on)
+{
+    On<QWidget> ([on] (QWidget& window) { window.setVisible (on); });
+}
+
+void CmCompoDataConn::MoveWnd (const QRect& place)
+{
+    On<QWidget> ([&place] (QWidget& window) { window.setGeometry (place); });
+}
+
+void CmCompoDataConn::InvalidateWnd ()
+{
+    On<QWidget> ([] (QWidget& window) { window.update (); });
+}
+
+void CmCompoDataConn::SetWndRedraw (bool on)
+{
+    On<QWidget> ([on] (QWidget& window) { window.setUpdatesEnabled (on); });
+}
+
+void CmCompoDataConn::SetWndFocus ()
+{
+    On<QWidget> (
+        [] (QWidget& window)
+        {
+            window.setFocus ();
+            if (auto* const line = dynamic_cast<QLineEdit*> (&window))
+                line->selectAll ();
+            else if (auto* const edit = dynamic_cast<QPlainTextEdit*> (&window))
+                edit->selectAll ();
+        });
+}
+
+void CmCompoDataConn::SetToolTip (std::string_view text)
+{
+    constexpr int longest = 32767; // milliseconds
+    On<QWidget> (
+        [text] (QWidget& window)
+        {
+            // As rich text it is broken into lines.
+            const QString tip = platform::toQt (platform::readable (text)).toHtmlEscaped ();
+            window.setToolTip (tip.isEmpty () ? tip
+                                              : QStringLiteral ("<p style='white-space:pre-wrap'>%1</p>").arg (tip));
+            window.setToolTipDuration (longest);
+            if (dynamic_cast<CmIconButton*> (&window) || dynamic_cast<CmMenuButton*> (&window))
+                window.setAccessibleName (platform::toQt (text));
+        });
+}
+
+// ---- Buttons
+
+bool CmCompoDataConn::GetCheck () const
+{
+    return On<QAbstractButton> (false, [] (QAbstractButton& button) { return button.isChecked (); });
+}
+
+void CmCompoDataConn::SetCheck (bool on)
+{
+    On<QAbstractButton> (
+        [on] (QAbstractButton& button)
+        {
+            // A group keeps one of its buttons checked; a field without a value has none.
+            QButtonGroup* const group = button.group ();
+            if (group)
+                group->setExclusive (false);
+            button.setChecked (on);
+            if (group)
+                group->setExclusive (true);
+        });
+    if (auto* const button = dynamic_cast<CmCompoDataButton*> (this))
+        button->UpdateTip ();
+}
+
+void CmCompoDataConn::SetButtonIcon (const QIcon& icon)
+{
+    On<CmIconButton> ([&icon] (CmIconButton& button) { button.SetIcons (icon); });
+}
+
+void CmCompoDataConn::SetButtonFlag (bool flat)
+{
+    On<CmIconButton> ([flat] (CmIconButton& button) { button.SetFlat (flat); });
+}
+
+void CmCompoDataConn::SetButtonMark (int mark)
+{
+    using Mode = CmIconButton::Mode;
+    On<CmIconButton> (
+        [mark] (CmIconButton& button) {
+            button.SetMode (mark == 1 ? Mode::Picture : mark == 2 ? Mode::Calm : Mode::Normal);
+        });
+}
+
+// ---- Lists
+
+int CmCompoDataConn::LbAddString (std::string_view text, int data)
+{
+    return On<QListWidget> (0,
+                            [&] (QListWidget& list)
+                            {
+                                const QSignalBlocker quiet (list);
+                                auto* const item = new QListWidgetItem (platform::toQt (text));
+                                item->setData (Qt::UserRole, data);
+                                if (dynamic_cast<const CmCompoDataCheckList*> (this))
+                                    item->setCheckState (Qt::Unchecked);
+                                int place = list.count ();
+                                if (isSorted_)
+                                    while (place > 0 && CuStrICmp (LbGetText (place - 1), text) > 0)
+                                        --place;
+                                list.insertItem (place, item);
+                                return place;
+                            });
+}
+
+int CmCompoDataConn::LbGetCount () const
+{
+    return On<QListWidget> (0, [] (QListWidget& list) { return list.count (); });
+}
+
+// Qt also has a current item, which need not be selected.
+int CmCompoDataConn::LbGetCurSel () const
+{
+    return On<QListWidget> (0,
+                            [] (QListWidget& list)
+                            {
+                                const auto selected = list.selectedItems ();
+                                return selected.isEmpty () ? -1 : list.row (selected.front ());
+                            });
+}
+
+int CmCompoDataConn::LbGetItemData (int item) const
+{
+    return On<QListWidget> (0,
+                            [item] (QListWidget& list)
+                            {
+                                const QListWidgetItem* const found = list.item (item);
+                                return found ? found->data (Qt::UserRole).toInt () : -1;
+                            });
+}
+
+std::string CmCompoDataConn::LbGetText (int item) const
+{
+    return On<QListWidget> (std::string (),
+                            [item] (QListWidget& list)
+                            {
+                                const QListWidgetItem* const found = list.item (item);
+                                return found ? platform::fromQt (found->text ()) : std::string ();
+                            });
+}
+
+void CmCompoDataConn::LbResetContent ()
+{
+    On<QListWidget> (
+        [] (QListWidget& list)
+        {
+            const QSignalBlocker quiet (list);
+            list.clear ();
+        });
+}
+
+void CmCompoDataConn::LbSetCurSel (int item)
+{
+    On<QListWidget> (
+        [item] (QListWidget& list)
+        {
+            const QSignalBlocker quiet (list);
+            list.setCurrentRow (item);
+            if (item < 0)
+                list.clearSelection ();
+            else
+                list.scrollToItem (list.item (item));
+            list.viewport ()->update ();
+        });
+}
+
+void CmCompoDataConn::LbSetTopIndex (int item)
+{
+    On<QListWidget> ([item] (QListWidget& list)
+                     { list.scrollToItem (list.item (item), QListWidget::PositionAtTop); });
+}
+
+bool CmCompoDataConn::ClbGetCheck (int item) const
+{
+    return On<QListWidget> (false, [item] (QListWidget& list)
+                            { return list.item (item) && list.item (item)->checkState () == Qt::Checked; });
+}
+
+void CmCompoDataConn::ClbSetCheck (int item, bool on)
+{
+    On<QListWidget> (
+        [item, on] (QListWidget& list)
+        {
+            const QSignalBlocker quiet (list);
+            if (list.item (item))
+                list.item (item)->setCheckState (on ? Qt::Checked : Qt::Unchecked);
+            list.viewport ()->update ();
+        });
+}
+
+void CmCompoDataConn::FindInList (unsigned flags, std::string_view text, int start)
+{
+    const int current = On<QListWidget> (-1, [] (QListWidget& list) { return list.currentRow (); });
+    const bool hasChecks = dynamic_cast<CmCompoDataCheckList*> (this);
+    CuFindCursor at (LbGetCount (), start, hasChecks ? current : LbGetCurSel (), flags);
+    if (at.IsDone ())
+        return;
+    LbSetCurSel (-1);
+    for (; !at.IsDone (); at.Next ())
+        if (at.Tests () && CuStrIStr (LbGetText (at.Position ()), text) != std::string::npos)
+            return LbSetCurSel (at.Position ());
+}
+
+// ---- Combo boxes
+
+int CmCompoDataConn::CbAddString (std::string_view text, int data)
+{
+    return On<CComboBoxExt> (0, [&] (CComboBoxExt& box) { return box.AddString (text, data); });
+}
+
+int CmCompoDataConn::CbFindStringExact (std::string_view text) const
+{
+    return On<CComboBoxExt> (-1,
+                             [text] (CComboBoxExt& box)
+                             {
+                                 int item = box.count () - 1;
+                                 while (item >= 0 && !CuStrIEqual (platform::fromQt (box.itemText (item)), text))
+                                     --item;
+                                 return item;
+                             });
+}
+
+int CmCompoDataConn::CbFindData (int data) const
+{
+    return On<CComboBoxExt> (-1,
+                             [data] (CComboBoxExt& box)
+                             {
+                                 int item = box.count () - 1;
+                                 while (item >= 0 && box.GetItemId (item) != data)
+                                     --item;
+                                 return item;
+                             });
+}
+
+int CmCompoDataConn::CbGetCount () const
+{
+    return On<CComboBoxExt> (0, [] (CComboBoxExt& box) { return box.count (); });
+}
+
+int CmCompoDataConn::CbGetCurSel () const
+{
+    return On<CComboBoxExt> (0, [] (CComboBoxExt& box) { return box.currentIndex (); });
+}
+
+int CmCompoDataConn::CbGetItemData (int item) const
+{
+    return On<CComboBoxExt> (0, [item] (CComboBoxExt& box) { return box.GetItemId (item); });
+}
+
+std::string CmCompoDataConn::CbGetLBText (int item) const
+{
+    return On<CComboBoxExt> (std::string (),
+                             [item] (CComboBoxExt& box) { return platform::fromQt (box.itemText (item)); });
+}
+
+void CmCompoDataConn::CbLimitText (int length)
+{
+    if (QLineEdit* const line = lineOf (window_))
+        limit (*line, length);
+}
+
+void CmCompoDataConn::CbResetContent ()
+{
+    On<CComboBoxExt> ([] (CComboBoxExt& box) { box.ResetContent (); });
+}
+
+void CmCompoDataConn::CbSetCurSel (int item)
+{
+    On<CComboBoxExt> ([item] (CComboBoxExt& box) { box.setCurrentIndex (item); });
+}
+
+void CmCompoDataConn::CbSetTextAndHistory (std::string_view texts)
+{
+    SetWndRedraw (false);
+    CbResetContent ();
+    const std::vector<std::string> pieces = CuSplitEscaped (texts, '|', '\\');
+    for (std::size_t i = 1; i < pieces.size (); ++i)
+        CbAddString (pieces[i]);
+    SetWndText (pieces.front ());
+    SetWndRedraw (true);
+    PushComboHistory ();
+}
+
+void CmCompoDataConn::PushComboHistory ()
+{
+    if (auto* const combo = dynamic_cast<CmCompoDataCombo*> (this))
+        combo->PushHistory ();
+}
+
+// ---- Edits
+
+CmCompoDataConn::Range CmCompoDataConn::EditGetSel () const
+{
+    if (const QLineEdit* const line = lineOf (window_))
+        return line->hasSelectedText () ? Range {line->selectionStart (), line->selectionEnd ()}
+                                        : Range {line->cursorPosition (), line->cursorPosition ()};
+    return On<QPlainTextEdit> (Range (),
+                               [] (QPlainTextEdit& edit)
+                               {
+                                   const QTextCursor at = edit.textCursor ();
+                                   return Range {at.selectionStart (), at.selectionEnd ()};
+                               });
+}
+
+void CmCompoDataConn::EditSetSel (Range range)
+{
+    if (range.start >= 0 && range.end == -1)
+        range = {0, noLimit};
+    const bool isNone = range.start < 0;
+    if (QLineEdit* const line = lineOf (window_))
+    {
+        line->deselect ();
+        if (!isNone)
+            line->setCursorPosition (range.start);
+        if (!isNone && range.end > range.start)
+            line->setSelection (range.start, range.end - range.start);
+    }
+    On<QPlainTextEdit> (
+        [&range, isNone] (QPlainTextEdit& edit)
+        {
+            const int last = edit.document ()->characterCount () - 1;
+            QTextCursor at = edit.textCursor ();
+            at.setPosition (isNone ? at.position () : std::min (range.start, last));
+            if (!isNone)
+                at.setPosition (std::clamp (range.end, at.position (), last), QTextCursor::KeepAnchor);
+            edit.setTextCursor (at);
+            edit.ensureCursorVisible ();
+        });
+}
+
+void CmCompoDataConn::EditLimitText (int length)
+{
+    CbLimitText (length);
+}
+
+bool CmCompoDataConn::CheckPatternText (std::string_view text) const
+{
+    return On<CmVEdit_Pat> (true, [text] (CmVEdit_Pat& edit) { return edit.IsComplete (text); });
+}
+
+std::optional<std::string> CmCompoDataConn::GetEditValue () const
+{
+    const auto* const edit = dynamic_cast<const CmCompoDataEdit*> (this);
+    return edit && window_ ? std::optional (edit->GetValue ()) : std::nullopt;
+}
+
+void CmCompoDataConn::SetHiddenValue (std::string_view text)
+{
+    if (auto* const edit = dynamic_cast<CmCompoDataEdit*> (this))
+        edit->SetHiddenValue (text);
+}
+
+// ---- Texts with styles
+
+std::string CmCompoDataConn::GetStyleText () const
+{
+    return On<CmStyleList> (std::string (), [] (CmStyleList& list) { return list.GetText (); });
+}
+
+void CmCompoDataConn::SetStyleText (std::string_view text)
+{
+    On<CmStyleList> (
+        [text] (CmStyleList& list)
+        {
+            list.AddString ("<clear>");
+            if (!text.empty ())
+                list.AddString (text);
+        });
+}
+
+// ---- Sliders
+
+int CmCompoDataConn::SliderGetPos () const
+{
+    return On<QSlider> (0, [] (QSlider& slider) { return slider.value (); });
+}
+
+std::pair<int, int> CmCompoDataConn::SliderGetRange () const
+{
+    return On<QSlider> (std::pair (0, 0),
+                        [] (QSlider& slider) { return std::pair (slider.minimum (), slider.maximum ()); });
+}
+
+void CmCompoDataConn::SliderSetPos (int position)
+{
+    On<QSlider> (
+        [position] (QSlider& slider)
+        {
+            const QSignalBlocker quiet (slider);
+            slider.setValue (position);
+        });
+    if (auto* const slider = dynamic_cast<CmCompoDataSlider*> (this); slider && window_)
+        slider->OnMoved ();
+}
+
+void CmCompoDataConn::SliderSetRange (int minimum, int maximum)
+{
+    On<QSlider> (
+        [=] (QSlider& slider)
+        {
+            const QSignalBlocker quiet (slider);
+            slider.setRange (minimum, maximum);
+        });
+}
+
+void CmCompoDataConn::SliderSetLineSize (int size)
+{
+    On<QSlider> ([size] (QSlider& slider) { slider.setSingleStep (size); });
+}
+
+void CmCompoDataConn::SliderSetPageSize (int size)
+{
+    On<QSlider> ([size] (QSlider& slider) { slider.setPageStep (size); });
+}
+
+// ---- Tabs
+
+int CmCompoDataConn::TabGetCurSel () const
+{
+    return On<QTabWidget> (0, [] (QTabWidget& tabs) { return tabs.currentIndex (); });
+}
+
+int CmCompoDataConn::TabGetItemCount () const
+{
+    return On<QTabWidget> (0, [] (QTabWidget& tabs) { return tabs.count (); });
+}
+
+void CmCompoDataConn::TabInsertItem (int place, std::string_view text)
+{
+    On<QTabWidget> (
+        [&] (QTabWidget& tabs)
+        {
+            const QSignalBlocker quiet (tabs);
+            tabs.insertTab (place, new QWidget, platform::toQt (text));
+        });
+}
+
+void CmCompoDataConn::TabSetCurSel (int place)
+{
+    On<QTabWidget> (
+        [place] (QTabWidget& tabs)
+        {
+            const QSignalBlocker quiet (tabs);
+            tabs.setCurrentIndex (place);
+        });
+}

@@ -1,0 +1,219 @@
+// The control of a field, as the form sees it.
+//
+// It is no widget itself: it makes one and owns it. So a form that is only measured has all of its controls, and none of
+// them has a window. Every operation asks for the window first (On): without one, and where the control is of another
+// kind, nothing happens and the answer is a neutral one. What the user does arrives at the form through here.
+//
+// Derived classes, one for each kind of control, tell what kind of widget they make and keep what the field needs beside
+// it. They are made by their function New, and belong to the form.
+#pragma once
+
+#include "base/CuFail.h"
+
+#include <QPointer>
+#include <QRect>
+#include <QWidget>
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+class CmCompoData;
+class QKeyEvent;
+struct CmCompoDataField;
+struct CwSetVarVar;
+
+// What a control is to be like. Each kind knows those that make sense for it.
+namespace CmStyle
+{
+enum : unsigned
+{
+    TabStop = 1, // the Tab key reaches it
+    Hidden = 2,
+
+    ReadOnly = 4, // edits
+    Multiline = 8,
+    WordWrap = 0x10,
+    Password = 0x20,
+
+    Sorted = 0x40, // lists and combo boxes
+    Editable = 0x80,
+
+    CheckBox = 0x100, // buttons
+    Radio = 0x200,
+    FirstRadio = 0x400, // begins a group of them
+    GroupBox = 0x800,
+    Default = 0x1000, // Enter presses it
+
+    Right = 0x4000, // texts
+    Center = 0x8000,
+    Middle = 0x10000, // in the height; else at the top
+
+    Time = 0x20000, // dates
+    CanBeEmpty = 0x40000,
+
+    TicksAbove = 0x80000, // sliders
+    TicksBelow = 0x100000,
+
+    Border = 0x200000 // formatted texts
+};
+}
+
+class CmCompoDataConn
+{
+public:
+    enum Trait : unsigned
+    {
+        Plain = 0,
+        Help = 1, // F1 shows the help of its variable
+        Focus = 2 // the page scrolls to where the focus goes
+    };
+
+    virtual ~CmCompoDataConn ();
+    CmCompoDataConn (const CmCompoDataConn&) = delete;
+    CmCompoDataConn& operator= (const CmCompoDataConn&) = delete;
+
+    QWidget* Window () const { return window_; } // none in a form that is only measured
+    CmCompoDataField* Field () const { return field_; }
+    void SetField (CmCompoDataField& field);
+
+    // Makes the window, in a form that is only measured a record of it. The id is how scripts of other programs find it.
+    bool Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id = 0);
+    void DestroyWnd ();
+
+    // ---- What the user has done
+
+    // The content has changed: the field has a value from now on, and its handler runs. `linked`: that of another field,
+    // whose no-value box this is.
+    void FireChanged (CmCompoDataField* linked = nullptr);
+    void FireFindText (bool downwards);
+
+    // Opens the menu of the field's menu button at this place of the screen. False where it has none.
+    bool PopupFieldMenu (QPoint place);
+
+    // A key on its way to the window; true: it has done its work.
+    virtual bool KeyBefore (const QKeyEvent& key);
+    bool HasTrait (Trait trait) const { return (traits_ & trait) != 0; }
+
+    // ---- Any window
+
+    std::string GetWndText () const;
+    void SetWndText (std::string_view text);
+    void EnableWnd (bool on);
+    void ShowWnd (bool on);
+    void MoveWnd (const QRect& place);
+    void InvalidateWnd ();
+    void SetWndRedraw (bool on);
+    void SetWndFocus (); // the text of an edit is selected
+    void SetToolTip (std::string_view text);
+
+    // ---- Check boxes, radio buttons and the buttons beside fields
+
+    bool GetCheck () const;
+    void SetCheck (bool on);
+    void SetButtonIcon (const QIcon& icon);
+    void SetButtonFlag (bool flat);
+    void SetButtonMark (int mark); // 1: looks the same in every state; 2: the mouse leaves it as it is
+
+    // ---- Lists; items are counted from 0, and -1 is none
+
+    int LbAddString (std::string_view text, int data = 0);
+    int LbGetCount () const;
+    int LbGetCurSel () const;
+    int LbGetItemData (int item) const;
+    std::string LbGetText (int item) const;
+    void LbResetContent ();
+    void LbSetCurSel (int item);
+    void LbSetTopIndex (int item);
+    bool ClbGetCheck (int item) const;
+    void ClbSetCheck (int item, bool on);
+
+    // The next item that holds the text becomes the selected one; flags and start as in CuFindCursor.
+    void FindInList (unsigned flags, std::string_view text, int start);
+
+    // ---- Combo boxes
+
+    int CbAddString (std::string_view text, int data = 0);
+    int CbFindStringExact (std::string_view text) const;
+    int CbFindData (int data) const;
+    int CbGetCount () const;
+    int CbGetCurSel () const;
+    int CbGetItemData (int item) const;
+    std::string CbGetLBText (int item) const;
+    void CbLimitText (int length); // 0: none
+    void CbResetContent ();
+    void CbSetCurSel (int item);
+
+    // The first of the texts, which are an escaped list, is the entered one; the others are the box's entries.
+    void CbSetTextAndHistory (std::string_view texts);
+    void PushComboHistory ();
+
+    // ---- Edits; places in the text are counted from 0
+
+    struct Range
+    {
+        int start = 0, end = 0;
+    };
+    Range EditGetSel () const;
+    void EditSetSel (Range range);
+    void EditLimitText (int length); // of what is typed; 0: none
+    bool CheckPatternText (std::string_view text) const;
+
+    // What an edit stands for, where it shows something else, such as a password.
+    std::optional<std::string> GetEditValue () const;
+    void SetHiddenValue (std::string_view text);
+
+    // ---- Texts with styles, and formatted ones
+
+    std::string GetStyleText () const;
+    void SetStyleText (std::string_view text);
+
+    // ---- Sliders
+
+    int SliderGetPos () const;
+    std::pair<int, int> SliderGetRange () const;
+    void SliderSetPos (int position); // as if the user had moved it
+    void SliderSetRange (int minimum, int maximum);
+    void SliderSetLineSize (int size);
+    void SliderSetPageSize (int size);
+
+    // ---- Tabs
+
+    int TabGetCurSel () const;
+    int TabGetItemCount () const;
+    void TabInsertItem (int place, std::string_view text);
+    void TabSetCurSel (int place);
+
+protected:
+    CmCompoDataConn (CmCompoData& owner, unsigned traits, const CwSetVarVar* variable = nullptr)
+        : owner_ (owner), variable_ (variable), traits_ (traits)
+    {
+    }
+
+    // The widget, and its signals.
+    virtual QWidget* MakeWindow (QWidget* parent, unsigned style) = 0;
+
+    // The one guard of all operations.
+    template <class Control, class Result, class Call>
+    Result On (Result neutral, const Call& call) const
+    {
+        auto* const control = dynamic_cast<Control*> (window_.data ());
+        return control ? call (*control) : neutral;
+    }
+    template <class Control, class Call>
+    void On (const Call& call) const
+    {
+        if (auto* const control = dynamic_cast<Control*> (window_.data ()))
+            call (*control);
+    }
+
+    CmCompoData& owner_;
+    const CwSetVarVar* const variable_; // whose help F1 shows
+
+private:
+    QPointer<QWidget> window_;
+    CmCompoDataField* field_ = nullptr;
+    const unsigned traits_;
+    bool isSorted_ = false;
+};

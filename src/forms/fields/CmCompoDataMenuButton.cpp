@@ -1,0 +1,79 @@
+#include "forms/fields/CmCompoDataMenuButton.h"
+
+#include "base/CuListText.h"
+#include "base/CuText.h"
+
+#include <algorithm>
+
+QWidget* CmCompoDataMenuButton::MakeWindow (QWidget* parent, unsigned)
+{
+    auto* const button = new CmMenuButton (
+        parent, "", nullptr, [this] (int command) { OnChosen (command); }, this);
+    button->SetMenu (new UiMenu (button));
+    return button;
+}
+
+void CmCompoDataMenuButton::SetMenuButtonIcon (const QIcon& icon)
+{
+    On<CmMenuButton> ([&icon] (CmMenuButton& button) { button.SetIcon (icon); });
+}
+
+void CmCompoDataMenuButton::ShowMenuAt (QPoint place)
+{
+    On<CmMenuButton> ([place] (CmMenuButton& button) { button.ShowMenuAt (place); });
+}
+
+void CmCompoDataMenuButton::OnMenuButton (CmMenuButton&, UiMenu& menu)
+{
+    menu.clear ();
+    if (menu_ == Menu::Variables)
+    {
+        using enum CmCompoData::PathCommand;
+        menu.add (static_cast<int> (InsertVariables),
+                  CuPickText ({"Pfad durch &Variable ersetzen", "Replace path by &variable"}));
+        menu.add (static_cast<int> (InsertPaths),
+                  CuPickText ({"Variable durch &Pfad ersetzen", "Replace variable by &path"}));
+        menu.addLine ();
+        menu.add (static_cast<int> (ShowVariables), CuPickText ({"&Alle Variablen anzeigen", "&Show all variables"}));
+        return;
+    }
+    const std::vector<std::string> texts = CuSplitEscaped (text_, '|', '\\');
+    for (int item = 0; item < static_cast<int> (texts.size ()) / 2; ++item)
+        if (const std::string& text = texts[static_cast<std::size_t> (item) * 2]; text.empty ())
+            menu.addLine ();
+        else
+        {
+            menu.add (item + 1, text);
+            menu.check (item + 1, std::ranges::find (marked_, item) != marked_.end ());
+        }
+}
+
+void CmCompoDataMenuButton::OnChosen (int command)
+{
+    if (menu_ == Menu::Variables)
+        return owner_.ChangePath (field_, static_cast<CmCompoData::PathCommand> (command));
+    const std::vector<std::string> texts = CuSplitEscaped (text_, '|', '\\');
+    if (const auto action = static_cast<std::size_t> (command) * 2 - 1; action < texts.size ())
+        owner_.CallDataOnCustomAction (field_, texts[action]);
+}
+
+QWidget* CmCompoDataMenuButtonStd::MakeWindow (QWidget* parent, unsigned)
+{
+    constexpr int currentPage = 1, allPages = 2;
+    auto* const button =
+        new CmMenuButton (parent, "", nullptr,
+                          [this] (int command)
+                          {
+                              const int page = command == currentPage ? owner_.CurrentPage () : CmCompoData::AllPages;
+                              isDefaults_ ? owner_.ResetFields (page) : owner_.ClearFields (page);
+                          });
+    auto* const menu = new UiMenu (button);
+    menu->add (currentPage, CuPickText (isDefaults_ ? CuText {"Aktuelle &Seite auf Vorgabewerte setzen",
+                                                              "Reset &current page to default values"}
+                                                    : CuText {"Aktuelle &Seite löschen", "Clear &current page"}));
+    menu->add (allPages, CuPickText (isDefaults_ ? CuText {"&Alle Seiten auf Vorgabewerte setzen",
+                                                           "Reset &all pages to default values"}
+                                                 : CuText {"&Alle Seiten löschen", "Clear &all pages"}));
+    button->SetMenu (menu);
+    return button;
+}

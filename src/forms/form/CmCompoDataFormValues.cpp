@@ -1,0 +1,146 @@
+// Values of a form as a whole: shown, emptied, brought back to what they were, checked and handed to the host.
+#include "base/CuStr.h"
+#include "forms/fields/CmCompoDataButton.h"
+#include "forms/form/CmCompoData.h"
+
+#include <algorithm>
+
+CwSetVarInput CmCompoData::GetFieldValue (const CmCompoDataField& field, bool pushesHistory) const
+{
+    CwSetVarInput input;
+    const CwSetVarItemRow& row = CwSetVarRowOf (field.kind);
+    if (isMeasureOnly_ || !row.read)
+        return input;
+    if (pushesHistory && field.kind == CwSetVarItemKind::TextStore)
+        field.Main ()->PushComboHistory ();
+    row.read (field, input);
+    return input;
+}
+
+CwDataVar CmCompoData::GetValue (const CmCompoDataField& field) const
+{
+    CwDataVar value = StateOf (field);
+    TakeValue (field, value);
+    return value;
+}
+
+// All but the value itself.
+CwDataVar CmCompoData::StateOf (const CmCompoDataField& field) const
+{
+    return {.value = {},
+            .isNull = field.nullBox && !field.nullBox->GetCheck (),
+            .extended = extendedTexts_.Get (field.variable->config)};
+}
+
+void CmCompoData::SetFieldValue (CmCompoDataField& field, const CwSetVarRaw& state, std::optional<int> shift)
+{
+    const CwSetVarItemRow& row = CwSetVarRowOf (field.kind);
+    if (isMeasureOnly_ || !row.write)
+        return;
+    const Busy busy (*this);
+    const CmCompoDataConn::Range selected = field.Main ()->EditGetSel ();
+    row.write (field, state);
+    if (shift)
+        field.Main ()->EditSetSel ({std::max (selected.start + *shift, 0), std::max (selected.end + *shift, 0)});
+}
+
+void CmCompoData::SetValue (CmCompoDataField& field, const std::optional<CwDataVar>& value, std::optional<int> shift)
+{
+    const ControlState state = ValueToControlState (*field.variable, value);
+    SetFieldValue (field, state.raw, shift);
+    if (field.nullBox)
+        field.nullBox->SetCheck (!state.isNull);
+    SetExtendedText (field, state.extended);
+}
+
+void CmCompoData::SetExtendedText (const CmCompoDataField& field, const std::optional<std::string>& text)
+{
+    if (text)
+        extendedTexts_.Set (field.variable->config, *text);
+    else
+        extendedTexts_.Remove (field.variable->config);
+}
+
+void CmCompoData::ClearFields (int page)
+{
+    for (CmCompoDataField& field : fields_)
+    {
+        if (!field.variable || !IsOnPage (field, page))
+            continue;
+        SetFieldValue (field, CwSetVarRowOf (field.kind).empty);
+        if (field.nullBox)
+            field.nullBox->SetCheck (false);
+        SetExtendedText (field, {});
+    }
+    CallChangeAll (CmCompoDataChange::Clear, page);
+}
+
+void CmCompoData::ResetFields (int page)
+{
+    for (CmCompoDataField& field : fields_)
+        if (field.variable && IsOnPage (field, page))
+            SetValue (field, field.variable->initialValue);
+    CallChangeAll (CmCompoDataChange::Default, page);
+}
+
+// ---- Handing them over
+
+// A refused OK hands over nothing: the host gets the values when all of them are right.
+bool CmCompoData::ValidateAll (const Validation& validation, std::string* title)
+{
+    std::vector<std::pair<std::string_view, CwDataVar>> values;
+    bool ok = true;
+    for (CmCompoDataField& field : fields_)
+    {
+        if (!field.variable || !IsOnPage (field, validation.page) ||
+            (validation.skipsTexts && field.kind == CwSetVarItemKind::Box))
+            continue;
+        CwDataVar value = StateOf (field);
+        const bool isValid = validation.isQuiet ? TakeValue (field, value) : CheckValue (field, value);
+        ok &= isValid;
+        if (!isValid && !validation.isQuiet)
+        {
+            ShowInvalid (field);
+            if (title)
+                *title = field.variable->title.empty () ? field.variable->config : PlainTitle (*field.variable);
+            return false;
+        }
+        values.emplace_back (field.variable->config, std::move (value));
+    }
+    if (!validation.isQuiet && !QueryFinish ())
+    {
+        CuMsgLines::ClearError ();
+        return false;
+    }
+    for (const auto& [name, value] : values)
+        if (!host_->AddEntry (name, value))
+            break;
+    return ok;
+}
+
+bool CmCompoData::TakeValue (const CmCompoDataField& field, CwDataVar& value) const
+{
+    const std::optional<std::string> text = GetValueFromControl (*field.variable, GetFieldValue (field), false);
+    value.value = text.value_or ("");
+    return text.has_value ();
+}
+
+// What cannot be changed now is not checked, nor what has no value.
+bool CmCompoData::CheckValue (CmCompoDataField& field, CwDataVar& value)
+{
+    const bool isOpen = field.isEnabled && field.isVisible;
+    const std::optional<std::string> text =
+        GetValueFromControl (*field.variable, GetFieldValue (field, true), isOpen && !value.isNull);
+    if (!text)
+        return false;
+    value.value = *text;
+    return !isOpen || CallDataOnValidate (field, value.isNull ? CmCompoDataChange::Null : CmCompoDataChange::Value);
+}
+
+void CmCompoData::ShowInvalid (CmCompoDataField& field)
+{
+    ShowField (field);
+    // Nobody can see what is wrong with a password, so it is typed anew.
+    if (const auto* const password = field.variable->As<CwSetVarData::Password> (); password && !password->canShow)
+        SetFieldValue (field, std::string ());
+}

@@ -1,0 +1,69 @@
+#include "forms/form/CmCompoDataScript.h"
+
+#include "forms/form/CmCompoData.h"
+#include "platform/ui/windows.h"
+#include "script/engine/CwSCheck.h"
+
+#include <QScopedValueRollback>
+
+// The first file that is asked for is the text of the handlers. What they use lies in files.
+class CmCompoDataScript::Host : public CwScriptAdd
+{
+public:
+    explicit Host (const CmCompoData& form) : form_ (form) {}
+
+    std::optional<std::string> OpenSource (std::string_view path, bool& enciphered) override
+    {
+        if (std::exchange (isRead_, true))
+            return CwScriptAdd::OpenSource (path, enciphered);
+        return form_.HandlerScript ();
+    }
+
+    CuWindowId GetHostWnd () override { return platform::idOf (form_.ParentWindow ()); }
+    bool IsSystemAccessDenied () override { return !form_.IsApproved () && !form_.IsHostTrusted (); }
+
+private:
+    const CmCompoData& form_;
+    bool isRead_ = false;
+};
+
+CmCompoDataScript::CmCompoDataScript (CmCompoData& form, CmCompoDataExt& extension)
+    : form_ (form), extension_ (extension), host_ (std::make_unique<Host> (form))
+{
+}
+
+CmCompoDataScript::~CmCompoDataScript ()
+{
+    Finish ();
+    host_->extensions.Detach (extension_);
+}
+
+bool CmCompoDataScript::Load (std::string_view name, std::vector<CwSMsg>* messages)
+{
+    if (!host_->extensions.Attach (extension_))
+        return false;
+    engine_ = std::make_unique<CwScript> (CwScript::Globals::Lasting, host_.get ());
+    if (!engine_->LoadScriptFile (name, program_))
+        return false;
+    if (!messages)
+        return isPrepared_ = engine_->PrepareProgram (program_);
+    CwSCheck check (*engine_);
+    const bool isWhole = check.CheckProgram (program_, name);
+    *messages = std::move (check.messages);
+    return isWhole;
+}
+
+bool CmCompoDataScript::Finish ()
+{
+    return !std::exchange (isPrepared_, false) || engine_->FinishRun (true);
+}
+
+bool CmCompoDataScript::Call (std::string_view function, std::span<const CwSValue> arguments, CwSValue& result)
+{
+    if (!isPrepared_ || engine_->HasEnded ())
+        return true;
+    // Dialogs that a trusted handler opens are trusted too.
+    const QScopedValueRollback depth (host_->entryDepth, host_->entryDepth + form_.IsHostTrusted ());
+    const CwSScriptFunction* const handler = engine_->FindFunction (function);
+    return !handler || engine_->CallScriptFunction (*handler, arguments, result) || engine_->HasEnded ();
+}

@@ -1,0 +1,195 @@
+// What the buttons beside fields do: choose a path, a date, a colour, an entry, or look for something.
+#include "base/CuFormat.h"
+#include "base/CuStr.h"
+#include "base/CuStrBuf.h"
+#include "forms/fields/CmCompoDataCombo.h"
+#include "forms/form/CmCompoData.h"
+#include "platform/environment.h"
+#include "script/catalogue/CwSCatalogue.h"
+#include "settings/CuVariables.h"
+#include "text/CuReplaceFromList.h"
+#include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuBrowseForFolder.h"
+#include "ui/windows/CuFileDialog.h"
+
+#include <QColorDialog>
+#include <QDate>
+#include <QLineEdit>
+
+#include <algorithm>
+
+namespace
+{
+using Path = CwSetVarData::Path;
+
+// Where the dialog starts: at the path that is there, else at the one that the definition proposes.
+std::string startPath (const CmCompoDataConn& target, const Path& path)
+{
+    const std::string text = target.GetWndText ();
+    return text.empty () ? CuStuff::ExpandVariables (path.preset, CuStuff::AllSources) : text;
+}
+
+void browseFolder (QWidget* owner, CmCompoDataConn& target, const Path& path)
+{
+    CuStrVar start (startPath (target, path));
+    start.RemoveTrailingBackslash ();
+    if (const auto folder = CuStuff::BrowseForFolder (owner, {.title = {}, .initial = start.Detach (), .root = {}}))
+        target.SetWndText (*folder);
+}
+
+void browseFile (QWidget* owner, CmCompoDataConn& target, const Path& path)
+{
+    using Choice = CuStuff::FileChoice;
+    Choice choice {.toSave = path.dialog == Path::Dialog::Save,
+                   .flags = 0,
+                   .title = {},
+                   .initial = startPath (target, path),
+                   .extension = path.defaultExtension,
+                   .filters = {}};
+    for (std::size_t i = 0; i + 1 < path.filter.size (); i += 2)
+        choice.filters.push_back ({path.filter[i], path.filter[i + 1]});
+    switch (path.dialog)
+    {
+    case Path::Dialog::Save:
+        choice.flags = Choice::OverwritePrompt;
+        choice.title = CuPickText ({"Datei sichern", "Save file"});
+        break;
+    case Path::Dialog::OpenMulti:
+        choice.flags = Choice::MultiSelect;
+        choice.title = CuPickText ({"Auswahl von einer oder mehreren Dateien", "Select one of more files"});
+        break;
+    case Path::Dialog::Open: choice.title = CuPickText ({"Auswahl einer Datei", "Select a file"}); break;
+    }
+    const std::vector<std::string> files = CuStuff::FileDialog (owner, choice);
+    std::string text;
+    for (const std::string& file : files)
+        CuAppendFormat (text, text.empty () ? "\"[*]\"" : " \"[*]\"", file);
+    if (!files.empty ())
+        target.SetWndText (files.size () == 1 ? files.front () : text);
+}
+
+void setToday (const CmCompoDataAction& action)
+{
+    const QDate today = QDate::currentDate ();
+    const auto select = [] (CmCompoDataConn* box, int number) { box->CbSetCurSel (box->CbFindData (number)); };
+    select (action.third, today.year ());
+    select (action.second, today.month ());
+    static_cast<CmCompoDataCombo*> (action.second)->RefillDays ();
+    select (action.target, today.day ());
+}
+
+void showPassword (const CmCompoDataAction& action)
+{
+    for (CmCompoDataConn* const control : {action.target, action.second})
+        if (auto* const edit = control ? dynamic_cast<QLineEdit*> (control->Window ()) : nullptr)
+            edit->setEchoMode (edit->echoMode () == QLineEdit::Normal ? QLineEdit::Password : QLineEdit::Normal);
+}
+
+// Six digits: red, green and blue.
+void pickColor (QWidget* owner, CmCompoDataConn& target)
+{
+    const std::string text = target.GetWndText ();
+    const bool isColor = text.size () == 6 && text.find_first_not_of ("0123456789abcdefABCDEF") == std::string::npos;
+    const QColor start =
+        isColor ? QColor (QLatin1Char ('#') + QString::fromStdString (text)) : QColor (128, 128, 128);
+    const QColor color = QColorDialog::getColor (start, owner, {}, QColorDialog::DontUseNativeDialog);
+    if (color.isValid ())
+        target.SetWndText (color.name ().mid (1).toStdString ());
+}
+}
+
+bool CmCompoData::DoBrowse (int command)
+{
+    const auto found = std::ranges::find (actions_, command, &CmCompoDataAction::command);
+    if (found == actions_.end ())
+        return false;
+    const CmCompoDataAction action = *found;
+    using enum CmCompoDataAction::Type;
+    switch (action.type)
+    {
+    case Browse:
+        if (const Path& path = *action.field->variable->As<Path> (); path.type == Path::Type::File)
+            browseFile (window_, *action.target, path);
+        else if (path.type == Path::Type::Directory)
+            browseFolder (window_, *action.target, path);
+        break;
+    case Today: setToday (action); break;
+    case Custom: CallDataOnCustomAction (*action.field, ""); break;
+    case Choose: break;
+    case FindUp: CallDataOnFindText (*action.field, CmCompoDataFind::Up); break;
+    case FindDown: CallDataOnFindText (*action.field, CmCompoDataFind::Down); break;
+    case ShowPassword: showPassword (action); break;
+    case Color: pickColor (window_, *action.target); break;
+    }
+    return true;
+}
+
+// ---- Variables in paths
+
+namespace
+{
+bool isPath (std::string_view text)
+{
+    return text.starts_with ("\\\\") || (text.size () > 1 && text[1] == ':');
+}
+
+// Those that stand for a place: the program's own directories, or what the environment names.
+CuNameValueList pathVariables (Path::Insert kind, CwScript* engine)
+{
+    CuNameValueList variables;
+    if (kind == Path::Insert::Qtz)
+        for (auto& [name, value] : ExportConstantGroup (BuiltinConstants (), engine, CwSConstDef::Directories, false))
+            variables.Set (name, std::move (value));
+    if (kind == Path::Insert::Environment)
+        for (const std::string& entry : platform::hostEnvironment ())
+            if (const std::string name = entry.substr (0, entry.find ('=')); !CuStrIEqual (name, "Path"))
+                if (const auto value = platform::environment (name); value && isPath (*value))
+                    variables.Set (name, *value);
+    return variables;
+}
+
+void showVariables (QWidget* owner, const CuNameValueList& variables)
+{
+    std::vector<std::string> lines;
+    for (const auto& [name, value] : variables)
+        lines.push_back (CuFormat ("[*] = [*]", name, value));
+    std::ranges::sort (lines, CuNameLess ());
+    std::string text (
+        CuPickText ({"Die folgenden Variablen können aktuell auf Ihrem System verwendet werden.\n"
+                     "Bitte beachten Sie bei der Verwendung von Variablen, daß diese (abhängig z.B. vom "
+                     "Betriebssystem) nicht auf "
+                     "jedem Rechner im selben Umfang zur Verfügung stehen.\n\n",
+                     "The following variables are currently available on your system.\n"
+                     "When using variables please note that they are not guaranteed to be present on any system - "
+                     "the availability "
+                     "of variables depends on a lot of factors, e.g. the current operating system.\n\n"}));
+    for (const std::string& line : lines)
+        text += line + "\n";
+    CwMsgBox::Show (owner, "Velantis", text);
+}
+}
+
+void CmCompoData::ChangePath (CmCompoDataField& field, PathCommand command)
+{
+    const Path& path = *field.variable->As<Path> ();
+    const CuNameValueList variables = pathVariables (path.insert, callingEngine_);
+    if (command == PathCommand::ShowVariables)
+        return showVariables (window_, variables);
+
+    const auto changed = [&] (std::string text)
+    {
+        if (command == PathCommand::InsertVariables)
+            CuStuff::ReplaceFromList (text, variables, true);
+        else
+            text = CuStuff::ExpandVariables (text, 0, &variables);
+        return text;
+    };
+    CmCompoDataConn& edit = *field.Main ();
+    const std::string text = edit.GetWndText ();
+    if (path.dialog != Path::Dialog::OpenMulti || !text.starts_with ('"'))
+        return edit.SetWndText (changed (text));
+    std::string all;
+    for (const std::string& each : SplitPathList (text))
+        CuAppendFormat (all, all.empty () ? "\"[*]\"" : " \"[*]\"", changed (each));
+    edit.SetWndText (all);
+}

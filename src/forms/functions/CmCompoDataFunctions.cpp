@@ -1,0 +1,514 @@
+#include "forms/functions/CmCompoDataFunctions.h"
+
+#include "base/CuListText.h"
+#include "base/CuStr.h"
+#include "drawing/CuIconSpec.h"
+#include "forms/fields/CmCompoDataControls.h"
+#include "forms/fields/CmCompoDataMenuButton.h"
+#include "forms/form/CmCompoData.h"
+#include "platform/ui/fonts.h"
+#include "script/engine/CwScript.h"
+#include "script/value/CwSStruct.h"
+#include "text/CuSplitPath.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+constexpr int handlerError = 12264;
+
+// ---- In which handlers a function may be called
+
+constexpr unsigned bitOf (CmCompoDataEvent event)
+{
+    return 1u << static_cast<unsigned> (event);
+}
+
+using enum CmCompoDataEvent;
+constexpr unsigned brokers = bitOf (TableInputBrokerToDlg) | bitOf (TableInputBrokerFromDlg);
+constexpr unsigned usual =
+    bitOf (Init) | bitOf (Change) | bitOf (CustomAction) | bitOf (FindText) | bitOf (Timer) | bitOf (Finish);
+constexpr unsigned changing = usual | bitOf (ColumnTreeEvent);
+constexpr unsigned writing = changing | brokers | bitOf (FormatTextLink);
+constexpr unsigned typing = usual | bitOf (FormatTextLink);
+constexpr unsigned sharing = writing | bitOf (Validate);
+constexpr unsigned reading = sharing | bitOf (Cancel);
+constexpr unsigned acting = (changing | bitOf (Validate) | bitOf (FormatTextLink)) & ~bitOf (Init);
+constexpr unsigned anywhere = 0;
+
+// Works on the form that the calling script belongs to. Scripts of no form get nothing, and no message.
+template <class Work>
+bool onForm (CwSCall& call, unsigned allowed, const Work& work)
+{
+    const auto* const extension = call.checkOnly ? nullptr : call.engine->Host ().extensions.Find<CmCompoDataExt> ();
+    if (!extension)
+        return true;
+    return (allowed == anywhere || extension->CheckHandler (allowed)) && work (extension->Form ());
+}
+
+// ---- Arguments
+
+std::optional<std::string_view> textAt (const CwSCall& call, std::size_t place)
+{
+    return call.Has (place) ? std::optional (call[place].GetString ()) : std::nullopt;
+}
+
+std::optional<int> numberAt (const CwSCall& call, std::size_t place)
+{
+    return call.Has (place) ? std::optional (static_cast<int> (call[place].GetInteger ())) : std::nullopt;
+}
+
+using Kind = CwSetVarItemKind;
+using Kinds = std::initializer_list<Kind>;
+
+constexpr Kinds anyKind {};
+constexpr Kinds textKinds = {Kind::Text,      Kind::Number,   Kind::UserName, Kind::IP,
+                             Kind::MultiText, Kind::Password, Kind::Float,    Kind::EMail,
+                             Kind::Link,      Kind::Version,  Kind::TimeSpan};
+
+// Works on the field that the first argument names, or on that whose handler runs.
+template <class Work>
+bool onField (CwSCall& call, unsigned allowed, Kinds kinds, const Work& work)
+{
+    return onForm (call, allowed,
+                   [&] (CmCompoData& form)
+                   {
+                       CmCompoDataField* const field = form.FindVarChecked (textAt (call, 0));
+                       if (!field)
+                           return false;
+                       if (kinds.size () > 0 && std::ranges::find (kinds, field->kind) == kinds.end ())
+                           return CuFail (handlerError,
+                                          {"Die angegebene Variable \"[*]\" ist nicht vom erwarteten Typ.",
+                                           "The specified variable \"[*]\" is not of the expected type."},
+                                          field->variable->config);
+                       return work (form, *field);
+                   });
+}
+
+void returnStruct (CwSCall& call, CwSTypeDesc type, std::initializer_list<CwSValue> members)
+{
+    std::ranges::copy (members, call.result.Create<CwSStruct> (type).Values ().begin ());
+}
+
+CwSValue numberValue (int number)
+{
+    return CwSValue::Integer (number);
+}
+}
+
+// ---- The form, and the script that shows it
+
+bool CmCompoDataFunctions::DataInternalMagic (CwSCall& call)
+{
+    return onForm (call, anywhere,
+                   [&call] (CmCompoData& form)
+                   {
+                       const std::string_view name = call.Text (0);
+                       const auto isNamed = [name] (const CmCompoDataMagic& magic)
+                       { return magic.call && CuStrIEqual (magic.name, name); };
+                       const auto magic = std::ranges::find_if (form.Magic (), isNamed);
+                       call.result.SetString ("");
+                       if (magic == form.Magic ().end ())
+                           return CuFail (handlerError,
+                                          {"Ungültige interne Erweiterungsfunktion \"[*]\".",
+                                           "Invalid internal extension function \"[*]\"."},
+                                          name);
+                       std::array<std::optional<std::string>, 8> parameters;
+                       for (std::size_t i = 0; i < parameters.size (); ++i)
+                           parameters[i] = textAt (call, i + 1);
+                       std::string result;
+                       const bool ok = magic->call (form.ParentWindow (), result, parameters);
+                       call.result.SetString (result);
+                       return ok;
+                   });
+}
+
+namespace
+{
+CwScriptAdd* globalsOf (const CmCompoData& form)
+{
+    if (CwScript* const engine = form.CallingEngine ())
+        return &engine->Host ();
+    CuFail (handlerError, {"Der Zugriff auf die globalen Data-Variablen ist nicht möglich.",
+                           "Cannot access the global data variables."});
+    return nullptr;
+}
+}
+
+bool CmCompoDataFunctions::DataGetGlobal (CwSCall& call)
+{
+    return onForm (call, sharing,
+                   [&call] (const CmCompoData& form)
+                   {
+                       const CwScriptAdd* const host = globalsOf (form);
+                       if (!host)
+                           return false;
+                       const CwSValue* const value = host->GetDataGlobal (call.Text (0));
+                       if (!value)
+                           return CuFail (handlerError,
+                                          {"Der Handler greift auf die unbekannte globale Data-Variable \"[*]\" zu.",
+                                           "The handler tries to access the unknown global data variable \"[*]\"."},
+                                          call.Text (0));
+                       CwSValue copy;
+                       if (!copy.CopyFrom (*value))
+                           return false;
+                       call.result.SetAny (copy);
+                       return true;
+                   });
+}
+
+bool CmCompoDataFunctions::DataSetGlobal (CwSCall& call)
+{
+    return onForm (call, sharing,
+                   [&call] (const CmCompoData& form)
+                   {
+                       CwScriptAdd* const host = globalsOf (form);
+                       return host && host->SetDataGlobal (call.Text (0), call[1]);
+                   });
+}
+
+bool CmCompoDataFunctions::DataLoadStr (CwSCall& call)
+{
+    return onForm (call, anywhere,
+                   [&call] (const CmCompoData& form)
+                   {
+                       const std::optional<std::string> text = form.GetText (call.Text (0));
+                       call.result.SetString (text.value_or (""));
+                       return text ||
+                              CuFail (handlerError,
+                                      {"Unbekannte Meldungstext-Id \"[*]\".", "Unknown message text id \"[*]\"."},
+                                      call.Text (0));
+                   });
+}
+
+bool CmCompoDataFunctions::DataDialogAction (CwSCall& call)
+{
+    return onForm (call, acting, [&call] (CmCompoData& form) { return form.DialogAction (call.Text (0)); });
+}
+
+bool CmCompoDataFunctions::DataGetCfgFile (CwSCall& call)
+{
+    return onForm (call, anywhere,
+                   [&call] (const CmCompoData& form)
+                   {
+                       call.result.SetString (form.GetCfgFile ());
+                       return true;
+                   });
+}
+
+bool CmCompoDataFunctions::DataCurrentDataCfg (CwSCall& call)
+{
+    return onForm (call, anywhere,
+                   [&call] (CmCompoData& form)
+                   {
+                       const std::optional<std::string> text = form.EncodeData ();
+                       call.result.SetString (text.value_or (""));
+                       return text.has_value ();
+                   });
+}
+
+bool CmCompoDataFunctions::DataSetTimer (CwSCall& call)
+{
+    return onForm (call, usual,
+                   [&call] (CmCompoData& form)
+                   { return form.SetTimer (call.Text (1), static_cast<int> (call.Integer (0))); });
+}
+
+// ---- Any field
+
+bool CmCompoDataFunctions::DataGetValue (CwSCall& call)
+{
+    return onForm (call, reading,
+                   [&call] (CmCompoData& form)
+                   {
+                       // Handlers of the whole form have no field of their own.
+                       const bool isNone = !call.Has (0) && form.CurrentVariable ().empty ();
+                       const CmCompoDataField* const field =
+                           isNone ? nullptr : form.FindVarChecked (textAt (call, 0));
+                       const CwDataVar value = field ? form.GetValue (*field) : CwDataVar ();
+                       returnStruct (call, CwSStructMan::Builtin ("ccDataVar"),
+                                     {CwSValue::String (value.value), CwSValue::Bool (value.isNull),
+                                      CwSValue::String (value.extended.value_or (""))});
+                       return field || isNone;
+                   });
+}
+
+bool CmCompoDataFunctions::DataSetValue (CwSCall& call)
+{
+    return onField (
+        call, writing, anyKind,
+        [&call] (CmCompoData& form, CmCompoDataField& field)
+        {
+            const CwDataVar value {std::string (call.Text (1)), call.Bool (2), std::string (call.Text (3))};
+            form.SetValue (field, value, static_cast<int> (call.Integer (4)));
+            return true;
+        });
+}
+
+bool CmCompoDataFunctions::DataEnable (CwSCall& call)
+{
+    return onField (call, changing, anyKind,
+                    [&call] (CmCompoData& form, CmCompoDataField& field)
+                    {
+                        form.EnableField (field, call.Bool (1, true), false, call.Bool (2));
+                        return true;
+                    });
+}
+
+bool CmCompoDataFunctions::DataShow (CwSCall& call)
+{
+    return onField (call, changing, anyKind,
+                    [&call] (CmCompoData& form, CmCompoDataField& field)
+                    {
+                        form.EnableField (field, call.Bool (1, true), true, false);
+                        return true;
+                    });
+}
+
+bool CmCompoDataFunctions::DataSetFocus (CwSCall& call)
+{
+    return onField (call, anywhere, anyKind,
+                    [] (CmCompoData& form, const CmCompoDataField& field)
+                    {
+                        form.FocusField ({}, field.variable->config);
+                        return true;
+                    });
+}
+
+bool CmCompoDataFunctions::DataGetTextWidth (CwSCall& call)
+{
+    return onForm (call, anywhere,
+                   [&call] (CmCompoData& form)
+                   {
+                       const CmCompoDataField* const field = form.FindVarChecked (textAt (call, 1));
+                       const QFont font = form.FontFor (field ? field->variable : nullptr);
+                       call.result.SetInteger (field ? platform::TextMeasure (font).width (call.Text (0)) : 0);
+                       return field != nullptr;
+                   });
+}
+
+bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
+{
+    const auto first = [&call] // the text for the only column
+    {
+        if (call.Has (5))
+            for (const CwSValue& pair : call[5].Get<CwSList> ().Values ())
+                if (const auto members = pair.Get<CwSStruct> ().Values (); members[1].GetInteger () == 1)
+                    return std::string (members[0].GetString ());
+        return std::string ();
+    };
+    return onField (call, anywhere, anyKind,
+                    [&] (const CmCompoData&, const CmCompoDataField& field)
+                    {
+                        const std::string text = call.Has (1) ? std::string (call.Text (1)) : first ();
+                        if (text.empty ())
+                            return true;
+                        if (!CwSetVarRowOf (field.kind).isSearchable)
+                            return CuFail (handlerError, {"Die Funktion wird von diesem Datentyp nicht unterstützt.",
+                                                          "The function is not supported by this data type."});
+                        field.Main ()->FindInList (static_cast<unsigned> (call.Integer (2)), text,
+                                                   static_cast<int> (call.Integer (4)) - 1);
+                        return true;
+                    });
+}
+
+// ---- Fields of one kind
+
+bool CmCompoDataFunctions::DataLabel_SetText (CwSCall& call)
+{
+    return onField (call, writing, {Kind::Box},
+                    [&call] (const CmCompoData&, const CmCompoDataField& field)
+                    {
+                        auto* const label = dynamic_cast<CmCompoDataStatic*> (field.Main ());
+                        if (!label)
+                            return CuFail (handlerError,
+                                           {"Die angegebene Variable \"[*]\" ist nicht vom erwarteten Typ.",
+                                            "The specified variable \"[*]\" is not of the expected type."},
+                                           field.variable->config);
+                        label->isFixed = true;
+                        label->SetWndText (call.Text (1));
+                        return true;
+                    });
+}
+
+namespace
+{
+// New entries: what people read, and the value that each stands for.
+bool setChoices (CwSCall& call, Kinds kinds,
+                 bool (CwSetVarDlgLayout::*set) (CwSetVarVar&, std::string_view, std::string_view))
+{
+    return onField (call, changing, kinds,
+                    [&call, set] (CmCompoData& form, CmCompoDataField& field)
+                    {
+                        if (!call.Has (1))
+                            return true;
+                        std::vector<std::string> display, values;
+                        for (const CwSMap::Entry& entry : call[1].Get<CwSMap> ())
+                        {
+                            display.emplace_back (entry.key.GetString ());
+                            values.emplace_back (entry.value.GetString ());
+                        }
+                        const auto join = [] (std::span<const std::string> items)
+                        { return items.empty () ? std::string () : CuJoinEscaped (items, '|', '\\'); };
+                        if (!(form.*set) (*field.variable, join (display), join (values)))
+                            return false;
+                        form.FillChoices (field);
+                        return true;
+                    });
+}
+}
+
+bool CmCompoDataFunctions::DataCombo_SetText (CwSCall& call)
+{
+    return setChoices (call, {Kind::Combo, Kind::EditCombo}, &CwSetVarDlgLayout::Combo_SetText);
+}
+
+bool CmCompoDataFunctions::DataList_SetText (CwSCall& call)
+{
+    return setChoices (call, {Kind::List, Kind::CheckList}, &CwSetVarDlgLayout::List_SetText);
+}
+
+bool CmCompoDataFunctions::DataSlider_Change (CwSCall& call)
+{
+    return onField (call, usual, {Kind::Slider},
+                    [&call] (const CmCompoData&, const CmCompoDataField& field)
+                    {
+                        CmCompoDataConn& slider = *field.Main ();
+                        const int position = slider.SliderGetPos ();
+                        const auto range = slider.SliderGetRange ();
+                        const std::optional<int> minimum = numberAt (call, 1), maximum = numberAt (call, 2);
+                        slider.SliderSetRange (minimum.value_or (range.first), maximum.value_or (range.second));
+                        if (minimum && position < *minimum)
+                            slider.SliderSetPos (*minimum);
+                        else if (maximum && position > *maximum)
+                            slider.SliderSetPos (*maximum);
+                        if (const auto size = numberAt (call, 3))
+                            slider.SliderSetLineSize (*size);
+                        if (const auto size = numberAt (call, 4))
+                            slider.SliderSetPageSize (*size);
+                        return true;
+                    });
+}
+
+// ---- Texts. Scripts count from 1.
+
+bool CmCompoDataFunctions::DataText_GetSel (CwSCall& call)
+{
+    return onField (call, typing | bitOf (Validate), textKinds,
+                    [&call] (const CmCompoData&, const CmCompoDataField& field)
+                    {
+                        const CmCompoDataConn::Range selected = field.Main ()->EditGetSel ();
+                        returnStruct (call, CmCompoDataExt::StructType ("DataTextSel"),
+                                      {numberValue (selected.start + 1), numberValue (selected.end + 1)});
+                        return true;
+                    });
+}
+
+bool CmCompoDataFunctions::DataText_SetSel (CwSCall& call)
+{
+    return onField (
+        call, typing, textKinds,
+        [&call] (const CmCompoData&, const CmCompoDataField& field)
+        {
+            field.Main ()->EditSetSel ({numberAt (call, 1).value_or (0) - 1, numberAt (call, 2).value_or (-1) - 1});
+            return true;
+        });
+}
+
+// Puts a text and a blank in the place of the selection. An "@" in the text is where the selected text goes.
+bool CmCompoDataFunctions::DataText_Insert (CwSCall& call)
+{
+    return onField (
+        call, typing, textKinds,
+        [&call] (const CmCompoData&, const CmCompoDataField& field)
+        {
+            std::string insert (call.Text (1));
+            if (insert.empty ())
+                return true;
+            const std::size_t mark = insert.find ('@');
+            std::erase (insert, '@');
+            insert += ' ';
+
+            CmCompoDataConn& edit = *field.Main ();
+            const auto [start, end] = edit.EditGetSel ();
+            std::string text = edit.GetWndText ();
+            std::size_t caret = static_cast<std::size_t> (start) + insert.size ();
+            if (mark != std::string::npos)
+            {
+                caret = static_cast<std::size_t> (end) + mark;
+                insert.insert (mark, text, static_cast<std::size_t> (start), static_cast<std::size_t> (end - start));
+            }
+            text.replace (static_cast<std::size_t> (start), static_cast<std::size_t> (end - start), insert);
+            edit.SetWndText (text);
+            edit.EditSetSel ({static_cast<int> (caret), static_cast<int> (caret)});
+            return true;
+        });
+}
+
+// ---- The buttons beside a field
+
+namespace
+{
+bool failNoButton (const CmCompoDataField& field, const CuText& pattern)
+{
+    return CuFail (handlerError, pattern, field.variable->config);
+}
+}
+
+bool CmCompoDataFunctions::DataSetActionButton (CwSCall& call)
+{
+    return onField (
+        call, usual, anyKind,
+        [&call] (const CmCompoData& form, const CmCompoDataField& field)
+        {
+            if (!call.Has (1) && !call.Has (2))
+                return true;
+            if (!field.iconButton && !field.menuButton)
+                return failNoButton (field, {"Dem Eingabefeld \"[*]\" wurde kein Action-Button zugeordnet.",
+                                             "The control \"[*]\" does not have an assigned action button."});
+            if (call.Has (1))
+            {
+                const QIcon icon =
+                    LoadIconFromSpec (call.Text (1), CuStuff::SplitDirFile (form.GetCfgFile ()).directory);
+                if (field.iconButton)
+                    field.iconButton->SetButtonIcon (icon);
+                else
+                    field.menuButton->SetMenuButtonIcon (icon);
+            }
+            if (call.Has (2) && field.iconButton)
+                field.iconButton->SetToolTip (call.Text (2));
+            else if (call.Has (2))
+                field.menuButton->SetToolTip (call.Text (2));
+            return true;
+        });
+}
+
+bool CmCompoDataFunctions::DataSetMenuButton (CwSCall& call)
+{
+    return onField (call, usual, anyKind,
+                    [&call] (const CmCompoData&, const CmCompoDataField& field)
+                    {
+                        if (!call.Has (1) && !call.Has (2))
+                            return true;
+                        if (!field.menuButton)
+                            return failNoButton (field,
+                                                 {"Dem Eingabefeld \"[*]\" wurde kein Menu-Button zugeordnet.",
+                                                  "The control \"[*]\" does not have an assigned menu button."});
+                        if (call.Has (1))
+                        {
+                            std::vector<std::string> items;
+                            for (const CwSValue& cell : call[1].Get<CwSTable> ().Cells ())
+                                items.emplace_back (cell.GetString ());
+                            field.menuButton->SetMenuText (CuJoinEscaped (items, '|', '\\'));
+                        }
+                        if (call.Has (2))
+                        {
+                            std::vector<int> marked;
+                            for (const CwSValue& item : call[2].Get<CwSList> ().Values ())
+                                marked.push_back (static_cast<int> (item.GetInteger ()) - 1);
+                            field.menuButton->SetMarked (std::move (marked));
+                        }
+                        return true;
+                    });
+}

@@ -1,0 +1,14 @@
+// The functions by which handlers work with their form; CmCompoDataExt lists them with their arguments.
+#pragma once
+
+#include "script/catalogue/CwSFuncDef.h"
+
+namespace CmCompoDataFunctions
+{
+CwSFunction DataInternalMagic, DataGetGlobal, DataSetGlobal, DataLoadStr, DataDialogAction;
+CwSFunction DataGetValue, DataSetValue, DataEnable, DataShow, DataSetFocus, DataSetTimer, DataFindInCtrl;
+CwSFunction DataLabel_SetText, DataCombo_SetText, DataList_SetText, DataSlider_Change;
+CwSFunction DataText_GetSel, DataText_SetSel, DataText_Insert;
+CwSFunction DataSetActionButton, DataSetMenuButton;
+CwSFunction DataCurrentDataCfg, DataGetCfgFile, DataGetTextWidth;
+}

@@ -1,0 +1,41 @@
+// A field for a date or a time, as the user's country writes them. It may stand for none at all: then a box in front says
+// whether there is one.
+#pragma once
+
+#include <QDateTime>
+#include <QWidget>
+
+#include <functional>
+#include <optional>
+
+class QCheckBox;
+class QDateTimeEdit;
+
+class UiDateEdit : public QWidget
+{
+public:
+    enum class Kind
+    {
+        Date, // with a calendar to choose from
+        Time
+    };
+
+    UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty);
+
+    Kind kind () const { return kind_; }
+
+    // None is today and now, where the field cannot be empty.
+    std::optional<QDateTime> value () const;
+    void setValue (const std::optional<QDateTime>& value);
+
+    // By the user.
+    std::function<void ()> changed;
+
+protected:
+    void resizeEvent (QResizeEvent* event) override;
+
+private:
+    const Kind kind_;
+    QCheckBox* isGiven_ = nullptr;
+    QDateTimeEdit* edit_;
+};
