@@ -133,13 +133,15 @@ unsigned TextMeasure::width (std::string_view text) const
     return std::accumulate (all.begin (), all.end (), 0u);
 }
 
-void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text) const
+void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text,
+                        std::span<const unsigned> measured) const
 {
     QFont letters = font_;
     letters.setUnderline (false);
     painter.setFont (letters);
     place.ry () += ascent_;
-    const std::vector<unsigned> all = widths (text);
+    const std::vector<unsigned> own = measured.size () == text.size () ? std::vector<unsigned> () : widths (text);
+    const std::span<const unsigned> all = own.empty () ? measured : own;
     if (font_.underline ()) // in one piece, whatever room a letter has
     {
         const QFontMetricsF metrics (letters);

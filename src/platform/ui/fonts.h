@@ -7,6 +7,7 @@
 #include <QFont>
 
 #include <array>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -52,8 +53,8 @@ public:
     std::vector<unsigned> widths (std::string_view text) const;
     unsigned width (std::string_view text) const;
 
-    // From the top left corner of the line.
-    void draw (QPainter& painter, QPoint place, std::string_view text) const;
+    // From the top left corner of the line. A part of a longer text stands where it was measured there, with those widths.
+    void draw (QPainter& painter, QPoint place, std::string_view text, std::span<const unsigned> widths = {}) const;
 
 private:
     QFont font_;

@@ -49,6 +49,8 @@ public:
 
     CwSRefVar* MakeCopy () const override;
 
+    const platform::Picture* Picture () const noexcept { return picture_.get (); } // null for none yet
+
 private:
     std::unique_ptr<platform::Picture> picture_;
 };
