@@ -452,8 +452,6 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     variable.item = &add (page, *kind, {x, y, width, height}, variable);
     if (*kind == Kind::Bool)
         variable.item->text = variable.title;
-    if (*kind == Kind::Combo || *kind == Kind::EditCombo)
-        variable.item->droppedHeight = height + 5 * line + 6;
     return y + std::max (height, line) + metrics_.rowGap;
 }
 

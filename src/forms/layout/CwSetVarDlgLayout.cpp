@@ -139,7 +139,6 @@ bool CwSetVarDlgLayout::NextItem (CwSetVarItemView& view)
                             (item.kind == CwSetVarItemKind::Frame && !item.page);
     view = {.kind = item.kind,
             .place = isOnNoPage && hostArea_ ? item.place.translated (hostArea_->topLeft ()) : item.place,
-            .droppedHeight = item.droppedHeight,
             .text = item.page ? item.page->caption : item.text,
             .page = item.page,
             .variable = isText ? nullptr : item.variable,

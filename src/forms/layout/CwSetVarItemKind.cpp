@@ -1,6 +1,7 @@
 #include "forms/layout/CwSetVarItemKind.h"
 
 #include "forms/definition/CwSetVarVar.h"
+#include "forms/form/CmCompoDataBuild.h"
 #include "forms/form/CmCompoDataValues.h"
 #include "platform/ui/metrics.h"
 
@@ -12,9 +13,10 @@ namespace
 using Kind = CwSetVarItemKind;
 using Row = CwSetVarItemRow;
 using Title = Row::TitleHeight;
-using namespace CmCompoDataValues;
-
 using Heights = CwSetVarHeights;
+using Build = CmCompoDataBuild;
+using namespace CmCompoDataValues;
+using namespace std::string_literals;
 
 constexpr int buttonHeight = 2 * platform::metrics::border + 20; // of what stands beside a field
 constexpr int usualLines = 5, confirmationGap = 3;
@@ -117,72 +119,41 @@ bool withoutText (const CwSetVarVar& variable)
 
 // clang-format off
 const std::array<Row, CwSetVarItemKinds> rows {{
-    {.kind = Kind::Tabs},
-    {.kind = Kind::Frame},
-    {.kind = Kind::Description},
-    {.kind = Kind::Title},
-    {.kind = Kind::Text, .height = editOrPath, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readCheckedText, .write = writeText},
-    {.kind = Kind::Number, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readText, .write = writeText},
-    {.kind = Kind::UserName, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readText, .write = writeText},
-    {.kind = Kind::Bool, .height = check, .hasHighNullBox = true, .takesFocus = true,
-     .read = readCheck, .write = writeCheck, .empty = 0},
-    {.kind = Kind::IP, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readText, .write = writeText},
-    {.kind = Kind::Combo, .height = combo, .titleHeight = Title::Field, .takesFocus = true,
-     .read = readCombo, .write = writeCombo, .empty = -1},
-    {.kind = Kind::CheckList, .height = list, .stretches = withoutLines<CwSetVarData::Choice>,
-     .takesFocus = true, .isSearchable = true,
-     .read = readCheckList, .write = writeCheckList},
-    {.kind = Kind::MultiText, .height = multiText, .stretches = filling, .takesFocus = true,
-     .read = readMultiText, .write = writeText},
-    {.kind = Kind::Radio, .height = radio, .titleHeight = Title::Choice, .takesFocus = true,
-     .read = readRadio, .write = writeRadio, .empty = -1},
-    {.kind = Kind::TextStore, .height = combo, .titleHeight = Title::Field, .takesFocus = true,
-     .read = readTextStore, .write = writeTextStore},
-    {.kind = Kind::Password, .height = password, .takesFocus = true,
-     .read = readPassword, .write = writePassword},
-    {.kind = Kind::DateTime, .height = combo, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readDateTime, .write = writeDateTime},
-    {.kind = Kind::Float, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readFloat, .write = writeText},
-    {.kind = Kind::EMail, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readText, .write = writeText},
-    {.kind = Kind::Link, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readText, .write = writeText},
-    {.kind = Kind::Version, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readVersion, .write = writeText},
-    {.kind = Kind::Tree, .height = tree<CwSetVarData::Tree>, .stretches = always, .takesFocus = true},
-    {.kind = Kind::TreeList, .height = tree<CwSetVarData::Tree>, .stretches = always, .takesFocus = true},
-    {.kind = Kind::Table, .height = tree<CwSetVarData::Table>, .stretches = always, .takesFocus = true,
-     .isSearchable = true},
-    {.kind = Kind::SimpleDate, .height = simpleDate, .titleHeight = Title::Field, .hasHighNullBox = true,
-     .takesFocus = true,
-     .read = readSimpleDate, .write = writeSimpleDate},
-    {.kind = Kind::TableInput, .height = tree<CwSetVarData::TableInput>, .stretches = always, .takesFocus = true,
-     .isSearchable = true},
-    {.kind = Kind::EditCombo, .height = combo, .titleHeight = Title::Field, .takesFocus = true,
-     .read = readEditCombo, .write = writeEditCombo},
-    {.kind = Kind::TimeSpan, .height = edit, .titleHeight = Title::Field, .hasHighNullBox = true, .takesFocus = true,
-     .read = readText, .write = writeText},
-    {.kind = Kind::Box, .height = box,
-     .read = readBox},
-    {.kind = Kind::Explorer, .height = tree<CwSetVarData::Explorer>, .stretches = always, .takesFocus = true,
-     .isSearchable = true},
-    {.kind = Kind::RichEdit, .height = lines<CwSetVarData::RichEdit>, .stretches = withoutLines<CwSetVarData::RichEdit>,
-     .takesFocus = true},
-    {.kind = Kind::Slider, .height = slider, .titleHeight = Title::Field, .takesFocus = true,
-     .read = readSlider, .write = writeSlider},
-    {.kind = Kind::List, .height = list, .stretches = withoutLines<CwSetVarData::Choice>,
-     .takesFocus = true, .isSearchable = true,
-     .read = readList, .write = writeList, .empty = -1},
-    {.kind = Kind::ColumnTree, .height = tree<CwSetVarData::ColumnTree>, .stretches = always, .takesFocus = true,
-     .isSearchable = true},
-    {.kind = Kind::PageList},
-    {.kind = Kind::FormatText, .height = lines<CwSetVarData::FormatText>, .stretches = withoutText, .takesFocus = true,
-     .read = readStyleText, .write = writeStyleText},
+    {Kind::Tabs,        &Build::Tabs},
+    {Kind::Frame,       &Build::Frame},
+    {Kind::Description, &Build::Text},
+    {Kind::Title,       &Build::Text},
+    {Kind::Text,        &Build::Edit,       readCheckedText, writeText,       ""s, editOrPath,                      Title::Field,  nullptr,                              true},
+    {Kind::Number,      &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::UserName,    &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::Bool,        &Build::Bool,       readCheck,       writeCheck,      0,   check,                           Title::Line,   nullptr,                              true},
+    {Kind::IP,          &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::Combo,       &Build::Combo,      readCombo,       writeCombo,      -1,  combo,                           Title::Field,  nullptr,                              true},
+    {Kind::CheckList,   &Build::List,       readCheckList,   writeCheckList,  ""s, list,                            Title::Line,   withoutLines<CwSetVarData::Choice>,   true, true},
+    {Kind::MultiText,   &Build::MultiText,  readMultiText,   writeText,       ""s, multiText,                       Title::Line,   filling,                              true},
+    {Kind::Radio,       &Build::Radio,      readRadio,       writeRadio,      -1,  radio,                           Title::Choice, nullptr,                              true},
+    {Kind::TextStore,   &Build::TextStore,  readTextStore,   writeTextStore,  ""s, combo,                           Title::Field,  nullptr,                              true},
+    {Kind::Password,    &Build::Password,   readPassword,    writePassword,   ""s, password,                        Title::Line,   nullptr,                              true},
+    {Kind::DateTime,    &Build::DateTime,   readDateTime,    writeDateTime,   ""s, combo,                           Title::Field,  nullptr,                              true},
+    {Kind::Float,       &Build::Edit,       readFloat,       writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::EMail,       &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::Link,        &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::Version,     &Build::Edit,       readVersion,     writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::Tree,        nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::Tree>,        Title::Line,   always,                               true},
+    {Kind::TreeList,    nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::Tree>,        Title::Line,   always,                               true},
+    {Kind::Table,       nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::Table>,       Title::Line,   always,                               true, true},
+    {Kind::SimpleDate,  &Build::SimpleDate, readSimpleDate,  writeSimpleDate, ""s, simpleDate,                      Title::Field,  nullptr,                              true},
+    {Kind::TableInput,  nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::TableInput>,  Title::Line,   always,                               true, true},
+    {Kind::EditCombo,   &Build::Combo,      readEditCombo,   writeEditCombo,  ""s, combo,                           Title::Field,  nullptr,                              true},
+    {Kind::TimeSpan,    &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
+    {Kind::Box,         &Build::Box,        readBox,         nullptr,         ""s, box},
+    {Kind::Explorer,    nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::Explorer>,    Title::Line,   always,                               true, true},
+    {Kind::RichEdit,    nullptr,            nullptr,         nullptr,         ""s, lines<CwSetVarData::RichEdit>,   Title::Line,   withoutLines<CwSetVarData::RichEdit>, true},
+    {Kind::Slider,      &Build::Slider,     readSlider,      writeSlider,     ""s, slider,                          Title::Field,  nullptr,                              true},
+    {Kind::List,        &Build::List,       readList,        writeList,       -1,  list,                            Title::Line,   withoutLines<CwSetVarData::Choice>,   true, true},
+    {Kind::ColumnTree,  nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::ColumnTree>,  Title::Line,   always,                               true, true},
+    {Kind::PageList,    &Build::PageList},
+    {Kind::FormatText,  nullptr,            readStyleText,   writeStyleText,  ""s, lines<CwSetVarData::FormatText>, Title::Line,   withoutText,                          true},
 }};
 // clang-format on
 }

@@ -85,6 +85,12 @@ struct CwSetVarItemRow
 
     CwSetVarItemKind kind;
 
+    // Makes its controls; then their values: forms/form/CmCompoDataValues.h.
+    bool (CmCompoDataBuild::*build) (const CwSetVarItemView& item) = nullptr;
+    void (*read) (const CmCompoDataField& field, CwSetVarInput& input) = nullptr;
+    void (*write) (CmCompoDataField& field, const CwSetVarRaw& state) = nullptr;
+    CwSetVarRaw empty = std::string (); // what an emptied field is given
+
     // Without what stands beside the control.
     int (*height) (const CwSetVarVar& variable, const CwSetVarHeights& heights) = nullptr;
     TitleHeight titleHeight = TitleHeight::Line;
@@ -92,16 +98,8 @@ struct CwSetVarItemRow
     // Whether it can take the height that is left on its page.
     bool (*stretches) (const CwSetVarVar& variable) = nullptr;
 
-    bool hasHighNullBox = false; // as high as the field; else a square
     bool takesFocus = false;
     bool isSearchable = false;
-
-    bool (CmCompoDataBuild::*build) (const CwSetVarItemView& item) = nullptr;
-
-    // Of the values in the controls: forms/form/CmCompoDataValues.h.
-    void (*read) (const CmCompoDataField& field, CwSetVarInput& input) = nullptr;
-    void (*write) (CmCompoDataField& field, const CwSetVarRaw& state) = nullptr;
-    CwSetVarRaw empty = std::string (); // what an emptied field is given
 };
 
 const CwSetVarItemRow& CwSetVarRowOf (CwSetVarItemKind kind);

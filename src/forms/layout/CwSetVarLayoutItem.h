@@ -15,7 +15,6 @@ struct CwSetVarLayoutItem
 {
     CwSetVarItemKind kind;
     QRect place;                            // in its page; in the form for what is on none
-    int droppedHeight = 0;                  // of a combo box with its list
     std::string text;                       // of descriptions, titles, boxes and lines
     CwSetVarTabPage* page = nullptr;        // of a page's frame
     CwSetVarVar* variable = nullptr;        // titles and descriptions have theirs too
@@ -26,8 +25,7 @@ struct CwSetVarLayoutItem
 struct CwSetVarItemView
 {
     CwSetVarItemKind kind = CwSetVarItemKind::Tabs;
-    QRect place; // in the form's window, with the host's offset, for what is on no page
-    int droppedHeight = 0;
+    QRect place;                      // in the form's window, with the host's offset, for what is on no page
     std::string text;                 // also the caption of a page's frame
     CwSetVarTabPage* page = nullptr;  // none: the frame around all pages
     CwSetVarVar* variable = nullptr;  // not for titles and descriptions
