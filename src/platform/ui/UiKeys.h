@@ -14,3 +14,9 @@ public:
     // True: the key has done its work, and nobody else gets it.
     virtual bool keyBefore (QWidget* control, const QKeyEvent& key) = 0;
 };
+
+namespace platform
+{
+// The number by which scripts know a key: a capital letter, a digit, 13 for Enter. 0 for keys that have none.
+int keyNumber (const QKeyEvent& key);
+}

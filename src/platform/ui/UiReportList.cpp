@@ -50,12 +50,13 @@ void UiReportList::setColumnTitle (int column, std::string_view title)
 
 int UiReportList::indexOf (const UiTreeItem* item) const
 {
-    return indexOfTopLevelItem (const_cast<UiTreeItem*> (item));
+    return item && !item->parent () && item->treeWidget () == this ? placeOf (*item) : -1;
 }
 
 void UiReportList::setCheckable (bool on)
 {
     marks.clear ();
+    markStates = {-1, Qt::Unchecked, Qt::Checked};
     markClicked = nullptr;
     if (!on)
         return;

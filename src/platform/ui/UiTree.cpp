@@ -1,14 +1,17 @@
 #include "platform/ui/UiTree.h"
 
+#include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QToolTip>
 
 #include <algorithm>
 
@@ -55,12 +58,19 @@ public:
         const auto& item = static_cast<const UiTreeItem&> (*tree_.itemFromIndex (index));
         QStyleOptionViewItem cell = option;
         initStyleOption (&cell, index);
-        const bool isTarget = &item == tree_.dropTarget_;
-        if (isTarget)
+        if (&item == tree_.dropTarget_)
             cell.state |= QStyle::State_Selected;
-        if (item.background.isValid () && !(cell.state & QStyle::State_Selected))
-            painter->fillRect (cell.rect, item.background);
-        tree_.style ()->drawPrimitive (QStyle::PE_PanelItemViewItem, &cell, painter, &tree_);
+        const bool isSelected = cell.state & QStyle::State_Selected && tree_.showsSelection (index.column ());
+        cell.state.setFlag (QStyle::State_Selected, isSelected);
+        const QPalette::ColorGroup group = tree_.isEnabled () ? QPalette::Active : QPalette::Disabled;
+        QColor color = cell.palette.color (group, isSelected ? QPalette::HighlightedText : QPalette::Text);
+        const QColor usual = cell.palette.color (group, isSelected ? QPalette::Highlight : QPalette::Base);
+        QColor background = usual;
+        tree_.chooseColors (item, isSelected, color, background);
+        if (background == usual)
+            tree_.style ()->drawPrimitive (QStyle::PE_PanelItemViewItem, &cell, painter, &tree_);
+        else
+            painter->fillRect (cell.rect, background);
 
         QRect label = cell.rect.adjusted (gap, 0, -gap, 0);
         if (index.column () == 0)
@@ -85,14 +95,12 @@ public:
         QFont font = cell.font;
         font.setBold (font.bold () || item.isBold);
         painter->setFont (font);
-        const QPalette::ColorGroup group = tree_.isEnabled () ? QPalette::Active : QPalette::Disabled;
-        const bool isSelected = cell.state & QStyle::State_Selected;
-        painter->setPen (item.color.isValid () && !isSelected
-                             ? item.color
-                             : cell.palette.color (group, isSelected ? QPalette::HighlightedText : QPalette::Text));
+        painter->setPen (color);
         const QString text = QFontMetrics (font).elidedText (cell.text, Qt::ElideRight, label.width ());
-        painter->drawText (label, static_cast<int> (cell.displayAlignment | Qt::AlignVCenter) | Qt::TextSingleLine,
-                           text);
+        const int title = tree_.headerItem ()->textAlignment (index.column ());
+        painter->drawText (
+            label, (title ? title : static_cast<int> (cell.displayAlignment)) | Qt::AlignVCenter | Qt::TextSingleLine,
+            text);
     }
 
     QSize sizeHint (const QStyleOptionViewItem& option, const QModelIndex& index) const override
@@ -107,9 +115,36 @@ public:
         return {width, tree_.rowHeight ()};
     }
 
+    // A text that has been cut can be read in a tool tip.
+    bool helpEvent (QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                    const QModelIndex& index) override
+    {
+        if (event->type () != QEvent::ToolTip || !index.isValid () || !index.data (Qt::ToolTipRole).isNull ())
+            return QStyledItemDelegate::helpEvent (event, view, option, index);
+        const QRect cell = tree_.visualRect (index);
+        const bool isCut = sizeHint (option, index).width () > cell.width ();
+        QToolTip::showText (event->globalPos (), isCut ? index.data ().toString () : QString (), view, cell);
+        return true;
+    }
+
+    // Marks are the tree's own business.
+    bool editorEvent (QEvent*, QAbstractItemModel*, const QStyleOptionViewItem&, const QModelIndex&) override
+    {
+        return false;
+    }
+
 private:
     UiTree& tree_;
 };
+
+QVariant UiMarkedItem::data (int column, int role) const
+{
+    if (role == Qt::CheckStateRole && column == 0 && mark > 0)
+        if (const auto* const tree = static_cast<const UiTree*> (treeWidget ());
+            tree && mark < static_cast<int> (tree->markStates.size ()) && tree->markStates[mark] >= 0)
+            return tree->markStates[mark];
+    return QTreeWidgetItem::data (column, role);
+}
 
 std::string UiTreeItem::text (int column) const
 {
@@ -119,6 +154,26 @@ std::string UiTreeItem::text (int column) const
 void UiTreeItem::setText (int column, std::string_view text)
 {
     QTreeWidgetItem::setText (column, platform::toQt (text));
+}
+
+std::string UiTreeItem::texts () const
+{
+    std::string texts;
+    int tabs = 0;
+    for (int column = 0; column < columnCount (); ++column, ++tabs)
+        if (const std::string part = text (column); !part.empty ())
+        {
+            texts.append (std::exchange (tabs, 0), '\t');
+            texts += part;
+        }
+    return texts;
+}
+
+void UiTreeItem::setTexts (std::string_view texts)
+{
+    const QStringList parts = platform::toQt (texts).split (u'\t');
+    for (int column = 0, old = columnCount (); column < std::max<int> (parts.size (), old); ++column)
+        QTreeWidgetItem::setText (column, parts.value (column));
 }
 
 UiTree::UiTree (QWidget* parent) : QTreeWidget ((platform::startScreen (), parent))
@@ -164,12 +219,33 @@ void UiTree::tellOpen (QTreeWidgetItem& changed, bool open)
 
 UiTreeItem* UiTree::insert (UiTreeItem* parent, std::string_view text, int image, int place)
 {
-    auto* const item = new UiTreeItem;
+    auto item = std::make_unique<UiTreeItem> ();
     item->setText (text);
     item->image = image;
+    return insert (parent, std::move (item), place);
+}
+
+UiTreeItem* UiTree::insert (UiTreeItem* parent, std::unique_ptr<UiTreeItem> item, int place)
+{
     QTreeWidgetItem* const above = parent ? parent : invisibleRootItem ();
-    above->insertChild (place < 0 || place > above->childCount () ? above->childCount () : place, item);
-    return item;
+    const int count = above->childCount ();
+    item->place_ = place < 0 || place > count ? count : place;
+    above->insertChild (item->place_, item.get ());
+    return item.release ();
+}
+
+int UiTree::placeOf (const UiTreeItem& item) const
+{
+    const auto* const parent = item.parentItem ();
+    const int count = countBelow (parent);
+    const auto standsAt = [&] (int place)
+    { return place >= 0 && place < count && itemBelow (parent, place) == &item; };
+    for (const int moved : {0, -1, 1}) // by what went or came in front
+        if (standsAt (item.place_ + moved))
+            return item.place_ += moved;
+    for (int i = 0; i < count; ++i)
+        itemBelow (parent, i)->place_ = i;
+    return item.place_;
 }
 
 UiTreeItem* UiTree::firstVisible () const
@@ -187,21 +263,16 @@ UiTreeItem* UiTree::next (const UiTreeItem* item) const
 {
     if (item->childCount () > 0)
         return item->item (0);
-    for (const QTreeWidgetItem* at = item; at; at = at->parent ())
-    {
-        const QTreeWidgetItem* const parent = at->parent () ? at->parent () : invisibleRootItem ();
-        const int place = parent->indexOfChild (const_cast<QTreeWidgetItem*> (at)) + 1;
-        if (place < parent->childCount ())
-            return static_cast<UiTreeItem*> (parent->child (place));
-    }
+    for (const UiTreeItem* at = item; at; at = at->parentItem ())
+        if (const int place = placeOf (*at) + 1; place < countBelow (at->parentItem ()))
+            return itemBelow (at->parentItem (), place);
     return nullptr;
 }
 
 UiTreeItem* UiTree::previous (const UiTreeItem* item) const
 {
-    const QTreeWidgetItem* const parent = item->parent () ? item->parent () : invisibleRootItem ();
-    const int place = parent->indexOfChild (const_cast<UiTreeItem*> (item));
-    return place == 0 ? item->parentItem () : lastBelow (static_cast<UiTreeItem*> (parent->child (place - 1)));
+    const int place = placeOf (*item);
+    return place == 0 ? item->parentItem () : lastBelow (itemBelow (item->parentItem (), place - 1));
 }
 
 UiTreeItem* UiTree::lastBelow (UiTreeItem* item) const
@@ -211,33 +282,19 @@ UiTreeItem* UiTree::lastBelow (UiTreeItem* item) const
     return item;
 }
 
+// The toolkit sorts by the numbers that the items get here, so that it keeps what is open and selected.
 void UiTree::sortChildren (UiTreeItem* parent,
                            const std::function<bool (const UiTreeItem&, const UiTreeItem&)>& before)
 {
-    QTreeWidgetItem* const above = parent ? parent : invisibleRootItem ();
-    UiTreeItem* const chosen = current ();
-    const auto open = [&]
-    {
-        std::vector<QTreeWidgetItem*> items;
-        for (int i = 0; i < above->childCount (); ++i)
-            if (above->child (i)->isExpanded ())
-                items.push_back (above->child (i));
-        return items;
-    }();
-
-    isTelling_ = true; // the items go and come back; nobody needs to hear of it
-    const bool wasBlocked = blockSignals (true);
-    QList<QTreeWidgetItem*> children = above->takeChildren ();
-    std::ranges::stable_sort (
-        children, [&] (const QTreeWidgetItem* a, const QTreeWidgetItem* b)
-        { return before (static_cast<const UiTreeItem&> (*a), static_cast<const UiTreeItem&> (*b)); });
-    above->addChildren (children);
-    for (QTreeWidgetItem* const item : open)
-        item->setExpanded (true);
-    if (chosen)
-        setCurrentItem (chosen);
-    blockSignals (wasBlocked);
-    isTelling_ = false;
+    std::vector<UiTreeItem*> items (countBelow (parent));
+    for (int i = 0; i < countBelow (parent); ++i)
+        items[i] = itemBelow (parent, i);
+    std::ranges::stable_sort (items, [&] (const UiTreeItem* a, const UiTreeItem* b) { return before (*a, *b); });
+    for (int i = 0; UiTreeItem* const item : items)
+        item->order_ = i++;
+    (parent ? parent : invisibleRootItem ())->sortChildren (0, Qt::AscendingOrder);
+    for (UiTreeItem* const item : items)
+        item->order_ = 0;
 }
 
 UiTree::Hit UiTree::hit (QPoint place) const
@@ -268,6 +325,32 @@ UiTree::Hit UiTree::hit (QPoint place) const
 int UiTree::rowHeight () const
 {
     return std::max (fontMetrics ().height (), pictureSize) + 6;
+}
+
+int UiTree::widthOfTexts (int column) const
+{
+    const platform::TextMeasure measure (font ());
+    int widest = 0;
+    for (const UiTreeItem* item = root (); item; item = next (item))
+    {
+        int width = static_cast<int> (measure.width (item->text (column))) + 2 * gap;
+        if (column == 0)
+        {
+            width += placesOf (*this, *item, QRect (0, 0, 1000, 20)).label.left () - gap;
+            for (const UiTreeItem* at = rootIsDecorated () ? item : item->parentItem (); at; at = at->parentItem ())
+                width += indentation ();
+        }
+        widest = std::max (widest, width);
+    }
+    return widest;
+}
+
+void UiTree::chooseColors (const UiTreeItem& item, bool isSelected, QColor& text, QColor& background) const
+{
+    if (!isSelected && item.color.isValid ())
+        text = item.color;
+    if (!isSelected && item.background.isValid ())
+        background = item.background;
 }
 
 void UiTree::setDropTarget (UiTreeItem* item)

@@ -9,28 +9,52 @@
 
 #include <any>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
-class UiTreeItem : public QTreeWidgetItem
+// Tells screen readers what the mark in front of an item says.
+class UiMarkedItem : public QTreeWidgetItem
+{
+public:
+    QVariant data (int column, int role) const override;
+
+    int mark = 0; // in front of the picture; 0: none
+};
+
+class UiTreeItem : public UiMarkedItem
 {
 public:
     std::string text (int column = 0) const;
     void setText (int column, std::string_view text);
     void setText (std::string_view text) { setText (0, text); }
 
+    // Of all columns, with tabs between them; empty ones at the end do not count.
+    std::string texts () const;
+    void setTexts (std::string_view texts);
+
     std::any data;      // what the item stands for
     int image = 0;      // in the list of pictures
     int openImage = -1; // while selected; -1: the same
     int overlay = 0;    // drawn over the picture; 0: none
-    int mark = 0;       // in front of the picture; 0: none
     bool isCut = false; // drawn pale
     bool isBold = false;
     QColor color, background; // invalid: those of the tree
 
     UiTreeItem* parentItem () const { return static_cast<UiTreeItem*> (parent ()); }
     UiTreeItem* item (int place) const { return static_cast<UiTreeItem*> (child (place)); }
+
+    bool operator<(const QTreeWidgetItem& other) const override
+    {
+        return order_ < static_cast<const UiTreeItem&> (other).order_;
+    }
+
+private:
+    friend class UiTree;
+
+    int order_ = 0;         // while it is sorted
+    mutable int place_ = 0; // where it stood among its siblings when somebody last asked
 };
 
 class UiTree : public QTreeWidget
@@ -55,9 +79,11 @@ public:
     explicit UiTree (QWidget* parent = nullptr);
 
     std::vector<QIcon> images, marks, overlays;
+    std::vector<int> markStates; // what each of the marks says: a Qt::CheckState, or -1 for nothing
 
-    // `behind` the last item, or the place among the children. No parent: a root.
+    // Behind the last item, or at the place among the children. No parent: a root.
     UiTreeItem* insert (UiTreeItem* parent, std::string_view text, int image = 0, int place = -1);
+    UiTreeItem* insert (UiTreeItem* parent, std::unique_ptr<UiTreeItem> item, int place = -1);
     UiTreeItem* root (int place = 0) const { return static_cast<UiTreeItem*> (topLevelItem (place)); }
 
     // No parent: the roots.
@@ -68,6 +94,9 @@ public:
     }
 
     UiTreeItem* current () const { return static_cast<UiTreeItem*> (currentItem ()); }
+    // Among its siblings. Asking for one after the other takes no search.
+    int placeOf (const UiTreeItem& item) const;
+
     UiTreeItem* firstVisible () const;
     void setFirstVisible (UiTreeItem* item);
 
@@ -81,6 +110,9 @@ public:
 
     int rowHeight () const;
 
+    // What the column needs so that no text in it is cut, in closed items neither.
+    int widthOfTexts (int column) const;
+
     void setDropTarget (UiTreeItem* item);
     void setInsertMark (UiTreeItem* item, bool behind);
 
@@ -93,6 +125,12 @@ public:
     void setOpen (UiTreeItem& item, bool open);
 
 protected:
+    // The colours of an item's texts and of what is behind them, which come as the tree would have them.
+    virtual void chooseColors (const UiTreeItem& item, bool isSelected, QColor& text, QColor& background) const;
+
+    // Whether a selected item is marked in this column too.
+    virtual bool showsSelection (int) const { return true; }
+
     void mousePressEvent (QMouseEvent* event) override;
     void keyPressEvent (QKeyEvent* event) override;
     void paintEvent (QPaintEvent* event) override;

@@ -26,6 +26,7 @@ QColor systemColor (SystemColor color)
     case SystemColor::MenuText: return {27, 31, 36};
     case SystemColor::Accent: return {31, 99, 190};
     case SystemColor::Border: return {193, 199, 208};
+    case SystemColor::Grid: return {226, 230, 236};
     }
     return {};
 }

@@ -39,7 +39,8 @@ enum class SystemColor
     GrayText,
     MenuText,
     Accent, // what draws the eye: default buttons, links, progress
-    Border
+    Border,
+    Grid // between the cells of a table
 };
 QColor systemColor (SystemColor color);
 

@@ -3,6 +3,8 @@
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 
+#include <QHeaderView>
+
 #include <algorithm>
 #include <span>
 
@@ -20,7 +22,7 @@ std::vector<const UiTreeItem*> chainOf (const UiTreeItem* top, const UiTreeItem&
 UiTreeItem* childOf (const UiTree& tree, const UiTreeItem* parent, std::string_view text)
 {
     for (int i = 0; i < tree.countBelow (parent); ++i)
-        if (UiTreeItem* const child = tree.itemBelow (parent, i); CuStrIEqual (child->text (), text))
+        if (UiTreeItem* const child = tree.itemBelow (parent, i); CuStrIEqual (child->texts (), text))
             return child;
     return nullptr;
 }
@@ -69,7 +71,7 @@ std::string CuStuff::TreeItemPathList (const UiTreeItem* top, const UiTreeItem& 
 {
     std::vector<std::string> texts;
     for (const UiTreeItem* const at : chainOf (top, item))
-        texts.push_back (at->text ());
+        texts.push_back (at->texts ());
     return CuJoinEscaped (texts, '|', '\\');
 }
 
@@ -130,10 +132,9 @@ void CuStuff::TreeDeleteItem (UiTree& tree, UiTreeItem& item)
     UiTreeItem* const parent = item.parentItem ();
     if (tree.current () == &item)
     {
-        const int place = parent ? parent->indexOfChild (&item) : tree.indexOfTopLevelItem (&item);
-        const int count = parent ? parent->childCount () : tree.topLevelItemCount ();
-        const int other = place + 1 < count ? place + 1 : place - 1;
-        tree.setCurrentItem (other < 0 ? parent : parent ? parent->item (other) : tree.root (other));
+        const int place = tree.placeOf (item);
+        const int other = place + 1 < tree.countBelow (parent) ? place + 1 : place - 1;
+        tree.setCurrentItem (other < 0 ? parent : tree.itemBelow (parent, other));
     }
     delete &item;
     if (parent && parent->childCount () == 0)
@@ -173,6 +174,29 @@ void CuStuff::TreeRefreshRoot (UiTree& tree)
         selected.isValid () ? tree.itemFromIndex (selected) : TreeFindPath (tree, nullptr, path);
     if (item)
         tree.setCurrentItem (item);
+}
+
+void CuStuff::StretchColumns (UiTree& tree, std::span<const int> columns)
+{
+    constexpr int single[] = {0};
+    QHeaderView& header = *tree.header ();
+    if (columns.empty () && header.count () == 1)
+        columns = single;
+    const auto isColumn = [&] (int column) { return column >= 0 && column < header.count (); };
+    const int count = static_cast<int> (std::ranges::count_if (columns, isColumn));
+    if (count == 0)
+        return;
+    int rest = tree.viewport ()->width () - header.length ();
+    for (const int column : columns)
+        rest += isColumn (column) ? header.sectionSize (column) : 0;
+    int left = count;
+    for (const int column : columns)
+        if (isColumn (column))
+        {
+            const int width = std::max (rest / left--, 50);
+            header.resizeSection (column, width);
+            rest -= width;
+        }
 }
 
 std::string_view CuTreePathIndex::normalise (std::string_view path) const

@@ -7,6 +7,7 @@
 #include "platform/ui/UiTree.h"
 
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -49,6 +50,10 @@ UiTreeItem* TreePrevItem (const UiTree& tree, const UiTreeItem& item, bool& wrap
 
 // Lets the root's children be fetched anew.
 void TreeRefreshRoot (UiTree& tree);
+
+// These columns share what the others leave of the width, each with 50 pixels at least. Without any, a single column
+// takes it all.
+void StretchColumns (UiTree& tree, std::span<const int> columns);
 }
 
 // Builds a tree of paths such as directories: an item's parents are made when they are missing.

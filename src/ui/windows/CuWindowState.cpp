@@ -115,7 +115,7 @@ OpenItems readOpenItems (std::string_view key)
 void openStored (UiTree& tree, const UiTreeItem* parent, OpenItems& stored)
 {
     for (int i = 0; i < tree.countBelow (parent) && !stored.below.empty (); ++i)
-        if (const auto found = stored.below.extract (tree.itemBelow (parent, i)->text ()))
+        if (const auto found = stored.below.extract (tree.itemBelow (parent, i)->texts ()))
         {
             if (found.mapped ().isOpen)
                 tree.setOpen (*tree.itemBelow (parent, i), true);
