@@ -58,9 +58,10 @@ public:
                                                  unsigned flags);
     virtual bool Sort (Handle parent, unsigned flags);
 
+    virtual bool SetChildOrder (Handle parent, std::span<const Handle> first); // the others follow
+
     bool SetAttrRecursive (Handle start, std::string_view name, std::string_view value);
     std::optional<bool> RemoveAttr (Handle node, std::string_view name);
-    bool SetChildOrder (Handle parent, std::span<const Handle> first); // the others follow
 
     // Copies a node of a tree, and the siblings behind it, with all that is below them.
     bool CopySubtree (const CwSTree& source, Handle node, Handle parent);
