@@ -64,6 +64,7 @@ public:
     std::span<const CwSTypeDesc> Structs () const override;
     std::span<const CwSConstDef> Constants () const override { return constants_; }
 
+    WizardServices* Window () const noexcept { return window_; }
     WizardModel model;
 
     // What all scripts of the process share.
@@ -72,28 +73,45 @@ public:
 
     // ---- What scripts define. False after a message.
 
-    // The type that DefinePage and DefineAction must give.
+    // The types that the functions of the script must give.
     static CwSTypeDesc PageType ();
     static CwSTypeDesc ActionType ();
     bool ReadPageDefinition (std::string_view id, const CwSValue& definition);
     bool ReadActionDefinition (std::string_view id, const CwSValue& definition);
 
-    // Tells the engine about the pages and actions that there are now: each has a constant with its id.
-    void ReRegisterConstants (CwScript& engine);
+    // Each page and each action has a constant with its id. To be called when there are others.
+    void RegisterConstants (CwScript& engine);
 
-    // Every action refers to pages that exist, and one order suits them all: the pages get it.
-    bool ValidateModel ();
+    // Takes an action away; its constant may stay.
+    void RemoveAction (const std::string& id, bool keepConstant);
 
-    // ---- While the wizard runs
+    // ---- Ids and answers from scripts. False or null after a message.
 
-    // Whether the page is shown with the selected action. The state of the window has no say here.
-    bool IsActive (const WizardPage& page, bool ignoreHidden = false);
+    enum class IdKind
+    {
+        Page,
+        Action
+    };
+    bool CheckIdArg (std::string_view id, IdKind kind) const;
 
     // Whether an entry point may give this answer; `actions`: the id of an action is one, too.
     bool CheckResult (std::string_view answer, std::initializer_list<std::string_view> accepted, bool actions) const;
 
+    // ---- While the wizard runs. Null after a message.
+
+    // Whether the page is shown with the selected action. The state of the window has no say here.
+    bool IsActive (const WizardPage& page, bool ignoreHidden = false) const;
+
+    WizardPage* CurrentPage (bool ignoreHidden);     // whose entry point runs
+    WizardPage* FindLaterPage (std::string_view id); // one that the running entry point may change
+    WizardAction* CurrentAction ();                  // that is selected
+
+    // The pages behind the one whose entry point runs, up to it, or all without one.
+    std::span<WizardPage> LaterPages ();
+    std::span<WizardPage> PagesSoFar ();
+
     std::bitset<WizardEntryCount> running; // entry points; a change event runs inside the one that has sent it
-    WizardPage* runningPage = nullptr;     // whose entry point runs
+    WizardPage* runningPage = nullptr;
 
     struct ChangeEvent
     {
@@ -102,15 +120,20 @@ public:
     };
     std::vector<ChangeEvent> changeEvents; // to be sent after the entry point
 
-    bool actionsChanged = false; // the window is to be told after the entry point
+    bool actionsChanged = false;   // the window is to be told after the entry point
+    bool constantsChanged = false; // and the engine before the next one
 
     WizardLoginData loginData; // for VxGetAuthData
 
 private:
-    friend struct VxFunctions;
+    void RegisterConstants ();
 
     WizardServices* window_;
     std::vector<std::string> keptActions_; // removed ones whose constants stay
-    std::deque<std::string> constantNames_;
+    std::deque<std::string> constantTexts_;
     std::vector<CwSConstDef> constants_;
 };
+
+// The record of a structure, read into the program's own.
+bool ReadWizardPageText (const CwSValue& structure, WizardPageText& text);
+bool ReadWizardDataSettings (const CwSValue& structure, WizardDataSettings& settings);

@@ -10,10 +10,13 @@
 #include "plan/CDataExt.h"
 #include "script/engine/CwScript.h"
 
+#include <initializer_list>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 class CWizardScript
 {
@@ -23,7 +26,6 @@ public:
     ~CWizardScript ();
 
     WizardModel& Model () noexcept { return extension_.model; }
-    CwScript& Engine () noexcept { return engine_; }
 
     // ---- The start: loads the script, asks for the login, lets the script define its wizard and checks that.
 
@@ -46,7 +48,7 @@ public:
     // ---- Data pages
 
     // Whether the page belongs to the selected action and is not hidden.
-    bool IsActive (const WizardPage& page) { return extension_.IsActive (page); }
+    bool IsActive (const WizardPage& page) const { return extension_.IsActive (page); }
 
     void PreInitPage (WizardPage& page);                       // before its form is built anew
     void InitPage (WizardPage& page, bool build, bool reload); // before it is shown
@@ -63,17 +65,44 @@ public:
     bool CustomMenuAction (int id);
     std::string GetExtroText (); // empty without one
 
-    // Does the work. Gives what to do then; nothing after a failure, which the caller reports (121) when the window is
-    // back at the input.
+    // Does the work. Gives what to do then; nothing after a failure, which the caller reports with FinishFailed when the
+    // window is back at the input.
     std::optional<std::string> FinishAction ();
+    static constexpr int FinishFailed = 121;
 
-    bool Finish (); // the last entry point; false after messages that the caller reports
+    // The last entry point, where the wizard had begun to define itself; false after messages that the caller reports.
+    bool Finish ();
+
+    // Ends the run of the script. False after messages that the caller reports; without this call nobody hears them.
+    bool End ();
 
 private:
+    bool Run (WizardEntry entry, std::string_view id, std::initializer_list<CwSValue> arguments,
+              CwSTypeDesc type = {}, CwSValue* result = nullptr, WizardPage* page = nullptr);
+    bool RunFunction (const std::string& name, std::span<const CwSValue> arguments, const std::string& shown,
+                      CwSTypeDesc type, CwSValue* result);
+    bool SendChangeEvents ();
+    bool Report (WizardEntry entry, int id);
+
+    bool FindIds ();
+    bool CheckEntryPoints () const;
+    std::optional<bool> Ask (WizardEntry entry);
+    Started Login ();
+    std::string CheckLogin (const WizardLoginData& data);
+    bool Define (WizardEntry entry, std::span<const std::string> ids);
+
+    CwSValue ActionId () const;
+    CwSValue ComboValue () const { return CwSValue::String (window_.ComboValue ()); }
+
     CwScriptAdd& host_;
     WizardServices& window_;
     CDataExt extension_;
     CwScript engine_;
     CwSProgram program_;
     StartFailure failure_ = BadDefinition;
+    std::vector<std::string> pageIds_, actionIds_; // of the functions that define them
+    bool isPrepared_ = false, isDefined_ = false;
+    int depth_ = 0;
+    std::string runningName_;                                       // of the function that runs
+    std::optional<std::pair<std::string, std::string>> lastChoice_; // action and value of the box
 };

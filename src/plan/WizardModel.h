@@ -172,4 +172,9 @@ struct WizardModel
     // Null when there is none.
     WizardPage* FindPage (std::string_view id) noexcept;
     WizardAction* FindAction (std::string_view id) noexcept;
+
+    // Whether the window can show this wizard; false after messages. Puts the pages into the one order that suits every
+    // action.
+    bool Check (bool showActionAlways);
+    bool OrderPages ();
 };

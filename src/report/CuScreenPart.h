@@ -29,6 +29,9 @@ struct CuScreenPart
     // A page of help, as users have a viewer for.
     void (*showHelp) (CuWindowId owner, std::string_view address);
 
+    // Runs a wizard until it has closed; false after messages. Null until there is a window for it.
+    bool (*showWizard) (std::string_view configFile);
+
     // Loaded at the first call; nothing where the user has no display, or the part is missing.
     static const CuScreenPart* Get ();
 };

@@ -7,6 +7,7 @@
 #include "files/CuDriveTree.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
+#include "plan/CDataExt.h"
 #include "platform/files.h"
 #include "platform/memory.h"
 #include "platform/process.h"
@@ -255,7 +256,7 @@ std::uint32_t CApp::Unpack (std::string_view archive, std::string_view directory
         return CannotUnpack;
     if (!CuStuff::SetCurrentDirectory (directory, 13))
         return CannotEnter;
-    archive_ = archive;
+    CDataExt::ArchivePath () = archive;
     return Good;
 }
 
@@ -265,12 +266,16 @@ std::uint32_t CApp::RunScript (const std::string& script)
     const bool hasHelp = help_.LoadIndex (CuStuff::SetExtension (script, "hlp", true));
     help_.SetVariable ("ExeDir", programDirectory_);
     help_.SetVariable ("MainDir", directory);
-    help_.SetVariable ("ArchiveDir", archive_.empty () ? directory : CuStuff::SplitDirFile (archive_).directory);
+    const std::string& archive = CDataExt::ArchivePath ();
+    help_.SetVariable ("ArchiveDir", archive.empty () ? directory : CuStuff::SplitDirFile (archive).directory);
     CuThreadContext& messages = CuThreadContext::Get ();
     const int helpId = std::exchange (messages.messageId, 0);
     const std::string helpFailure = messages.details.Detach ();
 
     ConfigScriptAdd host (configuration_);
+    CDataExt wizard; // so that Main can open it
+    wizard.running.set (static_cast<std::size_t> (WizardEntry::Main));
+    host.extensions.Attach (wizard);
     CwScript engine (CwScript::Globals::Lasting, &host);
     CwSProgram program;
     if (!engine.LoadScriptFile (script, program))

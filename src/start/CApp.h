@@ -21,7 +21,6 @@ public:
     // ---- For the windows of the wizard
 
     const CuNameValueList& Configuration () const noexcept { return configuration_; } // what the caller has set
-    const std::string& ArchivePath () const noexcept { return archive_; } // that the definition came in; else empty
 
     const CmUrlHelp& Help () const noexcept { return help_; }
     void ShowHelpTopic (CuWindowId owner, std::string_view topic);
@@ -38,7 +37,7 @@ private:
     std::uint32_t RunScript (const std::string& script);
     void FindHelp (const std::string& script);
 
-    std::string programDirectory_, archive_;
+    std::string programDirectory_;
     CuNameValueList configuration_;
     CmUrlHelp help_;
     bool isHelpCaptured_ = false;

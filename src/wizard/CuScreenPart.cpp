@@ -58,6 +58,6 @@ void showHelp (CuWindowId owner, std::string_view address)
 extern "C" const CuScreenPart* velantisScreenPart ()
 {
     static constexpr CuScreenPart part {
-        CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp};
+        CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp, nullptr};
     return platform::hasScreen () ? &part : nullptr;
 }

@@ -96,6 +96,12 @@ public:
     bool Evaluate (const CwSExpr& expression, CwSValue* result);
     bool Call (const CwSScriptFunction& function, std::span<const CwSValue> arguments, CwSValue& result);
 
+    // A function of the program or of a library that it has loaded.
+    bool CallOwn (std::string_view name, std::span<const CwSValue> arguments, CwSValue& result);
+
+    // Functions are lowered anew before they run next. None may be running.
+    void DropCode ();
+
     // ---- Names, for lowering
 
     CwScript& Engine () const noexcept { return engine_; }
@@ -249,7 +255,6 @@ private:
     bool CallInFile (const CwSFuncCall& call, std::span<CwSValue> values, std::int64_t breakOnFinish);
     bool RunFile (std::string_view file, std::string_view name, std::span<const CwSValue> arguments,
                   CwSValue& result);
-    bool CallOwn (std::string_view name, std::span<const CwSValue> arguments, CwSValue& result);
     bool CallPrivileged (const CwSFuncDef& record, CwSCall& call);
     bool CallAgainByService (const CwSFuncDef& record, CwSCall& call);
     bool CallByService (const CwSFuncDef& record, CwSCall& call);
@@ -270,7 +275,6 @@ private:
     bool ResolveType (CwSTypeDesc& type, const CwSObject& node);
     bool ResolveStatements (CwSStmnts statements);
     bool ResolveDeclarations (CwSNodeList<CwSVarDecl> declarations);
-    void DropCode ();
 
     CwScript& engine_;
     std::shared_ptr<Stack> stack_;

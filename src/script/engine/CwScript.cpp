@@ -210,6 +210,16 @@ bool CwScript::CallScriptFunction (const CwSScriptFunction& function, std::span<
     return machine_->Call (function, arguments, result) && !endRequested_;
 }
 
+bool CwScript::CallByName (std::string_view name, std::span<const CwSValue> arguments, CwSValue& result)
+{
+    return endRequested_ || machine_->CallOwn (name, arguments, result);
+}
+
+void CwScript::ForgetNames ()
+{
+    machine_->DropCode ();
+}
+
 void CwScript::PostEvent (const CwSEvent& event)
 {
     machine_->Post (event);

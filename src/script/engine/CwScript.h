@@ -136,6 +136,13 @@ public:
     // How many scripts have called into each other to get here.
     int ExternalDepth () const noexcept { return externalDepth_; }
 
+    // Calls a function of the program by its name, with values that never stand in a text. Between PrepareProgram and
+    // FinishRun, as EvalCall.
+    bool CallByName (std::string_view name, std::span<const CwSValue> arguments, CwSValue& result);
+
+    // The host has changed what scripts can name, and none of them is running: they look anew when they run next.
+    void ForgetNames ();
+
     // A function or callback of the loaded files, null when there is none; and a call of it from inside a built-in.
     const CwSScriptFunction* FindFunction (std::string_view name);
     bool CallScriptFunction (const CwSScriptFunction& function, std::span<const CwSValue> arguments,

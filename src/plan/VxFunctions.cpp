@@ -1,0 +1,650 @@
+// The functions of the extension. Each is written down once with the entry points that allow it, in the order in which
+// the refusal names them.
+#include "base/CuFail.h"
+#include "plan/CDataExt.h"
+#include "plan/structMembers.h"
+#include "report/CuScreenPart.h"
+#include "script/builtins/common.h"
+#include "script/catalogue/CwSSignature.h"
+
+#include <algorithm>
+
+namespace
+{
+using enum WizardEntry;
+
+// ---- Where functions are allowed
+
+template <WizardEntry... entries>
+struct In
+{
+};
+using Anywhere = In<>;
+using ForVariables = In<ChangeEvent, PrepareWizard, InitPage, PreInitPage, LeavePage, LeaveActionPage, GetExtroText,
+                        FinishAction, CustomAction>;
+using ForValues =
+    In<GetExtroText, FinishAction, ChangeEvent, InitPage, PreInitPage, LeavePage, LeaveActionPage, CustomAction>;
+
+bool refuse (std::initializer_list<WizardEntry> allowed)
+{
+    std::string names;
+    for (const WizardEntry entry : allowed)
+        CuAppendFormat (names, "\n   [*]", WizardEntryName (entry));
+    return CuFail (201,
+                   {"Diese Funktion darf nur innerhalb der folgenden Einsprungspunkte aufgerufen werden:[*]",
+                    "This function may only be called from the following entry points:[*]"},
+                   names);
+}
+
+template <auto function, WizardEntry... allowed>
+bool runIn (CwSCall& call, In<allowed...>)
+{
+    CDataExt* const extension = call.engine->Host ().extensions.Find<CDataExt> ();
+    if (call.checkOnly || !extension)
+        return true;
+    if (sizeof...(allowed) > 0 && !(extension->running[static_cast<std::size_t> (allowed)] || ...))
+        return refuse ({allowed...});
+    return function (*extension, call);
+}
+
+template <auto function, class Allowed>
+bool run (CwSCall& call)
+{
+    return runIn<function> (call, Allowed ());
+}
+
+// ---- Arguments
+
+std::optional<std::string> textOrNone (const CwSCall& call, std::size_t i)
+{
+    return call.Has (i) ? std::optional (std::string (call.Text (i))) : std::nullopt;
+}
+
+WizardTexts pageTexts (const CwSCall& call, std::size_t first)
+{
+    return {textOrNone (call, first), textOrNone (call, first + 1)};
+}
+
+int buttonId (const CwSCall& call, std::size_t i)
+{
+    return static_cast<int> (call.Integer (i));
+}
+
+void change (std::string& target, const std::optional<std::string>& text)
+{
+    if (text)
+        target = *text;
+}
+
+std::vector<std::pair<std::string, std::string>> pairsOf (const CwSValue& map)
+{
+    std::vector<std::pair<std::string, std::string>> pairs;
+    for (const CwSMap::Entry& entry : std::as_const (map.Get<CwSMap> ()))
+        pairs.emplace_back (entry.key.GetString (), entry.value.GetString ());
+    return pairs;
+}
+
+// The action or page that the argument names.
+WizardAction* namedAction (CDataExt& extension, const CwSCall& call, std::size_t i)
+{
+    return extension.CheckIdArg (call.Text (i), CDataExt::IdKind::Action) ? extension.model.FindAction (call.Text (i))
+                                                                          : nullptr;
+}
+WizardPage* namedPage (CDataExt& extension, const CwSCall& call, std::size_t i)
+{
+    return extension.CheckIdArg (call.Text (i), CDataExt::IdKind::Page) ? extension.model.FindPage (call.Text (i))
+                                                                        : nullptr;
+}
+
+// ---- The wizard
+
+bool ShowWizard (CDataExt&, CwSCall& call)
+{
+    const CuScreenPart* const screen = CuScreenPart::Get ();
+    if (screen && screen->showWizard)
+        return screen->showWizard (call.Text (0));
+    return CuFail (14665, {"Diese Anweisung kann im Silent-Modus nicht ausgeführt werden.",
+                           "This statement cannot be executed in silent mode."});
+}
+
+bool ShowDebugDlg (CDataExt& extension, CwSCall& call)
+{
+    if (!extension.Window ())
+        return CuFail (214, {"Das Hauptfenster ist noch nicht verfügbar, die Funktion kann daher nicht ausgeführt "
+                             "werden.",
+                             "The program's main window is not available yet, therefore the function cannot be "
+                             "executed."});
+    extension.Window ()->ShowDebugDlg (call.Bool (0, true));
+    return true;
+}
+
+bool AddButton (CDataExt& extension, CwSCall& call)
+{
+    extension.model.addedButtons.push_back (buttonId (call, 0));
+    return true;
+}
+
+bool SetExtroPage (CDataExt& extension, CwSCall& call)
+{
+    return ReadWizardPageText (call[0], extension.model.extroPage.emplace ());
+}
+
+bool SetCustomMenu (CDataExt& extension, CwSCall& call)
+{
+    if (extension.running[static_cast<std::size_t> (Main)])
+        return CuFail (
+            201,
+            {"Diese Funktion darf nicht innerhalb der folgenden Einsprungspunkte aufgerufen werden:\n   [*]",
+             "This function may not be called form the following entry points:\n   [*]"},
+            WizardEntryName (Main));
+    std::vector<WizardMenuEntry> menu;
+    for (const CwSValue& element : std::as_const (call[0].Get<CwSList> ()).Values ())
+    {
+        WizardMenuEntry& entry = menu.emplace_back ();
+        if (!ReadMember (element, "sLabel", entry.label) || !ReadMember (element, "iId", entry.id) ||
+            !ReadMember (element, "sResetMessage", entry.resetMessage))
+            return false;
+    }
+    if (menu.size () > WizardModel::maxMenuEntries)
+        return CuFail (213,
+                       {"Es können nicht mehr als [*] zusätzliche Menübefehle definiert werden.",
+                        "There may not be more than [*] additional menu commands."},
+                       WizardModel::maxMenuEntries);
+    extension.model.menu = std::move (menu);
+    return true;
+}
+
+bool GetQvkFile (CDataExt&, CwSCall& call)
+{
+    return call.Return (CDataExt::ArchivePath ());
+}
+
+bool GetGlobal (CDataExt&, CwSCall& call)
+{
+    return call.Return (CDataExt::Globals ().Get (call.Text (0)).value_or (""));
+}
+
+bool SetGlobal (CDataExt&, CwSCall& call)
+{
+    CDataExt::Globals ().Set (call.Text (0), std::string (call.Text (1)));
+    return true;
+}
+
+// ---- The login
+
+bool setLogin (CDataExt& extension, WizardLogin login)
+{
+    if (!(login.fields & WizardLogin::AnyField))
+        return CuFail (209, {"Bitte aktivieren Sie mindestens eines der optionalen Eingabefelder.",
+                             "Please activate at least one of the optional controls."});
+    extension.model.login = std::move (login);
+    return true;
+}
+
+bool SetAuth (CDataExt& extension, CwSCall& call)
+{
+    WizardLogin login = extension.model.login.value_or (WizardLogin ());
+    login.title = call.Text (0);
+    login.header = call.Text (1);
+    login.fields = (call.Bool (2, true) ? WizardLogin::User : 0) | (call.Bool (3, true) ? WizardLogin::Password : 0);
+    login.userName = call.Text (4);
+    login.overwriteUser = call.Bool (5);
+    return setLogin (extension, std::move (login));
+}
+
+bool SetAuthEx (CDataExt& extension, CwSCall& call)
+{
+    return setLogin (extension,
+                     {.title = std::string (call.Text (0)),
+                      .header = std::string (call.Text (1)),
+                      .fields = static_cast<int> (call.Integer (2, WizardLogin::User | WizardLogin::Password)),
+                      .userName = std::string (call.Text (3)),
+                      .overwriteUser = call.Bool (4),
+                      .storeEntry = std::string (call.Text (6)),
+                      .reuseKey = std::string (call.Text (5))});
+}
+
+bool GetAuthData (CDataExt& extension, CwSCall& call)
+{
+    const WizardLoginData& data = extension.loginData;
+    const std::span<CwSValue> members =
+        call.result.Create<CwSStruct> (*call.engine->Structs ().FindStruct ("VxAuthData")).Values ();
+    members[0].SetBool (data.useProxy);
+    members[1].SetString (data.proxyServer);
+    members[2].SetInteger (data.proxyPort);
+    members[3].SetString (data.proxyUser);
+    members[4].SetString (data.proxyPassword);
+    return true;
+}
+
+// ---- Actions
+
+bool readCombo (const CwSValue& structure, WizardCombo& combo)
+{
+    CwSValue values;
+    if (!ReadMember (structure, "sLabel", combo.label) || !ReadMember (structure, "sActElem", combo.selected) ||
+        !ReadMember (structure, "mssValues", CwSTypeDesc::InitMap (CwSType::String, CwSType::String), values))
+        return false;
+    combo.values = pairsOf (values);
+    return true;
+}
+
+bool SetActionPage (CDataExt& extension, CwSCall& call)
+{
+    WizardModel& model = extension.model;
+    model.combo.reset ();
+    model.actionHeader = call.Text (1);
+    model.actionLabel = call.Text (2);
+    if (const std::int64_t mode = call.Integer (4); mode >= 1 && mode <= 4)
+        model.actionMode = static_cast<WizardActionMode> (mode);
+    return ReadWizardPageText (call[0], model.actionPage.emplace ()) &&
+           (!call.Has (3) || readCombo (call[3], model.combo.emplace ()));
+}
+
+bool SetActionText (CDataExt& extension, CwSCall& call)
+{
+    WizardModel& model = extension.model;
+    const auto [title, subtitle] = pageTexts (call, 0);
+    if (!model.actionPage)
+        return CuFail (105, {"Die Aktions-Seite wurde nicht definiert.", "The action page was not defined."});
+    change (model.actionPage->title, title);
+    change (model.actionPage->subtitle, subtitle);
+    change (model.actionHeader, textOrNone (call, 2));
+    extension.Window ()->OnActionTextsChanged ();
+    return true;
+}
+
+bool SetCombo (CDataExt& extension, CwSCall& call)
+{
+    if (!extension.model.combo)
+        return CuFail (205, {"Die ComboBox wurde bei der Initialisierung des Wizards nicht aktiviert.",
+                             "The combobox was not activated during the wizard's initialization."});
+    extension.model.newCombo = {.label = {}, .values = pairsOf (call[0]), .selected = std::string (call.Text (1))};
+    return true;
+}
+
+bool SetActionOrder (CDataExt& extension, CwSCall& call)
+{
+    std::vector<WizardAction>& actions = extension.model.actions;
+    std::vector<const WizardAction*> order;
+    const std::span<const CwSValue> ids = std::as_const (call[0].Get<CwSList> ()).Values ();
+    for (std::size_t i = 0; i < ids.size (); ++i)
+    {
+        if (!extension.CheckIdArg (ids[i].GetString (), CDataExt::IdKind::Action))
+            return false;
+        const WizardAction* const action = extension.model.FindAction (ids[i].GetString ());
+        if (std::ranges::find (order, action) != order.end ())
+            return CuFail (204,
+                           {"Die Liste darf jede Aktion nur einmal angeben; Aktion \"[*]\" wird an Position [*] der "
+                            "Liste wiederholt.",
+                            "The list may contain each action only once; action \"[*]\" is repeated on list position "
+                            "[*]."},
+                           action->id, i + 1);
+        order.push_back (action);
+    }
+    for (const WizardAction& action : actions)
+        if (std::ranges::find (order, &action) == order.end ())
+            order.push_back (&action);
+    std::vector<WizardAction> ordered;
+    for (const WizardAction* const action : order)
+        ordered.push_back (std::move (actions[static_cast<std::size_t> (action - actions.data ())]));
+    actions = std::move (ordered);
+    return true;
+}
+
+bool SetActionLine (CDataExt& extension, CwSCall& call)
+{
+    WizardAction* const action = namedAction (extension, call, 0);
+    if (!action)
+        return false;
+    action->lineFollows = call.Bool (1, action->lineFollows);
+    change (action->headerLine, textOrNone (call, 2));
+    return true;
+}
+
+bool ActivateAction (CDataExt& extension, CwSCall& call)
+{
+    WizardAction* const action = namedAction (extension, call, 0);
+    if (!action)
+        return false;
+    if (std::exchange (action->isActive, call.Bool (1, true)) != action->isActive)
+        extension.actionsChanged = true;
+    return true;
+}
+
+bool DisableAction (CDataExt& extension, CwSCall& call)
+{
+    const WizardAction* const action = namedAction (extension, call, 0);
+    if (!action)
+        return false;
+    extension.RemoveAction (std::string (action->id), call.Bool (1));
+    extension.RegisterConstants (*call.engine);
+    return true;
+}
+
+bool ExistsAction (CDataExt& extension, CwSCall& call)
+{
+    return call.ReturnBool (extension.model.FindAction (call.Text (0)) != nullptr);
+}
+
+bool ResetAction (CDataExt& extension, CwSCall&)
+{
+    WizardAction* const action = extension.CurrentAction ();
+    if (!action)
+        return false;
+    for (WizardPage& page : extension.model.pages)
+        if (action->Has (page))
+        {
+            page.isHidden = page.hideOnStart;
+            page.variables = page.initialVariables;
+        }
+    action->variables = action->initialVariables;
+    return true;
+}
+
+// ---- Data pages
+
+bool GetCurrentPage (CDataExt& extension, CwSCall& call)
+{
+    const WizardPage* const page = extension.CurrentPage (true);
+    return page && call.Return (page->id);
+}
+
+bool ChangeDataPage (CDataExt& extension, CwSCall& call)
+{
+    WizardDataSettings settings;
+    WizardPage* const page = ReadWizardDataSettings (call[0], settings) ? extension.CurrentPage (false) : nullptr;
+    if (!page)
+        return false;
+    page->data = std::move (settings);
+    extension.Window ()->RefreshForm (*page);
+    return true;
+}
+
+// A page that the running entry point may change.
+WizardPage* laterPage (CDataExt& extension, const CwSCall& call, std::size_t i)
+{
+    return namedPage (extension, call, i) ? extension.FindLaterPage (call.Text (i)) : nullptr;
+}
+
+bool SetPageText (CDataExt& extension, CwSCall& call)
+{
+    WizardPage* const page = laterPage (extension, call, 0);
+    if (!page)
+        return false;
+    const auto [title, subtitle] = pageTexts (call, 1);
+    change (page->text.title, title);
+    change (page->text.subtitle, subtitle);
+    return true;
+}
+
+bool SetVisibility (CDataExt& extension, CwSCall& call)
+{
+    WizardPage* const page = laterPage (extension, call, 0);
+    return page && call.ReturnBool (std::exchange (page->isHidden, !call.Bool (1)));
+}
+
+bool GetVisibility (CDataExt& extension, CwSCall& call)
+{
+    const WizardPage* const page = namedPage (extension, call, 0);
+    return page && call.ReturnBool (extension.IsActive (*page));
+}
+
+bool MarkRefresh (CDataExt& extension, CwSCall&)
+{
+    const WizardPage* const page = extension.CurrentPage (true);
+    if (page)
+        extension.Window ()->RefreshForm (*page);
+    return page;
+}
+
+bool SendChangeEvent (CDataExt& extension, CwSCall& call)
+{
+    for (WizardPage& page : extension.LaterPages ())
+        if (!extension.IsActive (page, true))
+            continue;
+        else if (call.Has (0))
+            extension.changeEvents.push_back ({&page, std::string (call.Text (0))});
+        else
+            extension.Window ()->RefreshForm (page);
+    return true;
+}
+
+// ---- Values of data pages
+
+std::optional<CuDataVarList> collectValues (CDataExt& extension, const CwSCall& call)
+{
+    const WizardPage* const wanted = call.Has (0) ? namedPage (extension, call, 0) : nullptr;
+    if (call.Has (0) && !wanted)
+        return std::nullopt;
+    // A hidden page counts where it is asked for, or an entry point of a page asks.
+    const bool withHidden = wanted || extension.runningPage;
+    CuDataVarList values;
+    for (const WizardPage& page : extension.PagesSoFar ())
+        if ((!wanted || wanted == &page) && extension.IsActive (page, withHidden))
+            extension.Window ()->AddFormValues (page, values);
+    return values;
+}
+
+CwSValue structOf (const CwDataVar& value)
+{
+    return CwSMakeStruct ("ccDataVar", {CwSValue::String (value.value), CwSValue::Bool (value.isNull),
+                                        CwSValue::String (value.extended.value_or (""))});
+}
+
+bool GetDataVal (CDataExt& extension, CwSCall& call)
+{
+    const auto values = collectValues (extension, call);
+    if (!values)
+        return false;
+    CwSPair& map = call.result.Create<CwSPair> ();
+    for (const auto& [name, value] : *values)
+        map.SetString (name, value.value);
+    return true;
+}
+
+bool GetDataValEx (CDataExt& extension, CwSCall& call)
+{
+    const auto values = collectValues (extension, call);
+    if (!values)
+        return false;
+    CwSMap& map =
+        call.result.Create<CwSMap> (CwSTypeDesc::InitMap (CwSType::String, CwSStructMan::Builtin ("ccDataVar")));
+    for (const auto& [name, value] : *values)
+        if (!map.Set (CwSValue::String (name), structOf (value)))
+            return false;
+    return true;
+}
+
+bool GetInitialDataVal (CDataExt& extension, CwSCall& call)
+{
+    WizardPage* const page = extension.CurrentPage (false);
+    if (!page)
+        return false;
+    call.result.SetString (page->initialValues.Get (call.Text (0)).value_or (CwDataVar ()).value);
+    if (call.Has (1))
+        page->initialValues.Set (call.Text (0), {.value = std::string (call.Text (1))});
+    return true;
+}
+
+bool GetInitialDataValEx (CDataExt& extension, CwSCall& call)
+{
+    WizardPage* const page = extension.CurrentPage (false);
+    if (!page)
+        return false;
+    call.result = structOf (page->initialValues.Get (call.Text (0)).value_or (CwDataVar ()));
+    if (!call.Has (1))
+        return true;
+    CwDataVar value;
+    if (!ReadMember (call[1], "sValue", value.value) || !ReadMember (call[1], "bNull", value.isNull) ||
+        !ReadMember (call[1], "sExtended", value.extended.emplace ()))
+        return false;
+    page->initialValues.Set (call.Text (0), std::move (value));
+    return true;
+}
+
+bool SetDataVal (CDataExt& extension, CwSCall& call)
+{
+    WizardPage* const page = extension.CurrentPage (false);
+    if (!page)
+        return false;
+    const CwDataVar value {std::string (call.Text (1)), call.Bool (2), textOrNone (call, 3)};
+    page->initialValues.Set (call.Text (0), value);
+    page->presetValues.Set (call.Text (0), value);
+    return true;
+}
+
+// ---- Variables of pages and actions
+
+CuNameValueList* pageVariables (CDataExt& extension, const CwSCall& call, std::size_t id)
+{
+    WizardPage* const page = call.Has (id) ? namedPage (extension, call, id) : extension.CurrentPage (false);
+    return page ? &page->variables : nullptr;
+}
+
+CuNameValueList* actionVariables (CDataExt& extension, const CwSCall& call, std::size_t id)
+{
+    WizardAction* const action = call.Has (id) ? namedAction (extension, call, id) : extension.CurrentAction ();
+    return action ? &action->variables : nullptr;
+}
+
+template <auto variables>
+bool GetVar (CDataExt& extension, CwSCall& call)
+{
+    const CuNameValueList* const list = variables (extension, call, 1);
+    return list && call.Return (list->Get (call.Text (0)).value_or (""));
+}
+
+template <auto variables>
+bool SetVar (CDataExt& extension, CwSCall& call)
+{
+    CuNameValueList* const list = variables (extension, call, 2);
+    if (list)
+        list->Set (call.Text (0), std::string (call.Text (1)));
+    return list;
+}
+
+// ---- The closing pages
+
+bool Progress (CDataExt& extension, CwSCall& call)
+{
+    extension.Window ()->ShowProgress (CwSTexts (call, 0), static_cast<int> (call.Integer (1) - 1), call.Text (2));
+    return true;
+}
+
+bool LogMsg (CDataExt& extension, CwSCall& call)
+{
+    const std::int64_t level = call.Integer (1);
+    extension.model.log.push_back (
+        {.text = std::string (call.Text (0)),
+         .level = level >= 0 && level <= 2 ? static_cast<WizardLogLevel> (level) : WizardLogLevel::Error,
+         .description = std::string (call.Text (2)),
+         .category = std::string (call.Text (3))});
+    return true;
+}
+
+bool ResultsMsg (CDataExt& extension, CwSCall& call)
+{
+    if (call.Text (0).empty ())
+        extension.model.results.Remove (call.Text (1));
+    else
+        extension.model.results.Set (call.Text (1), std::string (call.Text (0)));
+    return true;
+}
+
+bool SetProgressPage (CDataExt& extension, CwSCall& call)
+{
+    extension.Window ()->SetProgressPageOptions (buttonId (call, 0), pageTexts (call, 1));
+    return true;
+}
+
+bool SetLogPage (CDataExt& extension, CwSCall& call)
+{
+    extension.Window ()->SetLogPageOptions (buttonId (call, 0), call.Bool (1));
+    return true;
+}
+
+bool SetResultsPage (CDataExt& extension, CwSCall& call)
+{
+    extension.Window ()->SetResultsPageOptions (buttonId (call, 0), call.Bool (1), pageTexts (call, 2));
+    return true;
+}
+
+// ---- The table
+
+constexpr auto& GetPageVar = GetVar<pageVariables>;
+constexpr auto& SetPageVar = SetVar<pageVariables>;
+constexpr auto& GetActionVar = GetVar<actionVariables>;
+constexpr auto& SetActionVar = SetVar<actionVariables>;
+
+// clang-format off
+const CwSFuncDef functions[] {
+    {"VxActivateAction", "Vo", "Vo", "MS'sId'OB'bActivate'", run<ActivateAction, In<FinishAction, PrepareWizard>>},
+    {"VxAddButton", "Vo", "Vo", "MI'iButtonId'", run<AddButton, In<Init>>},
+    {"VxChangeDataPage", "Vo", "Vo", "MUVxData.0'uData'", run<ChangeDataPage, In<PreInitPage>>},
+    {"VxDisableAction", "Vo", "Vo", "MS'sId'OB'bKeepConstant'", run<DisableAction, In<PrepareWizard>>},
+    {"VxExistsAction", "B", "Vo", "MS'sId'", run<ExistsAction, In<PrepareWizard>>},
+    {"VxGetActionVar", "S", "Vo", "MS'sName'OS'sId'", run<GetActionVar, ForVariables>},
+    {"VxGetAuthData", "UVxAuthData.0", "Vo", "", run<GetAuthData, In<CheckAuth>>},
+    {"VxGetQvkFile", "S", "Vo", "", run<GetQvkFile, Anywhere>},
+    {"VxGetCurrentPage", "S", "Vo", "", run<GetCurrentPage, In<ChangeEvent, InitPage, PreInitPage, LeavePage, LeaveActionPage, CustomAction>>},
+    {"VxGetDataVal", "MaSS", "Vo", "OS'sPageId'", run<GetDataVal, ForValues>},
+    {"VxGetDataValEx", "MaSUccDataVar.0", "Vo", "OS'sPageId'", run<GetDataValEx, ForValues>},
+    {"VxGetGlobal", "S", "Vo", "MS'sName'", run<GetGlobal, Anywhere>},
+    {"VxGetInitialDataVal", "S", "Vo", "MS'sVar'OS'sNewVal'", run<GetInitialDataVal, In<LeavePage, LeaveActionPage, InitPage>>},
+    {"VxGetInitialDataValEx", "UccDataVar.0", "Vo", "MS'sVar'OUccDataVar.0'uNewVal'", run<GetInitialDataValEx, In<LeavePage, LeaveActionPage, InitPage>>},
+    {"VxGetPageVar", "S", "Vo", "MS'sName'OS'sId'", run<GetPageVar, ForVariables>},
+    {"VxGetVisibility", "B", "Vo", "MS'sPageId'", run<GetVisibility, In<ChangeEvent, FinishAction, CustomAction, LeavePage, InitPage, PreInitPage, LeaveActionPage, GetExtroText>>},
+    {"VxLogMsg", "Vo", "Vo", "MS'sText'MI'iLevel'OS'sDescription'OS'sCategory'", run<LogMsg, In<FinishAction>>},
+    {"VxMarkRefresh", "Vo", "Vo", "", run<MarkRefresh, In<CustomAction, ChangeEvent>>},
+    {"VxProgress", "Vo", "Vo", "MLiS'lsActions'MI'iCurrentAction'OS'sDescription'", run<Progress, In<FinishAction>>},
+    {"VxResetAction", "Vo", "Vo", "", run<ResetAction, In<LeaveActionPage, FinishAction>>},
+    {"VxResultsMsg", "Vo", "Vo", "MS'sText'OS'sCategory'", run<ResultsMsg, In<FinishAction>>},
+    {"VxSendChangeEvent", "Vo", "Vo", "OS'sEvent'", run<SendChangeEvent, In<LeavePage, LeaveActionPage, ChangeAction, CustomAction>>},
+    {"VxSetActionLine", "Vo", "Vo", "MS'sId'OB'bSetLine'OS'sHeaderLine'", run<SetActionLine, In<PrepareWizard>>},
+    {"VxSetActionOrder", "Vo", "Vo", "MLiS'lsIds'", run<SetActionOrder, In<PrepareWizard>>},
+    {"VxSetActionPage", "Vo", "Vo", "MUVxPage.0'uPage'OS'sHeader'OS'sActionLabel'OUVxCombo.0'uCombo'OI'iActionMode'", run<SetActionPage, In<Init>>},
+    {"VxSetActionText", "Vo", "Vo", "OS'sTitle'OS'sSubTitle'OS'sHeader'", run<SetActionText, In<FinishAction, Init>>},
+    {"VxSetActionVar", "Vo", "Vo", "MS'sName'MS'sVal'OS'sId'", run<SetActionVar, ForVariables>},
+    {"VxSetAuth", "Vo", "Vo", "OS'sTitle'OS'sHeader'OB'bUser'OB'bPwd'OS'sUserName'OB'bOverwriteUser'", run<SetAuth, In<InitAuth>>, CwSFuncDef::Deprecated},
+    {"VxSetAuthEx", "Vo", "Vo", "OS'sTitle'OS'sHeader'OI'iShow'OS'sUserName'OB'bOverwriteUser'OS'sReuseKey'OS'sStoreUserEntry'", run<SetAuthEx, In<InitAuth>>},
+    {"VxSetCombo", "Vo", "Vo", "MMaSS'mssValues'OS'sActElem'", run<SetCombo, In<FinishAction>>},
+    {"VxSetCustomMenu", "Vo", "Vo", "MLiUVxCustomMenu.0'luMenu'", run<SetCustomMenu, Anywhere>},
+    {"VxSetDataVal", "Vo", "Vo", "MS'sVar'MS'sVal'OB'bNull'OS'sExtended'", run<SetDataVal, In<InitPage>>},
+    {"VxSetExtroPage", "Vo", "Vo", "MUVxPage.0'uPage'", run<SetExtroPage, In<Init>>},
+    {"VxSetGlobal", "Vo", "Vo", "MS'sName'MS'sValue'", run<SetGlobal, Anywhere>},
+    {"VxSetLogPage", "Vo", "Vo", "OI'iButtonId'OB'bShowAlways'", run<SetLogPage, In<FinishAction>>},
+    {"VxSetPageText", "Vo", "Vo", "MS'sPageId'OS'sTitle'OS'sSubTitle'", run<SetPageText, In<CustomAction, LeavePage, LeaveActionPage>>},
+    {"VxSetPageVar", "Vo", "Vo", "MS'sName'MS'sVal'OS'sId'", run<SetPageVar, In<ChangeEvent, PrepareWizard, PreInitPage, LeavePage, LeaveActionPage, GetExtroText, FinishAction, CustomAction>>},
+    {"VxSetProgressPage", "Vo", "Vo", "OI'iButtonId'OS'sTitle'OS'sSubTitle'", run<SetProgressPage, In<FinishAction>>},
+    {"VxSetResultsPage", "Vo", "Vo", "OI'iButtonId'OB'bShowAlways'OS'sTitel'OS'sSubTitle'", run<SetResultsPage, In<FinishAction>>},
+    {"VxSetVisibility", "B", "Vo", "MS'sPageId'MB'bVisible'", run<SetVisibility, In<CustomAction, LeavePage, LeaveActionPage, ChangeAction>>},
+    {"VxShowDebugDlg", "Vo", "Vo", "OB'Show'", run<ShowDebugDlg, Anywhere>},
+    {"VxShowWizard", "Vo", "Vo", "MS'sConfigFile'", run<ShowWizard, In<Main>>},
+};
+// clang-format on
+
+// The signatures name structures of the extension, which nobody else could look up.
+bool readSignatures (std::span<const CwSTypeDesc> types)
+{
+    static CwSSignature signatures[std::size (functions)];
+    CwSStructMan structs;
+    for (const CwSTypeDesc type : types)
+        structs.AddStruct (type);
+    for (std::size_t i = 0; i < std::size (functions); ++i)
+    {
+        signatures[i].ReadParams (functions[i].signature, &structs);
+        signatures[i].result = *CwSTypeDesc::InitFromCode (functions[i].result);
+        signatures[i].result.Resolve (structs);
+        functions[i].compiled = &signatures[i];
+    }
+    return true;
+}
+}
+
+std::span<const CwSFuncDef> CDataExt::Functions () const
+{
+    static const bool isReady = readSignatures (Structs ());
+    (void)isReady;
+    return functions;
+}
