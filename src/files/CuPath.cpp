@@ -5,6 +5,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/files.h"
+#include "platform/names.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -260,6 +261,16 @@ std::optional<std::string> CuPath::RelativePath (std::string_view from, std::str
         return withoutEnd (upwards (std::string_view (*start).substr (end->size ())));
     const std::size_t parting = end->rfind ('\\', commonLength (*start, *end) - 1);
     return upwards (std::string_view (*start).substr (parting)) + end->substr (parting + 1);
+}
+
+// A variable of the host in front of a program's path, as in "%HOME%\\jobs.log", makes a mixture of both.
+std::string CuPath::FromHostForm (std::string_view path)
+{
+    if (!path.starts_with ('/'))
+        return std::string (path);
+    std::string hostPath = platform::toHostText (path);
+    std::ranges::replace (hostPath, '\\', '/');
+    return platform::programPath (hostPath);
 }
 
 std::string CuPath::MakeAbsolute (std::string_view path, std::string_view base, bool baseIsDirectory)

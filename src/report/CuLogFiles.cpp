@@ -2,8 +2,8 @@
 
 #include "base/CuFail.h"
 #include "files/CuFileOut.h"
+#include "files/CuPath.h"
 #include "platform/files.h"
-#include "platform/names.h"
 #include "platform/rights.h"
 
 #include <algorithm>
@@ -17,16 +17,6 @@ platform::File openForAppending (std::string_view name)
     mode.disposition = platform::Disposition::OpenAlways;
     mode.appendOnly = true;
     return platform::File (name, mode);
-}
-
-// A variable of the host in front of a program's path, as in "%HOME%\jobs.log", makes a mixture of both.
-std::string logPath (std::string_view name)
-{
-    if (!name.starts_with ('/'))
-        return std::string (name);
-    std::string hostPath = platform::toHostText (name);
-    std::ranges::replace (hostPath, '\\', '/');
-    return platform::programPath (hostPath);
 }
 
 // In the encoding that the file has.
@@ -59,8 +49,8 @@ std::string withCrLf (std::string_view text)
 bool CuLogFiles::Open (std::string_view name, std::string_view secondName)
 {
     const std::scoped_lock lock (mutex_);
-    name_ = logPath (name);
-    secondName_ = logPath (secondName);
+    name_ = CuPath::FromHostForm (name);
+    secondName_ = CuPath::FromHostForm (secondName);
     if (!name_.empty () && !openForAppending (name_))
         name_.clear ();
     return isOpen_ = !name_.empty ();

@@ -15,6 +15,9 @@
 
 class CwCfgFile;
 
+// Stands for a line break where a definition or a value has only one line.
+inline constexpr char CwSetVarLineBreak = '\xFE';
+
 enum class CwSetVarKind
 {
     None,
@@ -87,7 +90,7 @@ struct Password
 {
     int max = 0;
     bool hasConfirmation = true, canShow = false;
-    std::optional<std::string> key; // enciphered; none: the value is in the clear
+    std::string key; // enciphered; "-": the value is in the clear
 };
 
 struct Number
@@ -191,6 +194,8 @@ struct TextStore
     int max = 0, maxEntries = 10;
     std::string store;                // a file or a registry value
     std::vector<std::string> history; // what is in there
+
+    bool IsFile () const noexcept { return store.starts_with ("\\\\") || (store.size () > 1 && store[1] == ':'); }
 };
 
 struct DateTime
@@ -203,7 +208,7 @@ struct DateTime
     };
 
     Type type = Type::Date;
-    std::optional<std::int64_t> minDate, maxDate, minTime, maxTime; // as script values
+    std::optional<std::uint64_t> minDate, maxDate, minTime, maxTime; // as script values
     bool isQtz = false;
 };
 
@@ -282,7 +287,7 @@ struct TableInput
     std::vector<int> sortTypes;               // one for each column
     std::vector<int> autoColumns, keyColumns; // from 0
     std::string display, skipColumns, defaults, store, menu;
-    std::shared_ptr<const CwCfgFile> rowEditor; // defines the form for one row; none in a TableEx
+    std::shared_ptr<CwCfgFile> rowEditor; // defines the form for one row; none in a TableEx
     std::string dataSection, columnName;
     int minInput = -1, maxInput = -1;
     int menuColumn = -1, selectColumn = -1; // from 0

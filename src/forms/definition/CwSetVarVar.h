@@ -47,7 +47,8 @@ struct CwSetVarVar
     std::string requiredMessage;
     std::string checkCommand;
 
-    // Both or none. The file "|none|" stands for a host that finds the topic by itself.
+    // Both or none. Some hosts find the topic without a file.
+    static constexpr const char* NoHelpFile = "|none|";
     std::string helpFile, helpTopic;
 
     bool isRequired = false, isNullable = false, ignoresInitialValue = false;

@@ -42,7 +42,7 @@ bool CwSetVarDlgLayout::Load (QWidget* window, CwSetVarSource& source, std::stri
     if (!config)
         return false;
     PrepareTabPages (*config);
-    if (!ParseDefinition (source, *config))
+    if (!ParseDefinition (source, config))
         return false;
 
     if (!options.helpFile.empty ())

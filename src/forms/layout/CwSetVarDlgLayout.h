@@ -20,6 +20,7 @@
 #include <QRect>
 
 #include <list>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -170,7 +171,7 @@ private:
         std::string german, english;
     };
 
-    bool ParseDefinition (CwSetVarSource& source, const CwCfgFile& config);
+    bool ParseDefinition (CwSetVarSource& source, std::shared_ptr<CwCfgFile> config);
     CwSetVarTabPage& GetTabPage (std::string_view name, const CwCfgFile* config);
     void PrepareTabPages (const CwCfgFile& config);
 

@@ -1,0 +1,89 @@
+// Whether the handlers of a definition may leave the sandbox: because its source vouches for it, because it bears the
+// stamp of somebody who looked at it, or because the administration service knows it.
+//
+// What has been approved is the file. Placeholders may have put other things into the text that the form is made of, even
+// handlers; then its handlers stay in the sandbox, unless they are those of the file.
+#include "base/CuFail.h"
+#include "files/CuFile.h"
+#include "forms/definition/CwSetVarParser.h"
+#include "programs/CwAdmService.h"
+#include "settings/CuCrypt.h"
+#include "settings/CuSettings.h"
+#include "settings/CwCfgFile.h"
+
+#include <charconv>
+
+namespace
+{
+constexpr const char* controlSection = "__Control";
+
+struct Stamp
+{
+    std::uint32_t checksum;
+    bool isWide; // made of the texts in UTF-16
+};
+
+std::optional<Stamp> readStamp (std::string_view text)
+{
+    constexpr std::string_view wide = "2:";
+    const bool isWide = text.starts_with (wide);
+    if (isWide)
+        text.remove_prefix (wide.size ());
+    const auto plain = CuCrypt::DecryptString (text, CuBuiltinKey (CuKey::Stamp));
+    constexpr std::size_t digits = 8;
+    if (!plain || plain->size () <= digits)
+        return {};
+    std::uint32_t checksum = 0;
+    const auto [end, error] = std::from_chars (plain->data (), plain->data () + digits, checksum, 16);
+    return error == std::errc () && end == plain->data () + digits ? std::optional<Stamp> ({checksum, isWide})
+                                                                   : std::nullopt;
+}
+}
+
+bool CwSetVarParser::Approve ()
+{
+    layout_.isApproved_ = source_.IsApproved () || HasValidStamp ();
+    return layout_.isApproved_ || !config_->HasEntry (controlSection, "LeaveSandbox") || AskService ();
+}
+
+bool CwSetVarParser::HasValidStamp () const
+{
+    const std::string text = config_->GetValue (controlSection, "__Data");
+    const auto stamp = text.empty () ? std::nullopt : readStamp (text);
+    if (!stamp)
+        return false;
+    if (config_->Checksum (stamp->isWide, controlSection) == stamp->checksum)
+        return true;
+    const CuMsgSuppress quiet;
+    CwCfgFile file;
+    return !source_.FileName ().empty () && file.OpenFile (source_.FileName ()) &&
+           file.Checksum (stamp->isWide, controlSection) == stamp->checksum && HasHandlersOf (source_.FileName ());
+}
+
+bool CwSetVarParser::HasHandlersOf (std::string_view file) const
+{
+    const auto text = CuFile::ReadAllLines (file);
+    return text && CwSetVarDlgLayout::CollectHandlers (*text) == CwSetVarDlgLayout::CollectHandlers (source_.Text ());
+}
+
+bool CwSetVarParser::AskService ()
+{
+    int choice = 0;
+    if (!config_->GetEntryOneOf (controlSection, "LeaveSandbox", "ZRP", choice, -1))
+        return false;
+    if (choice < 0)
+        return true;
+    const std::string& file = source_.FileName ();
+    if (file.empty ())
+        return CuFail (10841,
+                       {"Für Data-Dialoge, die nicht als Datei vorliegen, kann keine ZRP-Freischaltung ermittelt "
+                        "werden.",
+                        "Data dialogs that are not read from a file cannot request ZRP approval."});
+    constexpr std::uint32_t patience = 1000;
+    CwAdmService::CommandResult result;
+    layout_.isApproved_ = HasHandlersOf (file) && CwAdmService::RunCommandFile (file, result, patience);
+    return layout_.isApproved_ || CuFail (10841,
+                                          {"Für die Data-Datei \"[*]\" liegt keine ZRP-Freischaltung vor.",
+                                           "The is not ZRP approval for data file \"[*]\"."},
+                                          file);
+}

@@ -1,0 +1,50 @@
+// What hosts need of a definition before they show a form: its handlers and the names of its variables.
+#include "base/CuFail.h"
+#include "base/CuStr.h"
+#include "forms/layout/CwSetVarDlgLayout.h"
+#include "settings/CwCfgFile.h"
+
+#include <algorithm>
+
+namespace
+{
+bool isHandlerSection (std::string_view header)
+{
+    constexpr std::string_view start = "[Handler|", end = "@]";
+    header = CuTrimRight (header);
+    return CuStrNICmp (header, start, start.size ()) == 0 && header.ends_with (end);
+}
+}
+
+// Lines that are no part of it are empty, so that errors in the script name lines of the definition.
+std::string CwSetVarDlgLayout::CollectHandlers (std::string_view definition)
+{
+    std::string script;
+    bool isInHandlers = false, isEmpty = true;
+    while (!definition.empty ())
+    {
+        const std::size_t end = std::min (definition.find ('\n'), definition.size ());
+        const std::string_view line = definition.substr (0, end), text = CuSkipWhite (line);
+        definition.remove_prefix (std::min (end + 1, definition.size ()));
+        if (text.starts_with ('['))
+            isInHandlers = isHandlerSection (text);
+        else if (isInHandlers && !text.starts_with (';'))
+        {
+            script += line;
+            isEmpty = isEmpty && text.empty ();
+        }
+        script += '\n';
+    }
+    return isEmpty ? std::string () : script;
+}
+
+std::vector<std::string> CwSetVarDlgLayout::ListConfigNames (CwSetVarSource& source, std::string_view mainSection)
+{
+    const CuMsgSuppress quiet;
+    std::vector<std::string> names;
+    if (const auto config = source.OpenConfig ())
+        for (const std::string& variable : config->ListItems (mainSection))
+            if (std::string name = config->GetValue ("Data|" + variable, "Config"); !name.empty ())
+                names.push_back (std::move (name));
+    return names;
+}

@@ -1,0 +1,52 @@
+// Makes the variables of a form from its definition, and decides whether the handlers in there may do everything.
+#pragma once
+
+#include "forms/layout/CwSetVarDlgLayout.h"
+
+#include <memory>
+#include <string>
+
+class CwSetVarKeys;
+struct CwSetVarType;
+
+class CwSetVarParser
+{
+public:
+    CwSetVarParser (CwSetVarDlgLayout& layout, CwSetVarSource& source, std::shared_ptr<CwCfgFile> config)
+        : layout_ (layout), source_ (source), config_ (std::move (config))
+    {
+    }
+
+    bool Parse ();
+
+private:
+    // What variables are like that do not say otherwise.
+    struct Defaults
+    {
+        bool isRequired = true, isNullable = false, ignoresInitialValue = false, hasToolTip = false;
+    };
+
+    void ReadMessages ();
+    bool ReadForm ();
+    bool ReadDefaults ();
+    bool ReadVariables ();
+    bool ReadVariable (const std::string& name);
+    bool ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable);
+    static bool CheckColumns (CwSetVarKeys& keys, const CwSetVarVar& variable);
+    static void CheckCustomMenu (CwSetVarKeys& keys, const std::string& menu);
+    bool CheckNames ();
+
+    // ---- CwSetVarApproval.cpp
+    bool Approve ();
+    bool HasValidStamp () const;
+    bool AskService ();
+    bool HasHandlersOf (std::string_view file) const;
+
+    CwSetVarDlgLayout& layout_;
+    CwSetVarSource& source_;
+    std::shared_ptr<CwCfgFile> config_;
+    Defaults defaults_;
+};
+
+// A hint on how a field is filled in, for those that ask for one.
+std::string CwSetVarToolTip (const CwSetVarVar& variable);
