@@ -499,7 +499,7 @@ constexpr std::array types {CwSetVarType {"Label", Kind::Label, readLabel, false
                             CwSetVarType {"Link", Kind::Link, readLink},
                             CwSetVarType {"Version", Kind::Version, readVersion},
                             CwSetVarType {"Tree", Kind::Tree, CwSetVarRead::Tree},
-                            CwSetVarType {"TreeList", Kind::TreeList, CwSetVarRead::TreeList},
+                            CwSetVarType {"TreeList", Kind::TreeList, CwSetVarRead::Tree},
                             CwSetVarType {"ColumnTree", Kind::ColumnTree, CwSetVarRead::ColumnTree, false},
                             CwSetVarType {"Table", Kind::Table, CwSetVarRead::Table, false},
                             CwSetVarType {"TableInput", Kind::TableInput, CwSetVarRead::TableInput, false},

@@ -29,7 +29,6 @@ CwSetVarKindData EditCombo (CwSetVarKeys& keys);
 CwSetVarKindData List (CwSetVarKeys& keys);
 CwSetVarKindData Radio (CwSetVarKeys& keys);
 CwSetVarKindData Tree (CwSetVarKeys& keys);
-CwSetVarKindData TreeList (CwSetVarKeys& keys);
 CwSetVarKindData ColumnTree (CwSetVarKeys& keys);
 CwSetVarKindData Table (CwSetVarKeys& keys);
 CwSetVarKindData TableInput (CwSetVarKeys& keys);
