@@ -13,7 +13,7 @@
 
 namespace
 {
-constexpr int iconSize = platform::metrics::smallIcon, iconMargin = 6, focusInset = 3;
+constexpr int iconSize = platform::metrics::smallIcon, iconMargin = 6;
 
 void drawIcon (QPainter& painter, const QIcon& icon, const QIcon& disabled, bool isEnabled, int x, int y)
 {
@@ -51,10 +51,10 @@ void CuStuff::DrawButtonItem (QPainter& painter, const QRect& place, unsigned st
     if (hasRight)
         drawIcon (painter, item.right, item.disabledRight, isEnabled,
                   hasText ? place.right () + 1 - iconSize - iconMargin : middle + (hasLeft ? iconSize / 2 : 0), top);
+    const bool isFilled = state & ButtonDefault && isEnabled && !(state & ButtonWithoutFace);
     if (hasText)
     {
         const QRect text = place.adjusted (hasLeft ? iconSize : 0, 0, hasRight ? -iconSize : 0, 0);
-        const bool isFilled = state & ButtonDefault && isEnabled && !(state & ButtonWithoutFace);
         painter.setFont (font);
         painter.setPen (isFilled ? QColor (Qt::white)
                                  : platform::systemColor (isEnabled ? platform::SystemColor::ButtonText
@@ -65,7 +65,9 @@ void CuStuff::DrawButtonItem (QPainter& painter, const QRect& place, unsigned st
     if (state & ButtonFocused)
     {
         QStyleOptionFocusRect focus;
-        focus.rect = place.adjusted (focusInset, focusInset, -focusInset, -focusInset);
+        focus.rect = place;
+        if (isFilled)
+            focus.backgroundColor = platform::systemColor (platform::SystemColor::Accent);
         QApplication::style ()->drawPrimitive (QStyle::PE_FrameFocusRect, &focus, &painter);
     }
     painter.restore ();

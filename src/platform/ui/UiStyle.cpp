@@ -8,6 +8,7 @@
 #include <QListView>
 #include <QPainter>
 #include <QPainterPath>
+#include <QPushButton>
 #include <QStyleOption>
 
 #include <algorithm>
@@ -20,14 +21,24 @@ namespace
 constexpr qreal radius = 4;
 constexpr int boxSize = 16, menuItemHeight = 28, listItemHeight = 24, menuIconColumn = 32;
 
-const QColor hotFace (237, 243, 251), hotBorder (142, 171, 212), pressedFace (217, 229, 246);
-const QColor disabledFace (240, 242, 244), disabledBorder (221, 225, 230), track (226, 230, 236);
-const QColor handle (184, 191, 201), hotHandle (142, 151, 164), focusRing (31, 99, 190, 90);
+const QColor hotFace (237, 243, 251), pressedFace (217, 229, 246);
+const QColor disabledFace (240, 242, 244), track (226, 230, 236);
+const QColor handle (184, 191, 201), hotHandle (142, 151, 164);
 const QColor hotAccent (43, 116, 212), pressedAccent (22, 78, 154);
 
 QColor accent ()
 {
     return systemColor (SystemColor::Accent);
+}
+
+QColor line ()
+{
+    return systemColor (SystemColor::Line);
+}
+
+QColor border ()
+{
+    return systemColor (SystemColor::Border);
 }
 
 // The lists of boxes, and others without columns.
@@ -60,6 +71,14 @@ void drawBox (QPainter& painter, QRectF place, const QColor& face, const QColor&
     if (border.isValid ())
         place.adjust (0.5, 0.5, -0.5, -0.5);
     painter.drawRoundedRect (place, corner, corner);
+}
+
+// What has the focus shows it by this.
+void drawRing (QPainter& painter, const QRectF& place, const QColor& color, qreal corner)
+{
+    painter.setPen (QPen (color, 2));
+    painter.setBrush (Qt::NoBrush);
+    painter.drawRoundedRect (place.adjusted (1, 1, -1, -1), corner - 1, corner - 1);
 }
 
 // A small angle that points up, down, left or right.
@@ -99,7 +118,7 @@ void drawButton (QPainter& painter, const QStyleOption& option)
     const QStyle::State state = option.state;
     const bool isPressed = state & (QStyle::State_Sunken | QStyle::State_On), isHot = state & QStyle::State_MouseOver;
     if (!(state & QStyle::State_Enabled))
-        return drawBox (painter, option.rect, disabledFace, disabledBorder);
+        return drawBox (painter, option.rect, disabledFace, line ());
     if (isDefault (option))
         drawBox (painter, option.rect, isPressed ? pressedAccent : isHot ? hotAccent : accent (), {});
     else
@@ -107,7 +126,7 @@ void drawButton (QPainter& painter, const QStyleOption& option)
                  isPressed ? pressedFace
                  : isHot   ? hotFace
                            : systemColor (SystemColor::Window),
-                 isPressed || isHot ? hotBorder : systemColor (SystemColor::Border));
+                 border ());
 }
 
 void drawCheckBox (QPainter& painter, const QStyleOption& option)
@@ -119,9 +138,9 @@ void drawCheckBox (QPainter& painter, const QStyleOption& option)
     const QRectF box (option.rect);
     if (!isOn)
         return drawBox (painter, box, isEnabled ? systemColor (SystemColor::Window) : disabledFace,
-                        !isEnabled ? disabledBorder
+                        !isEnabled ? line ()
                         : isHot    ? accent ()
-                                   : handle,
+                                   : border (),
                         3);
     drawBox (painter, box, !isEnabled ? handle : isHot ? hotAccent : accent (), {}, 3);
     if (option.state & QStyle::State_On)
@@ -142,9 +161,9 @@ void drawRadioButton (QPainter& painter, const QStyleOption& option)
              : isEnabled ? systemColor (SystemColor::Window)
                          : disabledFace,
              isOn         ? QColor ()
-             : !isEnabled ? disabledBorder
+             : !isEnabled ? line ()
              : isHot      ? accent ()
-                          : handle,
+                          : border (),
              box.width () / 2);
     if (isOn)
         drawBox (painter, QRectF (box.center () - QPointF (3, 3), QSizeF (6, 6)), Qt::white, {}, 3);
@@ -155,13 +174,13 @@ void drawField (QPainter& painter, const QStyleOption& option, const QColor& fac
 {
     const Saved saved (painter);
     const bool isEnabled = option.state & QStyle::State_Enabled, hasFocus = option.state & QStyle::State_HasFocus;
-    const QColor border = !isEnabled                               ? disabledBorder
-                          : hasFocus                               ? accent ()
-                          : option.state & QStyle::State_MouseOver ? hotHandle
-                                                                   : systemColor (SystemColor::Border);
-    drawBox (painter, option.rect, face, border, 3);
+    const QColor edge = !isEnabled                               ? line ()
+                        : hasFocus                               ? accent ()
+                        : option.state & QStyle::State_MouseOver ? systemColor (SystemColor::SecondText)
+                                                                 : border ();
+    drawBox (painter, option.rect, face, edge, 3);
     if (hasFocus && isEnabled && hasRing)
-        drawBox (painter, QRectF (option.rect).adjusted (1, 1, -1, -1), Qt::transparent, focusRing, 2);
+        drawRing (painter, option.rect, accent (), 3);
 }
 
 void drawScrollBar (QPainter& painter, const QStyleOptionSlider& bar, QRect slider)
@@ -182,7 +201,7 @@ void drawMenuItem (QPainter& painter, const QStyleOptionMenuItem& item)
     const Saved saved (painter);
     if (item.menuItemType == QStyleOptionMenuItem::Separator)
         return painter.fillRect (item.rect.adjusted (8, item.rect.height () / 2, -8, 0).left (),
-                                 item.rect.center ().y (), item.rect.width () - 16, 1, disabledBorder);
+                                 item.rect.center ().y (), item.rect.width () - 16, 1, line ());
 
     const bool isEnabled = item.state & QStyle::State_Enabled;
     if (item.state & QStyle::State_Selected && isEnabled)
@@ -203,7 +222,7 @@ void drawMenuItem (QPainter& painter, const QStyleOptionMenuItem& item)
     painter.drawText (text, flags | Qt::AlignLeft, tab < 0 ? item.text : item.text.left (tab));
     if (tab >= 0)
     {
-        painter.setPen (systemColor (SystemColor::GrayText));
+        painter.setPen (systemColor (SystemColor::SecondText));
         painter.drawText (text, flags | Qt::AlignRight, item.text.mid (tab + 1));
     }
     if (item.menuItemType == QStyleOptionMenuItem::SubMenu)
@@ -234,10 +253,9 @@ void drawHeader (QPainter& painter, const QStyleOptionHeader& header)
     const Saved saved (painter);
     const bool isHot = header.state & QStyle::State_MouseOver;
     painter.fillRect (header.rect, isHot ? hotFace : systemColor (SystemColor::ButtonFace));
-    const QColor line = disabledBorder;
-    painter.fillRect (header.rect.left (), header.rect.bottom (), header.rect.width (), 1, line);
+    painter.fillRect (header.rect.left (), header.rect.bottom (), header.rect.width (), 1, line ());
     if (header.position != QStyleOptionHeader::End && header.position != QStyleOptionHeader::OnlyOneSection)
-        painter.fillRect (header.rect.right (), header.rect.top () + 4, 1, header.rect.height () - 8, line);
+        painter.fillRect (header.rect.right (), header.rect.top () + 4, 1, header.rect.height () - 8, line ());
 }
 }
 
@@ -258,7 +276,13 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
         if (isList (widget))
             return; // the selection tells as much
         const Saved saved (*painter);
-        return drawBox (*painter, option->rect, Qt::transparent, focusRing, 3);
+        // On a filled button the accent colour would not be seen.
+        const auto* const focus = qstyleoption_cast<const QStyleOptionFocusRect*> (option);
+        const auto* const button = dynamic_cast<const QPushButton*> (widget);
+        const bool isFilled = (button && button->isDefault ()) || (focus && focus->backgroundColor == accent ());
+        return drawRing (*painter,
+                         QRectF (option->rect).adjusted (isFilled * 2, isFilled * 2, isFilled * -2, isFilled * -2),
+                         isFilled ? Qt::white : accent (), isFilled ? 3 : radius);
     }
     case PE_PanelLineEdit:
     {
@@ -275,7 +299,7 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
             widget && widget->windowType () == Qt::Popup)
         {
             const Saved saved (*painter);
-            drawBox (*painter, option->rect, Qt::transparent, systemColor (SystemColor::Border), 0);
+            drawBox (*painter, option->rect, Qt::transparent, border (), 0);
         }
         else if (!frame || frame->lineWidth > 0)
             drawField (*painter, *option, Qt::transparent, false);
@@ -283,7 +307,7 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_FrameMenu:
     {
         const Saved saved (*painter);
-        return drawBox (*painter, option->rect, Qt::transparent, systemColor (SystemColor::Border), 0);
+        return drawBox (*painter, option->rect, Qt::transparent, border (), 0);
     }
     case PE_PanelMenu: return painter->fillRect (option->rect, systemColor (SystemColor::Window));
     case PE_PanelItemViewRow:
@@ -354,8 +378,7 @@ void UiStyle::drawControl (ControlElement element, const QStyleOption* option, Q
         break;
     case CE_HeaderEmptyArea:
         painter->fillRect (option->rect, systemColor (SystemColor::ButtonFace));
-        return painter->fillRect (option->rect.left (), option->rect.bottom (), option->rect.width (), 1,
-                                  disabledBorder);
+        return painter->fillRect (option->rect.left (), option->rect.bottom (), option->rect.width (), 1, line ());
     default: break;
     }
     QProxyStyle::drawControl (element, option, painter, widget);
@@ -427,7 +450,7 @@ QRect UiStyle::subControlRect (ComplexControl control, const QStyleOptionComplex
 QRect UiStyle::subElementRect (SubElement element, const QStyleOption* option, const QWidget* widget) const
 {
     if (element == SE_PushButtonFocusRect)
-        return option->rect.adjusted (3, 3, -3, -3);
+        return option->rect;
     if (element == SE_LineEditContents)
         return QProxyStyle::subElementRect (element, option, widget).adjusted (3, 0, -3, 0);
     if (element == SE_ProgressBarGroove || element == SE_ProgressBarContents)

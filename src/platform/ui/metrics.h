@@ -30,17 +30,21 @@ enum class SystemColor
 {
     Window,
     WindowText,
+    SecondText, // what is said beside the point
     ButtonFace,
     ButtonText,
     ButtonHighlight,
     ButtonShadow,
     Highlight,
     HighlightText,
-    GrayText,
+    GrayText, // on controls that cannot be used
     MenuText,
-    Accent, // what draws the eye: default buttons, links, progress
-    Border,
-    Grid // between the cells of a table
+    Accent,     // what draws the eye: default buttons, links, progress
+    AccentText, // the same for letters
+    Border,     // edges of fields, lists, boxes and buttons
+    Line,       // between the parts of a window
+    GroupLine,  // beside headings, between groups
+    Grid        // between the cells of a table
 };
 QColor systemColor (SystemColor color);
 

@@ -27,7 +27,7 @@ constexpr Role roles[] = {
     {QPalette::BrightText, SystemColor::Window},
     {QPalette::Light, SystemColor::ButtonHighlight},
     {QPalette::Midlight, SystemColor::ButtonHighlight},
-    {QPalette::Mid, SystemColor::Border},
+    {QPalette::Mid, SystemColor::GroupLine},
     {QPalette::Dark, SystemColor::ButtonShadow},
     {QPalette::Shadow, SystemColor::ButtonShadow},
     {QPalette::Highlight, SystemColor::Highlight},
@@ -36,7 +36,7 @@ constexpr Role roles[] = {
     {QPalette::LinkVisited, SystemColor::Accent},
     {QPalette::ToolTipBase, SystemColor::Window},
     {QPalette::ToolTipText, SystemColor::WindowText},
-    {QPalette::PlaceholderText, SystemColor::GrayText},
+    {QPalette::PlaceholderText, SystemColor::SecondText},
 };
 constexpr QPalette::ColorRole grey[] = {QPalette::WindowText, QPalette::Text, QPalette::ButtonText,
                                         QPalette::HighlightedText};

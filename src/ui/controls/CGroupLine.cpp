@@ -46,7 +46,7 @@ void CGroupLine::paintEvent (QPaintEvent*)
     const auto line = [&] (int from, int to)
     {
         painter.fillRect (from, top + gap, to - from, 1,
-                          systemColor (isEngraved_ ? SystemColor::ButtonHighlight : SystemColor::Border));
+                          systemColor (isEngraved_ ? SystemColor::ButtonHighlight : SystemColor::GroupLine));
         if (isEngraved_)
             painter.fillRect (from, top + gap - 1, to - from, 1, systemColor (SystemColor::ButtonShadow));
     };

@@ -27,7 +27,7 @@ void CuBusySign::paintEvent (QPaintEvent*)
     QPainter painter (this);
     painter.setRenderHint (QPainter::Antialiasing);
     const QRectF ring = QRectF (rect ()).adjusted (4, 4, -4, -4);
-    painter.setPen (QPen (platform::systemColor (platform::SystemColor::Border), 3));
+    painter.setPen (QPen (platform::systemColor (platform::SystemColor::GroupLine), 3));
     painter.drawEllipse (ring);
     painter.setPen (QPen (platform::systemColor (platform::SystemColor::Accent), 3, Qt::SolidLine, Qt::RoundCap));
     painter.drawArc (ring, -angle_ * 16, 100 * 16); // the toolkit counts sixteenths, against the clock
