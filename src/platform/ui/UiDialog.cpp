@@ -1,5 +1,6 @@
 #include "platform/ui/UiDialog.h"
 
+#include "platform/guiThread.h"
 #include "platform/signals.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/instances.h"
@@ -11,6 +12,10 @@
 #include <QDeadlineTimer>
 #include <QWindow>
 
+#include <chrono>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
 #include <vector>
 
 namespace
@@ -35,6 +40,12 @@ void endAllDialogs ()
 {
     for (std::size_t place = running.size (); place-- > 0;)
         running[place]->end (UiDialog::NotShown);
+}
+
+void runWishes ()
+{
+    if (!running.empty ())
+        running.back ()->doWishes ();
 }
 
 void endDialogs ()
@@ -95,7 +106,11 @@ int UiDialog::run ()
     if (isWaiting)
         QApplication::setOverrideCursor (Qt::ArrowCursor);
     running.push_back (this);
+    // Once the loop is at work.
+    QMetaObject::invokeMethod (
+        this, [this, depth = platform::eventDepth ()] { loopDepth_ = depth; }, Qt::QueuedConnection);
     exec ();
+    loopDepth_.reset ();
     std::erase (running, this);
     if (isWaiting)
         QApplication::restoreOverrideCursor ();
@@ -124,6 +139,7 @@ void UiDialog::end (int answer)
     if (std::exchange (hasEnded_, true))
         return;
     answer_ = answer;
+    wishes_.clear ();
     // A menu that is still open would keep the dialog from returning.
     if (!running.empty () && running.back () == this)
         while (QWidget* const menu = QApplication::activePopupWidget ())
@@ -131,6 +147,94 @@ void UiDialog::end (int answer)
                 break;
     if (isVisible ())
         done (answer);
+}
+
+void UiDialog::whenIdle (std::function<void ()> work)
+{
+    if (hasEnded_)
+        return;
+    wishes_.push_back (std::move (work));
+    platform::wakeGui (); // the end of that event is a moment to look
+}
+
+void UiDialog::doWishes ()
+{
+    while (!wishes_.empty () && loopDepth_ == platform::eventDepth () && running.back () == this)
+    {
+        const std::function<void ()> work = std::move (wishes_.front ());
+        wishes_.pop_front ();
+        ++platform::eventDepth ();
+        try
+        {
+            work ();
+        }
+        catch (...)
+        {
+            platform::keepException (std::current_exception ());
+        }
+        --platform::eventDepth ();
+    }
+}
+
+namespace
+{
+// What a thread waits for. Whoever drops the wish without doing it has refused it.
+class WaitingWish
+{
+public:
+    explicit WaitingWish (std::function<void ()> work) : work_ (std::move (work)) {}
+
+    void run ()
+    {
+        {
+            const std::lock_guard lock (mutex_);
+            if (isTakenBack_)
+                return;
+            hasBegun_ = true;
+        }
+        work_ ();
+    }
+
+    void drop ()
+    {
+        const std::lock_guard lock (mutex_);
+        isDropped_ = true;
+        changed_.notify_one ();
+    }
+
+    UiDialog::Wish wait (std::optional<std::uint32_t> milliseconds)
+    {
+        std::unique_lock lock (mutex_);
+        const auto isOver = [this] { return isDropped_; };
+        const auto hasMoved = [this] { return isDropped_ || hasBegun_; };
+        if (milliseconds && !changed_.wait_for (lock, std::chrono::milliseconds (*milliseconds), hasMoved))
+        {
+            isTakenBack_ = true;
+            return UiDialog::Wish::TakenBack;
+        }
+        changed_.wait (lock, isOver);
+        return hasBegun_ ? UiDialog::Wish::Done : UiDialog::Wish::Refused;
+    }
+
+private:
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::function<void ()> work_;
+    bool hasBegun_ = false, isDropped_ = false, isTakenBack_ = false;
+};
+}
+
+UiDialog::Wish UiDialog::askWhenIdle (platform::WindowId dialog, std::function<void ()> work,
+                                      std::optional<std::uint32_t> milliseconds)
+{
+    const auto wish = std::make_shared<WaitingWish> (std::move (work));
+    platform::postGui (
+        [dialog, held = std::shared_ptr<WaitingWish> (wish.get (), [wish] (WaitingWish*) { wish->drop (); })]
+        {
+            if (auto* const window = dynamic_cast<UiDialog*> (platform::windowOf (dialog)))
+                window->whenIdle ([held] { held->run (); });
+        });
+    return wish->wait (milliseconds);
 }
 
 int UiDialog::runningCount () noexcept

@@ -9,7 +9,16 @@
 #include <QDialog>
 #include <QPointer>
 
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <optional>
 #include <string_view>
+
+namespace platform
+{
+void runWishes ();
+}
 
 class UiDialog : public QDialog
 {
@@ -37,6 +46,20 @@ public:
 
     void end (int answer);
 
+    // Carries out `work` as soon as nothing else goes on here: no event, no script, no dialog or menu above. Lost when the
+    // dialog ends before.
+    void whenIdle (std::function<void ()> work);
+
+    // The same for other threads, which wait for it.
+    enum class Wish
+    {
+        Done,
+        TakenBack, // the time was up before it began
+        Refused    // the dialog has ended
+    };
+    static Wish askWhenIdle (platform::WindowId dialog, std::function<void ()> work,
+                             std::optional<std::uint32_t> milliseconds = {});
+
     // Shows it without waiting, for windows that tell what the program does; it is on the screen when the call
     // returns. `visible`: or makes it ready only. False where there is no screen, or it ended before it was shown.
     bool present (bool visible = true);
@@ -53,9 +76,14 @@ protected:
     void reject () override { cancelled (); }
 
 private:
+    friend void platform::runWishes ();
+
     bool makeReady ();
+    void doWishes ();
 
     QPointer<QWidget> owner_;
     int answer_ = 0;
     bool isPrepared_ = false, hasEnded_ = false;
+    std::deque<std::function<void ()>> wishes_;
+    std::optional<int> loopDepth_; // of events, outside those of this dialog; nothing while it does not run
 };

@@ -9,6 +9,12 @@ namespace platform
 void keepException (std::exception_ptr exception);
 void throwPending ();
 
+// How deep events of the calling thread stand in each other: one that runs a dialog has the dialog's events inside.
+int& eventDepth () noexcept;
+
+// Called whenever an event is over: lets the innermost dialog do what has waited for that.
+void runWishes ();
+
 // Ends the innermost running dialog.
 void endDialogs ();
 void endAllDialogs ();

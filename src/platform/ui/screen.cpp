@@ -102,6 +102,17 @@ public:
 
     bool notify (QObject* receiver, QEvent* event) override
     {
+        ++eventDepth ();
+        const bool isHandled = deliver (receiver, event);
+        --eventDepth ();
+        if (isGuiThread ())
+            runWishes ();
+        return isHandled;
+    }
+
+private:
+    bool deliver (QObject* receiver, QEvent* event)
+    {
         // The toolkit cannot carry exceptions through its event loop: whoever started the loop throws them again.
         try
         {
@@ -117,7 +128,6 @@ public:
         }
     }
 
-private:
     static bool takes (QWidget* window, QEvent* event)
     {
         if (isBlocked (window))
@@ -187,6 +197,12 @@ const std::optional<QString>& foundScreen ()
     static const std::optional<QString> found = findScreen ();
     return found;
 }
+}
+
+int& eventDepth () noexcept
+{
+    thread_local int depth = 0;
+    return depth;
 }
 
 void keepException (std::exception_ptr exception)

@@ -65,6 +65,42 @@ TEST (Screen, runsDialogs)
     EXPECT_STREQ (std::setlocale (LC_NUMERIC, nullptr), "C") << "numbers are read as before the first window";
 }
 
+// A wish that a handler leaves, or a thread, waits until the handler is done and the box above has gone.
+TEST (Screen, doesWishesWhenTheDialogIsIdle)
+{
+    using Wish = UiDialog::Wish;
+    const UiDriver user;
+    Box box ("Box"), above ("Above", &box);
+    std::string order;
+    std::thread thread;
+    box.pressed = [&]
+    {
+        box.whenIdle ([&] { order += "wish "; });
+        thread = std::thread (
+            [&, id = platform::idOf (&box)]
+            {
+                const auto ask = [&] (const char* name, std::optional<std::uint32_t> time)
+                { return UiDialog::askWhenIdle (id, [&order, name] { order += name; }, time); };
+                EXPECT_EQ (ask ("early ", 20), Wish::TakenBack);
+                platform::callGui ([&] { above.end (1); });
+                EXPECT_EQ (ask ("late ", {}), Wish::Done);
+                platform::callGui ([&] { box.end (5); });
+                EXPECT_EQ (ask ("never ", {}), Wish::Refused);
+            });
+        user.expect ("Above", [] (UiWindow&) {});
+        above.run ();
+        order += "handler ";
+    };
+    user.expect ("Box", [] (UiWindow& window) { window.press ("Go"); });
+    EXPECT_EQ (box.run (), 5);
+    platform::pumpUntil ([&] { return thread.joinable (); });
+    std::atomic<bool> isOver = false;
+    std::thread waiter ([&] { thread.join (), isOver = true; });
+    platform::pumpUntil ([&] { return isOver.load (); });
+    waiter.join ();
+    EXPECT_EQ (order, "handler wish late ");
+}
+
 // The windows are painted until the very end, with what the toolkit frees then.
 TEST (Screen, letsAWorkerEndTheProgram)
 {
