@@ -1,0 +1,224 @@
+// The window of a running wizard.
+//
+// It shows the pages that the script has defined, lets the user go through them, has the script do the selected action,
+// and shows what came of it. All that is between the user and the script goes through here: the window calls the script
+// at its entry points (CWizardScript) and does what it answers; the script asks the window for its services.
+//
+// A wizard is in one of three states. What would change the page from inside the page (the wish of a form, a double
+// click, a command from outside) goes through `whenIdle`, so that no page is left under its own running script.
+#pragma once
+
+#include "archive/CwCompRes.h"
+#include "plan/CWizardScript.h"
+#include "platform/ui/windows.h"
+#include "ui/controls/CmMenuButton.h"
+#include "ui/controls/CmODButton.h"
+#include "wizard/frame/CmWizard.h"
+
+#include <memory>
+#include <optional>
+
+class CDebugDlg;
+class CPageAction;
+class CPageData;
+class CPageExtro;
+class CPageLog;
+class CPageProgress;
+class CPageResults;
+class CRemoteThread;
+class QSizeGrip;
+
+// What the wizard's configuration file says.
+struct WizardConfig
+{
+    enum class Remote
+    {
+        No,
+        Simple, // other programs may only bring the window to the front
+        Full
+    };
+    enum class ReturnKey
+    {
+        Default, // finishes
+        Tab,
+        NextPage
+    };
+
+    std::string script, resources; // paths
+    std::string programId, windowTitle, programName, programDescription;
+    bool showActionAlways = false;
+    Remote remote = Remote::No;
+    ReturnKey returnKey = ReturnKey::Default;
+
+    // False after a message. `ForceLanguage` takes effect at once.
+    bool Read (const std::string& file);
+};
+
+class CDlg final : public CmWizard, public WizardServices, public CmMenuButtonCB
+{
+public:
+    // `run` shows the wizard and returns when it has closed.
+    explicit CDlg (std::string configFile);
+    ~CDlg () override;
+
+    // The wizard that is open; null without one.
+    static CDlg* Current () noexcept;
+
+    const WizardConfig& Config () const noexcept { return config_; }
+    WizardModel& Model () noexcept { return script_->Model (); }
+    CWizardScript& Script () noexcept { return *script_; }
+
+    // ---- States
+
+    enum class Phase
+    {
+        Input,     // the user goes through the pages of the action
+        Executing, // the script works, and tells how far it is
+        Finished   // it has left messages or results
+    };
+    Phase GetPhase () const noexcept { return phase_; }
+
+    // Shows the page, or the first that the state has.
+    void SetPhase (Phase phase, CmWizardPage* page = nullptr);
+
+    // ---- What scripts and forms answer
+
+    enum class Answer
+    {
+        ToPage,   // of an entry point that was asked whether a page may be left
+        ToAction, // of the one that has done the action
+        Other
+    };
+
+    // Does what the answer says. True: the page may be left.
+    bool ApplyResult (const std::string& answer, Answer to, CmWizardPage* page = nullptr);
+
+    // "(Next)", "(Prev)", "(Finish)", "(Cancel)", "(Reset)", or the id of an action: as soon as nothing else goes on.
+    void DoDialogAction (std::string action);
+
+    // The user has chosen another action, or another entry of the box beside them.
+    void OnChoiceChanged ();
+
+    // From the start page on, as if nothing had been typed.
+    void Reset ();
+
+    // ---- The buttons
+
+    void OnNext ();
+    void OnBack ();
+    void OnExecute ();
+    void OnRestart ();
+    void cancelled () override; // asks whether the wizard shall close
+
+    bool CanRestart () const { return restart_->isVisibleTo (this); }
+
+    // The last entry point runs, and everything that is kept until the next time is stored.
+    void FinishAndSaveSettings (int answer);
+
+    void LayoutButtons ();
+    void UpdateNavButtons ();
+
+    // ---- Pages
+
+    CPageAction& ActionPage () noexcept { return *actionPage_; }
+    CPageData* FindDataPage (const WizardPage& page) noexcept;
+    CPageData* CurrentDataPage () noexcept; // null while another page is shown
+
+    // Its form was built anew: the page gets the focus when it is shown next.
+    void RequestFocus (CPageData& page) noexcept { focusRequest_ = &page; }
+
+    // ---- The registry
+
+    enum class Key
+    {
+        Main, // where the window stands
+        Authentication,
+        Action,
+        Results,
+        Templates
+    };
+    std::string RegistryKey (Key key) const;
+
+    // Of a question that the user may switch off.
+    std::string DontShowEntry (std::string_view question) const;
+
+    // ---- For the script
+
+    WizardAction* SelectedAction () override;
+    std::string ComboValue () override;
+    void OnActionsChanged () override;
+    void OnActionTextsChanged () override;
+    void AddFormValues (const WizardPage& page, CuDataVarList& values) override;
+    void RefreshForm (const WizardPage& page) override;
+    void UpdatePage (const WizardPage& page) override;
+    void ShowProgress (std::span<const std::string_view> steps, int current, std::string_view description) override;
+    void SetProgressPageOptions (int buttonId, const WizardTexts& texts) override;
+    void SetLogPageOptions (int buttonId, bool showAlways) override;
+    void SetResultsPageOptions (int buttonId, bool showAlways, const WizardTexts& texts) override;
+    void EnableInput (bool enabled) override;
+    void OnEntryPoint (std::string_view call) override;
+    void ShowDebugDlg (bool show) override;
+    void CloseScriptDialogs () override;
+    void ReportError (int id) override;
+    bool AskLogin (const WizardLogin& login, WizardLoginData& data, bool isFirst) override;
+
+protected:
+    void prepare () override; // CDlgStart.cpp
+
+    void OnPageChanged () override { UpdateNavButtons (); }
+    void SetDefaultFocus () override;
+    bool HandleReturnKey (QWidget& control) override;
+    void GoToPage (CmWizardPage& page) override;
+
+    // ---- The options menu: CDlgMenu.cpp
+    void OnMenuButton (CmMenuButton& button, UiMenu& menu) override;
+    void OnCommand (int command);
+
+    void resizeEvent (QResizeEvent* event) override;
+
+private:
+    class Host;
+
+    // Steps of the start. They leave messages and give what the start has failed with; 0 is good.
+    int Start ();
+    int LoadPictures ();
+    void MakePages ();
+    void AlignPages ();
+    void PlaceWindow ();
+
+    void PressedByReturn ();
+    CmODButton* ReturnTarget () const; // null: nothing happens
+    void UpdateDefaultLook ();
+    QString TitleOf (CmWizardPage& page) const;
+
+    const std::string configFile_;
+    WizardConfig config_;
+    CwCompRes resources_;
+
+    // They end in the opposite order: nobody calls a script that has gone.
+    std::unique_ptr<Host> host_;
+    std::unique_ptr<CWizardScript> script_;
+    std::unique_ptr<CPageAction> actionPage_;
+    std::vector<std::unique_ptr<CPageData>> dataPages_;
+    std::unique_ptr<CPageExtro> extroPage_;
+    std::unique_ptr<CPageProgress> progressPage_;
+    std::unique_ptr<CPageLog> logPage_;
+    std::unique_ptr<CPageResults> resultsPage_;
+    std::unique_ptr<CRemoteThread> remote_;
+
+    UiMenu menu_;
+    CmODButton *back_, *next_, *finish_, *restart_, *quit_;
+    CmMenuButton* options_;
+    QSizeGrip* grip_;
+    int buttonWidth_ = 100;
+
+    Phase phase_ = Phase::Input;
+    bool isReady_ = false;                     // the window has everything it needs
+    std::string pendingResult_;                // what the action has answered, while its messages are shown
+    std::optional<platform::InputBlock> lock_; // while an entry point runs
+    CPageData* focusRequest_ = nullptr;
+    int executing_ = 0;
+    CDebugDlg* debug_ = nullptr;      // belongs to itself
+    bool hasInitialisedData_ = false; // a data page was shown since the last reset by the menu
+    bool asksLoginNextTime_ = false;
+};
