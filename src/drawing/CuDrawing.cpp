@@ -23,6 +23,17 @@ void drawIcon (QPainter& painter, const QIcon& icon, const QIcon& disabled, bool
 }
 }
 
+QColor CuStuff::ColorFrom (std::uint32_t color)
+{
+    return {static_cast<int> (color & 0xFF), static_cast<int> (color >> 8 & 0xFF),
+            static_cast<int> (color >> 16 & 0xFF)};
+}
+
+std::uint32_t CuStuff::ColorNumber (const QColor& color)
+{
+    return static_cast<std::uint32_t> (color.red () | color.green () << 8 | color.blue () << 16);
+}
+
 void CuStuff::DrawButtonItem (QPainter& painter, const QRect& place, unsigned state, const ButtonItem& item,
                               const QFont& font)
 {

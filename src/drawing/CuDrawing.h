@@ -1,6 +1,7 @@
 // Drawing for controls that paint themselves: buttons with icons, pictures, and colours that shine through.
 #pragma once
 
+#include <QColor>
 #include <QFont>
 #include <QIcon>
 #include <QRect>
@@ -17,6 +18,10 @@ class CuButtonBitmaps;
 
 namespace CuStuff
 {
+// Colours as scripts and definitions write them: red in the lowest byte.
+QColor ColorFrom (std::uint32_t color);
+std::uint32_t ColorNumber (const QColor& color);
+
 enum ButtonState : unsigned
 {
     ButtonDisabled = 1,

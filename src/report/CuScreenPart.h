@@ -11,6 +11,7 @@
 #include <string_view>
 
 class CuDelayCallback;
+class CwScriptAdd;
 
 struct CuScreenPart
 {
@@ -31,6 +32,9 @@ struct CuScreenPart
 
     // Runs a wizard until it has closed; false after messages. Null until there is a window for it.
     bool (*showWizard) (std::string_view configFile);
+
+    // The windows of a script that has started without them; `front` is the host that it knows.
+    std::unique_ptr<CwScriptAdd> (*makeScriptHost) (CwScriptAdd& front);
 
     // Loaded at the first call; nothing where the user has no display, or the part is missing.
     static const CuScreenPart* Get ();

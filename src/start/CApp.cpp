@@ -15,6 +15,7 @@
 #include "report/CuConsole.h"
 #include "report/CuScreenPart.h"
 #include "script/engine/CwScript.h"
+#include "start/CwMainScriptAdd.h"
 #include "start/CwProgramParams.h"
 #include "system/CuOsVersion.h"
 #include "system/CuSystemDirs.h"
@@ -102,34 +103,6 @@ bool removeUnpacked ()
     const std::string directory = std::exchange (unpackedTo (), {});
     return directory.empty () || CuDrive::DeleteTree (directory);
 }
-
-// The host of the definition's Main: knows what the command line has set.
-class ConfigScriptAdd : public CwScriptAdd
-{
-public:
-    explicit ConfigScriptAdd (const CuNameValueList& values) : values_ (values) {}
-
-    std::optional<std::string> GetConfigVar (std::string_view name) override
-    {
-        auto value = values_.Get (name);
-        if (!value)
-            CuFail (14761, {"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""}, name);
-        return value;
-    }
-
-    bool GetConfigList (CwSMap& result, std::uint32_t flags) override
-    {
-        constexpr std::uint32_t fromCommandLine = 2;
-        result.Clear ();
-        if (flags & fromCommandLine)
-            for (const auto& [name, value] : values_)
-                result.SetString (name, value);
-        return true;
-    }
-
-private:
-    const CuNameValueList& values_;
-};
 }
 
 CApp& CApp::Get ()
@@ -272,7 +245,7 @@ std::uint32_t CApp::RunScript (const std::string& script)
     const int helpId = std::exchange (messages.messageId, 0);
     const std::string helpFailure = messages.details.Detach ();
 
-    ConfigScriptAdd host (configuration_);
+    CwMainScriptAdd host (configuration_);
     CDataExt wizard; // so that Main can open it
     wizard.running.set (static_cast<std::size_t> (WizardEntry::Main));
     host.extensions.Attach (wizard);

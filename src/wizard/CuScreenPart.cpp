@@ -1,6 +1,7 @@
 #include "report/CuScreenPart.h"
 
 #include "base/CuDelayCallback.h"
+#include "dialogs/CmScriptAdd.h"
 #include "platform/guiThread.h"
 #include "platform/ui/displayDesktop.h"
 #include "platform/ui/screen.h"
@@ -52,12 +53,18 @@ void showHelp (CuWindowId owner, std::string_view address)
 {
     platform::callGui ([&] { CuStuff::ShowHelpTopic (platform::windowOf (owner), address, "."); });
 }
+
+std::unique_ptr<CwScriptAdd> makeScriptHost (CwScriptAdd& front)
+{
+    return std::make_unique<CmScriptAdd> (CmScriptAdd::Setup {.front = &front});
+}
 }
 
 // Found by its name. A display that is named but does not answer is none: terminals keep its name long after it has gone.
 extern "C" const CuScreenPart* velantisScreenPart ()
 {
     static constexpr CuScreenPart part {
-        CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp, nullptr};
+        CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp, nullptr,
+        makeScriptHost};
     return platform::hasScreen () ? &part : nullptr;
 }

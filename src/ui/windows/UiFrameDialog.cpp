@@ -31,6 +31,11 @@ QRect placeWithFrame (const QWidget& window)
 }
 }
 
+std::optional<std::string> UiFrameDialog::StateKey (std::optional<std::string_view> given, std::string_view usual)
+{
+    return given ? std::optional<std::string> (given->empty () ? usual : *given) : std::nullopt;
+}
+
 UiFrameDialog::UiFrameDialog (QWidget* owner, Look look, Buttons buttons, unsigned frame)
     : UiDialog (owner, frame), look_ (std::move (look)), kind_ (buttons)
 {

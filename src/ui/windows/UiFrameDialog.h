@@ -35,6 +35,9 @@ public:
         OkCancel
     };
 
+    // The key that a script has given: none where it wants nothing remembered, the usual one where it is empty.
+    static std::optional<std::string> StateKey (std::optional<std::string_view> given, std::string_view usual);
+
     UiFrameDialog (QWidget* owner, Look look, Buttons buttons = Buttons::OkCancel,
                    unsigned frame = Sizable | MaximizeBox);
 

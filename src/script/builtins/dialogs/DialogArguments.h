@@ -153,5 +153,5 @@ struct CwSFontDlgArgs
 
     // Of letters, on a screen of 96 dpi; their heights are negative.
     static int HeightOf (int points) noexcept { return -points * 96 / 72; }
-    static int PointsOf (int height) noexcept { return -height * 72 / 96; }
+    static int PointsOf (int height) noexcept { return (-height * 72 + 48) / 96; }
 };

@@ -1,0 +1,176 @@
+#include "dialogs/CmScriptAdd.h"
+
+#include "base/CwThread.h"
+#include "dialogs/CuTextStream.h"
+#include "platform/guiThread.h"
+#include "platform/ui/windows.h"
+#include "script/engine/CwScript.h"
+#include "ui/windows/CmScriptBackDlg.h"
+#include "ui/windows/CmScriptWorkDlg.h"
+
+#include <exception>
+#include <thread>
+
+namespace
+{
+constexpr std::uint32_t beat = 50; // milliseconds between two looks at the windows while a script runs
+
+// Reminds an engine of the windows that its host has open, also where the script calls no function for a long time. It
+// goes with the engine.
+class Reminder : public CwSState
+{
+public:
+    ~Reminder () override { Stop (); }
+
+    void Start (CwScript& engine)
+    {
+        if (thread_.joinable ())
+            return;
+        stop_.reset ();
+        thread_ = std::thread (
+            [this, &engine]
+            {
+                while (!stop_.wait (beat))
+                    engine.RequestRefresh ();
+            });
+    }
+
+    void Stop ()
+    {
+        if (!thread_.joinable ())
+            return;
+        stop_.set ();
+        thread_.join (); // it never waits for anybody
+    }
+
+private:
+    platform::Event stop_;
+    std::thread thread_;
+};
+}
+
+CmScriptAdd::CmScriptAdd (Setup setup)
+    : setup_ (std::move (setup)), parent_ (setup_.parent), front_ (setup_.front ? *setup_.front : *this)
+{
+}
+
+CmScriptAdd::~CmScriptAdd ()
+{
+    const CuMsgSuppress quiet;
+    platform::callGui ([this] { CloseAllDialogs (); });
+}
+
+CuWindowId CmScriptAdd::GetHostWnd ()
+{
+    return platform::askGui ([this] { return platform::idOf (GetHostCWnd ()); });
+}
+
+QWidget* CmScriptAdd::GetHostCWnd () const
+{
+    if (QWidget* const working = platform::windowOf (working_.GetWnd (-1)))
+        return working;
+    if (log_)
+        return log_.get ();
+    return background_ ? background_.get () : parent_.data ();
+}
+
+bool CmScriptAdd::HasOpenWindow () const noexcept
+{
+    return working_.GetWnd (-1) != 0 || log_ || background_;
+}
+
+// ---- Calls of built-in functions
+
+// A function that runs scripts stays on this thread: engines belong to it.
+bool CmScriptAdd::NeedsThread (const CwSFuncDef& record, const CwSCall& call) const noexcept
+{
+    const bool isWanted =
+        setup_.threads == Threads::WithWindows ? HasOpenWindow () : setup_.threads != Threads::Never;
+    return isWanted && !call.checkOnly && record.flags & CwSFuncDef::LongRunning &&
+           !(record.flags & CwSFuncDef::CallsBack) && platform::isGuiThread () &&
+           CuThreadContext::Get ().userInterfaceAllowed;
+}
+
+bool CmScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
+{
+    const bool isDone =
+        NeedsThread (record, call) ? CallOnThread (record, call) : CwScriptAdd::CallFunction (record, call);
+    if (!call.engine || !platform::isGuiThread ())
+        return isDone;
+    if (HasOpenWindow ())
+        call.engine->State<Reminder> ().Start (*call.engine);
+    else if (isReminding_)
+        call.engine->State<Reminder> ().Stop ();
+    isReminding_ = HasOpenWindow ();
+    if (setup_.threads == Threads::AlwaysAndPump)
+        PumpAndStream ();
+    return isDone;
+}
+
+// The arguments stay where they are, and so does this thread until the function has ended: it serves the windows. What an
+// event throws meanwhile waits too.
+bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
+{
+    std::atomic<bool> hasEnded = false;
+    std::exception_ptr exception, eventException;
+    CwThread worker (
+        [&] (const CwStopSignal&)
+        {
+            CuThreadContext::Get ().userInterfaceAllowed = false;
+            bool isDone = false;
+            try
+            {
+                isDone = CwScriptAdd::CallFunction (record, call);
+            }
+            catch (...)
+            {
+                exception = std::current_exception ();
+            }
+            hasEnded = true;
+            platform::wakeGui ();
+            return isDone;
+        });
+    if (!worker.Start ())
+        return CuFail (12214, {"Der Thread zur Ausführung der Funktion konnte nicht gestartet werden.",
+                               "Could not stard thread to execute the function."});
+    while (!hasEnded)
+        try
+        {
+            platform::pumpUntil (
+                [&]
+                {
+                    ReadStream (false);
+                    return hasEnded.load ();
+                });
+        }
+        catch (...)
+        {
+            if (!eventException)
+                eventException = std::current_exception ();
+        }
+    const bool isDone = worker.Stop (0);
+    if (exception || eventException)
+        std::rethrow_exception (exception ? exception : eventException);
+    return isDone;
+}
+
+std::function<void ()> CmScriptAdd::GetMessagePump ()
+{
+    return []
+    {
+        if (platform::isGuiThread ())
+            platform::pumpWaiting ();
+    };
+}
+
+void CmScriptAdd::OnStatementDone ()
+{
+    if (HasOpenWindow ())
+        PumpAndStream ();
+}
+
+void CmScriptAdd::PumpAndStream ()
+{
+    platform::pumpWaiting ();
+    ReadStream (false);
+}

@@ -1,0 +1,155 @@
+// Dialogs in which a script asks something.
+#include "base/CuFormat.h"
+#include "base/CuInteger.h"
+#include "dialogs/CmFontDlg.h"
+#include "dialogs/CmScriptAdd.h"
+#include "dialogs/CmScriptMszDlg.h"
+#include "dialogs/CmScriptProcDlg.h"
+#include "platform/guiThread.h"
+#include "script/builtins/dialogs/DialogArguments.h"
+#include "settings/CwReg.h"
+#include "ui/messages/CwDontShowDlg.h"
+#include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuBrowseForFolder.h"
+#include "ui/windows/CuFileDialog.h"
+
+namespace
+{
+// What a dialog has answered; nothing, after a message, where it could not start.
+std::optional<bool> checkRun (int answer, int id)
+{
+    if (answer != UiDialog::NotShown && answer != UiDialog::Abort)
+        return answer == UiDialog::Ok;
+    CuFail (id,
+            {"Bei der Initialisierung des Dialogs ist ein Fehler aufgetreten: [*]",
+             "An error occurred during initialization of the dialog: [*]"},
+            answer);
+    return std::nullopt;
+}
+constexpr int cannotStart = 12216;
+}
+
+std::optional<int> CmScriptAdd::ShowMessage (const Message& message)
+{
+    CwMsgBox::Options options;
+    options.dontShowEntry = message.dontShowEntry;
+    options.dontShowAnswer = message.dontShowResult;
+    options.buttons = message.buttons;
+    options.timeout = message.timeout;
+    options.longCountdown = message.timeoutText;
+    options.sidePicture = message.bitmap;
+    return platform::askGui (
+        [&] { return CwMsgBox::Show (GetHostCWnd (), message.title, message.text, message.flags, options); });
+}
+
+bool CmScriptAdd::DontShowDlg (std::string_view title, std::string_view entries)
+{
+    platform::callGui ([&] { CwDontShowDlg::Show (GetHostCWnd (), title, entries); });
+    return true;
+}
+
+std::optional<bool> CmScriptAdd::FileDlg (const FileChoice& choice, CwSList& result)
+{
+    constexpr char filterIndex[] = "FilterIndex";
+    CuStuff::FileChoice wanted {.toSave = !choice.open,
+                                .flags = choice.flags,
+                                .title = std::string (choice.title),
+                                .initial = std::string (choice.path)};
+    if (choice.filter)
+        for (const CwSMap::Entry& entry : *choice.filter)
+            wanted.filters.push_back ({std::string (entry.key.GetString ()), std::string (entry.value.GetString ())});
+    if (!choice.registryKey.empty ())
+    {
+        const CuMsgSuppress quiet;
+        wanted.filter = static_cast<int> (CwReg::GetUInt32 (choice.registryKey, filterIndex).value_or (1));
+    }
+    const auto files = platform::askGui ([&] { return CuStuff::FileDialog (GetHostCWnd (), wanted); });
+    for (const std::string& file : files)
+        result.AddString (file);
+    if (!files.empty () && !choice.registryKey.empty ())
+    {
+        const CuMsgSuppress quiet;
+        CwReg::WriteValue (choice.registryKey, filterIndex,
+                           CwRegValue::FromNumber (static_cast<std::uint32_t> (wanted.filter)));
+    }
+    return !files.empty ();
+}
+
+std::optional<bool> CmScriptAdd::DirDlg (std::string_view path, std::string_view title, bool drivesOnly,
+                                         std::string& result)
+{
+    const auto chosen = platform::askGui (
+        [&]
+        {
+            return CuStuff::BrowseForFolder (
+                GetHostCWnd (),
+                {.title = std::string (title), .initial = std::string (path), .drivesOnly = drivesOnly});
+        });
+    result = chosen.value_or ("");
+    return chosen.has_value ();
+}
+
+std::optional<bool> CmScriptAdd::FontDlg (CwSFontDlgArgs& arguments)
+{
+    return platform::askGui ([&] { return CmFontDlg (GetHostCWnd (), arguments).run () == UiDialog::Ok; });
+}
+
+bool CmScriptAdd::ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result)
+{
+    return platform::askGui (
+        [&]
+        {
+            return checkRun (CmScriptMszDlg (GetHostCWnd (), &entries, nullptr, choice, result).run (), cannotStart)
+                .has_value ();
+        });
+}
+
+bool CmScriptAdd::TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result)
+{
+    return platform::askGui (
+        [&]
+        {
+            return checkRun (CmScriptMszDlg (GetHostCWnd (), nullptr, &rows, choice, result).run (), cannotStart)
+                .has_value ();
+        });
+}
+
+std::optional<bool> CmScriptAdd::ProcessDlg (CwSProcessDlgArgs& arguments)
+{
+    constexpr std::uint32_t hideCancel = 1;
+    CmScriptProcDlg::Options options {.timeout = arguments.timeout,
+                                      .delay = arguments.delay,
+                                      .lastSecondText = std::string (arguments.lastSecondText),
+                                      .secondsText = std::string (arguments.secondsText),
+                                      .canCancel = !(arguments.flags & hideCancel)};
+    const platform::Account user {std::string (arguments.domain), std::string (arguments.user),
+                                  std::string (arguments.sid)};
+    for (std::int64_t row = 0; row < arguments.programs.GetRowCount (); ++row)
+    {
+        const std::span<const CwSValue> cells = arguments.programs.Row (row);
+        bool hasFailed = false;
+        const auto kind = CuParseInt64 (cells[2].GetString (), hasFailed);
+        if (hasFailed)
+        {
+            CuFail (12243, {"Ungültiger Wert in Zeile [*] der Tabelle.", "Invalid value in table line [*]."},
+                    row + 1);
+            return std::nullopt;
+        }
+        options.programs.push_back ({std::string (cells[0].GetString ()),
+                                     {static_cast<std::uint32_t> (kind), std::string (cells[1].GetString ()),
+                                      std::string (cells[3].GetString ()), user}});
+    }
+    if (options.programs.empty ())
+        return true;
+    return platform::askGui (
+        [&] () -> std::optional<bool>
+        {
+            CmScriptProcDlg dialog (
+                GetHostCWnd (),
+                {std::string (arguments.title), std::string (arguments.header), std::string (arguments.bitmap),
+                 UiFrameDialog::StateKey (arguments.registryKey, "HKCU\\Software\\Morvane\\QTZ\\ProcessDlg")},
+                std::move (options));
+            const bool hasRun = checkRun (dialog.run (), cannotStart).has_value ();
+            return hasRun ? std::optional (dialog.HaveAllEnded ()) : std::nullopt;
+        });
+}

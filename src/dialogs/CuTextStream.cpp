@@ -1,0 +1,97 @@
+#include "dialogs/CuTextStream.h"
+
+#include "base/CuFail.h"
+#include "files/CuDrive.h"
+#include "platform/text.h"
+#include "platform/time.h"
+#include "text/CuBom.h"
+#include "text/CuTextConvert.h"
+
+#include <cstring>
+#include <utility>
+
+bool CuTextStream::ReadNew (bool isEnd)
+{
+    constexpr std::uint64_t longestMark = 4;
+    const auto size = file_.GetSize ();
+    if (!size)
+        return false;
+    if (*size < taken_)
+        return CuFail (12218,
+                       {"Die Textdatei \"[*]\" ist kleiner geworden, seit sie das letzte Mal gelesen wurde "
+                        "([*] -> [*]), und kann deshalb nicht mehr fortlaufend angezeigt werden.",
+                        "The text file \"[*]\" has decreased in size since it has been read the last time "
+                        "([*] -> [*]), thus it cannot be incrementally displayed any longer."},
+                       path_, taken_, *size);
+    if (*size == taken_ || (*size < longestMark && !isEnd))
+        return true;
+
+    const auto data = file_.ReadAlloc (*size - taken_);
+    if (!data)
+        return false;
+    std::string_view text = *data;
+    if (taken_ == 0)
+    {
+        const CuFoundBom mark = CuDetectBom (text);
+        if (mark.encoding != CuBom::Ansi && mark.encoding != CuBom::Utf16Le)
+            return CuReportBadEncoding (mark.encoding, path_);
+        isWide_ = mark.encoding == CuBom::Utf16Le;
+        text.remove_prefix (mark.length);
+    }
+    taken_ = *size;
+    rest_ += text;
+    return true;
+}
+
+// Without a mark it is what this host's programs write, or the program's own letters.
+std::string CuTextStream::Decode (std::string_view line) const
+{
+    std::string text;
+    if (isWide_)
+    {
+        std::u16string wide (line.size () / 2, u'\0');
+        std::memcpy (wide.data (), line.data (), wide.size () * 2);
+        text = CuStuff::ConvertFromUtf8 (platform::encodeText (wide, CuStuff::Utf8CodePage).value_or (""));
+    }
+    else
+        text = platform::isUtf8 (line) ? CuStuff::ConvertFromUtf8 (line) : std::string (line);
+    if (text.ends_with ('\r'))
+        text.pop_back ();
+    return text;
+}
+
+bool CuTextStream::Read (bool isEnd, const std::function<void (std::string_view line)>& take)
+{
+    const std::uint64_t now = platform::tickCount64 ();
+    if (!isEnd && lookedAt_ != 0 && now - lookedAt_ < pause_)
+        return true;
+    lookedAt_ = now;
+
+    if (!file_.IsOpen ())
+    {
+        if (!CuDrive::FileExists (path_))
+            return true;
+        if (!file_.Open (path_))
+            return false;
+    }
+    if (!ReadNew (isEnd))
+        return false;
+
+    const std::size_t unit = isWide_ ? 2 : 1;
+    const std::string_view lineEnd ("\n\0", unit);
+    std::size_t start = 0;
+    for (std::size_t end = start; (end = rest_.find (lineEnd, end)) != std::string::npos;)
+    {
+        if (end % unit != 0) // the halves of two characters
+        {
+            ++end;
+            continue;
+        }
+        take (Decode (std::string_view (rest_).substr (start, end - start)));
+        start = end += unit;
+    }
+    rest_.erase (0, start);
+    if (isEnd && !rest_.empty ())
+        take (Decode (std::exchange (rest_, {})));
+    return true;
+}

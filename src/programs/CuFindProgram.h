@@ -1,0 +1,31 @@
+// Whether a program is running, as scripts and dialogs ask for it: by the name of its file or by one of its windows.
+#pragma once
+
+#include "platform/accounts.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace CuStuff
+{
+struct ProgramSearch
+{
+    enum Kind : std::uint32_t // the first that is set counts; none: a window with this title
+    {
+        Process = 4, // a program file of this name
+        WindowClass = 1,
+        WindowClassAndTitle = 2
+    };
+
+    std::uint32_t kind = 0;
+    std::string name, title;
+    platform::Account user; // whose processes count; all empty: everybody's
+};
+
+// Nothing after a message.
+std::optional<bool> FindProgram (const ProgramSearch& search);
+
+// Whether an account is the wanted one: by its SID if that is given, else by what is given of its names.
+bool IsWantedUser (const platform::Account& account, const platform::Account& wanted);
+}

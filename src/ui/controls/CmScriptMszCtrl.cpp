@@ -1,0 +1,300 @@
+#include "ui/controls/CmScriptMszCtrl.h"
+
+#include "base/CuChars.h"
+#include "base/CuFail.h"
+#include "base/CuFindCursor.h"
+#include "base/CuFormat.h"
+#include "base/CuStr.h"
+#include "platform/ui/UiMenu.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSTable.h"
+#include "settings/CwReg.h"
+#include "ui/windows/CuWindowState.h"
+
+#include <QContextMenuEvent>
+#include <QHeaderView>
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+constexpr int checkAllCommand = 2504, uncheckAllCommand = 2505;
+constexpr int narrowest = 100, widest = 300;
+
+// What stands behind an item: cells that suit the type of their column sort by their value, before all others.
+struct Entry
+{
+    int number;
+    std::vector<std::optional<CwSValue>> cells;
+};
+
+const Entry& entryOf (const UiTreeItem& item)
+{
+    return std::any_cast<const Entry&> (item.data);
+}
+
+std::optional<std::string> textOf (const CwSValue& value)
+{
+    CwSValue text;
+    if (!text.CloneFrom (value) || !CwSValue::ConvertToType (0, text, CwSType::String))
+        return std::nullopt;
+    return std::string (text.GetString ());
+}
+
+std::optional<CwSValue> typedCell (const CwSValue& cell, CwSTypeDesc elementType, std::int64_t columnType)
+{
+    CwSValue value;
+    if (!value.CloneFrom (cell))
+        return std::nullopt;
+    if (cell.HasType (elementType) && columnType == static_cast<std::int64_t> (elementType.Type ()))
+        return value;
+    const auto type = static_cast<CwSType> (columnType);
+    if (IsRefTypeCode (type) || !CwSValue::ConvertToType (0, value, type))
+        return std::nullopt;
+    return value;
+}
+
+int compareCells (const std::optional<CwSValue>& a, const std::optional<CwSValue>& b, bool isDescending)
+{
+    if (!a || !b)
+        return b.has_value () - a.has_value ();
+    const int order = a->Compare (*b).value_or (0);
+    return isDescending ? -order : order;
+}
+}
+
+CmScriptMszCtrl::CmScriptMszCtrl (QWidget* parent) : UiReportList (parent)
+{
+    headerClicked = [this] (int column) { SortByColumn (column, true); };
+    checkChanged = [this] (UiTreeItem&) { OnContentChanged (true); };
+    selected = [this] (const UiTreeItem*)
+    {
+        if (!isMultiple_ && !isFilling_)
+            OnContentChanged (false);
+    };
+    connect (this, &QTreeWidget::itemDoubleClicked, this,
+             [this]
+             {
+                 if (!isMultiple_)
+                     OnDblClkAction ();
+             });
+}
+
+CmScriptMszCtrl::~CmScriptMszCtrl ()
+{
+    selected = nullptr;
+    SaveColumns ();
+}
+
+void CmScriptMszCtrl::SaveColumns () const
+{
+    if (columnKey_.empty ())
+        return;
+    const CuMsgSuppress quiet;
+    CuStuff::ListViewSaveColumns (*this, columnKey_);
+    if (sortColumn_ >= 0)
+        CwReg::WriteValue (columnKey_, "SortCol", CwRegValue::FromNumber (static_cast<std::uint32_t> (sortColumn_)));
+}
+
+void CmScriptMszCtrl::Begin (std::uint64_t options, int minimum, int count, std::string_view columnKey)
+{
+    SaveColumns ();
+    columnKey_ = columnKey;
+    isMultiple_ = options & Multiple;
+    isSortable_ = options & Sortable;
+    minimum_ = std::clamp (minimum, 0, isMultiple_ ? count : 1);
+    sortColumn_ = -1;
+    clear ();
+    setCheckable (isMultiple_);
+}
+
+bool CmScriptMszCtrl::Fill (const CwSList& texts, std::uint64_t options, int minimum)
+{
+    isFilling_ = true;
+    Begin (options, minimum, static_cast<int> (texts.GetCount ()), {});
+    setHeaderHidden (true);
+    int number = 0;
+    for (const CwSValue& value : texts.Values ())
+    {
+        const auto text = textOf (value);
+        if (!text)
+            return isFilling_ = false;
+        UiTreeItem* const item = add (*text);
+        item->data = Entry {++number, {}};
+        setChecked (*item, false);
+    }
+    if (isSortable_)
+        sort ([] (const UiTreeItem& a, const UiTreeItem& b) { return CuStrICmp (a.text (), b.text ()) < 0; });
+    isFilling_ = false;
+    return true;
+}
+
+bool CmScriptMszCtrl::Fill (const CwSTable& table, std::uint64_t options, int minimum, std::string_view columnKey)
+{
+    isFilling_ = true;
+    Begin (options, minimum, static_cast<int> (table.GetRowCount ()), columnKey);
+    const int columns = static_cast<int> (table.GetColumnCount ());
+    std::vector<std::string> titles;
+    std::vector<std::int64_t> types;
+    for (int column = 0; column < columns; ++column)
+    {
+        titles.push_back (table.GetColumnTitle (column).value_or (""));
+        types.push_back (table.GetColumnType (column).value_or (0));
+    }
+    setColumns (titles);
+    header ()->setSectionsClickable (isSortable_);
+
+    const CwSTypeDesc elementType = table.GetValueType ().GetElementType ();
+    for (std::int64_t row = 0; row < table.GetRowCount (); ++row)
+    {
+        Entry entry {static_cast<int> (row) + 1, {}};
+        UiTreeItem* const item = add ("");
+        int column = 0;
+        for (const CwSValue& cell : table.Row (row))
+        {
+            const auto text = textOf (cell);
+            if (!text)
+                return isFilling_ = false;
+            item->setText (column, *text);
+            const CuMsgSuppress quiet;
+            entry.cells.push_back (typedCell (cell, elementType, types[static_cast<std::size_t> (column)]));
+            ++column;
+        }
+        item->data = std::move (entry);
+        setChecked (*item, false);
+    }
+
+    for (int column = 0; column < columns; ++column)
+    {
+        resizeColumnToContents (column);
+        setColumnWidth (column, std::clamp (columnWidth (column), narrowest, widest));
+    }
+    if (!columnKey_.empty ())
+    {
+        const CuMsgSuppress quiet;
+        CuStuff::ListViewLoadColumns (*this, columnKey_);
+        const auto stored = CwReg::GetUInt32 (columnKey_, "SortCol");
+        if (stored && *stored < static_cast<std::uint32_t> (columns))
+            sortColumn_ = static_cast<int> (*stored);
+    }
+    SortByColumn (sortColumn_, false);
+    isFilling_ = false;
+    return true;
+}
+
+void CmScriptMszCtrl::SortByColumn (int column, bool toggle)
+{
+    if (!isSortable_ || isHeaderHidden ())
+        return;
+    if (column < 0 || column >= columnCount ())
+        column = 0;
+    isDescending_ = toggle ? column == sortColumn_ && !isDescending_ : isDescending_;
+    sortColumn_ = column;
+    setSortMark (column, isDescending_);
+
+    // Rows that are equal there are told apart by the other columns.
+    const CuMsgSuppress quiet;
+    const auto order = [this, column] (const UiTreeItem& a, const UiTreeItem& b)
+    {
+        const auto &first = entryOf (a).cells, &second = entryOf (b).cells;
+        const auto at = static_cast<std::size_t> (column);
+        int result = compareCells (first[at], second[at], isDescending_);
+        for (std::size_t other = 0; result == 0 && other < first.size (); ++other)
+            if (other != at)
+                result = compareCells (first[other], second[other], isDescending_);
+        return result < 0;
+    };
+    sort (order);
+}
+
+void CmScriptMszCtrl::SetSelection (const CwSList& numbers)
+{
+    const CuMsgSuppress quiet;
+    std::vector<bool> isMarked (static_cast<std::size_t> (count ()) + 1);
+    bool isFirst = true;
+    for (const CwSValue& value : numbers.Values ())
+    {
+        const std::int64_t number = value.GetInteger ();
+        if (std::exchange (isFirst, false) && number == -1)
+            isMarked.assign (isMarked.size (), true);
+        else if (number > 0 && number <= count ())
+            isMarked[static_cast<std::size_t> (number)] = true;
+    }
+    isFilling_ = true;
+    for (int i = 0; i < count (); ++i)
+    {
+        const bool isWanted = isMarked[static_cast<std::size_t> (entryOf (*root (i)).number)];
+        if (isMultiple_)
+            setChecked (*root (i), isWanted);
+        else if (isWanted)
+            setCurrentItem (root (i));
+    }
+    isFilling_ = false;
+}
+
+std::string CmScriptMszCtrl::GetSelection (CwSList& numbers, std::string_view ownMessage) const
+{
+    int chosen = 0;
+    for (int i = 0; i < count (); ++i)
+        if (isMultiple_ ? isChecked (*root (i)) : root (i)->isSelected ())
+        {
+            numbers.Add (CwSValue::Integer (entryOf (*root (i)).number));
+            ++chosen;
+        }
+    if (chosen >= minimum_)
+        return {};
+    if (!ownMessage.empty ())
+        return std::string (ownMessage);
+    if (!isMultiple_)
+        return std::string (
+            CuPickText ({"Bitte wählen Sie einen Eintrag der Liste aus.", "Please select one entry from the list."}));
+    return minimum_ == 1 ? std::string (CuPickText ({"Bitte wählen Sie mindestens einen Eintrag der Liste aus.",
+                                                     "Please select at least one entry from the list."}))
+                         : CuFormat ({"Bitte wählen Sie mindestens [*] Einträge der Liste aus.",
+                                      "Please select at least [*] entries from the list."},
+                                     minimum_);
+}
+
+bool CmScriptMszCtrl::FindText (unsigned flags, std::string_view text, std::span<const int> columns, int start)
+{
+    const std::string wanted = CuStrLowerCopy (text);
+    const auto holds = [&] (const UiTreeItem& item)
+    {
+        for (int column = 0; column < columnCount (); ++column)
+            if ((columns.empty () || std::ranges::find (columns, column) != columns.end ()) &&
+                CuStrLowerCopy (item.text (column)).find (wanted) != std::string::npos)
+                return true;
+        return false;
+    };
+    for (CuFindCursor at (count (), start, indexOf (current ()), flags); !at.IsDone (); at.Next ())
+        if (at.Tests () && holds (*root (at.Position ())))
+        {
+            setCurrentItem (root (at.Position ()));
+            return true;
+        }
+    return false;
+}
+
+void CmScriptMszCtrl::CheckAll (bool on)
+{
+    for (int i = 0; i < count (); ++i)
+        setChecked (*root (i), on);
+    OnContentChanged (true);
+}
+
+// The menu of the keyboard opens at the corner, as in all lists.
+void CmScriptMszCtrl::contextMenuEvent (QContextMenuEvent* event)
+{
+    if (!isMultiple_)
+        return;
+    const bool isMouse = event->reason () == QContextMenuEvent::Mouse;
+    if (UiTreeItem* const item = isMouse ? hit (event->pos ()).item : nullptr)
+        setCurrentItem (item);
+    UiMenu menu (this);
+    menu.add (checkAllCommand, CuPickText ({"&Alle auswählen", "&Select all"}));
+    menu.add (uncheckAllCommand, CuPickText ({"&Keinen auswählen", "&Deselect all"}));
+    const int command = menu.track (isMouse ? event->globalPos () : viewport ()->mapToGlobal (QPoint (8, 8)));
+    if (command != 0)
+        CheckAll (command == checkAllCommand);
+}

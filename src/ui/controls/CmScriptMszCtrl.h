@@ -1,0 +1,59 @@
+// Lets the user choose one entry, or tick several, of a script's list of texts or of the rows of its table.
+//
+// Entries are known by their numbers, from 1, in the order of the script, however they are sorted here.
+#pragma once
+
+#include "platform/ui/UiReportList.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CwSList;
+class CwSTable;
+class UiMenu;
+
+class CmScriptMszCtrl : public UiReportList
+{
+public:
+    enum Options : std::uint64_t
+    {
+        Multiple = 1, // with boxes
+        Sortable = 2
+    };
+
+    explicit CmScriptMszCtrl (QWidget* parent = nullptr);
+    ~CmScriptMszCtrl () override;
+
+    // Both replace all content. So many entries must be chosen at least; of a single choice, one or none. The registry
+    // keeps the columns under the key, unless it is empty. False after a message.
+    bool Fill (const CwSList& texts, std::uint64_t options, int minimum);
+    bool Fill (const CwSTable& table, std::uint64_t options, int minimum, std::string_view columnKey);
+
+    // Numbers that no entry has are passed over; -1 in front means all.
+    void SetSelection (const CwSList& numbers);
+
+    // Gives the numbers in the order of the screen. What the user has to do first, or nothing.
+    std::string GetSelection (CwSList& numbers, std::string_view ownMessage = {}) const;
+
+    // What CuFindCursor takes. The columns count from 0; none: all.
+    bool FindText (unsigned flags, std::string_view text, std::span<const int> columns = {}, int start = -1);
+
+protected:
+    virtual void OnDblClkAction () {}                       // with a single choice
+    virtual void OnContentChanged (bool /*isCheckMark*/) {} // by the user
+    void contextMenuEvent (QContextMenuEvent* event) override;
+
+private:
+    void Begin (std::uint64_t options, int minimum, int count, std::string_view columnKey);
+    void SaveColumns () const;
+    void SortByColumn (int column, bool toggle);
+    void CheckAll (bool on);
+
+    bool isMultiple_ = false, isSortable_ = false, isFilling_ = false;
+    int minimum_ = 0, sortColumn_ = -1;
+    bool isDescending_ = false;
+    std::string columnKey_;
+};
