@@ -23,6 +23,13 @@ std::size_t firstItemOf (const std::vector<CwFormatItem>& items, std::size_t sta
     const auto behind = std::ranges::upper_bound (items, start, {}, &CwFormatItem::start);
     return static_cast<std::size_t> (std::max<std::ptrdiff_t> (behind - items.begin () - 1, 0));
 }
+
+// Where a word fills its line to the end, the blank behind it would begin the next one.
+void skipBlanks (const CwFormatParagraph& paragraph, CuTxt::Line& line)
+{
+    for (; line.length > 0 && paragraph.text[line.start] == ' '; --line.length)
+        line.width -= paragraph.widths[line.start++];
+}
 }
 
 CwFormatLayout::CwFormatLayout (CwFormatText& text, int width)
@@ -152,6 +159,9 @@ void CwFormatLayout::BreakLines (const CwFormatColumn& column, CwFormatParagraph
                                              indent (paragraph.indent), indent (paragraph.indentFirst));
         if (paragraph.lines.empty ())
             paragraph.lines.emplace_back ();
+        for (CuTxt::Line& line : paragraph.lines)
+            if (line.start > 0 && paragraph.text[line.start - 1] != '\n')
+                skipBlanks (paragraph, line);
         paragraph.brokenFor = width;
     }
 }
@@ -179,7 +189,7 @@ int CwFormatLayout::PlaceParagraph (const CwFormatColumn& column, CwFormatParagr
         row.height = HeightOf (paragraph, first, end);
         const std::size_t firstElement = text_.elements_.size ();
         PlaceLine (column, paragraph, line, first, end, row);
-        text_.lines_.push_back ({top, top + row.height, firstElement, text_.elements_.size ()});
+        text_.lines_.push_back ({top, top + row.height, firstElement, text_.elements_.size (), isFirst});
         top = clampSum (std::int64_t {top} + row.height);
     }
     return top;

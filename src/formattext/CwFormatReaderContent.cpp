@@ -31,6 +31,17 @@ bool readText (int id, const CwXmlNode& element, std::string_view& text)
     return true;
 }
 
+// Texts name that font for its bullet, which stands elsewhere in ours.
+std::string withBullets (const CwXmlNode& element, std::string_view text)
+{
+    constexpr char symbolBullet = '\xB7', bullet = '\x95';
+    const std::string* const font = element.GetAttribute ("font");
+    std::string result (text);
+    if (font && CuStrIEqual (*font, "symbol"))
+        std::ranges::replace (result, symbolBullet, bullet);
+    return result;
+}
+
 bool checkEmpty (int id, const CwXmlNode& element)
 {
     return element.children.empty () ||
@@ -98,7 +109,7 @@ bool CwFormatReader::ReadParagraph (const CwXmlNode& element, CwFormatColumn& co
         return false;
     for (const CwXmlNode* const child : element.children)
         if (child->IsText ())
-            addText (paragraph, child->text, paragraph.style);
+            addText (paragraph, withBullets (element, child->text), paragraph.style);
         else if (!ReadItem (*child, paragraph))
             return false;
     if (place.align == CwFormatAlign::Left)
@@ -136,7 +147,7 @@ bool CwFormatReader::ReadStyledText (const CwXmlNode& element, CwFormatParagraph
     std::string_view text;
     if (!ReadStyle (element, Attributes::Text, style) || !readText (17803, element, text))
         return false;
-    addText (paragraph, text, style);
+    addText (paragraph, withBullets (element, text), style);
     return true;
 }
 
@@ -252,6 +263,6 @@ bool CwFormatReader::ReadBullet (const CwXmlNode& element, CwFormatParagraph& pa
         !readText (17803, element, text))
         return false;
     if (!text.empty ())
-        addThing (paragraph, CwFormatBullet {std::string (text), source_.scale.X (indent)}, style, 0);
+        addThing (paragraph, CwFormatBullet {withBullets (element, text), source_.scale.X (indent)}, style, 0);
     return true;
 }

@@ -7,6 +7,7 @@
 
 #include <QFontDatabase>
 #include <QFontMetrics>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QWidget>
 
@@ -149,11 +150,16 @@ void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text,
                                   std::accumulate (all.begin (), all.end (), 0u), metrics.lineWidth ()),
                           painter.pen ().color ());
     }
-    for (std::size_t i = 0, length = 0; i < text.size (); i += length)
+    // Word by word: within one, the letters keep the distances that the font gives them. On paper, where these are the same,
+    // letter by letter, since documents forget which letters they have joined to a sign, and could not be searched.
+    const bool isPaper = painter.paintEngine ()->type () == QPaintEngine::Pdf;
+    for (std::size_t start = 0; start < text.size ();)
     {
-        length = nameCharLength (text.substr (i));
-        painter.drawText (place, toQt (text.substr (i, length)));
-        place.rx () += static_cast<int> (all[i]);
+        const std::size_t end = isPaper ? start + nameCharLength (text.substr (start))
+                                        : std::min (text.find (' ', start + 1), text.size ());
+        painter.drawText (place, toQt (text.substr (start, end - start)));
+        for (; start < end; ++start)
+            place.rx () += static_cast<int> (all[start]);
     }
 }
 }

@@ -1,7 +1,7 @@
 // Fonts, and how wide texts are in them.
 //
-// Formatted text is laid out in whole pixels, character by character. A TextMeasure measures like that and draws at the
-// very places that it has measured; texts drawn as a whole are never wider.
+// Formatted text is laid out in whole pixels, character by character. A TextMeasure measures like that and draws each word
+// at the very place that it has measured; texts drawn as a whole are never wider.
 #pragma once
 
 #include <QFont>
