@@ -66,6 +66,15 @@ void CwFormatText::StretchToHeight (int height)
     size_.setHeight (height);
 }
 
+std::vector<const CwFormatElement*> CwFormatText::Fillers () const
+{
+    std::vector<const CwFormatElement*> fillers;
+    for (const Strip& strip : strips_)
+        if (strip.filler)
+            fillers.push_back (&elements_[*strip.filler]);
+    return fillers;
+}
+
 QColor CwFormatText::Background () const
 {
     return QColor (background_.background);

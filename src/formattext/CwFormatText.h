@@ -76,6 +76,16 @@ public:
     // Everything with its place, in the order in which it is drawn.
     const std::vector<CwFormatElement>& Elements () const noexcept { return elements_; }
 
+    // The lines of all columns, each with its elements; and what fills the columns below them.
+    struct Line
+    {
+        int top = 0, bottom = 0;
+        std::size_t firstElement = 0, endElement = 0;
+        bool startsParagraph = false;
+    };
+    const std::vector<Line>& Lines () const noexcept { return lines_; }
+    std::vector<const CwFormatElement*> Fillers () const;
+
     // Links and buttons go by their number in the document, which layouts do not change.
     int HotCount () const noexcept { return static_cast<int> (hot_.size ()); }
     std::optional<int> HitTest (QPoint place) const;
@@ -98,12 +108,7 @@ public:
 private:
     friend class CwFormatLayout;
 
-    // The lines of a column, from top to bottom; those that are seen are found among them.
-    struct Line
-    {
-        int top = 0, bottom = 0;
-        std::size_t firstElement = 0, endElement = 0;
-    };
+    // The lines of a column stand from top to bottom, so those that are seen are found quickly.
     struct Strip
     {
         int top = 0, bottom = 0;

@@ -1,0 +1,187 @@
+#include "ui/printing/CmFormatTextPrintJob.h"
+
+#include "base/CuFail.h"
+#include "driver/UiDriver.h"
+#include "formattext/CwFormatPages.h"
+#include "ui/printing/GPrintTextLineParser.h"
+#include "ui/printing/GPrintUnit.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace
+{
+// Prints into a file and asks nobody.
+class FileJob : public CmFormatTextPrintJob
+{
+public:
+    FileJob (const CwFormatText& text, CmFormatTextPrintOptions options, QString file)
+        : CmFormatTextPrintJob (nullptr, text, std::move (options)), file_ (std::move (file))
+    {
+    }
+
+protected:
+    std::unique_ptr<GPrintDialog> GetPrintDialog (QPrinter& printer) override
+    {
+        printer.setOutputFileName (file_);
+        return std::make_unique<GBogusPrintDialog> (printer);
+    }
+
+private:
+    const QString file_;
+};
+
+CwFormatText document (int lines)
+{
+    std::string markup = "<text>";
+    for (int i = 0; i < lines; ++i)
+        markup += "<block><column breaklines='n'><p>Zeile " + std::to_string (i) + "</p></column><column bg='" +
+                  (i % 2 ? "Yellow" : "White") + "'><p fontsize='" + std::to_string (8 + i % 9) +
+                  "'>Der Inhalt</p></column></block>";
+    CwFormatText text;
+    EXPECT_TRUE (text.Parse ({.markup = markup + "</text>", .points = 10}));
+    return text;
+}
+}
+
+TEST (FormatTextPages, cutNoLine)
+{
+    const UiDriver user;
+    constexpr int height = 500;
+    CwFormatText text = document (200);
+    const QSize size = text.Layout (400);
+    const std::vector<CwFormatPage> pages = CwBreakPages (text, height);
+    EXPECT_GE (pages.size (), static_cast<std::size_t> (size.height () / height));
+    std::size_t texts = 0;
+    for (const CwFormatPage& page : pages)
+        for (const CwFormatElement* const element : page.elements)
+            if (!element->text.empty ())
+            {
+                ++texts;
+                EXPECT_GE (element->place.y (), page.top);
+                EXPECT_LE (element->Bottom (), page.top + height);
+            }
+    EXPECT_EQ (texts, 400u);
+}
+
+TEST (FormatTextPrint, makesPages)
+{
+    const UiDriver user;
+    const QTemporaryDir folder;
+    const QString file = folder.filePath (QStringLiteral ("page.pdf"));
+    const CwFormatText text = document (150);
+    EXPECT_EQ (FileJob (text, {.header = "{\\def}", .footer = "{\\def}"}, file).Print (), GPrintJob::Result::Printed);
+    EXPECT_GT (std::filesystem::file_size (file.toStdString ()), 5000u);
+    if (const char* const copy = std::getenv ("VELANTIS_PRINTED"))
+        std::filesystem::copy_file (file.toStdString (), copy, std::filesystem::copy_options::overwrite_existing);
+}
+
+TEST (FormatTextPrint, saysWhatItCannotPrint)
+{
+    const UiDriver user;
+    CuSetLanguage (CuEnglish);
+    const QTemporaryDir folder;
+    const CwFormatText text = document (1);
+    EXPECT_EQ (FileJob (text, {}, QStringLiteral ("/nowhere/page.pdf")).Print (), GPrintJob::Result::Failed);
+
+    // A line that is a little too wide is offered in smaller letters.
+    CwFormatText wide;
+    ASSERT_TRUE (wide.Parse ({.markup = "<text><block><column breaklines='n'><p>" + std::string (105, 'x') +
+                                        "</p></column></block></text>",
+                              .points = 10}));
+    const QString file = folder.filePath (QStringLiteral ("page.pdf"));
+    user.expect ("Velantis",
+                 [] (UiWindow& box)
+                 {
+                     EXPECT_TRUE (box.shows ("scaled down by"));
+                     box.press ("Cancel");
+                 });
+    EXPECT_EQ (FileJob (wide, {}, file).Print (), GPrintJob::Result::Failed);
+    EXPECT_EQ (CuThreadContext::Get ().messageId, 12265);
+    EXPECT_FALSE (std::filesystem::exists (file.toStdString ()));
+    user.expect ("Velantis", [] (UiWindow& box) { box.press ("Use smaller font"); });
+    EXPECT_EQ (FileJob (wide, {}, file).Print (), GPrintJob::Result::Printed);
+    CuMsgLines::ClearError ();
+}
+
+TEST (PrintTextLine, cutsAtItsMarks)
+{
+    GPrintTextLineParser parser ("a\x1C\x1E"
+                                 "7\n\x1F"
+                                 "b\x1F\x1F");
+    std::string pieces;
+    while (const auto piece = parser.Next ())
+        pieces += piece->text + std::to_string (static_cast<int> (piece->align)) + (piece->hasLeader ? "." : "") +
+                  (piece->isNewLine ? "/" : "") + "|";
+    EXPECT_EQ (pieces, "a0|72.|b\x1F"
+                       "1/|");
+}
+
+// A cell whose lines never fit does not print pages for ever.
+TEST (PrintUnit, endsRowsThatHaveNoRoom)
+{
+    const UiDriver user;
+    class Unit : public GPrintUnit
+    {
+    public:
+        using GPrintUnit::GPrintUnit;
+        int height = 0;
+
+    protected:
+        void DefineColumns () override
+        {
+            AddColumn (0, "Name", 0.1);
+            LayoutColumns ();
+        }
+        Fonts CreateFonts () override
+        {
+            const QFont small = platform::fontFrom ({"Arial", 50});
+            return {platform::fontFrom ({"Arial", height}), small, small, small};
+        }
+    };
+    class Job : public GPrintJob
+    {
+    public:
+        Job (QString file, int height) : GPrintJob (nullptr, "test"), file_ (std::move (file)), height_ (height) {}
+
+    protected:
+        std::unique_ptr<GPrintDialog> GetPrintDialog (QPrinter& printer) override
+        {
+            printer.setOutputFileName (file_);
+            return std::make_unique<GBogusPrintDialog> (printer);
+        }
+        bool PrintBody () override
+        {
+            Unit unit (*this);
+            unit.height = height_;
+            unit.Prepare ();
+            EXPECT_TRUE (unit.StartPage ());
+            unit.PrintHeadingRow ();
+            std::string text;
+            for (int word = 0; word < 500; ++word)
+                text += "word ";
+            unit.PrintColumn (0, text, GPrintUnit::Overflow::Wrap);
+            unit.EndRow (true);
+            unit.EndPage ();
+            return true;
+        }
+
+    private:
+        const QString file_;
+        const int height_;
+    };
+    const QTemporaryDir folder;
+    const QString file = folder.filePath (QStringLiteral ("page.pdf"));
+    for (const auto& [height, atLeast, atMost] : {std::tuple (200, 3, 100), std::tuple (100000, 1, 2)})
+    {
+        Job job (file, height);
+        EXPECT_EQ (job.Print (), GPrintJob::Result::Printed);
+        EXPECT_GE (job.PageNumber (), atLeast);
+        EXPECT_LE (job.PageNumber (), atMost);
+    }
+}
