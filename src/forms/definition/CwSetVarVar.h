@@ -86,6 +86,7 @@ struct CwSetVarVar
         int trailing = 0, trailingHeight = 0;
         int customButton = 0; // both width and height
         int valueLabel = 0;   // beside a slider
+        int dayBox = 0, monthBox = 0, yearBox = 0; // of a simple date
     };
     Measured measured;
     CwSetVarLayoutItem* item = nullptr; // that of its control

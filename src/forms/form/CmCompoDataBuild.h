@@ -71,7 +71,7 @@ private:
 
     // A value that the script which shows the form keeps for it. False after a message.
     bool CopyGlobal (std::string_view name, CwSTypeDesc type, CwSValue& value) const;
-    void FillDatePart (CmCompoDataCombo& combo, const CwSetVarData::SimpleDate& date, unsigned part);
+    void FillDatePart (CmCompoDataCombo& combo, const CwSetVarData::SimpleDate& date, unsigned part, bool isNarrow);
 
     CmCompoData& form_;
     int nextId_;

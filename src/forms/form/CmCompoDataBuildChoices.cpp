@@ -174,7 +174,9 @@ bool CmCompoDataBuild::DateTime (const CwSetVarItemView& item)
     return Finish (field, item, state, item.place);
 }
 
-void CmCompoDataBuild::FillDatePart (CmCompoDataCombo& combo, const CwSetVarData::SimpleDate& date, unsigned part)
+// Months have their short names where the full ones would be cut.
+void CmCompoDataBuild::FillDatePart (CmCompoDataCombo& combo, const CwSetVarData::SimpleDate& date, unsigned part,
+                                     bool isNarrow)
 {
     using Date = CwSetVarData::SimpleDate;
     if (!(date.required & part))
@@ -182,9 +184,9 @@ void CmCompoDataBuild::FillDatePart (CmCompoDataCombo& combo, const CwSetVarData
     const auto [first, last] = part == Date::Day     ? std::pair (1, 31)
                                : part == Date::Month ? std::pair (1, 12)
                                                      : std::pair (date.minYear, date.maxYear);
+    const int name = isNarrow ? CuDateMode::MonthShort : CuDateMode::MonthName;
     for (int number = first; number <= last; ++number)
-        combo.CbAddString (part == Date::Month ? CuStuff::FormatDate (number, CuDateMode::MonthName)
-                                               : std::to_string (number),
+        combo.CbAddString (part == Date::Month ? CuStuff::FormatDate (number, name) : std::to_string (number),
                            number);
 }
 
@@ -193,7 +195,7 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
 {
     using Date = CwSetVarData::SimpleDate;
     constexpr std::array parts {Date::Day, Date::Month, Date::Year};
-    constexpr int mostBetween = 4;
+    constexpr int mostBetween = 4, roomForMonths = 45;
     CwSetVarVar& variable = *item.variable;
     const Date& date = *variable.As<Date> ();
     const CmCompoData::ControlState state = InitialState (variable);
@@ -201,7 +203,9 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
     const int side = item.place.height (), shown = std::popcount (date.shown & 7u), dates = date.isRange ? 2 : 1;
     const int gaps = date.isRange ? 2 * shown + 2 : shown;
     const int room = item.place.width () - gaps * SmallGap () - dates * side - (date.isRange ? mostBetween : 0);
-    const int width = room / std::max (dates * shown, 1);
+    const CwSetVarVar::Measured& needs = variable.measured;
+    const std::array widths {needs.dayBox, needs.monthBox, needs.yearBox};
+    const int spare = (room / dates - widths[0] - widths[1] - widths[2]) / std::max (shown, 1);
 
     struct Half
     {
@@ -238,8 +242,8 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
         for (std::size_t i = 0; i < parts.size (); ++i)
             if (date.shown & parts[i])
             {
-                Create (*half.combos[i], item, CmStyle::TabStop, place (width));
-                FillDatePart (*half.combos[i], date, parts[i]);
+                Create (*half.combos[i], item, CmStyle::TabStop, place (widths[i] + spare));
+                FillDatePart (*half.combos[i], date, parts[i], spare < roomForMonths);
             }
         if (isLast)
             x = end - side; // what the division leaves stands before it
@@ -255,7 +259,8 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
     show (first, !date.isRange);
     if (date.isRange)
     {
-        const int rest = end - x - shown * (width + SmallGap ()) - side - SmallGap ();
+        const int lastWidth = widths[0] + widths[1] + widths[2] + shown * (spare + SmallGap ()) + side;
+        const int rest = end - x - lastWidth - SmallGap ();
         between.Create ("-", CmStyle::Center | CmStyle::Middle, place (rest), parent_);
         show (second, true);
     }

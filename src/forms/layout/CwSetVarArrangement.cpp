@@ -6,10 +6,12 @@
 #include "forms/layout/CwSetVarStretch.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
+#include "time/CuDateText.h"
 
 #include <QWidget>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
@@ -23,11 +25,9 @@ constexpr int border = platform::metrics::border;
 constexpr int usualWidth = 150, sliderWidth = 100;
 constexpr int checkBox = CwSetVarLayoutMetrics::checkBox, radioButton = 18,
               comboArrow = 24; // what stands beside a text in these
+constexpr int comboFrame = 34; // the same, and the frames, where room is scarce
 constexpr int boxIndent = 10;  // inside a group box, left and right
 constexpr int scrollBarGap = 5, scrollBarWidth = 20;
-
-// A form reckons with a frame of this width around its window, so that its margins are equal.
-constexpr int frameWidth = scrollBarGap;
 
 int bottomOf (const CwSetVarLayoutItem& item)
 {
@@ -70,6 +70,27 @@ int valueWidth (const CwSetVarData::Slider& slider, const CuTxt::Measure& textWi
         texts.push_back (others[i]);
     return widestOf (texts, textWidth);
 }
+
+// Combo boxes for the parts of a date, with short names of months, and what stands between them.
+int simpleDateWidth (CwSetVarVar& variable, const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth)
+{
+    using Date = CwSetVarData::SimpleDate;
+    const Date& date = *variable.As<Date> ();
+    std::vector<std::string> months;
+    for (int month = 1; month <= 12; ++month)
+        months.push_back (CuStuff::FormatDate (month, CuDateMode::MonthShort));
+    const auto box = [&] (Date::Part part, int text) { return date.shown & part ? text + comboFrame : 0; };
+    CwSetVarVar::Measured& measured = variable.measured;
+    measured.dayBox = box (Date::Day, widestOf ({"88"}, textWidth));
+    measured.monthBox = box (Date::Month, widestOf (months, textWidth));
+    measured.yearBox = box (Date::Year, widestOf ({"8888"}, textWidth));
+
+    constexpr int mostBetween = 4;
+    const int dates = date.isRange ? 2 : 1, shown = std::popcount (date.shown & 7u);
+    return dates * (measured.dayBox + measured.monthBox + measured.yearBox + (shown + 1) * metrics.smallGap +
+                    metrics.SideButton ()) +
+           mostBetween;
+}
 }
 
 CwSetVarArrangement::CwSetVarArrangement (CwSetVarDlgLayout& form, const CwSetVarSurroundings& around)
@@ -79,7 +100,6 @@ CwSetVarArrangement::CwSetVarArrangement (CwSetVarDlgLayout& form, const CwSetVa
 
 bool CwSetVarArrangement::Run ()
 {
-    form_.items_.clear ();
     form_.tabPages_.remove_if ([] (const CwSetVarTabPage& page) { return !page.isUsed; });
     if (!form_.HasSeveralTabPages ())
         form_.tabListRatio_ = 0;
@@ -102,7 +122,15 @@ bool CwSetVarArrangement::Run ()
         width = std::max (width, variable.measured.title);
     }
     form_.labelWidth_ = labelWidth_ = std::max (labelWidth_, form_.minLabelWidth_);
-    return findWidth () && placePages ();
+    if (!findWidth ())
+        return false;
+    spreadWidth (0);
+    if (!placePages ())
+        return false;
+    if (!isTooHigh_)
+        return true;
+    spreadWidth (metrics_.scrollReserve); // room for the scroll bar that is needed now
+    return placePages ();
 }
 
 int CwSetVarArrangement::labelWidth (const CwSetVarVar& variable) const
@@ -154,8 +182,25 @@ void CwSetVarArrangement::measureVariable (CwSetVarVar& variable) const
         measured.valueLabel = valueWidth (*variable.As<CwSetVarData::Slider> (), width);
         measured.control = sliderWidth + metrics_.gap + measured.valueLabel;
         break;
+    case CwSetVarKind::SimpleDate: measured.control = simpleDateWidth (variable, metrics_, width); break;
     default: measured.control = usualWidth;
     }
+}
+
+// The room that a control would like to have in a row, with all that stands beside it.
+int CwSetVarArrangement::wantedWidth (const CwSetVarVar& variable) const
+{
+    int width = variable.measured.control + tipWidth_;
+    if (!variable.trailing.empty ())
+        width += variable.measured.trailing + metrics_.smallGap;
+    if (!variable.customAction.empty () || !variable.customMenu.empty ())
+        width += sideButton_ + metrics_.smallGap;
+    if (variable.isNullable)
+        width += checkBox + metrics_.smallGap;
+    if (variable.columnPos < 1 || variable.columnPos > variable.columnMax)
+        return width;
+    const int column = (labelWidth (variable) + width) / std::max (variable.columnCount, 1);
+    return variable.columnMax * (column + metrics_.gap + markWidth_) - labelWidth_;
 }
 
 // A form is as wide as the screen suggests, wider where its controls need it, and narrower where its longest description
@@ -176,7 +221,7 @@ bool CwSetVarArrangement::findWidth ()
     for (const CwSetVarVar& variable : form_.variables_)
     {
         description = std::max (description, variable.measured.description);
-        control = std::max (control, variable.measured.control);
+        control = std::max (control, wantedWidth (variable));
     }
     const int tabs = hasTabs () ? 2 * metrics_.tabInset : 0;
     const int margins = metrics_.leftMargin + metrics_.rightMargin + around_.frame.width ();
@@ -194,7 +239,7 @@ bool CwSetVarArrangement::findWidth ()
     maxHeight_ = mostOf (around_.workArea.height () - around_.frame.height ());
     if (form_.hostArea_)
     {
-        width_ = most = least = form_.hostArea_->width () + scrollBarGap;
+        width_ = most = least = form_.hostArea_->width () + around_.frame.width ();
         maxHeight_ = hostHeight ();
     }
 
@@ -209,17 +254,22 @@ bool CwSetVarArrangement::findWidth ()
 
     form_.requiredWidth_ = control;
     const int needed = std::max (control, buttons);
-    if (width_ < needed)
+    if (!form_.hostArea_ && width_ < needed)
         width_ = needed;
     else if (description <= width_)
-        width_ = std::max ({least, description, needed});
+        width_ = std::max ({least, description, std::min (needed, width_)});
+    margins_ = margins + tabs;
+    return true;
+}
 
-    innerWidth_ = width_ - tabs - margins - metrics_.scrollReserve;
+void CwSetVarArrangement::spreadWidth (int scrollReserve)
+{
+    scrollReserve_ = scrollReserve;
+    innerWidth_ = width_ - margins_ - scrollReserve;
     contentWidth_ = form_.tabListRatio_ != 0
                         ? static_cast<int> ((1 - form_.tabListRatio_) * innerWidth_) - metrics_.gap
                         : innerWidth_;
     controlWidth_ = contentWidth_ - metrics_.gap - markWidth_ - labelWidth_;
-    return true;
 }
 
 // ---- Placing
@@ -239,6 +289,7 @@ CwSetVarLayoutItem& CwSetVarArrangement::add (Page& page, Kind kind, const QRect
 
 bool CwSetVarArrangement::placePages ()
 {
+    form_.items_.clear ();
     int aroundPage = metrics_.topMargin + metrics_.buttonGap + buttonHeight_ + metrics_.bottomMargin;
     if (form_.HasSeveralTabPages ())
         tabs_ = &add (hasTabs () ? Kind::Tabs : Kind::PageList, {});
@@ -274,7 +325,9 @@ bool CwSetVarArrangement::placePages ()
     }
 
     const bool fillsHost = form_.hostArea_ && (buttonCount_ || pages.size () > 1);
-    placeFrames (std::min (fillsHost ? hostHeight () : tallest, maxHeight_ - aroundPage));
+    const int height = std::min (fillsHost ? hostHeight () : tallest, maxHeight_ - aroundPage);
+    isTooHigh_ = tallest > height;
+    placeFrames (height);
     return true;
 }
 
@@ -460,7 +513,7 @@ void CwSetVarArrangement::placeFrames (int pageHeight)
     QRect& frame = frame_->place;
     frame.setHeight (pageHeight);
     frame.moveTo (metrics_.leftMargin, metrics_.topMargin);
-    int left = metrics_.leftMargin, width = contentWidth_ + metrics_.scrollReserve;
+    int left = metrics_.leftMargin, width = contentWidth_ + scrollReserve_;
     int bottom = metrics_.topMargin + pageHeight;
     if (hasTabs ())
     {
@@ -478,13 +531,13 @@ void CwSetVarArrangement::placeFrames (int pageHeight)
     {
         frame.moveLeft (left + innerWidth_ - contentWidth_);
         tabs_->place = {left, frame.y (), innerWidth_ - metrics_.gap - contentWidth_, pageHeight};
-        width = innerWidth_ + metrics_.scrollReserve;
+        width = innerWidth_ + scrollReserve_;
     }
     form_.scrollBar_ = {frame.x () + frame.width () + scrollBarGap, frame.y (), scrollBarWidth, pageHeight};
 
     const int buttonsTop = bottom + metrics_.buttonGap;
     placeButtons (left, width, buttonsTop);
-    form_.wantedSize_ = {width_ - scrollBarGap, buttonsTop + buttonHeight_ + metrics_.bottomMargin};
+    form_.wantedSize_ = {width_ - around_.frame.width (), buttonsTop + buttonHeight_ + metrics_.bottomMargin};
 }
 
 // OK and Cancel stand at the two ends, all others between them. Where there are more of these, all stand in the middle.
@@ -524,11 +577,10 @@ bool CwSetVarDlgLayout::Layout ()
                                "Couldn't retrieve the dialog window's device context or font."});
     const platform::TextMeasure measure (window_->font ());
     const QMargins frame = window_->isWindow () ? platform::frameOf (window_) : QMargins ();
-    const bool isLaidOut =
-        ComputeLayout ({.textWidth = [&] (std::string_view text) { return measure.width (text); },
-                        .lineHeight = measure.lineHeight (),
-                        .frame = {window_->isWindow () ? frameWidth : 0, frame.top () + frame.bottom ()},
-                        .workArea = platform::workArea ().size ()});
+    const bool isLaidOut = ComputeLayout ({.textWidth = [&] (std::string_view text) { return measure.width (text); },
+                                           .lineHeight = measure.lineHeight (),
+                                           .frame = {frame.left () + frame.right (), frame.top () + frame.bottom ()},
+                                           .workArea = platform::workArea ().size ()});
     if (isLaidOut && HasContent () && !hostArea_)
         window_->resize (wantedSize_);
     return isLaidOut;

@@ -29,7 +29,9 @@ private:
 
     void measureVariable (CwSetVarVar& variable) const;
     void measureButtons ();
+    int wantedWidth (const CwSetVarVar& variable) const;
     bool findWidth ();
+    void spreadWidth (int scrollReserve);
     int labelWidth (const CwSetVarVar& variable) const;
 
     bool placePages ();
@@ -57,7 +59,9 @@ private:
     std::map<std::pair<int, int>, int> columnLabelWidths_;
 
     int indent_ = 0; // of everything, where there are group boxes
-    int width_ = 0, innerWidth_ = 0, contentWidth_ = 0, controlWidth_ = 0, maxHeight_ = 0;
+    int width_ = 0, margins_ = 0, scrollReserve_ = 0;
+    int innerWidth_ = 0, contentWidth_ = 0, controlWidth_ = 0, maxHeight_ = 0;
+    bool isTooHigh_ = false;             // for the screen or the host
     CwSetVarLayoutItem* tabs_ = nullptr; // or the list of pages
     CwSetVarLayoutItem* frame_ = nullptr;
 };

@@ -9,6 +9,7 @@
 
 CwSetVarDlgLayout::CwSetVarDlgLayout (std::string_view keyText, CuEnvelope keyMode) : keyMode_ (keyMode)
 {
+    SetMetrics ({});
     if (!keyText.empty ())
         key_ = CuCrypt::EncryptText ({}, keyText, keyMode).value_or ("");
 }

@@ -1,0 +1,276 @@
+// Data-entry forms, from definitions as administrators write them.
+#include "base/CuText.h"
+#include "forms/form/CmCompoData.h"
+#include "gallery/gallery.h"
+#include "platform/ui/UiDialog.h"
+
+namespace
+{
+constexpr char server[] = R"([Data]
+Title=Server
+Title.DE=Serverdaten
+Required=N
+Intro
+Name
+Port
+Mode
+Roles
+UseProxy
+Proxy
+Comment
+
+[Data|Intro]
+Type=Label
+Description=The server is set up with these values. Everybody in the department sees its name.
+Description.DE=Mit diesen Angaben wird der Server eingerichtet. Seinen Namen sehen alle in der Abteilung.
+
+[Data|Name]
+Type=ComputerName
+Config=Name
+Title=&Name:
+Required=Y
+ToolTip=Name of the server
+ToolTip.DE=Name des Servers
+
+[Data|Port]
+Type=Number
+Config=Port
+Title=&Port:
+Min=1
+Max=65535
+
+[Data|Mode]
+Type=Combo
+Config=Mode
+Title=&Mode:
+Title.DE=&Betriebsart:
+Display=Fast|Safe
+Display.DE=Schnell|Sicher
+Values=f|s
+
+[Data|Roles]
+Type=List
+Config=Roles
+Title=&Roles:
+Title.DE=&Aufgaben:
+Lines=3
+Display=Web|Mail|Files
+Display.DE=Webseiten|Postfächer|Dateien
+Values=w|m|f
+
+[Data|UseProxy]
+Type=Bool
+Config=UseProxy
+Title=Use a pro&xy
+Title.DE=Pro&xy verwenden
+
+[Data|Proxy]
+Type=Link
+Config=Proxy
+Title=Proxy &address:
+Title.DE=Pro&xy-Adresse:
+Flags=ccLinkHttp+ccLinkServer+ccLinkPort
+InitialStatus=Disabled
+
+[Data|Comment]
+Type=MultiText
+Config=Comment
+Title=&Comment:
+Title.DE=Be&merkung:
+Lines=3
+AutoWordWrap=Y
+Nullable=Y
+)";
+
+constexpr char pages[] = R"([Data]
+Title=Backup
+Title.DE=Datensicherung
+Required=N
+Box
+Host
+Share
+Rule
+Left
+Right
+Speed
+When
+Period
+Folder
+Secret
+Kind
+Notes
+
+[DataTabs]
+General=General
+General.DE=Allgemein
+More=Schedule
+More.DE=Zeitplan
+
+[Data|Box]
+Type=Groupbox
+Config=Box
+Title=Target
+Title.DE=Ziel
+Count=2
+TabPage=General
+
+[Data|Host]
+Type=IP
+Config=Host
+Title=&Host:
+Title.DE=&Rechner:
+TabPage=General
+
+[Data|Share]
+Type=Text
+Config=Share
+Title=&Share:
+Title.DE=&Freigabe:
+Max=12
+Trailing=(no blanks)
+Trailing.DE=(ohne Leerzeichen)
+CustomAction=Look for shares
+CustomAction.DE=Freigaben suchen
+TabPage=General
+
+[Data|Rule]
+Type=Line
+Config=Rule
+Title=Limits
+Title.DE=Grenzen
+TabPage=General
+
+[Data|Left]
+Type=Float
+Config=Left
+Title=Fr&om:
+Title.DE=&Von:
+DecimalPlaces=2
+SameRow=First
+ColumnPos=1
+ColumnMax=2
+TabPage=General
+
+[Data|Right]
+Type=Float
+Config=Right
+Title=&To:
+Title.DE=&Bis:
+DecimalPlaces=2
+SameRow=Y
+ColumnPos=2
+ColumnMax=2
+TabPage=General
+
+[Data|Folder]
+Type=Path
+Config=Folder
+Title=Fol&der:
+Title.DE=&Ordner:
+PathType=Directory
+FullPath=Local
+InsertVar=Environment
+TabPage=General
+
+[Data|Secret]
+Type=Password
+Config=Secret
+Title=Pass&word:
+Title.DE=&Kennwort:
+Confirm=Y
+ShowPassword=Y
+Nullable=Y
+TabPage=General
+
+[Data|Speed]
+Type=Slider
+Config=Speed
+Title=S&peed:
+Title.DE=Ge&schwindigkeit:
+Min=0
+Max=10
+TicksBottom=Y
+DisplayFormat=[*] MB/s
+TabPage=More
+
+[Data|When]
+Type=DateTime
+Config=When
+Title=&When:
+Title.DE=&Wann:
+DateTimeType=DateTime
+TabPage=More
+
+[Data|Period]
+Type=SimpleDate
+Config=Period
+Title=&Period:
+Title.DE=&Zeitraum:
+ShowControl=7
+RequiredControl=0
+Range=Y
+MinYear=2015
+MaxYear=2030
+TabPage=More
+
+[Data|Kind]
+Type=Radio
+Config=Kind
+Title=&Kind:
+Title.DE=&Art:
+Display=Everything|What has changed
+Display.DE=Alles|Was sich geändert hat
+Values=a|c
+TabPage=More
+
+[Data|Notes]
+Type=MultiText
+Config=Notes
+Title=&Notes:
+Title.DE=&Notizen:
+Lines=0
+TabPage=More
+
+[Handler|Main@]
+Function DataOnCustomAction_Share (uData As Struct DataCustomAction)
+EndFunction
+)";
+
+class Form : public CmCompoData
+{
+    ActionResult DoDialogAction (std::string_view) override { return ActionResult::Done; }
+};
+
+class Dialog : public UiDialog, public CmCompoDataDlg
+{
+public:
+    explicit Dialog (const char* text) : UiDialog (nullptr, Sizable), text_ (text) { setTitle ("Form"); }
+
+    Form form;
+
+protected:
+    void prepare () override
+    {
+        if (!form.Create (this, *this, nullptr, {1, 2, true, true, false},
+                          CwSetVarSource::FromText (text_, "test.cfg"), "Data") ||
+            !form.CreateControls (true, 2700, false))
+            end (2);
+    }
+
+private:
+    const char* text_;
+};
+
+void take (const GalleryPicture::Shot& shot, const char* text, int page = 0)
+{
+    Dialog dialog (text);
+    dialog.present ();
+    if (page)
+        dialog.form.FocusField (page, "");
+    shot (UiWindow (&dialog));
+}
+
+const GalleryPicture formServer ("form-server", [] (const GalleryPicture::Shot& shot) { take (shot, server); });
+const GalleryPicture formPages ("form-pages", [] (const GalleryPicture::Shot& shot) { take (shot, pages); });
+const GalleryPicture formPages2 ("form-pages-2", [] (const GalleryPicture::Shot& shot) { take (shot, pages, 1); });
+}
