@@ -10,6 +10,7 @@
 #include "ui/windows/CuHelp.h"
 #include "ui/windows/CuTrayEvents.h"
 #include "ui/windows/CwWorkingDlg.h"
+#include "wizard/frame/CDlg.h"
 
 namespace
 {
@@ -58,13 +59,20 @@ std::unique_ptr<CwScriptAdd> makeScriptHost (CwScriptAdd& front)
 {
     return std::make_unique<CmScriptAdd> (CmScriptAdd::Setup {.front = &front});
 }
+
+// The window reports what is wrong; the script goes on behind it.
+bool showWizard (std::string_view configFile)
+{
+    platform::callGui ([&] { CDlg (std::string (configFile)).run (); });
+    return true;
+}
 }
 
 // Found by its name. A display that is named but does not answer is none: terminals keep its name long after it has gone.
 extern "C" const CuScreenPart* velantisScreenPart ()
 {
     static constexpr CuScreenPart part {
-        CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp, nullptr,
+        CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp, showWizard,
         makeScriptHost};
     return platform::hasScreen () ? &part : nullptr;
 }

@@ -61,6 +61,6 @@ void CGroupLine::paintEvent (QPaintEvent*)
     line (0, textStart - gap);
     if (!(alignment_ & Qt::AlignRight))
         line (textStart + textWidth + gap, width ());
-    painter.setPen (systemColor (isEnabled () ? SystemColor::WindowText : SystemColor::GrayText));
+    painter.setPen (palette ().color (QPalette::WindowText));
     painter.drawText (QRect (textStart, top, textWidth, lineHeight), flags, text);
 }

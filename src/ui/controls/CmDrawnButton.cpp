@@ -43,8 +43,9 @@ void CmDrawnButton::SetFlat (bool flat)
 unsigned CmDrawnButton::DrawState () const
 {
     using namespace CuStuff;
-    return (isEnabled () ? 0u : ButtonDisabled) | (underMouse () && isEnabled () ? ButtonHot : 0u) |
-           (isDown () ? ButtonPressed : 0u) | (hasFocus () ? ButtonFocused : 0u) | (isFlat_ ? ButtonWithoutFace : 0u);
+    const unsigned use = (underMouse () && isEnabled () ? ButtonHot : 0u) | (isDown () ? ButtonPressed : 0u) |
+                         (hasFocus () ? ButtonFocused : 0u);
+    return use | (isEnabled () ? 0u : ButtonDisabled) | (isFlat_ && use == 0 ? ButtonWithoutFace : 0u);
 }
 
 void CmDrawnButton::paintEvent (QPaintEvent*)

@@ -14,45 +14,18 @@
 #include "ui/controls/CmMenuButton.h"
 #include "ui/controls/CmODButton.h"
 #include "wizard/frame/CmWizard.h"
+#include "wizard/frame/WizardConfig.h"
 
 #include <memory>
 #include <optional>
 
 class CDebugDlg;
 class CPageAction;
-class CPageData;
 class CPageExtro;
 class CPageLog;
 class CPageProgress;
 class CPageResults;
-class CRemoteThread;
 class QSizeGrip;
-
-// What the wizard's configuration file says.
-struct WizardConfig
-{
-    enum class Remote
-    {
-        No,
-        Simple, // other programs may only bring the window to the front
-        Full
-    };
-    enum class ReturnKey
-    {
-        Default, // finishes
-        Tab,
-        NextPage
-    };
-
-    std::string script, resources; // paths
-    std::string programId, windowTitle, programName, programDescription;
-    bool showActionAlways = false;
-    Remote remote = Remote::No;
-    ReturnKey returnKey = ReturnKey::Default;
-
-    // False after a message. `ForceLanguage` takes effect at once.
-    bool Read (const std::string& file);
-};
 
 class CDlg final : public CmWizard, public WizardServices, public CmMenuButtonCB
 {
@@ -110,7 +83,7 @@ public:
     void OnRestart ();
     void cancelled () override; // asks whether the wizard shall close
 
-    bool CanRestart () const { return restart_->isVisibleTo (this); }
+    bool CanRestart () const { return !restart_->isHidden (); }
 
     // The last entry point runs, and everything that is kept until the next time is stored.
     void FinishAndSaveSettings (int answer);
@@ -121,11 +94,6 @@ public:
     // ---- Pages
 
     CPageAction& ActionPage () noexcept { return *actionPage_; }
-    CPageData* FindDataPage (const WizardPage& page) noexcept;
-    CPageData* CurrentDataPage () noexcept; // null while another page is shown
-
-    // Its form was built anew: the page gets the focus when it is shown next.
-    void RequestFocus (CPageData& page) noexcept { focusRequest_ = &page; }
 
     // ---- The registry
 
@@ -166,6 +134,7 @@ protected:
     void prepare () override; // CDlgStart.cpp
 
     void OnPageChanged () override { UpdateNavButtons (); }
+    std::vector<QWidget*> ButtonsBelow () const override;
     void SetDefaultFocus () override;
     bool HandleReturnKey (QWidget& control) override;
     void GoToPage (CmWizardPage& page) override;
@@ -179,17 +148,20 @@ protected:
 private:
     class Host;
 
-    // Steps of the start. They leave messages and give what the start has failed with; 0 is good.
+    // Gives what the start has failed with, after a message; 0 is good.
     int Start ();
-    int LoadPictures ();
+    void LoadPictures ();
+    void SetTexts ();
     void MakePages ();
-    void AlignPages ();
     void PlaceWindow ();
 
-    void PressedByReturn ();
+    bool HasClosingPages () const; // the action has left something to read
+    void Follow (const std::string& answer, CmWizardPage* page);
+    void StartOver (const std::string& action); // an action's id, or "(Reset)"
+
+    bool TakesReturn (const QWidget* control) const;
     CmODButton* ReturnTarget () const; // null: nothing happens
     void UpdateDefaultLook ();
-    QString TitleOf (CmWizardPage& page) const;
 
     const std::string configFile_;
     WizardConfig config_;
@@ -199,12 +171,10 @@ private:
     std::unique_ptr<Host> host_;
     std::unique_ptr<CWizardScript> script_;
     std::unique_ptr<CPageAction> actionPage_;
-    std::vector<std::unique_ptr<CPageData>> dataPages_;
     std::unique_ptr<CPageExtro> extroPage_;
     std::unique_ptr<CPageProgress> progressPage_;
     std::unique_ptr<CPageLog> logPage_;
     std::unique_ptr<CPageResults> resultsPage_;
-    std::unique_ptr<CRemoteThread> remote_;
 
     UiMenu menu_;
     CmODButton *back_, *next_, *finish_, *restart_, *quit_;
@@ -213,12 +183,9 @@ private:
     int buttonWidth_ = 100;
 
     Phase phase_ = Phase::Input;
-    bool isReady_ = false;                     // the window has everything it needs
     std::string pendingResult_;                // what the action has answered, while its messages are shown
     std::optional<platform::InputBlock> lock_; // while an entry point runs
-    CPageData* focusRequest_ = nullptr;
-    int executing_ = 0;
-    CDebugDlg* debug_ = nullptr;      // belongs to itself
-    bool hasInitialisedData_ = false; // a data page was shown since the last reset by the menu
-    bool asksLoginNextTime_ = false;
+    bool isReady_ = false;                     // the window has everything it needs
+    bool isExecuting_ = false, isStartingOver_ = false;
+    std::unique_ptr<CDebugDlg> debug_;
 };

@@ -95,6 +95,11 @@ void CmWizard::SetActivePage (CmWizardPage& page)
     if (current_)
         current_->hide ();
     current_ = target;
+    ShowAgain ();
+}
+
+void CmWizard::ShowAgain ()
+{
     UpdateHead ();
     ShowActivePage ();
     OnPageChanged ();
@@ -148,10 +153,11 @@ bool CmWizard::LeaveAllPages ()
     return std::ranges::all_of (pages_, [] (CmWizardPage* page) { return page->OnLeavePage (true); });
 }
 
-void CmWizard::NotifyPagesChanged (unsigned changes)
+void CmWizard::NotifyPagesChanged (unsigned changes, const CmWizardPage* after)
 {
-    for (CmWizardPage* const page : pages_)
-        page->OnPagesChanged (changes);
+    auto place = after ? std::ranges::find (pages_, after) + 1 : pages_.begin ();
+    for (; place != pages_.end (); ++place)
+        (*place)->OnPagesChanged (changes);
 }
 
 bool CmWizard::IsFirstPage () const

@@ -37,7 +37,11 @@ public:
     // Asks all pages in their order whether they may be left. False where one refuses.
     bool LeaveAllPages ();
 
-    void NotifyPagesChanged (unsigned changes);
+    // To all pages, or those behind one.
+    void NotifyPagesChanged (unsigned changes, const CmWizardPage* after = nullptr);
+
+    // The page has changed as a whole while it was in sight.
+    void ShowAgain ();
 
     bool IsFirstPage () const;
     bool IsLastPage () const;

@@ -1,0 +1,31 @@
+// Lists the entry points that the wizard has called, the last one at the top. For those who write definitions.
+#pragma once
+
+#include "platform/ui/UiDialog.h"
+
+class CuTextBlock;
+class QCheckBox;
+class QPlainTextEdit;
+class QPushButton;
+
+class CDebugDlg : public UiDialog
+{
+public:
+    explicit CDebugDlg (QWidget* owner);
+
+    void AddEntry (std::string_view call);
+
+protected:
+    void prepare () override;
+    void cancelled () override;
+    void resizeEvent (QResizeEvent* event) override;
+
+private:
+    void LayOut ();
+
+    int nextNumber_ = 1;
+    CuTextBlock* description_;
+    QPlainTextEdit* list_;
+    QCheckBox* showsAll_;
+    QPushButton* close_;
+};

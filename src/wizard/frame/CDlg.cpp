@@ -1,0 +1,410 @@
+#include "wizard/frame/CDlg.h"
+
+#include "base/CuStr.h"
+#include "platform/guiThread.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/metrics.h"
+#include "platform/ui/text.h"
+#include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuWindowState.h"
+#include "wizard/frame/CDebugDlg.h"
+#include "wizard/frame/CDlgHost.h"
+#include "wizard/frame/CWizardButton.h"
+#include "wizard/pages/action/CPageAction.h"
+#include "wizard/pages/extro/CPageExtro.h"
+#include "wizard/pages/log/CPageLog.h"
+#include "wizard/pages/progress/CPageProgress.h"
+#include "wizard/pages/results/CPageResults.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QRadioButton>
+#include <QSizeGrip>
+
+#include <algorithm>
+
+namespace
+{
+CDlg* current = nullptr;
+
+constexpr int gap = 10, rightMargin = 12, smallestHeight = 480, gripSize = 12;
+
+// What other programs know the buttons by.
+enum Control
+{
+    QuitButton = 2,
+    SizeGrip = 1000,
+    BackButton = 1001,
+    NextButton = 1002,
+    FinishButton = 1003,
+    OptionsButton = 1004,
+    RestartButton = 1005
+};
+
+bool canPress (const QAbstractButton& button)
+{
+    return button.isVisible () && button.isEnabled ();
+}
+}
+
+CDlg::CDlg (std::string configFile)
+    : configFile_ (std::move (configFile)),
+      back_ (new CmODButton (this)),
+      next_ (new CmODButton (this)),
+      finish_ (new CmODButton (this)),
+      restart_ (new CmODButton (this)),
+      quit_ (new CmODButton (this)),
+      options_ (new CmMenuButton (
+          this, {}, &menu_, [this] (int command) { OnCommand (command); }, this)),
+      grip_ (new QSizeGrip (this))
+{
+    const auto bind = [this] (QAbstractButton& button, Control id, void (CDlg::*handler) ())
+    {
+        platform::setControlId (button, id);
+        connect (&button, &QAbstractButton::clicked, this, [this, handler] { (this->*handler) (); });
+    };
+    bind (*back_, BackButton, &CDlg::OnBack);
+    bind (*next_, NextButton, &CDlg::OnNext);
+    bind (*finish_, FinishButton, &CDlg::OnExecute);
+    bind (*restart_, RestartButton, &CDlg::OnRestart);
+    bind (*quit_, QuitButton, &CDlg::cancelled);
+    platform::setControlId (*options_, OptionsButton);
+    platform::setControlId (*grip_, SizeGrip);
+    options_->SetFlat (true);
+    restart_->hide ();
+    connect (qApp, &QApplication::focusChanged, this, [this] { UpdateDefaultLook (); });
+    current = this;
+}
+
+CDlg::~CDlg ()
+{
+    current = nullptr;
+    if (script_ && !script_->End ())
+        ReportError (112);
+}
+
+CDlg* CDlg::Current () noexcept
+{
+    return current;
+}
+
+std::string CDlg::RegistryKey (Key key) const
+{
+    static constexpr const char* places[] = {"Dlg\\Main", "Dlg\\Main\\Authentificaton", "Dlg\\Main\\Action",
+                                             "Dlg\\Main\\Results", "DataTemplates"};
+    return CuFormat ("HKEY_CURRENT_USER\\Software\\Morvane\\Velantis[*][*]", CuPathPiece {config_.programId},
+                     CuPathPiece {places[static_cast<int> (key)]});
+}
+
+std::string CDlg::DontShowEntry (std::string_view question) const
+{
+    return CuFormat ("HKEY_CURRENT_USER\\Software\\Morvane\\Velantis[*]\\Dontshow[*]",
+                     CuPathPiece {config_.programId}, CuPathPiece {question});
+}
+
+// ---- States
+
+void CDlg::SetPhase (Phase phase, CmWizardPage* page)
+{
+    if (phase == Phase::Input)
+    {
+        progressPage_->SetOptions (0, {});
+        logPage_->SetOptions (0, false);
+        resultsPage_->SetOptions (0, false, {});
+    }
+    phase_ = phase;
+    if (!page && phase == Phase::Executing)
+        page = progressPage_.get ();
+    else if (!page && phase == Phase::Finished)
+        page = logPage_->IsPageActive () ? static_cast<CmWizardPage*> (logPage_.get ()) : resultsPage_.get ();
+    else if (!page)
+        page = actionPage_.get (); // or the first behind it
+
+    const bool hasWayBack = phase != Phase::Finished || (logPage_->IsPageActive () && resultsPage_->IsPageActive ());
+    finish_->setVisible (phase != Phase::Finished);
+    options_->setVisible (phase != Phase::Finished);
+    back_->setVisible (hasWayBack);
+    next_->setVisible (hasWayBack);
+    restart_->setVisible (phase == Phase::Finished && !CuStrIEqual (pendingResult_, WizardAnswer::Close));
+    finish_->setEnabled (phase == Phase::Input);
+    options_->setEnabled (phase == Phase::Input);
+    quit_->setEnabled (phase != Phase::Executing);
+    SetActivePage (*page);
+    LayoutButtons ();
+    UpdateNavButtons ();
+    platform::pumpWaiting ();
+}
+
+bool CDlg::HasClosingPages () const
+{
+    const WizardModel& model = script_->Model ();
+    return !model.log.empty () || model.results.Count () > 0 || logPage_->ShowsAlways () ||
+           resultsPage_->ShowsAlways ();
+}
+
+bool CDlg::ApplyResult (const std::string& answer, Answer to, CmWizardPage* page)
+{
+    if (to == Answer::ToAction && HasClosingPages ())
+    {
+        pendingResult_ = answer;
+        SetPhase (Phase::Finished);
+        return false;
+    }
+    if (CuStrIEqual (answer, WizardAnswer::Continue))
+        return true;
+    // A page that has just asked its script is not taken away meanwhile.
+    if (to == Answer::ToPage)
+        whenIdle ([this, answer, page] { Follow (answer, page); });
+    else
+        Follow (answer, page);
+    return false;
+}
+
+void CDlg::Follow (const std::string& answer, CmWizardPage* page)
+{
+    if (CuStrIEqual (answer, WizardAnswer::Close))
+        FinishAndSaveSettings (Ok);
+    else if (!CuStrIEqual (answer, WizardAnswer::Stay))
+        StartOver (answer);
+    else if (phase_ != Phase::Input)
+        SetPhase (Phase::Input, page);
+    else if (page)
+        SetActivePage (*page);
+}
+
+void CDlg::StartOver (const std::string& action)
+{
+    isStartingOver_ = true; // the choice counts as one change, whatever it is made of
+    if (!CuStrIEqual (action, WizardAnswer::Reset))
+        actionPage_->SelectAction (action);
+    if (const auto combo = std::exchange (Model ().newCombo, std::nullopt))
+        actionPage_->ReloadCombo (*combo);
+    isStartingOver_ = false;
+    pendingResult_.clear ();
+    NotifyPagesChanged (CmWizardPage::Everything);
+    script_->ForgetLastAction ();
+
+    const CmWizardPage* const before = CurrentPage ();
+    SetPhase (Phase::Input);
+    if (CurrentPage () == before)
+        ShowAgain ();
+    OnChoiceChanged ();
+}
+
+void CDlg::Reset ()
+{
+    StartOver (std::string (WizardAnswer::Reset));
+}
+
+void CDlg::OnChoiceChanged ()
+{
+    if (!isReady_ || isStartingOver_)
+        return;
+    script_->ChangeAction ();
+    LayoutButtons ();
+    UpdateNavButtons ();
+}
+
+void CDlg::DoDialogAction (std::string action)
+{
+    whenIdle (
+        [this, action = std::move (action)]
+        {
+            const auto press = [] (QAbstractButton& button)
+            {
+                if (canPress (button))
+                    button.click ();
+            };
+            const auto is = [&] (std::string_view name) { return CuStrIEqual (action, name); };
+            if (is ("(Next)") || is ("(CtrlDblclk)"))
+                press (*next_);
+            else if (is ("(Prev)"))
+                press (*back_);
+            else if (is ("(Finish)"))
+                press (*finish_);
+            else if (is ("(Cancel)"))
+                end (Cancel);
+            else
+                StartOver (action);
+        });
+}
+
+// ---- The buttons
+
+void CDlg::OnNext ()
+{
+    NextPage ();
+}
+
+void CDlg::OnBack ()
+{
+    PreviousPage ();
+}
+
+void CDlg::OnExecute ()
+{
+    if (std::exchange (isExecuting_, true))
+        return;
+    if (LeaveAllPages ())
+    {
+        if (const auto answer = script_->FinishAction ())
+            ApplyResult (*answer, Answer::ToAction);
+        else
+        {
+            if (phase_ != Phase::Input)
+                SetPhase (Phase::Input);
+            ReportError (CWizardScript::FinishFailed);
+        }
+    }
+    isExecuting_ = false;
+    UpdateNavButtons ();
+}
+
+void CDlg::OnRestart ()
+{
+    if (phase_ == Phase::Finished)
+        ApplyResult (std::exchange (pendingResult_, {}), Answer::Other);
+}
+
+void CDlg::cancelled ()
+{
+    if (isExecuting_)
+        return;
+    CwMsgBox::Options options;
+    options.dontShowEntry = DontShowEntry ("ReallyClose");
+    options.dontShowAnswer = CwMsgBox::AnswerYes;
+    if (CwMsgBox::Show (
+            this, "Velantis",
+            CuPickText ({"Wollen Sie das Programm wirklich beenden?", "Do you really want to quit the program?"}),
+            CwMsgBox::YesNoEscapeNo | CwMsgBox::Question, options) == CwMsgBox::AnswerYes)
+        FinishAndSaveSettings (Cancel);
+}
+
+void CDlg::FinishAndSaveSettings (int answer)
+{
+    bool ok = script_->Finish ();
+    const QRect inside = isMinimized () || isMaximized () ? normalGeometry () : geometry ();
+    ok &=
+        CuStuff::SaveWindowPlacement (RegistryKey (Key::Main), *this, inside.marginsAdded (platform::frameOf (this)));
+    for (CmWizardPage* const page : Pages ())
+        ok &= page->SaveSettings ();
+    ShowDebugDlg (false);
+    if (!ok)
+    {
+        CuThreadContext::Get ().message.Assign (
+            CuPickText ({"Beim Speichern der Einstellungen ist ein Fehler aufgetreten.",
+                         "An error occurred while saving the settings."}));
+        ReportError (102);
+    }
+    end (answer);
+}
+
+void CDlg::GoToPage (CmWizardPage& page)
+{
+    const auto& pages = Pages ();
+    if (std::ranges::find (pages, &page) < std::ranges::find (pages, CurrentPage ()))
+        return SetActivePage (page);
+    for (const CmWizardPage* before = nullptr; CurrentPage () != &page && CurrentPage () != before;)
+    {
+        before = CurrentPage ();
+        NextPage ();
+    }
+}
+
+void CDlg::UpdateNavButtons ()
+{
+    if (!isReady_)
+        return;
+    const auto enable = [this] (CmODButton& button, bool on)
+    {
+        if (!on && button.hasFocus ())
+            focusNextChild ();
+        button.setEnabled (on);
+    };
+    enable (*next_, phase_ != Phase::Executing && !IsLastPage ());
+    enable (*back_, phase_ != Phase::Executing && !IsFirstPage ());
+    UpdateDefaultLook ();
+}
+
+void CDlg::LayoutButtons ()
+{
+    if (!isReady_)
+        return;
+    UpdateLayout ();
+    const int buttonHeight = LineHeight () + 10 + 2 * platform::metrics::border;
+    const int left = BarWidth () + sideMargin, top = height () - gap - buttonHeight, step = buttonWidth_ + gap;
+    const auto place = [&] (QWidget& button, int x, int width) { button.setGeometry (x, top, width, buttonHeight); };
+    const bool hasWayBack = back_->isVisibleTo (this);
+    place (*back_, left, buttonWidth_);
+    place (*next_, left + step, buttonWidth_);
+    place (*finish_, left + 2 * step, buttonWidth_);
+    place (*restart_, hasWayBack ? left + 2 * step : left, (hasWayBack ? 2 : 3) * step - gap);
+    place (*quit_, width () - rightMargin - buttonWidth_, buttonWidth_);
+    place (*options_, width () - rightMargin - buttonWidth_ - step, buttonWidth_);
+    grip_->setGeometry (width () - gripSize, height () - gripSize, gripSize, gripSize);
+    grip_->setVisible (!isMaximized ());
+    setMinimumSize (BarWidth () + 5 * (buttonWidth_ + rightMargin),
+                    smallestHeight - platform::usualFrame.top () - platform::usualFrame.bottom ());
+}
+
+void CDlg::resizeEvent (QResizeEvent* event)
+{
+    CmWizard::resizeEvent (event);
+    LayoutButtons ();
+}
+
+std::vector<QWidget*> CDlg::ButtonsBelow () const
+{
+    return {back_, next_, finish_, restart_, options_, quit_};
+}
+
+// ---- Keys and focus
+
+bool CDlg::TakesReturn (const QWidget* control) const
+{
+    const auto* const button = dynamic_cast<const QAbstractButton*> (control);
+    return button && button != back_ && button != next_ && button != finish_ &&
+           !dynamic_cast<const QRadioButton*> (control) && !dynamic_cast<const QCheckBox*> (control);
+}
+
+CmODButton* CDlg::ReturnTarget () const
+{
+    if (config_.returnKey == WizardConfig::ReturnKey::Tab)
+        return nullptr;
+    if (config_.returnKey == WizardConfig::ReturnKey::NextPage && canPress (*next_))
+        return next_;
+    return canPress (*finish_) ? finish_ : nullptr;
+}
+
+void CDlg::UpdateDefaultLook ()
+{
+    const CmODButton* const target = TakesReturn (focusWidget ()) ? nullptr : ReturnTarget ();
+    for (CmODButton* const button : {next_, finish_})
+        button->SetDefaultLook (button == target);
+}
+
+// A button that the user has gone to is pressed; everywhere else the wizard decides.
+bool CDlg::HandleReturnKey (QWidget& control)
+{
+    if (config_.returnKey == WizardConfig::ReturnKey::Tab)
+        return focusNextChild (), true;
+    if (TakesReturn (&control))
+        return false;
+    whenIdle (
+        [this]
+        {
+            if (CmODButton* const target = ReturnTarget ())
+                target->click ();
+        });
+    return true;
+}
+
+void CDlg::SetDefaultFocus ()
+{
+    if (CmODButton* const target =
+            CurrentPage ()->PageKind () == CmWizardPage::Kind::Text ? ReturnTarget () : nullptr)
+        return target->setFocus ();
+    for (CmODButton* const button : {next_, back_, finish_})
+        if (canPress (*button))
+            return button->setFocus ();
+}

@@ -1,0 +1,116 @@
+// What the script asks of the window.
+#include "wizard/frame/CDebugDlg.h"
+#include "wizard/frame/CDlg.h"
+#include "wizard/frame/CDlgHost.h"
+#include "wizard/pages/action/CPageAction.h"
+#include "wizard/pages/log/CPageLog.h"
+#include "wizard/pages/progress/CPageProgress.h"
+#include "wizard/pages/results/CPageResults.h"
+
+#include "report/CuMsgSink.h"
+
+WizardAction* CDlg::SelectedAction ()
+{
+    return actionPage_ ? actionPage_->GetSelectedAction () : nullptr;
+}
+
+std::string CDlg::ComboValue ()
+{
+    return actionPage_ ? actionPage_->GetSelectedComboValue ().value_or ("") : "";
+}
+
+void CDlg::OnActionsChanged ()
+{
+    if (!actionPage_)
+        return;
+    actionPage_->OnPagesChanged (CmWizardPage::ActionsChanged);
+    if (CurrentPage () == actionPage_.get ())
+        actionPage_->UpdatePage ();
+}
+
+void CDlg::OnActionTextsChanged ()
+{
+    if (!actionPage_)
+        return;
+    actionPage_->MarkTextsChanged ();
+    if (CurrentPage () != actionPage_.get ())
+        return;
+    actionPage_->UpdatePage ();
+    UpdateHead ();
+}
+
+void CDlg::ShowProgress (std::span<const std::string_view> steps, int current, std::string_view description)
+{
+    if (phase_ != Phase::Executing)
+    {
+        EnableInput (true);
+        SetPhase (Phase::Executing);
+    }
+    progressPage_->SetSteps (steps, current, description);
+}
+
+void CDlg::SetProgressPageOptions (int buttonId, const WizardTexts& texts)
+{
+    progressPage_->SetOptions (buttonId, texts);
+}
+
+void CDlg::SetLogPageOptions (int buttonId, bool showAlways)
+{
+    logPage_->SetOptions (buttonId, showAlways);
+}
+
+void CDlg::SetResultsPageOptions (int buttonId, bool showAlways, const WizardTexts& texts)
+{
+    resultsPage_->SetOptions (buttonId, showAlways, texts);
+}
+
+void CDlg::EnableInput (bool enabled)
+{
+    if (enabled == !lock_)
+        return;
+    if (enabled)
+    {
+        lock_.reset ();
+        unsetCursor ();
+        return UpdateNavButtons ();
+    }
+    lock_.emplace (this);
+    setCursor (Qt::WaitCursor);
+}
+
+void CDlg::OnEntryPoint (std::string_view call)
+{
+    if (debug_ && debug_->isVisible ())
+        debug_->AddEntry (call);
+}
+
+void CDlg::ShowDebugDlg (bool show)
+{
+    if (!show)
+        return debug_ ? debug_->end (Cancel) : void ();
+    if (!debug_ || !debug_->isVisible ())
+    {
+        debug_ = std::make_unique<CDebugDlg> (this);
+        debug_->present ();
+    }
+    debug_->activateWindow ();
+}
+
+void CDlg::ReportError (int id)
+{
+    CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, id, 0);
+}
+
+void CDlg::AddFormValues (const WizardPage&, CuDataVarList&) {}
+void CDlg::RefreshForm (const WizardPage&) {}
+void CDlg::UpdatePage (const WizardPage&) {}
+
+void CDlg::CloseScriptDialogs ()
+{
+    host_->CloseAllDialogs ();
+}
+
+bool CDlg::AskLogin (const WizardLogin&, WizardLoginData&, bool)
+{
+    return false;
+}

@@ -1,0 +1,153 @@
+// How a wizard starts: from its configuration file to the first page.
+#include "wizard/frame/CDlg.h"
+
+#include "base/CuFail.h"
+#include "platform/ui/metrics.h"
+#include "platform/ui/text.h"
+#include "ui/windows/CuWindow.h"
+#include "ui/windows/CuWindowState.h"
+#include "wizard/frame/CDebugDlg.h"
+#include "wizard/frame/CDlgHost.h"
+#include "wizard/pages/action/CPageAction.h"
+#include "wizard/pages/extro/CPageExtro.h"
+#include "wizard/pages/log/CPageLog.h"
+#include "wizard/pages/progress/CPageProgress.h"
+#include "wizard/pages/results/CPageResults.h"
+
+#include <algorithm>
+
+namespace
+{
+// What the start may fail with, besides what the script's own start does.
+enum Failure
+{
+    Good = 0,
+    BadConfiguration = 108,
+    NoPictures = 116,
+    NoResources = 123
+};
+
+constexpr std::uint32_t exitCode = 8;
+}
+
+void CDlg::prepare ()
+{
+    const int failure = Start ();
+    if (failure == Good)
+        return;
+    CuThreadContext::Get ().message.Assign (
+        CuPickText ({"Bei der Initialisierung des Dialogs ist ein Fehler aufgetreten.",
+                     "An error occurred during the dialog's initialization."}));
+    CuMsgSink::Report (0, CuMsgKind::Error, failure, exitCode);
+    end (Cancel);
+}
+
+int CDlg::Start ()
+{
+    if (!config_.Read (configFile_))
+        return BadConfiguration;
+    if (!resources_.Load (config_.resources, "Velantis Resources", 1, 1))
+        return NoResources;
+
+    host_ = std::make_unique<Host> (*this);
+    script_ = std::make_unique<CWizardScript> (*host_, *this);
+    script_->Model ().configFile = configFile_;
+    switch (script_->Start (config_.script, config_.showActionAlways))
+    {
+    case CWizardScript::Started::Ready: break;
+    case CWizardScript::Started::Ended: end (Cancel); return Good;
+    case CWizardScript::Started::Failed: return script_->Failure ();
+    }
+    LoadPictures ();
+    SetTexts ();
+    MakePages ();
+    PlaceWindow ();
+    isReady_ = true;
+    SetPhase (Phase::Input);
+    OnChoiceChanged ();
+    return Good;
+}
+
+// The wizard works without them.
+void CDlg::LoadPictures ()
+{
+    std::vector<int> numbers {CuWizardPictures::Head, CuWizardPictures::HeadFiller, CuWizardPictures::BarTop,
+                              CuWizardPictures::BarFiller, CuWizardPictures::BarBottom};
+    const auto add = [&numbers] (int button)
+    {
+        for (int state = 0; button != WizardPageText::noButton && state < CuWizardPictures::StateCount; ++state)
+            numbers.push_back (button + state);
+    };
+    const WizardModel& model = Model ();
+    for (const auto& text : {model.actionPage, model.extroPage})
+        if (text)
+            add (text->buttonId);
+    for (const WizardPage& page : model.pages)
+        add (page.text.buttonId);
+    std::ranges::for_each (model.addedButtons, add);
+    if (pictures.Add (resources_, numbers))
+        return;
+    CuThreadContext::Get ().message.Assign (
+        CuFormat ({"Fehler beim Laden der Grafiken, wahrscheinlich ist die Datei \"[*]\" veraltet.",
+                   "Could not load the graphics, probably because the file \"[*]\" is outdated."},
+                  config_.resources));
+    ReportError (NoPictures);
+}
+
+void CDlg::SetTexts ()
+{
+    setTitle (config_.windowTitle);
+    SetProgramName (config_.programName);
+    struct ButtonText
+    {
+        QAbstractButton* button;
+        CuText text;
+    };
+    const ButtonText texts[] = {
+        {back_, {"< &Zurück", "< &Back"}},
+        {next_, {"> &Weiter", "> &Next"}},
+        {finish_, {"&Fertigstellen", "&Finish"}},
+        {quit_, {"&Beenden", "&Quit"}},
+        {options_, {"&Optionen", "&Options"}},
+        {restart_, {"Eine &weitere Aktion ausführen", "E&xecute another action"}},
+    };
+    constexpr int narrowest = 100, padding = 26 + 12 + 2 * platform::metrics::border;
+    for (const auto& [button, text] : texts)
+    {
+        const std::string_view shown = CuPickText (text);
+        button->setText (platform::toQt (shown));
+        if (button != restart_)
+            buttonWidth_ = std::max ({buttonWidth_, narrowest, CuStuff::FitTextToWidth (shown, font ()) + padding});
+    }
+}
+
+void CDlg::MakePages ()
+{
+    actionPage_ = std::make_unique<CPageAction> (*this);
+    extroPage_ = std::make_unique<CPageExtro> (*this);
+    progressPage_ = std::make_unique<CPageProgress> (*this);
+    logPage_ = std::make_unique<CPageLog> (*this);
+    resultsPage_ = std::make_unique<CPageResults> (*this);
+    SetPages ({actionPage_.get (), extroPage_.get (), progressPage_.get (), logPage_.get (), resultsPage_.get ()});
+
+    CmWizardPage::Columns columns;
+    for (const CmWizardPage* const page : Pages ())
+    {
+        columns.left = std::max (columns.left, page->WantedColumns ().left);
+        columns.right = std::max (columns.right, page->WantedColumns ().right);
+    }
+    for (CmWizardPage* const page : Pages ())
+        page->SetColumns (columns);
+}
+
+void CDlg::PlaceWindow ()
+{
+    const CuMsgSuppress quiet;
+    QRect place;
+    CuShow how = CuShow::Normal;
+    const bool isPlaced = CuStuff::RestoreWindowPlacement (RegistryKey (Key::Main), place, *this,
+                                                           CuStuff::Placement::SizeToo, how, &how);
+    CuStuff::PlaceWindowCentred (isPlaced, *this, minimumSize ());
+    if (how == CuShow::Maximized)
+        setWindowState (Qt::WindowMaximized);
+}

@@ -1,0 +1,20 @@
+// The page before the work: the script says what "Finish" will do.
+#pragma once
+
+#include "wizard/frame/CmWizardPage.h"
+
+class CDlg;
+
+class CPageExtro : public CmWizardPage
+{
+public:
+    explicit CPageExtro (CDlg& dialog);
+
+    std::string Title () override;
+    std::string Subtitle () override; // asks the script
+    std::optional<int> GetButtonId () const override;
+    bool IsPageActive () override;
+
+private:
+    CDlg& dialog_;
+};

@@ -1,0 +1,112 @@
+#include "wizard/pages/progress/CPageProgress.h"
+
+#include "base/CuFormat.h"
+#include "platform/guiThread.h"
+#include "platform/ui/metrics.h"
+#include "platform/ui/windows.h"
+#include "start/CApp.h"
+#include "ui/controls/CmStyleList.h"
+#include "ui/controls/CuBusySign.h"
+#include "wizard/frame/CDlg.h"
+#include "wizard/pages/progress/CuStepList.h"
+
+#include <algorithm>
+
+CPageProgress::CPageProgress (CDlg& dialog)
+    : CmWizardPage (dialog),
+      dialog_ (dialog),
+      sign_ (new CuBusySign (this)),
+      steps_ (new CuStepList (this)),
+      description_ (new CmStyleList (this, CmStyleList::Mode::Text))
+{
+    description_->setFrameStyle (QFrame::NoFrame);
+    description_->setAccessibleName (QString::fromUtf8 (CuPickText ({"Beschreibung", "Description"}).data ()));
+    QPalette colors = palette ();
+    colors.setColor (QPalette::Base, platform::systemColor (platform::SystemColor::ButtonFace));
+    description_->setPalette (colors);
+}
+
+void CPageProgress::SetOptions (int buttonId, const WizardTexts& texts)
+{
+    buttonId_ = buttonId;
+    texts_ = texts;
+}
+
+void CPageProgress::SetSteps (std::span<const std::string_view> steps, int current, std::string_view description)
+{
+    isOld_ = false;
+    steps_->SetSteps (steps, current);
+    const QColor ink = platform::systemColor (platform::SystemColor::SecondText);
+    description_->AddString (
+        CuFormat ("<clear><color=[*]>[*]", std::string_view (ink.name ().mid (1).toStdString ()), description));
+    LayOut ();
+    platform::pumpWaiting ();
+}
+
+std::string CPageProgress::Title ()
+{
+    return texts_.title && !texts_.title->empty ()
+               ? *texts_.title
+               : std::string (CuPickText ({"Aktion wird ausgeführt", "Executing action"}));
+}
+
+std::string CPageProgress::Subtitle ()
+{
+    if (texts_.subtitle && !texts_.subtitle->empty ())
+        return *texts_.subtitle;
+    return std::string (
+        CuPickText ({"Die Aktion wird nun anhand Ihrer Eingaben ausgeführt. Bitte haben Sie etwas Geduld.",
+                     "Please be patient while the action is executed with you current settings."}));
+}
+
+std::optional<int> CPageProgress::GetButtonId () const
+{
+    return buttonId_ > 0 ? std::optional (buttonId_) : std::nullopt;
+}
+
+bool CPageProgress::IsPageActive ()
+{
+    return dialog_.GetPhase () == CDlg::Phase::Executing;
+}
+
+void CPageProgress::UpdatePage ()
+{
+    if (isOld_)
+        SetSteps ({}, 0, {});
+}
+
+QWidget* CPageProgress::FirstControl ()
+{
+    return description_;
+}
+
+void CPageProgress::OnPagesChanged (unsigned changes)
+{
+    isOld_ |= changes != 0;
+}
+
+void CPageProgress::ShowPageHelp ()
+{
+    CApp::Get ().ShowHelpTopic (platform::idOf (&dialog_), "STDPAGE_PROGRESS");
+}
+
+CmWizardPage::Columns CPageProgress::WantedColumns () const
+{
+    return {dialog_.LineHeight () / 2 + sign_->width () + 20, 0};
+}
+
+void CPageProgress::resizeEvent (QResizeEvent*)
+{
+    LayOut ();
+}
+
+void CPageProgress::LayOut ()
+{
+    const QRect area = FieldArea ();
+    const int lineHeight = dialog_.LineHeight ();
+    const int lowest = std::min (8 * lineHeight + 6, std::max (height () - 8 * lineHeight - 6, 3 * lineHeight));
+    const int bottom = std::min (steps_->WantedHeight (), height () - lowest);
+    sign_->move (LabelWidth () - lineHeight / 2 - sign_->width () - 10, 0);
+    steps_->setGeometry (area.left () - CuStepList::SignWidth, 0, area.width () + CuStepList::SignWidth, bottom);
+    description_->setGeometry (area.left () - 4, bottom, area.width () + 4, lowest); // its text begins 4 further
+}

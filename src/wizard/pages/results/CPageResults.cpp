@@ -1,0 +1,131 @@
+#include "wizard/pages/results/CPageResults.h"
+
+#include "base/CuFail.h"
+#include "platform/ui/text.h"
+#include "platform/ui/windows.h"
+#include "settings/CwReg.h"
+#include "start/CApp.h"
+#include "ui/controls/CmScriptFormatTextCtrl.h"
+#include "ui/controls/CuComboList.h"
+#include "wizard/frame/CDlg.h"
+
+#include <QComboBox>
+
+namespace
+{
+constexpr char categoryEntry[] = "CurrentResultsCategory";
+constexpr int boxHeight = 28, gap = 5, bottomMargin = 10;
+
+// Links lead nowhere here.
+class ResultsText : public CmScriptFormatTextCtrl
+{
+public:
+    explicit ResultsText (QWidget* parent)
+        : CmScriptFormatTextCtrl (
+              parent, {.header = {},
+                       .footer = std::string (CuPickText ({"{\\n}{\\c}Seite {\\p}", "{\\n}{\\c}Page {\\p}"})),
+                       .settingsKey = {},
+                       .engine = nullptr,
+                       .isInDialog = false})
+    {
+        setAccessibleName (platform::toQt (CuPickText ({"Ergebnis", "Result"})));
+    }
+
+protected:
+    void OnLinkClicked (const std::string&) override {}
+};
+}
+
+CPageResults::CPageResults (CDlg& dialog)
+    : CmWizardPage (dialog), dialog_ (dialog), categories_ (new QComboBox (this)), text_ (new ResultsText (this))
+{
+    categories_->setAccessibleName (platform::toQt (CuPickText ({"Kategorie", "Category"})));
+    connect (categories_, &QComboBox::currentIndexChanged, this,
+             [this]
+             {
+                 category_ = platform::fromQt (categories_->currentText ());
+                 ShowText ();
+             });
+}
+
+void CPageResults::SetOptions (int buttonId, bool showAlways, const WizardTexts& texts)
+{
+    buttonId_ = buttonId;
+    showsAlways_ = showAlways;
+    texts_ = texts;
+}
+
+void CPageResults::InitPage ()
+{
+    const CuMsgSuppress quiet;
+    category_ = CwReg::GetString (dialog_.RegistryKey (CDlg::Key::Results), categoryEntry).value_or ("");
+}
+
+std::optional<int> CPageResults::GetButtonId () const
+{
+    return buttonId_ > 0 ? std::optional (buttonId_) : std::nullopt;
+}
+
+bool CPageResults::IsPageActive ()
+{
+    return dialog_.GetPhase () == CDlg::Phase::Finished && (showsAlways_ || dialog_.Model ().results.Count () > 0);
+}
+
+void CPageResults::UpdatePage ()
+{
+    if (std::exchange (isOld_, false))
+        Fill ();
+}
+
+void CPageResults::Fill ()
+{
+    const QSignalBlocker quiet (categories_);
+    categories_->clear ();
+    for (const auto& [category, text] : dialog_.Model ().results)
+        categories_->addItem (platform::toQt (category));
+    if (!CuStuff::ComboSelectByText (*categories_, category_) && categories_->count () > 0)
+        categories_->setCurrentIndex (0);
+    category_ = platform::fromQt (categories_->currentText ());
+    ShowText ();
+    LayOut ();
+}
+
+void CPageResults::ShowText ()
+{
+    text_->SetText (dialog_.Model ().results.Get (category_).value_or (""));
+}
+
+QWidget* CPageResults::FirstControl ()
+{
+    return text_;
+}
+
+void CPageResults::OnPagesChanged (unsigned changes)
+{
+    isOld_ |= (changes & ResultsChanged) != 0;
+}
+
+void CPageResults::ShowPageHelp ()
+{
+    CApp::Get ().ShowHelpTopic (platform::idOf (&dialog_), "STDPAGE_RESULTS");
+}
+
+bool CPageResults::SaveSettings ()
+{
+    return CuRegSetStr (dialog_.RegistryKey (CDlg::Key::Results), categoryEntry, category_);
+}
+
+void CPageResults::resizeEvent (QResizeEvent*)
+{
+    LayOut ();
+}
+
+void CPageResults::LayOut ()
+{
+    const QRect area = FieldArea ();
+    const bool hasChoice = categories_->count () > 1;
+    const int top = hasChoice ? boxHeight + gap : 0;
+    categories_->setVisible (hasChoice);
+    categories_->setGeometry (area.left (), 0, area.width (), boxHeight);
+    text_->setGeometry (area.left (), top, area.width (), height () - bottomMargin - top);
+}

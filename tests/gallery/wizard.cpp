@@ -1,0 +1,78 @@
+// The wizard's window on each kind of page, as small as it can be and as large as a usual screen.
+#include "base/CuText.h"
+#include "gallery/gallery.h"
+#include "places.h"
+#include "platform/drives.h"
+#include "wizard/frame/CDlg.h"
+
+#include <QTimer>
+
+namespace
+{
+enum class Stage
+{
+    Choice,
+    Summary,
+    Progress,
+    Report,
+    Results
+};
+
+std::string text (const CuText& both)
+{
+    return std::string (CuPickText (both));
+}
+
+// Goes through the wizard like its user, takes the picture on the way and leaves.
+void take (const GalleryPicture::Shot& shot, Stage wanted, QSize size)
+{
+    const UiDriver user;
+    CDataExt::Globals ().Set ("Language", text ({"German", "English"}));
+    CDlg dialog (platform::programPath (VELANTIS_TESTS "/gallery/wizard/colleagues.cfg"));
+    const auto at = [&] (UiWindow& window, Stage stage)
+    {
+        if (stage == wanted)
+            shot (window);
+    };
+    user.expect (text ({"Neue Kolleginnen und Kollegen", "New colleagues"}),
+                 [&] (UiWindow& window)
+                 {
+                     const std::string next = text ({"> Weiter", "> Next"});
+                     window.widget ()->resize (size.isEmpty () ? window.widget ()->minimumSize () : size);
+                     window.press (text (
+                         {"Neue Kollegin oder neuen Kollegen einrichten", "Set up a new colleague"}));
+                     at (window, Stage::Choice);
+                     window.press (next);
+                     at (window, Stage::Summary);
+                     QTimer::singleShot (0, window.widget (), [&] { at (window, Stage::Progress); });
+                     window.press (text ({"Fertigstellen", "Finish"}));
+                     at (window, Stage::Report);
+                     window.press (next);
+                     at (window, Stage::Results);
+                     window.end ();
+                 });
+    dialog.run ();
+}
+
+struct Page
+{
+    const char *small, *large;
+    Stage stage;
+};
+constexpr Page pages[] = {{"wizard-choice", "wizard-choice-large", Stage::Choice},
+                          {"wizard-summary", "wizard-summary-large", Stage::Summary},
+                          {"wizard-progress", "wizard-progress-large", Stage::Progress},
+                          {"wizard-report", "wizard-report-large", Stage::Report},
+                          {"wizard-results", "wizard-results-large", Stage::Results}};
+
+const bool areThere = []
+{
+    for (const Page& page : pages)
+    {
+        GalleryPicture (page.small, [&page] (const GalleryPicture::Shot& shot) { take (shot, page.stage, {}); });
+        GalleryPicture (page.large,
+                        [&page] (const GalleryPicture::Shot& shot) { take (shot, page.stage, {1280, 900}); });
+    }
+    return true;
+}();
+}
