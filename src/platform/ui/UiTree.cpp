@@ -282,7 +282,6 @@ UiTreeItem* UiTree::lastBelow (UiTreeItem* item) const
     return item;
 }
 
-// The toolkit sorts by the numbers that the items get here, so that it keeps what is open and selected.
 void UiTree::sortChildren (UiTreeItem* parent,
                            const std::function<bool (const UiTreeItem&, const UiTreeItem&)>& before)
 {
@@ -290,10 +289,16 @@ void UiTree::sortChildren (UiTreeItem* parent,
     for (int i = 0; i < countBelow (parent); ++i)
         items[i] = itemBelow (parent, i);
     std::ranges::stable_sort (items, [&] (const UiTreeItem* a, const UiTreeItem* b) { return before (*a, *b); });
-    for (int i = 0; UiTreeItem* const item : items)
+    setChildOrder (parent, items);
+}
+
+// The toolkit sorts by the numbers that the items get here, so that it keeps what is open and selected.
+void UiTree::setChildOrder (UiTreeItem* parent, std::span<UiTreeItem* const> children)
+{
+    for (int i = 0; UiTreeItem* const item : children)
         item->order_ = i++;
     (parent ? parent : invisibleRootItem ())->sortChildren (0, Qt::AscendingOrder);
-    for (UiTreeItem* const item : items)
+    for (UiTreeItem* const item : children)
         item->order_ = 0;
 }
 

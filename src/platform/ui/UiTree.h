@@ -10,6 +10,7 @@
 #include <any>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -106,6 +107,7 @@ public:
     UiTreeItem* lastBelow (UiTreeItem* item) const;
 
     void sortChildren (UiTreeItem* parent, const std::function<bool (const UiTreeItem&, const UiTreeItem&)>& before);
+    void setChildOrder (UiTreeItem* parent, std::span<UiTreeItem* const> children); // all of them
     Hit hit (QPoint place) const;
 
     int rowHeight () const;

@@ -193,6 +193,8 @@ void CColumnTreeCtrl::drawRow (QPainter* painter, const QStyleOptionViewItem& op
 void CColumnTreeCtrl::focusInEvent (QFocusEvent* event)
 {
     UiTree::focusInEvent (event);
+    if (current ()) // which the toolkit may have chosen just now, without showing it
+        current ()->setSelected (true);
     OnChildSetFocus ();
 }
 

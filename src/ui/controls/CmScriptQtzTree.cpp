@@ -182,17 +182,12 @@ bool CmScriptQtzTree::SetChildOrder (Handle parent, std::span<const Handle> firs
 {
     if (!CwSTree::SetChildOrder (parent, first))
         return false;
+    std::vector<UiTreeItem*> items;
+    for (Handle child = parent ? GetFirstChild (parent).value_or (0) : GetRoot (); child && owner_;
+         child = GetNextSibling (child).value_or (0))
+        items.push_back (FindNode (child));
     if (owner_)
-    {
-        std::size_t order = 0;
-        for (Handle child = parent ? GetFirstChild (parent).value_or (0) : GetRoot (); child;
-             child = GetNextSibling (child).value_or (0))
-            if (CmNodeItem* const item = FindNode (child))
-                item->order = order++;
-        Tree ().sortChildren (
-            FindNode (parent), [] (const UiTreeItem& a, const UiTreeItem& b)
-            { return static_cast<const CmNodeItem&> (a).order < static_cast<const CmNodeItem&> (b).order; });
-    }
+        Tree ().setChildOrder (FindNode (parent), items);
     return true;
 }
 

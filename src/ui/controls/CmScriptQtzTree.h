@@ -26,7 +26,6 @@ public:
     const CwSTree::Handle node;
     int closedFolder = 0, openFolder = 0; // images; 0: no folder
     int checked = 0, partlyChecked = 0;   // of its children
-    std::size_t order = 0;                // while its siblings are sorted
 };
 
 class CmScriptQtzTree : public CwSTree
