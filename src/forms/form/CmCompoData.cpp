@@ -74,6 +74,8 @@ bool CmCompoData::RunStartEvents ()
     using AutoBrowse = CwSetVarData::Path::AutoBrowse;
     CallInitAll (AllPages);
     CallChangeAll (CmCompoDataChange::Init, AllPages);
+    TellTrees (AllPages, false);
+    TellTrees (AllPages, true);
 
     for (CmCompoDataField& field : fields_)
     {

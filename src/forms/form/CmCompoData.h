@@ -31,11 +31,21 @@
 #include <vector>
 
 class CmCompoDataBuild;
+class CmCompoDataColTree;
 class CmCompoDataScript;
+class CmScriptQtzColTreeCtrl;
 class CwSValue;
 class QKeyEvent;
 class QWheelEvent;
 struct CwSFunc;
+
+// What has happened in a column tree, as its handler gets it.
+struct CmCompoDataTreeEvent
+{
+    int event = 0;
+    std::int64_t node = 0, id = 0, startNode = 0;
+    bool isCopy = false;
+};
 
 // A function that the host of a form offers to its handlers (DataInternalMagic). False after a message.
 struct CmCompoDataMagic
@@ -197,6 +207,12 @@ public:
     bool CallDataOnCustomAction (CmCompoDataField& field, std::string_view action);
     bool CallDataOnFindText (CmCompoDataField& field, int mode); // CmCompoDataFind
     bool CallDataOnFormatTextLink (CmCompoDataField& field, std::string_view link);
+
+    // The answer of the handler; nothing where none has run.
+    std::optional<std::string> CallDataOnColumnTreeEvent (CmCompoDataColTree& tree,
+                                                          const CmCompoDataTreeEvent& event);
+    CmScriptQtzColTreeCtrl* CurrentTree () const noexcept { return currentTree_; } // whose event it is
+
     bool CallChangeAll (unsigned flags, int page);
     bool CallInitAll (int page);
 
@@ -282,6 +298,7 @@ private:
     bool CallHandler (CmCompoDataEvent event, CmCompoDataField* field, std::span<const CwSValue> arguments,
                       CwSValue* result = nullptr);
     bool Query (CmCompoDataEvent event);
+    void TellTrees (int page, bool isSorted); // that their selection, or their order, is a new one
     void OnDataTimer (int id);
 
     const std::string file_;
@@ -310,6 +327,7 @@ private:
     CmCompoDataExt extension_ {*this};
     CmCompoDataEvents pageHandlers_;
     std::string currentVariable_;
+    CmScriptQtzColTreeCtrl* currentTree_ = nullptr;
     int busy_ = 0;
     std::vector<CwSMsg> checkMessages_;
     CuNameValueList extendedTexts_; // by variable

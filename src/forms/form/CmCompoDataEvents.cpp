@@ -3,7 +3,7 @@
 // One handler at a time: while one runs, or while the form writes into its controls, events call none and are lost. The
 // same holds while other scripts of the window are at work, and once the program has been asked to end.
 #include "base/CuStr.h"
-#include "forms/fields/CmCompoDataConn.h"
+#include "forms/fields/CmCompoDataColTree.h"
 #include "forms/form/CmCompoData.h"
 #include "forms/form/CmCompoDataScript.h"
 #include "platform/signals.h"
@@ -207,6 +207,24 @@ bool CmCompoData::CallDataOnFormatTextLink (CmCompoDataField& field, std::string
     return CallHandler (CmCompoDataEvent::FormatTextLink, &field, {&argument, 1});
 }
 
+// The handler may ask for another current node; that is done when it has returned.
+std::optional<std::string> CmCompoData::CallDataOnColumnTreeEvent (CmCompoDataColTree& tree,
+                                                                   const CmCompoDataTreeEvent& event)
+{
+    if (!CanRunHandler (CmCompoDataEvent::ColumnTreeEvent, tree.Field ()))
+        return {};
+    const CwSValue argument =
+        structOf ("DataColumnTreeEvent",
+                  {CwSValue::Integer (event.event), CwSValue::Integer (event.node), CwSValue::Integer (event.id),
+                   CwSValue::Integer (event.startNode), CwSValue::Bool (event.isCopy)});
+    CwSValue answer = CwSValue::String ("");
+    const QScopedValueRollback current (currentTree_, tree.GetControl ());
+    const bool ok = CallHandler (CmCompoDataEvent::ColumnTreeEvent, tree.Field (), {&argument, 1}, &answer);
+    const Busy busy (*this);
+    currentTree_->GetNodes ().SelectPending ();
+    return ok && answer.Is (CwSType::String) ? std::optional<std::string> (answer.GetString ()) : std::nullopt;
+}
+
 bool CmCompoData::CallChangeAll (unsigned flags, int page)
 {
     return std::ranges::all_of (
@@ -216,8 +234,23 @@ bool CmCompoData::CallChangeAll (unsigned flags, int page)
 
 bool CmCompoData::CallInitAll (int page)
 {
-    return std::ranges::all_of (fields_, [&] (CmCompoDataField& field)
-                                { return !field.variable || !IsOnPage (field, page) || CallDataOnInit (field); });
+    return std::ranges::all_of (fields_,
+                                [&] (CmCompoDataField& field)
+                                {
+                                    if (!field.variable || !IsOnPage (field, page))
+                                        return true;
+                                    const bool ok = CallDataOnInit (field);
+                                    if (auto* const tree = dynamic_cast<CmCompoDataColTree*> (field.Main ()))
+                                        tree->FireInit ();
+                                    return ok;
+                                });
+}
+
+void CmCompoData::TellTrees (int page, bool isSorted)
+{
+    for (const CmCompoDataField& field : fields_)
+        if (auto* const tree = dynamic_cast<CmCompoDataColTree*> (field.Main ()); tree && IsOnPage (field, page))
+            isSorted ? tree->FireSort () : tree->FireSelChanged ();
 }
 
 bool CmCompoData::Query (CmCompoDataEvent event)

@@ -1,6 +1,7 @@
 // Values of a form as a whole: shown, emptied, brought back to what they were, checked and handed to the host.
 #include "base/CuStr.h"
 #include "forms/fields/CmCompoDataButton.h"
+#include "forms/fields/CmCompoDataColTree.h"
 #include "forms/form/CmCompoData.h"
 
 #include <algorithm>
@@ -73,6 +74,7 @@ void CmCompoData::ClearFields (int page)
         SetExtendedText (field, {});
     }
     CallChangeAll (CmCompoDataChange::Clear, page);
+    TellTrees (page, false);
 }
 
 void CmCompoData::ResetFields (int page)
@@ -81,6 +83,8 @@ void CmCompoData::ResetFields (int page)
         if (field.variable && IsOnPage (field, page))
             SetValue (field, field.variable->initialValue);
     CallChangeAll (CmCompoDataChange::Default, page);
+    TellTrees (page, false);
+    TellTrees (page, true);
 }
 
 // ---- Handing them over
@@ -134,7 +138,12 @@ bool CmCompoData::CheckValue (CmCompoDataField& field, CwDataVar& value)
     if (!text)
         return false;
     value.value = *text;
-    return !isOpen || CallDataOnValidate (field, value.isNull ? CmCompoDataChange::Null : CmCompoDataChange::Value);
+    if (!isOpen)
+        return true;
+    auto* const tree = dynamic_cast<CmCompoDataColTree*> (field.Main ());
+    const std::string complaint = tree ? tree->Validate () : std::string ();
+    return (complaint.empty () || CuFail (0, "[*]", complaint)) &&
+           CallDataOnValidate (field, value.isNull ? CmCompoDataChange::Null : CmCompoDataChange::Value);
 }
 
 void CmCompoData::ShowInvalid (CmCompoDataField& field)

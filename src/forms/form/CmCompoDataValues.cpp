@@ -3,6 +3,7 @@
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
+#include "forms/fields/CmCompoDataColTree.h"
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataEdit.h"
@@ -359,6 +360,16 @@ void CmCompoDataValues::readStyleText (const CmCompoDataField& field, CwSetVarIn
 void CmCompoDataValues::writeStyleText (CmCompoDataField& field, const CwSetVarRaw& state)
 {
     field.Main ()->SetStyleText (textOf (state));
+}
+
+void CmCompoDataValues::readColumnTree (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    input.value = static_cast<CmCompoDataColTree*> (field.Main ())->GetContent ();
+}
+
+void CmCompoDataValues::writeColumnTree (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    static_cast<CmCompoDataColTree*> (field.Main ())->SetContent (textOf (state));
 }
 
 void CmCompoDataValues::readBox (const CmCompoDataField&, CwSetVarInput& input)

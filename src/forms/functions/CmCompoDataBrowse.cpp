@@ -1,15 +1,20 @@
 // What the buttons beside fields do: choose a path, a date, a colour, an entry, or look for something.
 #include "base/CuFormat.h"
+#include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/form/CmCompoData.h"
+#include "forms/form/CmCompoDataValues.h"
 #include "platform/environment.h"
+#include "platform/ui/UiDialog.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "settings/CuVariables.h"
+#include "settings/CwCfgFile.h"
 #include "text/CuReplaceFromList.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuBrowseForFolder.h"
+#include "ui/windows/CuDataDialog.h"
 #include "ui/windows/CuFileDialog.h"
 
 #include <QColorDialog>
@@ -85,6 +90,46 @@ void showPassword (const CmCompoDataAction& action)
             edit->setEchoMode (edit->echoMode () == QLineEdit::Normal ? QLineEdit::Password : QLineEdit::Normal);
 }
 
+// A combo box with very many entries has them in a dialog of its own.
+void chooseEntry (QWidget* owner, CmCompoDataField& field)
+{
+    const auto& choice = *field.variable->As<CwSetVarData::Choice> ();
+    std::vector<std::string> numbers;
+    for (std::size_t i = 0; i < choice.display.size (); ++i)
+        numbers.push_back (std::to_string (i));
+    using Search = CwSetVarData::Choice::Search;
+    const std::pair<const char*, std::string> entries[] = {
+        {"Config", "Cbo"},
+        {"Type", "Combo"},
+        {"Title", field.variable->title},
+        {"Display", CuJoinEscaped (choice.display, '|', '\\')},
+        {"Values", CuJoinEscaped (numbers, '|', '\\')},
+        {"Required", "y"},
+        {"Sort", choice.isSorted ? "Y" : "N"},
+        {"SearchMode", choice.search == Search::ListStart ? "ListStart"
+                       : choice.search == Search::ListAny ? "ListAny"
+                                                          : "Standard"}};
+    CwCfgFile definition;
+    definition.AddListItem ("Data", -1, "Cbo");
+    for (const auto& [name, value] : entries)
+        definition.SetValue ("Data|Cbo", name, value);
+
+    CuDataVarList values;
+    values.Set ("Cbo", {.value = std::to_string (field.choice), .extended = {}});
+    using Request = CuDataRequest;
+    Request request {.options = Request::NoDefaults | Request::NoClear | Request::NoRequiredMarks |
+                                Request::FixedSize | Request::ReportFailure,
+                     .owner = owner,
+                     .values = values,
+                     .definition = &definition,
+                     .section = "Data"};
+    if (CuDataDialog::Run (request).code != UiDialog::Ok)
+        return;
+    const CwDataVar* const chosen = values.Find ("Cbo");
+    CmCompoDataValues::writeCombo (field,
+                                   chosen && !chosen->value.empty () ? std::atoi (chosen->value.c_str ()) : -1);
+}
+
 // Six digits: red, green and blue.
 void pickColor (QWidget* owner, CmCompoDataConn& target)
 {
@@ -115,7 +160,7 @@ bool CmCompoData::DoBrowse (int command)
         break;
     case Today: setToday (action); break;
     case Custom: CallDataOnCustomAction (*action.field, ""); break;
-    case Choose: break;
+    case Choose: chooseEntry (window_, *action.field); break;
     case FindUp: CallDataOnFindText (*action.field, CmCompoDataFind::Up); break;
     case FindDown: CallDataOnFindText (*action.field, CmCompoDataFind::Down); break;
     case ShowPassword: showPassword (action); break;

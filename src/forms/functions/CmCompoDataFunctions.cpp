@@ -5,9 +5,8 @@
 #include "drawing/CuIconSpec.h"
 #include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataMenuButton.h"
-#include "forms/form/CmCompoData.h"
+#include "forms/functions/CmCompoDataCall.h"
 #include "platform/ui/fonts.h"
-#include "script/engine/CwScript.h"
 #include "script/value/CwSStruct.h"
 #include "text/CuSplitPath.h"
 
@@ -16,14 +15,14 @@
 
 namespace
 {
-constexpr int handlerError = 12264;
+using namespace CmCompoDataCall;
+using Kind = CwSetVarItemKind;
+
+constexpr Kinds textKinds = {Kind::Text,      Kind::Number,   Kind::UserName, Kind::IP,
+                             Kind::MultiText, Kind::Password, Kind::Float,    Kind::EMail,
+                             Kind::Link,      Kind::Version,  Kind::TimeSpan};
 
 // ---- In which handlers a function may be called
-
-constexpr unsigned bitOf (CmCompoDataEvent event)
-{
-    return 1u << static_cast<unsigned> (event);
-}
 
 using enum CmCompoDataEvent;
 constexpr unsigned brokers = bitOf (TableInputBrokerToDlg) | bitOf (TableInputBrokerFromDlg);
@@ -35,56 +34,6 @@ constexpr unsigned typing = usual | bitOf (FormatTextLink);
 constexpr unsigned sharing = writing | bitOf (Validate);
 constexpr unsigned reading = sharing | bitOf (Cancel);
 constexpr unsigned acting = (changing | bitOf (Validate) | bitOf (FormatTextLink)) & ~bitOf (Init);
-constexpr unsigned anywhere = 0;
-
-// Works on the form that the calling script belongs to. Scripts of no form get nothing, and no message.
-template <class Work>
-bool onForm (CwSCall& call, unsigned allowed, const Work& work)
-{
-    const auto* const extension = call.checkOnly ? nullptr : call.engine->Host ().extensions.Find<CmCompoDataExt> ();
-    if (!extension)
-        return true;
-    return (allowed == anywhere || extension->CheckHandler (allowed)) && work (extension->Form ());
-}
-
-// ---- Arguments
-
-std::optional<std::string_view> textAt (const CwSCall& call, std::size_t place)
-{
-    return call.Has (place) ? std::optional (call[place].GetString ()) : std::nullopt;
-}
-
-std::optional<int> numberAt (const CwSCall& call, std::size_t place)
-{
-    return call.Has (place) ? std::optional (static_cast<int> (call[place].GetInteger ())) : std::nullopt;
-}
-
-using Kind = CwSetVarItemKind;
-using Kinds = std::initializer_list<Kind>;
-
-constexpr Kinds anyKind {};
-constexpr Kinds textKinds = {Kind::Text,      Kind::Number,   Kind::UserName, Kind::IP,
-                             Kind::MultiText, Kind::Password, Kind::Float,    Kind::EMail,
-                             Kind::Link,      Kind::Version,  Kind::TimeSpan};
-
-// Works on the field that the first argument names, or on that whose handler runs.
-template <class Work>
-bool onField (CwSCall& call, unsigned allowed, Kinds kinds, const Work& work)
-{
-    return onForm (call, allowed,
-                   [&] (CmCompoData& form)
-                   {
-                       CmCompoDataField* const field = form.FindVarChecked (textAt (call, 0));
-                       if (!field)
-                           return false;
-                       if (kinds.size () > 0 && std::ranges::find (kinds, field->kind) == kinds.end ())
-                           return CuFail (handlerError,
-                                          {"Die angegebene Variable \"[*]\" ist nicht vom erwarteten Typ.",
-                                           "The specified variable \"[*]\" is not of the expected type."},
-                                          field->variable->config);
-                       return work (form, *field);
-                   });
-}
 
 void returnStruct (CwSCall& call, CwSTypeDesc type, std::initializer_list<CwSValue> members)
 {
@@ -322,10 +271,7 @@ bool CmCompoDataFunctions::DataLabel_SetText (CwSCall& call)
                     {
                         auto* const label = dynamic_cast<CmCompoDataStatic*> (field.Main ());
                         if (!label)
-                            return CuFail (handlerError,
-                                           {"Die angegebene Variable \"[*]\" ist nicht vom erwarteten Typ.",
-                                            "The specified variable \"[*]\" is not of the expected type."},
-                                           field.variable->config);
+                            return failKind (field);
                         label->isFixed = true;
                         label->SetWndText (call.Text (1));
                         return true;

@@ -10,5 +10,8 @@ CwSFunction DataGetValue, DataSetValue, DataEnable, DataShow, DataSetFocus, Data
 CwSFunction DataLabel_SetText, DataCombo_SetText, DataList_SetText, DataSlider_Change;
 CwSFunction DataText_GetSel, DataText_SetSel, DataText_Insert;
 CwSFunction DataSetActionButton, DataSetMenuButton;
+CwSFunction DataColumnTree_GetNodeState, DataColumnTree_GetTree, DataColumnTree_SelectNode, DataColumnTree_GetActNode,
+    DataColumnTree_LoadState, DataColumnTree_SetHeader, DataColumnTree_Sort, DataColumnTree_SortEx,
+    DataColumnTree_GetSortColumn, DataColumnTree_LockWnd, DataColumnTree_SetNodeState, DataColumnTree_SetTimer;
 CwSFunction DataCurrentDataCfg, DataGetCfgFile, DataGetTextWidth;
 }

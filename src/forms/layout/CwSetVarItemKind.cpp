@@ -151,7 +151,7 @@ const std::array<Row, CwSetVarItemKinds> rows {{
     {Kind::RichEdit,    nullptr,            nullptr,         nullptr,         ""s, lines<CwSetVarData::RichEdit>,   Title::Line,   withoutLines<CwSetVarData::RichEdit>, true},
     {Kind::Slider,      &Build::Slider,     readSlider,      writeSlider,     ""s, slider,                          Title::Field,  nullptr,                              true},
     {Kind::List,        &Build::List,       readList,        writeList,       -1,  list,                            Title::Line,   withoutLines<CwSetVarData::Choice>,   true, true},
-    {Kind::ColumnTree,  nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::ColumnTree>,  Title::Line,   always,                               true, true},
+    {Kind::ColumnTree,  nullptr,            readColumnTree,  writeColumnTree, ""s, tree<CwSetVarData::ColumnTree>,  Title::Line,   always,                               true, true},
     {Kind::PageList,    &Build::PageList},
     {Kind::FormatText,  nullptr,            readStyleText,   writeStyleText,  ""s, lines<CwSetVarData::FormatText>, Title::Line,   withoutText,                          true},
 }};

@@ -39,9 +39,9 @@ UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty)
              [this, tell] (bool on)
              {
                  edit_->setEnabled (on);
+                 setFocusProxy (on ? static_cast<QWidget*> (edit_) : isGiven_);
                  tell ();
              });
-    setFocusProxy (isGiven_);
 }
 
 std::optional<QDateTime> UiDateEdit::value () const

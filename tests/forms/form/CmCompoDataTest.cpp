@@ -1,0 +1,201 @@
+#include "forms/form/CmCompoData.h"
+
+#include "../FormDialog.h"
+#include "forms/fields/CmCompoDataButton.h"
+#include "forms/fields/CmCompoDataConn.h"
+#include "messages.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QSlider>
+#include <QTest>
+
+using testing::HasSubstr;
+
+namespace
+{
+// Every handler tells that it was called, and what it was given.
+constexpr char events[] = R"([Data]
+Required=N
+Name
+Port
+Note
+
+[Data|Name]
+Type=Text
+Config=Name
+Title=&Name:
+Nullable=Y
+
+[Data|Port]
+Type=Number
+Config=Port
+Title=&Port:
+
+[Data|Note]
+Type=Text
+Config=Note
+Title=N&ote:
+
+[Handler|All@]
+Function Log (sText As String)
+  DataInternalMagic ("Log", sText)
+EndFunction
+
+Function DataOnInit_Name ()
+  Log ("init Name")
+EndFunction
+Function dataoninit_port ()
+  Log ("init Port")
+EndFunction
+Function DataOnChange_Name (uData As Struct DataChange)
+  Log ("change Name " & uData.iFlags)
+  Dim uName As Struct ccDataVar = DataGetValue ()
+  DataSetValue ("Note", uName.sValue & "!")
+EndFunction
+Function DataOnChange_Note (uData As Struct DataChange)
+  Log ("change Note " & uData.iFlags)
+EndFunction
+Function DataOnValidate_Port (uData As Struct DataValidate) As String
+  Log ("validate Port " & uData.iFlags)
+  Dim uPort As Struct ccDataVar = DataGetValue ()
+  If (uPort.sValue = "13")
+    Return ("Not this one.")
+  EndIf
+  Return ("")
+EndFunction
+Function DataOnValidate_Note (uData As Struct DataValidate) As String
+  Log ("validate Note " & uData.iFlags)
+  Return ("")
+EndFunction
+Function DataOnFinish () As Bool
+  Log ("finish")
+  Return (True)
+EndFunction
+Function DataOnCancel () As Bool
+  Log ("cancel")
+  Return (False)
+EndFunction
+)";
+
+CmCompoDataConn& control (FormDialog& dialog, std::string_view variable)
+{
+    return *dialog.form.FindField (variable)->Main ();
+}
+}
+
+TEST (CmCompoData, callsHandlersInTheirOrder)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("Name", {.value = "srv", .extended = {}});
+    FormDialog dialog (events, values);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    EXPECT_EQ (dialog.takeLog (), "");
+
+    EXPECT_FALSE (dialog.form.RunStartEvents ());
+    EXPECT_EQ (dialog.takeLog (), "init Name|init Port|change Name 4|change Note 4");
+    EXPECT_EQ (control (dialog, "Note").GetWndText (), "srv!");
+
+    // What a handler changes calls no other one.
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    dialog.form.FocusField ({}, "Name");
+    window.type ("x");
+    EXPECT_EQ (dialog.takeLog (), "change Name 2");
+    EXPECT_EQ (control (dialog, "Note").GetWndText (), "x!");
+
+    QTest::mouseClick (dialog.form.FindField ("Name")->nullBox->Window (), Qt::LeftButton);
+    EXPECT_EQ (dialog.takeLog (), "change Name 1");
+    dialog.form.FocusField ({}, "Name");
+    window.type ("y");
+    EXPECT_TRUE (dialog.form.FindField ("Name")->nullBox->GetCheck ());
+    dialog.takeLog ();
+
+    dialog.form.ClearFields (CmCompoData::AllPages);
+    EXPECT_EQ (dialog.takeLog (), "change Name 8|change Note 8");
+    dialog.form.ResetFields (CmCompoData::AllPages);
+    EXPECT_EQ (dialog.takeLog (), "change Name 16|change Note 16");
+    EXPECT_EQ (control (dialog, "Name").GetWndText (), "srv");
+
+    // The first wrong field ends it, and nothing is handed over.
+    control (dialog, "Port").SetWndText ("13");
+    dialog.takeLog ();
+    std::string title;
+    EXPECT_FALSE (dialog.form.ValidateAll ({}, &title));
+    EXPECT_EQ (title, "Port");
+    EXPECT_EQ (dialog.takeLog (), "validate Port 2");
+    EXPECT_EQ (takeMessages (), "Not this one.");
+    EXPECT_EQ (dialog.entries.Count (), 0u);
+    EXPECT_TRUE (control (dialog, "Port").Window ()->hasFocus ());
+
+    control (dialog, "Port").SetWndText ("14");
+    ASSERT_TRUE (dialog.form.ValidateAll ({}));
+    EXPECT_EQ (dialog.takeLog (), "validate Port 2|validate Note 2|finish");
+    EXPECT_EQ (dialog.entries.Find ("Port")->value, "14");
+
+    EXPECT_FALSE (dialog.form.QueryCancel ());
+    EXPECT_EQ (dialog.takeLog (), "cancel");
+}
+
+// Each control shows a value and gives it back; what the user does to it is told once.
+TEST (CmCompoData, fieldsKeepTheirValues)
+{
+    const UiDriver user;
+    using Touch = std::function<void (UiWindow& window, CmCompoDataConn& control)>;
+    const Touch types = [] (UiWindow& window, CmCompoDataConn&) { window.type ("7"); };
+    const Touch down = [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Down); };
+    const Touch check = [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Space); };
+    const struct
+    {
+        const char *type, *value;
+        Touch touch;
+        const char *touched, *cleared;
+    } cases[] = {
+        {"Text", "a b", types, "7", ""},
+        {"Number\nAllowNegative=Y", "-12", types, "7", ""},
+        {"Float", "1.5", types, "7", ""},
+        {"IP", "10.0.0.1", types, "7", ""},
+        {"Version", "1.2", types, "7", ""},
+        {"UserName", "me", types, "7", ""},
+        {"MultiText\nQtzNewline=Y", "one\ntwo", types, "7", ""},
+        {"Password\nCryptKey=-", "secret", types, "7", ""},
+        {"Bool", "Y", check, "N", "N"},
+        {"Combo\nDisplay=One|Two\nValues=1|2", "1", down, "2", ""},
+        {"EditCombo\nDisplay=One|Two", "Three", types, "7", ""},
+        {"Radio\nDisplay=One|Two\nValues=1|2", "2", check, "1", ""},
+        {"List\nDisplay=One|Two\nValues=1|2\nSingleSelect=Y", "1", down, "2", ""},
+        {"List\nDisplay=One|Two|Three\nValues=1|2|3", "1|3", check, "3", ""},
+        {"DateTime\nDateTimeType=Date\nQtzFormat=Y", "5.3.2024", down, "5.2.2024", ""},
+        {"Slider\nMin=2\nMax=9", "5", [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Right); }, "6", "2"},
+    };
+    for (const auto& [type, value, touch, touched, cleared] : cases)
+    {
+        SCOPED_TRACE (type);
+        CuDataVarList values;
+        values.Set ("V", {.value = value, .extended = {}});
+        FormDialog dialog (std::string ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\nType=") + type +
+                               "\n[Handler|All@]\nFunction DataOnChange_V (uData As Struct DataChange)\n"
+                               "  DataInternalMagic (\"Log\", \"changed\")\nEndFunction\n",
+                           values);
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        ASSERT_TRUE (dialog.present ());
+        CmCompoDataField& field = *dialog.form.FindField ("V");
+        EXPECT_EQ (dialog.form.GetValue (field).value, value);
+        EXPECT_EQ (dialog.takeLog (), "");
+
+        UiWindow window (&dialog);
+        dialog.form.FocusControl (field.Main ());
+        touch (window, *field.Main ());
+        EXPECT_EQ (dialog.form.GetValue (field).value, touched);
+        EXPECT_EQ (dialog.takeLog (), "changed");
+
+        dialog.form.ResetFields (0);
+        EXPECT_EQ (dialog.form.GetValue (field).value, value);
+        dialog.form.ClearFields (0);
+        EXPECT_EQ (dialog.form.GetValue (field).value, cleared);
+    }
+}
