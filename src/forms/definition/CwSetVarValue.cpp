@@ -2,6 +2,7 @@
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
+#include "base/CwThread.h"
 #include "files/CuDrive.h"
 #include "files/CuFile.h"
 #include "files/CuPath.h"
@@ -9,6 +10,7 @@
 #include "forms/layout/CwSetVarDlgLayout.h"
 #include "platform/drives.h"
 #include "platform/names.h"
+#include "platform/ui/windows.h"
 #include "programs/CuProcess.h"
 #include "settings/CuCrypt.h"
 #include "settings/CwReg.h"
@@ -134,10 +136,18 @@ bool passesProgram (const CwSetVarVar& variable, const std::string& value)
     if ((CuDrive::FileExists (file) && !CuDrive::DeleteFileForced (file)) || !hostFile)
         return CuFail (10826, {"Fehler beim Löschen der temporären Ausgabedatei zur Überprüfung der Variablen.",
                                "Couldn't delete the temporary file used for validation of a variable."});
-    const auto result =
-        CuStuff::StartProcess (CuPath::FromHostForm (variable.checkCommand),
-                               std::vector<std::string> {value, variable.config, platform::fromHostText (*hostFile)},
-                               CuStuff::StartHidden | CuStuff::StartWait);
+    CuStuff::StartResult result;
+    CwThread program (
+        [&] (const CwStopSignal&)
+        {
+            result = CuStuff::StartProcess (
+                CuPath::FromHostForm (variable.checkCommand),
+                std::vector<std::string> {value, variable.config, platform::fromHostText (*hostFile)},
+                CuStuff::StartHidden | CuStuff::StartWait);
+            return true;
+        });
+    program.Start ();
+    program.Stop (0); // the windows live meanwhile
     if (!result)
         return CuFail (10825, {"Das externe Programm zur Überprüfung der Variable konnte nicht aufgerufen werden.",
                                "Couldn't start the external program for validation of a variable."});
@@ -245,9 +255,10 @@ std::optional<std::string> CwSetVarDlgLayout::GetValueFromControl (const CwSetVa
     if (validate && !ValidateInput (variable, input))
         return {};
     auto value = valueOf (variable, input, keyMode_);
-    if (value && validate && !variable.checkCommand.empty () && !passesProgram (variable, *value))
-        return {};
-    return value;
+    if (!value || !validate || variable.checkCommand.empty ())
+        return value;
+    const platform::InputBlock block (window_);
+    return passesProgram (variable, *value) ? std::move (value) : std::nullopt;
 }
 
 CwSetVarDlgLayout::ControlState CwSetVarDlgLayout::ValueToControlState (const CwSetVarVar& variable,

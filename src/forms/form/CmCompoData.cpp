@@ -123,6 +123,7 @@ bool CmCompoData::ApplyLayoutFrom (const CmCompoData& measured)
         own.text = other.text;
         own.place = other.place;
     }
+    UpdateScrollBar ();
     return true;
 }
 

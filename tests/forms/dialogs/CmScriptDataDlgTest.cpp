@@ -1,0 +1,193 @@
+#include "driver/UiDriver.h"
+#include "files/CuFile.h"
+#include "messages.h"
+#include "places.h"
+#include "platform/drives.h"
+#include "platform/ui/UiDialog.h"
+#include "settings/CwCfgFile.h"
+#include "settings/CwReg.h"
+#include "ui/windows/CuDataDialog.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QComboBox>
+#include <QLineEdit>
+
+namespace
+{
+using testing::HasSubstr;
+
+std::string example (std::string_view name)
+{
+    return platform::programPath (VELANTIS_TESTS "/forms/definition") + "\\" + std::string (name);
+}
+
+std::string valueOf (const CuDataVarList& values, std::string_view name)
+{
+    return values.Get (name).value_or (CwDataVar {.value = "(none)", .extended = {}}).value;
+}
+
+// What an administrator does with it: fills it in, is told what is wrong, and mends that.
+TEST (ScriptDataDlg, givesBackWhatWasEntered)
+{
+    UiDriver user;
+    CuDataVarList values;
+    values.Set ("Name", {.value = "srv01", .extended = {}});
+    CuDataRequest request {.values = values, .file = example ("server.cfg"), .section = "Data"};
+
+    user.expect ("Server",
+                 [&] (UiWindow& form)
+                 {
+                     EXPECT_TRUE (form.shows ("Roles:"));
+                     form.press ("Use a proxy");
+                     form.choose ("Safe");
+                     user.expect ("Velantis",
+                                  [] (UiWindow& box)
+                                  {
+                                      EXPECT_TRUE (box.shows ("Port 22 is taken."));
+                                      box.press ("Ok");
+                                  });
+                     form.key (Qt::Key_P, Qt::AltModifier);
+                     form.type ("22");
+                     form.press ("OK");
+                     form.type ("8080"); // the focus is where the fault is, and its text is selected
+                     form.press ("OK");
+                 });
+    const CuDataAnswer answer = CuDataDialog::Run (request);
+    EXPECT_EQ (answer.code, UiDialog::Ok) << takeMessages ();
+    EXPECT_EQ (answer.button, 1);
+    EXPECT_EQ (valueOf (values, "Name"), "SRV01");
+    EXPECT_EQ (valueOf (values, "Port"), "8080");
+    EXPECT_EQ (valueOf (values, "Mode"), "s");
+    EXPECT_EQ (valueOf (values, "UseProxy"), "Y");
+}
+
+TEST (ScriptDataDlg, changesNothingWhenCancelled)
+{
+    UiDriver user;
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .file = example ("server.cfg"), .section = "Data"};
+    user.expect ("Server",
+                 [] (UiWindow& form)
+                 {
+                     form.type ("x");
+                     form.key (Qt::Key_Escape);
+                 });
+    const CuDataAnswer answer = CuDataDialog::Run (request);
+    EXPECT_EQ (answer.code, UiDialog::Cancel);
+    EXPECT_EQ (answer.button, -1);
+    EXPECT_EQ (values.Count (), 0u);
+}
+
+constexpr char oneField[] = "[Data]\nTitle=One\nRequired=N\nV\n[Data|V]\nType=Text\nConfig=V\nTitle=&Value\n";
+
+// Buttons of the script, and a dialog that cannot be left without an answer.
+TEST (ScriptDataDlg, hasTheButtonsOfItsCaller)
+{
+    UiDriver user;
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText (oneField));
+    CuDataVarList values;
+    const CuDataButtons buttons {.ok = {"Now", "Later"}, .cancel = {"Never"}};
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data", .buttons = &buttons};
+    user.expect ("One", [] (UiWindow& form) { form.press ("Later"); });
+    EXPECT_EQ (CuDataDialog::Run (request).button, 2);
+    user.expect ("One", [] (UiWindow& form) { form.press ("Never"); });
+    EXPECT_EQ (CuDataDialog::Run (request).button, -1);
+
+    request.buttons = nullptr;
+    request.options = CuDataRequest::NoCancel | CuDataRequest::NoEscape;
+    user.expect ("One",
+                 [] (UiWindow& form)
+                 {
+                     form.key (Qt::Key_Escape);
+                     form.widget ()->close ();
+                     EXPECT_TRUE (form.isOpen ());
+                     form.press ("OK");
+                 });
+    EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Ok);
+}
+
+// A handler ends the dialog; a window that is larger than before gives its room to the fields.
+TEST (ScriptDataDlg, keepsItsPlaceAndSize)
+{
+    UiDriver user;
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\form.cfg", std::string (oneField) +
+                                                           "Nullable=Y\n[Handler|a@]\n"
+                                                           "Function DataOnChange_V (uData As Struct DataChange)\n"
+                                                           "  If (uData.iFlags = DataValue)\n"
+                                                           "    DataDialogAction (\"(ok3)\")\n"
+                                                           "  EndIf\nEndFunction\n"));
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .file = "C:\\form.cfg", .section = "Data", .stateKey = ""};
+    QSize size;
+    int fieldWidth = 0;
+    user.expect ("One",
+                 [&] (UiWindow& form)
+                 {
+                     const int before = form.find<QLineEdit> ()->width ();
+                     size = form.widget ()->size () + QSize (100, 50);
+                     form.widget ()->resize (size);
+                     form.wait (20);
+                     fieldWidth = form.find<QLineEdit> ()->width ();
+                     EXPECT_EQ (fieldWidth, before + 100);
+                     form.type ("x");
+                 });
+    EXPECT_EQ (CuDataDialog::Run (request).button, 3);
+    EXPECT_EQ (valueOf (values, "V"), "x");
+    user.expect ("One",
+                 [&] (UiWindow& form)
+                 {
+                     EXPECT_EQ (form.widget ()->size (), size);
+                     EXPECT_EQ (form.find<QLineEdit> ()->width (), fieldWidth);
+                     form.press ("Cancel");
+                 });
+    CuDataDialog::Run (request);
+}
+
+TEST (ScriptDataDlg, isNotShownAgain)
+{
+    UiDriver user;
+    CuDataVarList values;
+    for (const bool isFirst : {true, false})
+    {
+        CwCfgFile definition;
+        ASSERT_TRUE (definition.OpenText (oneField));
+        CuDataRequest request {.values = values,
+                               .definition = &definition,
+                               .section = "Data",
+                               .dontShowEntry = "HKCU\\Software\\Test\\Hint"};
+        if (isFirst)
+            user.expect ("One",
+                         [] (UiWindow& form)
+                         {
+                             form.press ("Don't show this message again");
+                             form.press ("OK");
+                         });
+        EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Ok);
+    }
+}
+
+TEST (ScriptDataDlg, tellsWhatIsWrongWithADefinition)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText ("[Data]\nV\n[Data|V]\nType=Texte\nConfig=V\n"));
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+    const CuDataAnswer answer = CuDataDialog::Run (request);
+    EXPECT_TRUE (answer.hasFailed);
+    EXPECT_THAT (takeMessages (), HasSubstr ("Invalid data type \"Texte\" for variable \"V\"."));
+
+    // Errors in handlers name lines of the definition.
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\wrong.cfg", std::string (oneField) +
+                                                            "[Handler|a@]\nFunction F ()\n"
+                                                            "  NoSuchFunction ()\nEndFunction\n"));
+    std::vector<CwSMsg> messages;
+    CuDataDialog::Check ("C:\\wrong.cfg", false, "Data", messages);
+    ASSERT_EQ (messages.size (), 1u);
+    EXPECT_EQ (messages.front ().line, 11u);
+    EXPECT_THAT (messages.front ().text, HasSubstr ("NoSuchFunction"));
+}
+}
