@@ -1,0 +1,169 @@
+#include "forms/dialogs/CmEmbeddedData.h"
+
+#include "base/CuListText.h"
+#include "driver/UiDriver.h"
+#include "platform/ui/UiDialog.h"
+
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+#include <QTimer>
+
+namespace
+{
+constexpr char definition[] = R"([Velantis]
+Required=N
+Name
+City
+
+[Data|Name]
+Type=Text
+Config=Name
+Title=Name:
+
+[Data|City]
+Type=Text
+Config=City
+Title=City:
+
+[Handler|Main@]
+Function DataOnChange_City (uData As Struct DataChange)
+  Struct ccDataVar uVal = DataGetValue ("City")
+  If (uVal.sValue = "again" And uData.iFlags = DataValue)
+    DataDialogAction ("rebuild")
+  EndIf
+EndFunction
+)";
+
+// A page as the wizard has them, without a script.
+class Page : public CmEmbeddedData
+{
+public:
+    explicit Page (QWidget& window) : CmEmbeddedData (window, "Velantis", 2000, true) {}
+
+    std::string text = definition;
+    CuDataVarList preset;
+    std::string events;
+
+    void show ()
+    {
+        OnBeforeShow ();
+        bool isRebuilt;
+        RebuildIfRequested (isRebuilt);
+    }
+    std::string value (std::string_view name) { return CollectValues ().Find (name)->value; }
+
+private:
+    bool IsHostMinimized () const override { return false; }
+    std::vector<std::string> GetDefinitionLines () const override { return CuSplit (text, '\n'); }
+    const CuDataVarList* GetPresetValues () const override { return &preset; }
+    void BeforeRebuild () override { events += "before|"; }
+    void PrepareBuild (bool isRebuild, bool haveChanged) override
+    {
+        events += std::string (isRebuild ? "build" : "show") + (haveChanged ? "+|" : "|");
+    }
+    void AfterRebuild () override { events += "after|"; }
+    bool ConfirmChangedValues () override
+    {
+        events += "confirm|";
+        return true;
+    }
+    CmCompoData::ActionResult DoDialogAction (std::string_view) override
+    {
+        events += "action|";
+        ApplyValues ({}); // the form must live on until its handler has returned
+        events += Form ()->IsBusy () ? "waits|" : "gone|";
+        return CmCompoData::ActionResult::Done;
+    }
+};
+
+class Window : public UiDialog
+{
+public:
+    Window () : UiDialog (nullptr, Sizable)
+    {
+        setTitle ("Page");
+        resize (500, 300);
+    }
+
+    Page page {*this};
+
+private:
+    void prepare () override { page.show (); }
+    void resizeEvent (QResizeEvent*) override { page.Resize (); }
+};
+}
+
+TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
+{
+    const UiDriver user;
+    Window window;
+    Page& page = window.page;
+    user.expect ("Page",
+                 [&] (UiWindow& shown)
+                 {
+                     EXPECT_EQ (page.events, "before|build+|after|");
+                     shown.type ("Ann");
+                     auto* const field = dynamic_cast<QLineEdit*> (shown.focus ());
+                     ASSERT_NE (field, nullptr);
+                     field->setSelection (1, 1);
+
+                     // The controls only move.
+                     const int width = field->width ();
+                     window.resize (700, 300);
+                     EXPECT_EQ (field->width (), width + 200);
+                     EXPECT_EQ (field->selectedText (), u"n");
+                     EXPECT_EQ (shown.focus (), field);
+
+                     page.preset.Set ("City", {"Rome"});
+                     page.show ();
+                     page.preset.Clear ();
+                     EXPECT_EQ (page.value ("Name") + page.value ("City"), "AnnRome");
+
+                     // What was accepted is not asked for again, whatever its case.
+                     page.events.clear ();
+                     EXPECT_TRUE (page.ValidateLeave (true));
+                     shown.type ("ANN");
+                     EXPECT_TRUE (page.ValidateLeave (true));
+                     EXPECT_EQ (page.events, "confirm|");
+
+                     // A handler wants another form.
+                     page.events.clear ();
+                     page.Form ()->FocusField ({}, "City");
+                     shown.type ("again");
+                     EXPECT_EQ (page.events, "action|waits|");
+                     const QPointer<QWidget> before = shown.focus ();
+                     const auto end = [&page, before, &window]
+                     {
+                         EXPECT_EQ (before, nullptr);
+                         EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNagain");
+                         window.end (0);
+                     };
+                     QTimer::singleShot (50, &window, end);
+                 });
+    window.run ();
+}
+
+TEST (CmEmbeddedData, SaysWhyThereIsNoForm)
+{
+    const UiDriver user;
+    Window window;
+    Page& page = window.page;
+    page.text = "[Velantis]\nName\n[Data|Name]\nConfig=Name\nType=Nonsense\n";
+    user.expect ("Page",
+                 [&] (UiWindow& shown)
+                 {
+                     EXPECT_EQ (page.Form (), nullptr);
+                     EXPECT_TRUE (shown.shows ("Code 10807")) << shown.texts ().front ();
+                     user.expect ("Velantis", [] (UiWindow& box) { box.press ("Ok"); });
+                     EXPECT_FALSE (page.ValidateLeave (true));
+
+                     page.text = definition;
+                     page.RequestRebuild ();
+                     page.show ();
+                     ASSERT_NE (page.Form (), nullptr);
+                     EXPECT_FALSE (shown.shows ("Code"));
+                     shown.end ();
+                 });
+    window.run ();
+}
