@@ -2,6 +2,7 @@
 
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiTree.h"
+#include "platform/ui/pending.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
@@ -151,7 +152,9 @@ private:
         }
         const Expected now = std::move (expected.front ());
         expected.pop_front ();
+        --platform::eventDepth (); // the user is no part of the program's own events
         now.action (window);
+        ++platform::eventDepth ();
         if (!window.isOpen ())
             return;
         QTimer::singleShot (patience, &widget,

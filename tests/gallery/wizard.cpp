@@ -39,11 +39,11 @@ void take (const GalleryPicture::Shot& shot, Stage wanted, QSize size)
                  {
                      const std::string next = text ({"> Weiter", "> Next"});
                      window.widget ()->resize (size.isEmpty () ? window.widget ()->minimumSize () : size);
-                     window.press (text (
-                         {"Neue Kollegin oder neuen Kollegen einrichten", "Set up a new colleague"}));
+                     window.press (text ({"Neue Kollegin oder neuen Kollegen einrichten", "Set up a new colleague"}));
                      at (window, Stage::Choice);
                      window.press (next);
                      at (window, Stage::Summary);
+                     // While the script tells of its steps.
                      QTimer::singleShot (0, window.widget (), [&] { at (window, Stage::Progress); });
                      window.press (text ({"Fertigstellen", "Finish"}));
                      at (window, Stage::Report);
@@ -71,7 +71,9 @@ const bool areThere = []
     {
         GalleryPicture (page.small, [&page] (const GalleryPicture::Shot& shot) { take (shot, page.stage, {}); });
         GalleryPicture (page.large,
-                        [&page] (const GalleryPicture::Shot& shot) { take (shot, page.stage, {1280, 900}); });
+                        [&page] (const GalleryPicture::Shot& shot) {
+                            take (shot, page.stage, {1280, 900});
+                        });
     }
     return true;
 }();

@@ -196,6 +196,19 @@ void drawScrollBar (QPainter& painter, const QStyleOptionSlider& bar, QRect slid
     drawBox (painter, place, isHot ? hotHandle : handle, {}, std::min (place.width (), place.height ()) / 2);
 }
 
+// Dots in the lower right corner of a window.
+void drawGrip (QPainter& painter, const QRect& place)
+{
+    constexpr int dots = 3, step = 3;
+    const Saved saved (painter);
+    const QPointF corner = QPointF (place.right () + 1 - 1.5, place.bottom () + 1 - 1.5);
+    for (int row = 0; row < dots; ++row)
+        for (int column = 0; column <= row; ++column)
+            painter.fillRect (
+                QRectF (corner - QPointF (step * column + 1.5, step * (dots - 1 - row) + 1.5), QSizeF (1.5, 1.5)),
+                systemColor (SystemColor::ButtonShadow));
+}
+
 void drawMenuItem (QPainter& painter, const QStyleOptionMenuItem& item)
 {
     const Saved saved (painter);
@@ -367,6 +380,7 @@ void UiStyle::drawControl (ControlElement element, const QStyleOption* option, Q
             return drawMenuItem (*painter, *item);
         break;
     case CE_MenuEmptyArea: return;
+    case CE_SizeGrip: return drawGrip (*painter, option->rect);
     case CE_ProgressBar:
         if (const auto* const bar = qstyleoption_cast<const QStyleOptionProgressBar*> (option);
             bar && bar->maximum > bar->minimum)

@@ -132,7 +132,6 @@ void CDlg::SetPhase (Phase phase, CmWizardPage* page)
     SetActivePage (*page);
     LayoutButtons ();
     UpdateNavButtons ();
-    platform::pumpWaiting ();
 }
 
 bool CDlg::HasClosingPages () const
@@ -247,14 +246,13 @@ void CDlg::OnExecute ()
         return;
     if (LeaveAllPages ())
     {
-        if (const auto answer = script_->FinishAction ())
+        const auto answer = script_->FinishAction ();
+        if (answer && !CuStrIEqual (*answer, WizardAnswer::Stay))
             ApplyResult (*answer, Answer::ToAction);
-        else
-        {
-            if (phase_ != Phase::Input)
-                SetPhase (Phase::Input);
+        else if (phase_ != Phase::Input)
+            SetPhase (Phase::Input);
+        if (!answer)
             ReportError (CWizardScript::FinishFailed);
-        }
     }
     isExecuting_ = false;
     UpdateNavButtons ();

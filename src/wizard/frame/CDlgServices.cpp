@@ -7,6 +7,7 @@
 #include "wizard/pages/progress/CPageProgress.h"
 #include "wizard/pages/results/CPageResults.h"
 
+#include "platform/guiThread.h"
 #include "report/CuMsgSink.h"
 
 WizardAction* CDlg::SelectedAction ()
@@ -47,6 +48,7 @@ void CDlg::ShowProgress (std::span<const std::string_view> steps, int current, s
         SetPhase (Phase::Executing);
     }
     progressPage_->SetSteps (steps, current, description);
+    platform::pumpWaiting (); // it is seen now, and the script goes on with its work
 }
 
 void CDlg::SetProgressPageOptions (int buttonId, const WizardTexts& texts)

@@ -170,12 +170,6 @@ void CWizardBar::keyPressEvent (QKeyEvent* event)
     PlaceRows ();
 }
 
-void CWizardBar::PutLastInTabOrder (QWidget& window) const
-{
-    for (CWizardButton* const button : buttons_)
-        QWidget::setTabOrder (window.previousInFocusChain (), button);
-}
-
 void CWizardBar::paintEvent (QPaintEvent*)
 {
     const CuWizardPicture* const head = pictures_.Find (CuWizardPictures::Head);

@@ -40,8 +40,7 @@ public:
     // `top`: how high the head of the window is.
     void SetRows (std::vector<Row> rows, int top);
 
-    // Behind all other controls of the window.
-    void PutLastInTabOrder (QWidget& window) const;
+    const std::vector<CWizardButton*>& Buttons () const noexcept { return buttons_; }
 
     // How wide it wants to be: without rows it shows the picture in its head only.
     int WantedWidth (bool hasRows) const;

@@ -125,9 +125,15 @@ void CmWizard::ShowActivePage ()
 // The pages come first, whenever their controls were made.
 void CmWizard::SetTabOrder ()
 {
-    for (QWidget* const button : ButtonsBelow ())
-        setTabOrder (previousInFocusChain (), button);
-    bar_->PutLastInTabOrder (*this);
+    std::vector<QWidget*> order = ButtonsBelow ();
+    std::ranges::copy (bar_->Buttons (), std::back_inserter (order));
+    for (QWidget* const button : order)
+    {
+        QWidget* last = previousInFocusChain ();
+        while (last != this && last->focusPolicy () == Qt::NoFocus) // the toolkit puts nothing behind those
+            last = last->previousInFocusChain ();
+        setTabOrder (last, button);
+    }
 }
 
 void CmWizard::NextPage ()

@@ -44,7 +44,7 @@ QLabel* makeLabel (QWidget* parent, std::string_view text, QWidget* field)
     auto* const label = new QLabel (toQt (text), parent);
     label->setAlignment (Qt::AlignRight | Qt::AlignVCenter);
     label->setBuddy (field);
-    if (field)
+    if (field && !dynamic_cast<QRadioButton*> (field)) // they have their own names
         field->setAccessibleName (toQt (CuStuff::WithoutMnemonic (text)));
     return label;
 }
@@ -188,7 +188,7 @@ void CPageAction::BuildTree ()
         tree_->setHeaderHidden (true);
         tree_->setRootIsDecorated (!isOpen);
         tree_->setItemsExpandable (!isOpen);
-        tree_->selected = [this] (UiTreeItem*) { dialog_.OnChoiceChanged (); };
+        connect (tree_, &QTreeWidget::itemSelectionChanged, this, [this] { dialog_.OnChoiceChanged (); });
         connect (tree_, &QTreeWidget::itemDoubleClicked, this,
                  [this] (QTreeWidgetItem* item)
                  {

@@ -22,6 +22,7 @@ namespace
 {
 constexpr char pageKey[] = "HKEY_CURRENT_USER\\Software\\Morvane\\Velantis\\PageLog";
 constexpr char columnsKey[] = "HKEY_CURRENT_USER\\Software\\Morvane\\Velantis\\PageLog\\List";
+constexpr int sortMarkWidth = 20;
 constexpr int levelIcons[] = {2344, 2353, 2365, 2345}; // in the order of WizardLogLevel
 
 QLabel* makeLabel (QWidget* parent, const CuText& text, QWidget* field)
@@ -60,9 +61,11 @@ void CPageLog::InitPage ()
                                   std::string (CuPickText ({"Meldung", "Message"})),
                                   std::string (CuPickText ({"Kategorie", "Category"}))};
     messages_->setColumns (titles);
-    messages_->header ()->setStretchLastSection (false);
+    QHeaderView& header = *messages_->header ();
+    header.setStretchLastSection (false);
+    header.setSectionResizeMode (static_cast<int> (CuStuff::LogColumn::Message), QHeaderView::Stretch);
     for (int column = 0; column < 3; ++column)
-        messages_->setColumnWidth (column, 100);
+        messages_->setColumnWidth (column, std::max (100, header.sectionSizeHint (column) + sortMarkWidth));
     messages_->selected = [this] (UiTreeItem*) { ShowDescription (); };
     messages_->headerClicked = [this] (int column) { OnColumnClick (column); };
 
@@ -176,6 +179,4 @@ void CPageLog::resizeEvent (QResizeEvent*)
     messages_->setGeometry (area.left (), 0, area.width (), high);
     descriptionLabel_->setGeometry (0, high + gap, LabelWidth (), lineHeight);
     description_->setGeometry (area.left (), high + gap, area.width (), low);
-    static constexpr int message = 1;
-    CuStuff::ListViewSizeColumns (*messages_, {&message, 1});
 }

@@ -1,7 +1,6 @@
 #include "wizard/pages/progress/CPageProgress.h"
 
 #include "base/CuFormat.h"
-#include "platform/guiThread.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/windows.h"
 #include "start/CApp.h"
@@ -40,7 +39,6 @@ void CPageProgress::SetSteps (std::span<const std::string_view> steps, int curre
     description_->AddString (
         CuFormat ("<clear><color=[*]>[*]", std::string_view (ink.name ().mid (1).toStdString ()), description));
     LayOut ();
-    platform::pumpWaiting ();
 }
 
 std::string CPageProgress::Title ()

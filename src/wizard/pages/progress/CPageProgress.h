@@ -16,7 +16,6 @@ public:
 
     void SetOptions (int buttonId, const WizardTexts& texts);
 
-    // Is seen at once, though the script goes on with its work.
     void SetSteps (std::span<const std::string_view> steps, int current, std::string_view description);
 
     std::string Title () override;

@@ -14,7 +14,7 @@
 namespace
 {
 constexpr char categoryEntry[] = "CurrentResultsCategory";
-constexpr int boxHeight = 28, gap = 5, bottomMargin = 10;
+constexpr int boxHeight = 28, gap = 5, bottomMargin = 10, padding = 5;
 
 // Links lead nowhere here.
 class ResultsText : public CmScriptFormatTextCtrl
@@ -29,6 +29,7 @@ public:
                        .isInDialog = false})
     {
         setAccessibleName (platform::toQt (CuPickText ({"Ergebnis", "Result"})));
+        setViewportMargins (padding, padding, padding, padding);
     }
 
 protected:

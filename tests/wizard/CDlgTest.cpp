@@ -1,0 +1,217 @@
+// The wizard as its user sees it, with a script that writes down how it is called.
+#include "wizard/frame/CDlg.h"
+
+#include "driver/UiDriver.h"
+#include "places.h"
+#include "platform/drives.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+void tell (std::string_view name, std::string_view value)
+{
+    CDataExt::Globals ().Set (name, std::string (value));
+}
+
+// What the script was called for since the last look.
+std::string calls ()
+{
+    const std::string all = CDataExt::Globals ().Get ("Calls").value_or ("");
+    tell ("Calls", "");
+    return all;
+}
+
+int runWizard (const UiDriver& user, const UiDriver::Action& action)
+{
+    user.expect ("Steps", action);
+    return CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/steps.cfg")).run ();
+}
+
+void quit (const UiDriver& user, UiWindow& wizard)
+{
+    user.expect ("Velantis", [] (UiWindow& question) { question.press ("Yes"); });
+    wizard.press ("Quit");
+}
+
+TEST (CDlg, goesThroughItsPages)
+{
+    const UiDriver user;
+    const int answer = runWizard (user,
+                                  [&] (UiWindow& wizard)
+                                  {
+                                      EXPECT_EQ (calls (), "Change: ");
+                                      EXPECT_TRUE (wizard.shows ("There are two."));
+                                      wizard.press ("First");
+                                      EXPECT_EQ (calls (), "Change:First ");
+                                      wizard.press ("> Next");
+                                      EXPECT_EQ (calls (), "Leave:First ");
+                                      EXPECT_TRUE (wizard.shows ("It will be First."));
+                                      EXPECT_FALSE (wizard.isEnabled ("> Next"));
+                                      wizard.press ("< Back");
+                                      wizard.press ("> Next");
+                                      EXPECT_EQ (calls (), "") << "the choice is the same";
+                                      wizard.press ("Choose"); // in the bar
+                                      EXPECT_FALSE (wizard.isEnabled ("< Back"));
+                                      wizard.press ("Finish");
+                                      EXPECT_EQ (calls (), "Do:First Change:First ") << "starts anew";
+                                      user.expect ("Velantis", [] (UiWindow& question) { question.press ("No"); });
+                                      wizard.press ("Quit");
+                                      EXPECT_TRUE (wizard.isOpen ());
+                                      quit (user, wizard);
+                                  });
+    EXPECT_EQ (answer, UiDialog::Cancel);
+    EXPECT_EQ (calls (), "Finish ");
+
+    runWizard (user,
+               [&] (UiWindow& wizard)
+               {
+                   EXPECT_TRUE (wizard.isChecked ("First")) << "as it was left";
+                   wizard.end ();
+               });
+}
+
+TEST (CDlg, doesWhatTheScriptAnswers)
+{
+    struct Case
+    {
+        const char *leave, *finish, *log; // what the script answers and does
+        const char *page, *calls;
+        bool isSecond = false;
+    };
+    const Case cases[] = {
+        {"(Stay)", "", "", "There are two.", "Leave:First "},
+        {"(Reset)", "", "", "There are two.", "Leave:First Change:First "},
+        {"Second", "", "", "There are two.", "Leave:First Change:Second ", true},
+        {"", "(Stay)", "", "It will be First.", "Leave:First Do:First "},
+        {"", "Second", "", "There are two.", "Leave:First Do:First Change:Second ", true},
+        {"", "Second", "A note", "A note", "Leave:First Do:First "},
+        {"", "(Stay)", "A note", "There are two.", "Leave:First Do:First "},
+    };
+    const UiDriver user;
+    for (const Case& example : cases)
+    {
+        tell ("Leave", example.leave);
+        tell ("Do", example.finish);
+        tell ("Log", example.log);
+        runWizard (user,
+                   [&] (UiWindow& wizard)
+                   {
+                       wizard.press ("First");
+                       calls ();
+                       wizard.press ("> Next");
+                       if (!*example.leave)
+                           wizard.press ("Finish");
+                       EXPECT_EQ (calls (), example.calls);
+                       EXPECT_TRUE (wizard.shows (example.page)) << example.page;
+                       EXPECT_TRUE (!example.isSecond || wizard.isChecked ("Second"));
+                       wizard.end ();
+                   });
+    }
+}
+
+TEST (CDlg, showsTheReportAndGoesOn)
+{
+    const UiDriver user;
+    tell ("Log", "A note");
+    tell ("Do", "Second");
+    runWizard (user,
+               [&] (UiWindow& wizard)
+               {
+                   wizard.press ("First");
+                   wizard.press ("Finish");
+                   EXPECT_TRUE (wizard.shows ("Warning"));
+                   EXPECT_TRUE (wizard.shows ("The following message was logged"));
+                   wizard.press ("Execute another action");
+                   EXPECT_TRUE (wizard.isChecked ("Second"));
+                   wizard.end ();
+               });
+
+    tell ("Do", "(Close)");
+    runWizard (user,
+               [&] (UiWindow& wizard)
+               {
+                   wizard.press ("First");
+                   wizard.press ("Finish");
+                   const auto texts = wizard.texts ();
+                   EXPECT_EQ (std::ranges::count (texts, "Execute another action"), 0);
+                   quit (user, wizard);
+               });
+}
+
+TEST (CDlg, asksForWhatIsMissing)
+{
+    const UiDriver user;
+    runWizard (user,
+               [&] (UiWindow& wizard)
+               {
+                   user.expect ("Velantis",
+                                [] (UiWindow& box)
+                                {
+                                    EXPECT_TRUE (box.shows ("Please specify the action"));
+                                    box.press ("Ok");
+                                });
+                   wizard.press ("Finish");
+                   wizard.press ("Second");
+                   user.expect ("Velantis",
+                                [] (UiWindow& box)
+                                {
+                                    EXPECT_TRUE (box.shows ("Please select an element"));
+                                    box.press ("Ok");
+                                });
+                   wizard.press ("> Next");
+                   wizard.choose ("There");
+                   calls ();
+                   wizard.press ("> Next");
+                   EXPECT_EQ (calls (), "Leave:SecondT ");
+                   wizard.end ();
+               });
+}
+
+TEST (CDlg, offersActionsInABoxOrATree)
+{
+    const UiDriver user;
+    for (const char* const mode : {"2", "3", "4"})
+    {
+        tell ("Mode", mode);
+        runWizard (user,
+                   [&] (UiWindow& wizard)
+                   {
+                       calls ();
+                       wizard.choose ("First");
+                       EXPECT_EQ (calls (), "Change:First ") << mode;
+                       wizard.end ();
+                   });
+    }
+}
+
+TEST (CDlg, worksByKeyboardAlone)
+{
+    const UiDriver user;
+    runWizard (user,
+               [&] (UiWindow& wizard)
+               {
+                   wizard.key (Qt::Key_Space); // at the first action
+                   wizard.key (Qt::Key_Tab);
+                   wizard.key (Qt::Key_Space); // at "Next"
+                   EXPECT_TRUE (wizard.shows ("It will be First."));
+                   calls ();
+                   wizard.key (Qt::Key_Return);
+                   EXPECT_EQ (calls (), "Do:First Change:First ");
+                   wizard.key (Qt::Key_Backtab); // the box for the place
+                   wizard.key (Qt::Key_Backtab); // the bar, as the last stop
+                   wizard.key (Qt::Key_Down);
+                   wizard.key (Qt::Key_Space);
+                   EXPECT_TRUE (wizard.shows ("It will be First."));
+                   wizard.end ();
+               });
+}
+
+TEST (CDlg, endsWithoutAWordWhereTheScriptDoesNotWantTo)
+{
+    const UiDriver user;
+    tell ("Start", "no");
+    EXPECT_EQ (CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/steps.cfg")).run (),
+               UiDialog::Cancel);
+}
+}
