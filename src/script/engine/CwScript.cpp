@@ -175,6 +175,11 @@ void CwScript::SetFinishParam (const CwSFinishParam& param)
     machine_->Scope ().finishParam = param;
 }
 
+CwSFinishParam CwScript::OwnFinishParam () const
+{
+    return machine_->FinishParam ();
+}
+
 std::vector<std::string>& CwScript::Directories ()
 {
     return machine_->Scope ().directories;

@@ -108,6 +108,7 @@ public:
     void SetNeedsFinish (bool needed); // the host may refuse
     const CwSFinishParam& FinishParam () const noexcept { return finishParam_; }
     void SetFinishParam (const CwSFinishParam& param); // for a finish that the running function asks for
+    CwSFinishParam OwnFinishParam () const;            // that the running function would ask for
 
     std::string logFile;            // LOGFILE; empty: no log
     std::uint32_t logFilter = 3010; // LOGFILTER

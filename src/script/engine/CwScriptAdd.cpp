@@ -19,6 +19,36 @@ std::nullopt_t NoValue ()
 
 CwScriptAdd::~CwScriptAdd () = default;
 
+// ---- Finishing. The types are those that scripts name: ccLogOff, ccPowerOff; all others restart the machine.
+
+std::string CwSFinishParam::GetTitle () const
+{
+    return !title.empty () ? title
+           : type == 0     ? CuFormat ({"Benutzer abmelden", "Logoff user"})
+           : type == 8     ? CuFormat ({"Computer ausschalten", "Power off computer"})
+                           : CuFormat ({"Neustart", "Reboot"});
+}
+
+std::string CwSFinishParam::GetText () const
+{
+    if (!text.empty ())
+        return text;
+    if (type == 0)
+        return CuFormat ({"Der aktuelle Benutzer muß abgemeldet werden, um die ausstehenden Änderungen "
+                          "durchzuführen.\n\nBitte schließen Sie alle laufenden Anwendungen.",
+                          "The current user has to be logged off to process the pending changes.\n\nPlease close all "
+                          "running applications."});
+    if (type == 8)
+        return CuFormat ({"Der Computer muß ausgeschaltet werden, um die ausstehenden Änderungen "
+                          "durchzuführen.\n\nBitte schließen Sie alle laufenden Anwendungen.",
+                          "The computer has to be switched off to process the pending changes.\n\nPlease close all "
+                          "running applications."});
+    return CuFormat ({"Der Computer muß neu gestartet werden, um alle notwendigen Änderungen durchzuführen.\n\nBitte "
+                      "schließen Sie alle laufenden Anwendungen, um den Computer neu zu starten.",
+                      "The machine must be rebooted to process all necessary changes.\n\nPlease close all running "
+                      "applications to reboot the machine."});
+}
+
 bool CwScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
 {
     return record.flags & CwSFuncDef::InLibrary ? CallExtensionFunction (record, call) : CallBuiltin (record, call);

@@ -38,6 +38,10 @@ struct CwSFinishParam
     int delay = 0;
     int type = 2;
     int mode = 0;
+
+    // What people read: the script's own texts, else those that go with the type.
+    std::string GetTitle () const;
+    std::string GetText () const;
 };
 
 // What the dialog built-ins prepare for their dialog: script/builtins/dialogs/DialogArguments.h.

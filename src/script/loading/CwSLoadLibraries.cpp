@@ -42,11 +42,11 @@ void CwSLoader::FindLibraries (const CwSLoadedFile& file)
         for (const std::string& path :
              ExpandFileList (list->file, list->isPattern,
                              cabinet.empty () ? directory : CuStuff::SplitDirFile (cabinet).directory))
-            FindLibrary (path, true, {}, directory);
+            FindLibrary (path, true, {}, directory, true);
 }
 
 void CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
-                             std::string_view directory)
+                             std::string_view directory, bool isFromList)
 {
     std::string path (name);
     if (CuStuff::SplitPath (name).drive.empty ())
@@ -75,10 +75,11 @@ void CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std:
         std::ranges::find_if (libraries_, [&] (const Library& library) { return CuStrIEqual (library.path, *full); });
     if (known == libraries_.end ())
     {
-        libraries_.push_back ({*full, complainIfMissing, std::move (filters), {}});
+        libraries_.push_back ({*full, complainIfMissing, std::move (filters), isFromList, {}});
         return;
     }
     known->complainIfMissing |= complainIfMissing;
+    known->isFromList |= isFromList;
     if (filters.empty () || known->filters.empty ())
         known->filters.clear ();
     else
@@ -99,7 +100,7 @@ bool CwSLoader::LoadLibraries (CwSProgram& program)
         if (!libraries_[i].content)
             return false;
         program.isEnciphered = true;
-        program.libraries.push_back ({path, CuStuff::SplitPath (path).name});
+        program.libraries.push_back ({path, CuStuff::SplitPath (path).name, libraries_[i].isFromList});
         const std::vector<CwSLibContent::Dependency> needed = libraries_[i].content->libraries;
         for (const CwSLibContent::Dependency& dependency : needed)
             FindLibrary (dependency.file, dependency.complainIfMissing, {}, CuStuff::SplitDirFile (path).directory);

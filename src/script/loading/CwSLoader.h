@@ -46,6 +46,7 @@ private:
         std::string path;
         bool complainIfMissing;
         std::vector<std::string> filters;
+        bool isFromList;
         std::optional<CwSLibContent> content;
 
         bool Takes (std::string_view source) const;
@@ -58,7 +59,7 @@ private:
     // ---- CwSLoadLibraries.cpp
     void FindLibraries (const CwSLoadedFile& file);
     void FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
-                      std::string_view directory);
+                      std::string_view directory, bool isFromList = false);
     bool LoadLibraries (CwSProgram& program);
     bool AddSources (CwSProgram& program, const Library& library);
     bool AddBinFiles (CwSProgram& program, Library& library);

@@ -24,6 +24,7 @@ struct CwSProgram
     struct Library
     {
         std::string path, name; // the name without directory and extension
+        bool isFromList;        // found by LIBLIST or LIBPAT, so the script does not know its name
     };
 
     std::deque<CwSLoadedFile> files; // in the order of loading, the main file first

@@ -1,0 +1,53 @@
+// Values that all scripts of a machine share: in a file that the registry names, and with the administration service.
+#include "admService.h"
+#include "runScript.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+TEST (GlobalVariables, areSharedThroughAFile)
+{
+    EXPECT_THAT (runScript ("SetGlobalVar (\"a\", \"1\")"), HasSubstr ("No repository for global variables"));
+    ASSERT_TRUE (CuRegSetStr ("HKLM\\Software\\Morvane\\Scripting\\GlobalVars\\Path", "C:\\globals.ini"));
+    EXPECT_EQ (
+        runScript ("SetGlobalVar (\"a\", \"1\")\nSetGlobalVar (\"b\", \"2\")\nSetGlobalVar (\"B\", \"3\", True)"),
+        "");
+    EXPECT_EQ (platform::readFile ("C:\\globals.ini"), "[ReadWrite]\r\na=1\r\n[ReadOnly]\r\nB=3");
+    EXPECT_THAT (runScript ("SetGlobalVar (\"b\", \"4\")"), HasSubstr ("Global variable \"b\" is write-protected."));
+    platform::replaceFile ("C:\\globals.ini", "[ReadWrite]\r\na=1\r\n[ReadOnly]\r\nA=2\r\nb=3\r\n");
+    EXPECT_EQ (runScript ("DIM m AS MAP STRING TO STRING\nSetGlobalVar (\"B\", \"3\")\nm = GetGlobalVars ()\n"
+                          "THROW (GetGlobalVar (\"a\") & m.PlainString (\"=\", \",\"), 1)"),
+               "1a=2,b=3.");
+}
+
+TEST (GlobalStore, givesBackWhatTheScriptHasTaken)
+{
+    std::string log;
+    const Service service (
+        [&] (std::uint32_t, CuByteReader question)
+        {
+            const std::string data (question.GetBytes (question.Left ()));
+            CuMemFmt fields;
+            std::uint32_t version = 0;
+            std::string store, id;
+            bool add = false;
+            EXPECT_TRUE (fields.Attach (0, data) && fields.OpenChunk (0, {}, 1, 1, version) &&
+                         fields.GetStr (0, store) && fields.GetStr (0, id) && fields.GetBool (0, add));
+            CuAppendFormat (log, "[*][*][*] ", add ? "+" : "-", store, id);
+            return Service::Frame (typed (0,
+                                          [&] (CuMemFmt& answer)
+                                          {
+                                              answer.PutBool (true);
+                                              answer.PutU16 (0);
+                                              answer.PutStr ("");
+                                              answer.PutBool (id != "taken");
+                                          }));
+        });
+    trust (service.account);
+    EXPECT_EQ (runScript ("RegisterGlobalStore (\"s\", \"1\")\nRegisterGlobalStore (\"s\", \"2\")\n"
+                          "UnregisterGlobalStore (\"S\", \"1\")\nIF (TestSetGlobalStore (\"s\", \"taken\"))\nTHROW "
+                          "(\"taken\", 1)\nENDIF"),
+               "");
+    EXPECT_EQ (log, "+s1 +s2 -S1 +staken -s2 ");
+}
