@@ -90,6 +90,7 @@ bool CwFormatReader::ReadContent (const CwXmlNode& element, CwFormatColumn& colu
             return FailValue (17804, element, "dotline");
         }
     }
+    column.paragraphs.reserve (element.children.size ());
     for (const CwXmlNode* const child : element.children)
         if (CuStrIEqual (child->name, "line"))
             column.paragraphs.push_back (

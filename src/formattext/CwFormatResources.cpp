@@ -4,6 +4,7 @@
 #include "base/CuFail.h"
 #include "drawing/CuButtonBitmaps.h"
 #include "drawing/CuIconSpec.h"
+#include "files/CuPath.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSGraphic.h"
 
@@ -31,7 +32,7 @@ const QImage& CwFormatResources::GetFileBitmap (std::string_view file)
     if (known != files_.end ())
         return known->second;
     const CuMsgSuppress quiet;
-    return files_.emplace (std::string (file), CuStuff::LoadBitmap (file)).first->second;
+    return files_.emplace (std::string (file), CuStuff::LoadBitmap (CuPath::FromHostForm (file))).first->second;
 }
 
 const QImage* CwFormatResources::GetGraphicBitmap (std::string_view dataGlobal, CwScript* engine)

@@ -14,9 +14,9 @@ struct Entity
     std::string_view reference;
     char character;
 };
-constexpr Entity Entities[] = {{"&auml;", 'ä'}, {"&ouml;", 'ö'}, {"&uuml;", 'ü'},  {"&Auml;", 'Ä'},
-                               {"&Ouml;", 'Ö'}, {"&Uuml;", 'Ü'}, {"&szlig;", 'ß'}, {"&amp;", '&'},
-                               {"&lt;", '<'},   {"&gt;", '>'},   {"&quot;", '"'}};
+constexpr Entity Entities[] = {{"&auml;", '\xE4'}, {"&ouml;", '\xF6'}, {"&uuml;", '\xFC'},  {"&Auml;", '\xC4'},
+                               {"&Ouml;", '\xD6'}, {"&Uuml;", '\xDC'}, {"&szlig;", '\xDF'}, {"&amp;", '&'},
+                               {"&lt;", '<'},      {"&gt;", '>'},      {"&quot;", '"'}};
 
 class Reader
 {

@@ -9,6 +9,8 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
+#include <QAbstractScrollArea>
+#include <QAccessible>
 #include <QApplication>
 #include <QComboBox>
 #include <QDesktopServices>
@@ -78,6 +80,10 @@ std::string textOf (const QWidget& widget)
         return fromQt (area->toPlainText ());
     if (const auto* const area = dynamic_cast<const QTextEdit*> (&widget))
         return fromQt (area->toPlainText ());
+    if (dynamic_cast<const QAbstractScrollArea*> (&widget) && widget.accessibleName ().isEmpty ())
+        if (auto* const access = QAccessible::queryAccessibleInterface (const_cast<QWidget*> (&widget));
+            access && access->textInterface ())
+            return fromQt (access->textInterface ()->text (0, access->textInterface ()->characterCount ()));
     return fromQt (widget.accessibleName ());
 }
 

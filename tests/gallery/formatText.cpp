@@ -45,7 +45,7 @@ std::string page ()
 <line><column><p>Drucker</p></column><column><p>Bereit; Papier und Toner reichen nach der Schätzung des Herstellers noch für vier Wochen</p></column><column><p>12 MB</p></column></line>
 <line><column><p>Netzlaufwerk</p></column><column><p>Verbunden</p></column><column><p>1,5 TB</p></column></line>
 <line><column><p>Bildschirm</p></column><column><p>Nicht gefunden</p></column><column><p>-</p></column></line></table>
-<block><column fixed="125"><p/><p><bitmap file="Z:\tmp\velantis-gallery.png"/></p></column><column align="center"><p/><p>Der Verlauf der letzten sechs Wochen, auf ganze Stunden gerundet.</p><p><button id="c" iconleft="ccIconLibWarning">Neu prüfen</button></p></column></block>
+<block><column fixed="125"><p/><p><bitmap file="/tmp/velantis-gallery.png"/></p></column><column align="center"><p/><p>Der Verlauf der letzten sechs Wochen, auf ganze Stunden gerundet.</p><p><button id="c" iconleft="ccIconLibWarning">Neu prüfen</button></p></column></block>
 <block><column breaklines="n" dotline="right"><p>Seite</p></column><column align="right" dotline="left"><p>7</p></column></block>
 </text>)",
                                      R"(<text>
@@ -59,7 +59,7 @@ std::string page ()
 <line><column><p>Device</p></column><column><p>State</p></column><column><p>Size</p></column></line>
 <line><column><p>Printer</p></column><column><p>Ready; paper and toner last for another four weeks, as far as the maker can tell</p></column><column><p>12 MB</p></column></line>
 <line><column><p>Network drive</p></column><column><p>Connected</p></column><column><p>1.5 TB</p></column></line></table>
-<block><column fixed="125"><p/><p><bitmap file="Z:\tmp\velantis-gallery.png"/></p></column><column align="center"><p/><p>The last six weeks, in whole hours.</p><p><button id="c" iconleft="ccIconLibWarning">Check again</button></p></column></block>
+<block><column fixed="125"><p/><p><bitmap file="/tmp/velantis-gallery.png"/></p></column><column align="center"><p/><p>The last six weeks, in whole hours.</p><p><button id="c" iconleft="ccIconLibWarning">Check again</button></p></column></block>
 </text>)"}));
 }
 
@@ -90,4 +90,37 @@ const GalleryPicture broken (
         viewer.show ();
         shot (UiWindow (&viewer));
     });
+
+const GalleryPicture settings ("formatted-text-options",
+                               [] (const GalleryPicture::Shot& shot)
+                               {
+                                   Viewer viewer (nullptr);
+                                   viewer.SetText ("");
+                                   viewer.show ();
+                                   const UiDriver user;
+                                   user.expect (CuPickText ({"Optionen für den Export des angezeigten Textes",
+                                                             "Options for export of the displayed text"}),
+                                                [&] (UiWindow& window)
+                                                {
+                                                    shot (window);
+                                                    window.end ();
+                                                });
+                                   viewer.EditSettings ();
+                               });
+
+const GalleryPicture printing ("print",
+                               [] (const GalleryPicture::Shot& shot)
+                               {
+                                   Viewer viewer (nullptr);
+                                   viewer.SetText ("<text><block><column><p>x</p></column></block></text>");
+                                   viewer.show ();
+                                   const UiDriver user;
+                                   user.expect (CuPickText ({"Drucken", "Print"}),
+                                                [&] (UiWindow& window)
+                                                {
+                                                    shot (window);
+                                                    window.end ();
+                                                });
+                                   viewer.Print ();
+                               });
 }

@@ -3,11 +3,17 @@
 #include "base/CuText.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/text.h"
+#include "ui/printing/GPrintDialogTexts.h"
 
+#include <QDir>
 #include <QPrintDialog>
+#include <QPrinterInfo>
 
 int GPrintDialog::DoModal ()
 {
+    const GPrintDialogTexts texts;
+    if (QPrinterInfo::availablePrinterNames ().isEmpty () && printer_.outputFileName ().isEmpty ())
+        printer_.setOutputFileName (QDir::home ().filePath (printer_.docName () + QStringLiteral (".pdf")));
     QPrintDialog dialog (&printer_, owner_);
     dialog.setWindowTitle (platform::toQt (CuPickText ({"Drucken", "Print"})));
     dialog.setOption (QAbstractPrintDialog::PrintPageRange, false);

@@ -8,11 +8,15 @@
 #include "ui/windows/CuClipboard.h"
 
 #include <QAccessible>
+#include <QLineEdit>
 #include <QScrollBar>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QVBoxLayout>
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 
 namespace
 {
@@ -124,6 +128,34 @@ TEST_F (FormatTextCtrl, copiesItsText)
     user.expectMenu ("Copy text to clipboard");
     QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {});
     QCoreApplication::sendEvent (&viewer, &menu);
+}
+
+TEST_F (FormatTextCtrl, printsAsTheUserWantsIt)
+{
+    const QTemporaryDir folder;
+    const std::string file = folder.filePath (QStringLiteral ("page.pdf")).toStdString ();
+    viewer.SetText (page (1));
+    user.expect ("Options for export of the displayed text",
+                 [] (UiWindow& dialog)
+                 {
+                     dialog.press ("Print with black text on white background");
+                     dialog.press ("OK");
+                 });
+    viewer.EditSettings ();
+    CmFormatTextSettings stored;
+    stored.Load ("");
+    EXPECT_TRUE (stored.isBlackAndWhite);
+
+    user.expect ("Print",
+                 [&] (UiWindow& dialog)
+                 {
+                     dialog.find<QLineEdit> ()->setText (QString::fromStdString (file));
+                     dialog.press ("Print");
+                 });
+    window.key (Qt::Key_P, Qt::ControlModifier);
+    EXPECT_TRUE (std::filesystem::exists (file));
+    user.expect ("Print", [] (UiWindow& dialog) { dialog.key (Qt::Key_Escape); });
+    viewer.Print ();
 }
 
 TEST_F (FormatTextCtrl, canBeReadToPeople)
