@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
+#include "files/CuPath.h"
 #include "platform/files.h"
 
 #include <QPainter>
@@ -12,7 +13,7 @@
 QImage CuStuff::LoadBitmap (std::string_view file)
 {
     QImage picture;
-    const auto data = platform::readFile (file);
+    const auto data = platform::readFile (CuPath::FromHostForm (file));
     if (data &&
         !picture.loadFromData (reinterpret_cast<const uchar*> (data->data ()), static_cast<int> (data->size ())))
         platform::setLastError (platform::error::invalidParameter);
