@@ -548,9 +548,9 @@ void CwSetVarArrangement::placeButtons (int left, int width, int y)
         button->place = {};
     std::erase_if (buttons, [] (const CwSetVarButtons::Button* button) { return button->text.empty (); });
 
-    const auto place = [&] (CwSetVarButtons::Button& button, int x) {
-        button.place = {x, y, buttonWidth_, buttonHeight_};
-    };
+    const QPoint host = form_.hostArea_.value_or (QRect ()).topLeft ();
+    const auto place = [&] (CwSetVarButtons::Button& button, int x)
+    { button.place = {host.x () + x, host.y () + y, buttonWidth_, buttonHeight_}; };
     const auto count = [] (const std::vector<CwSetVarButtons::Button>& some)
     { return std::ranges::count_if (some, [] (const auto& button) { return !button.text.empty (); }); };
     if (count (form_.buttons_.ok) == 1 && count (form_.buttons_.cancel) == 1)

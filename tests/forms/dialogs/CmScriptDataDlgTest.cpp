@@ -11,8 +11,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <QComboBox>
 #include <QLineEdit>
+#include <QPushButton>
 
 namespace
 {
@@ -141,6 +141,31 @@ TEST (ScriptDataDlg, keepsItsPlaceAndSize)
                  {
                      EXPECT_EQ (form.widget ()->size (), size);
                      EXPECT_EQ (form.find<QLineEdit> ()->width (), fieldWidth);
+                     form.press ("Cancel");
+                 });
+    CuDataDialog::Run (request);
+}
+
+TEST (ScriptDataDlg, standsBesideItsPicture)
+{
+    UiDriver user;
+    constexpr int width = 60;
+    QImage picture (width, 100, QImage::Format_RGB32);
+    picture.fill (Qt::blue);
+    const std::string file = std::string (std::getenv ("VELANTIS_HOME")) + "/side.png";
+    ASSERT_TRUE (picture.save (QString::fromStdString (file)));
+
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText (oneField));
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data", .picture = file};
+    user.expect ("One",
+                 [&] (UiWindow& form)
+                 {
+                     EXPECT_EQ (form.picture ().pixelColor (20, 20), QColor (Qt::blue));
+                     for (const auto* const button : form.widget ()->findChildren<QPushButton*> ())
+                         EXPECT_GT (button->mapTo (form.widget (), QPoint ()).x (), width);
+                     EXPECT_GT (form.find<QLineEdit> ()->mapTo (form.widget (), QPoint ()).x (), width);
                      form.press ("Cancel");
                  });
     CuDataDialog::Run (request);
