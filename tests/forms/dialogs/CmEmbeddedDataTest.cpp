@@ -130,9 +130,9 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                      // A handler wants another form.
                      page.events.clear ();
                      page.Form ()->FocusField ({}, "City");
+                     const QPointer<QWidget> before = shown.focus ();
                      shown.type ("again");
                      EXPECT_EQ (page.events, "action|waits|");
-                     const QPointer<QWidget> before = shown.focus ();
                      const auto end = [&page, before, &window]
                      {
                          EXPECT_EQ (before, nullptr);
