@@ -26,6 +26,7 @@ public:
     ~CWizardScript ();
 
     WizardModel& Model () noexcept { return extension_.model; }
+    CwScript& Engine () noexcept { return engine_; } // for the forms of its pages
 
     // ---- The start: loads the script, asks for the login, lets the script define its wizard and checks that.
 

@@ -12,6 +12,7 @@ namespace
 enum class Stage
 {
     Choice,
+    Data,
     Summary,
     Progress,
     Report,
@@ -39,8 +40,17 @@ void take (const GalleryPicture::Shot& shot, Stage wanted, QSize size)
                  {
                      const std::string next = text ({"> Weiter", "> Next"});
                      window.widget ()->resize (size.isEmpty () ? window.widget ()->minimumSize () : size);
+                     if (wanted == Stage::Data)
+                     {
+                         window.press (text ({"Rechte ändern", "Change rights"})); // has many pages
+                         while (!window.shows ("MAIL-02, Hamburg"))
+                             window.press (next);
+                         shot (window);
+                         return window.end ();
+                     }
                      window.press (text ({"Neue Kollegin oder neuen Kollegen einrichten", "Set up a new colleague"}));
                      at (window, Stage::Choice);
+                     window.press (next);
                      window.press (next);
                      at (window, Stage::Summary);
                      // While the script tells of its steps.
@@ -60,6 +70,7 @@ struct Page
     Stage stage;
 };
 constexpr Page pages[] = {{"wizard-choice", "wizard-choice-large", Stage::Choice},
+                          {"wizard-data", "wizard-data-large", Stage::Data},
                           {"wizard-summary", "wizard-summary-large", Stage::Summary},
                           {"wizard-progress", "wizard-progress-large", Stage::Progress},
                           {"wizard-report", "wizard-report-large", Stage::Report},

@@ -11,6 +11,7 @@
 #include "wizard/frame/CDlgHost.h"
 #include "wizard/frame/CWizardButton.h"
 #include "wizard/pages/action/CPageAction.h"
+#include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/extro/CPageExtro.h"
 #include "wizard/pages/log/CPageLog.h"
 #include "wizard/pages/progress/CPageProgress.h"
@@ -100,6 +101,18 @@ std::string CDlg::DontShowEntry (std::string_view question) const
 {
     return CuFormat ("HKEY_CURRENT_USER\\Software\\Morvane\\Velantis[*]\\Dontshow[*]",
                      CuPathPiece {config_.programId}, CuPathPiece {question});
+}
+
+CPageData* CDlg::FindDataPage (const WizardPage& page) const noexcept
+{
+    const auto found =
+        std::ranges::find_if (dataPages_, [&] (const auto& candidate) { return &candidate->Record () == &page; });
+    return found == dataPages_.end () ? nullptr : found->get ();
+}
+
+CPageData* CDlg::CurrentDataPage () const noexcept
+{
+    return dynamic_cast<CPageData*> (CurrentPage ());
 }
 
 // ---- States
@@ -402,6 +415,8 @@ void CDlg::SetDefaultFocus ()
     if (CmODButton* const target =
             CurrentPage ()->PageKind () == CmWizardPage::Kind::Text ? ReturnTarget () : nullptr)
         return target->setFocus ();
+    if (CPageData* const page = CurrentDataPage (); page && page->RestoreFocus ())
+        return;
     for (CmODButton* const button : {next_, back_, finish_})
         if (canPress (*button))
             return button->setFocus ();

@@ -21,6 +21,7 @@
 
 class CDebugDlg;
 class CPageAction;
+class CPageData;
 class CPageExtro;
 class CPageLog;
 class CPageProgress;
@@ -72,6 +73,9 @@ public:
     // The user has chosen another action, or another entry of the box beside them.
     void OnChoiceChanged ();
 
+    // Forms keep their handlers back meanwhile.
+    bool IsScriptRunning () const noexcept { return lock_ || phase_ == Phase::Executing; }
+
     // From the start page on, as if nothing had been typed.
     void Reset ();
 
@@ -94,6 +98,8 @@ public:
     // ---- Pages
 
     CPageAction& ActionPage () noexcept { return *actionPage_; }
+    CPageData* FindDataPage (const WizardPage& page) const noexcept;
+    CPageData* CurrentDataPage () const noexcept; // null while another page is shown
 
     // ---- The registry
 
@@ -171,6 +177,7 @@ private:
     std::unique_ptr<Host> host_;
     std::unique_ptr<CWizardScript> script_;
     std::unique_ptr<CPageAction> actionPage_;
+    std::vector<std::unique_ptr<CPageData>> dataPages_; // in the order of the model's
     std::unique_ptr<CPageExtro> extroPage_;
     std::unique_ptr<CPageProgress> progressPage_;
     std::unique_ptr<CPageLog> logPage_;

@@ -1,8 +1,10 @@
 // What the script asks of the window.
+#include "forms/dialogs/CmEmbeddedData.h"
 #include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlg.h"
 #include "wizard/frame/CDlgHost.h"
 #include "wizard/pages/action/CPageAction.h"
+#include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/log/CPageLog.h"
 #include "wizard/pages/progress/CPageProgress.h"
 #include "wizard/pages/results/CPageResults.h"
@@ -103,9 +105,23 @@ void CDlg::ReportError (int id)
     CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, id, 0);
 }
 
-void CDlg::AddFormValues (const WizardPage&, CuDataVarList&) {}
-void CDlg::RefreshForm (const WizardPage&) {}
-void CDlg::UpdatePage (const WizardPage&) {}
+void CDlg::AddFormValues (const WizardPage& page, CuDataVarList& values)
+{
+    if (CPageData* const found = FindDataPage (page))
+        found->AddValues (values);
+}
+
+void CDlg::RefreshForm (const WizardPage& page)
+{
+    if (CPageData* const found = FindDataPage (page))
+        found->Form ().MarkRefresh ();
+}
+
+void CDlg::UpdatePage (const WizardPage& page)
+{
+    if (CPageData* const found = FindDataPage (page); found && found == CurrentPage ())
+        found->UpdatePage ();
+}
 
 void CDlg::CloseScriptDialogs ()
 {

@@ -9,6 +9,7 @@
 #include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlgHost.h"
 #include "wizard/pages/action/CPageAction.h"
+#include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/extro/CPageExtro.h"
 #include "wizard/pages/log/CPageLog.h"
 #include "wizard/pages/progress/CPageProgress.h"
@@ -128,9 +129,15 @@ void CDlg::MakePages ()
     progressPage_ = std::make_unique<CPageProgress> (*this);
     logPage_ = std::make_unique<CPageLog> (*this);
     resultsPage_ = std::make_unique<CPageResults> (*this);
-    SetPages ({actionPage_.get (), extroPage_.get (), progressPage_.get (), logPage_.get (), resultsPage_.get ()});
+    std::vector<CmWizardPage*> pages {actionPage_.get ()};
+    for (WizardPage& page : Model ().pages)
+        pages.push_back (dataPages_.emplace_back (std::make_unique<CPageData> (*this, page)).get ());
+    for (CmWizardPage* const page : std::initializer_list<CmWizardPage*> {extroPage_.get (), progressPage_.get (),
+                                                                          logPage_.get (), resultsPage_.get ()})
+        pages.push_back (page);
+    SetPages (std::move (pages));
 
-    CmWizardPage::Columns columns;
+    CmWizardPage::Columns columns {0, CPageData::MenuColumn (font ())};
     for (const CmWizardPage* const page : Pages ())
     {
         columns.left = std::max (columns.left, page->WantedColumns ().left);
