@@ -49,9 +49,7 @@ void CuStuff::DrawButtonItem (QPainter& painter, const QRect& place, unsigned st
     option.features.setFlag (QStyleOptionButton::DefaultButton, state & ButtonDefault);
 
     painter.save ();
-    if (state & ButtonWithoutFace)
-        painter.fillRect (place, platform::systemColor (platform::SystemColor::ButtonFace));
-    else
+    if (!(state & ButtonWithoutFace))
         QApplication::style ()->drawControl (QStyle::CE_PushButtonBevel, &option, &painter);
 
     const int top = place.top () + (place.height () - iconSize) / 2;

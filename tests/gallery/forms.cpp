@@ -1,8 +1,11 @@
 // Data-entry forms, from definitions as administrators write them.
 #include "base/CuText.h"
-#include "forms/form/CmCompoData.h"
 #include "gallery/gallery.h"
-#include "platform/ui/UiDialog.h"
+#include "messages.h"
+#include "settings/CwCfgFile.h"
+#include "ui/windows/CuDataDialog.h"
+
+#include <gtest/gtest.h>
 
 namespace
 {
@@ -236,41 +239,34 @@ Function DataOnCustomAction_Share (uData As Struct DataCustomAction)
 EndFunction
 )";
 
-class Form : public CmCompoData
+void take (const GalleryPicture::Shot& shot, const char* definition, const CuText& title, int page = 0)
 {
-    ActionResult DoDialogAction (std::string_view) override { return ActionResult::Done; }
-};
-
-class Dialog : public UiDialog, public CmCompoDataDlg
-{
-public:
-    explicit Dialog (const char* text) : UiDialog (nullptr, Sizable), text_ (text) { setTitle ("Form"); }
-
-    Form form;
-
-protected:
-    void prepare () override
-    {
-        if (!form.Create (this, *this, nullptr, {1, 2, true, true, false},
-                          CwSetVarSource::FromText (text_, "test.cfg"), "Data") ||
-            !form.CreateControls (true, 2700, false))
-            end (2);
-    }
-
-private:
-    const char* text_;
-};
-
-void take (const GalleryPicture::Shot& shot, const char* text, int page = 0)
-{
-    Dialog dialog (text);
-    dialog.present ();
-    if (page)
-        dialog.form.FocusField (page, "");
-    shot (UiWindow (&dialog));
+    const UiDriver user;
+    user.expect (CuPickText (title),
+                 [&] (UiWindow& window)
+                 {
+                     for (int i = 0; i < page; ++i)
+                         window.key (Qt::Key_Tab, Qt::ControlModifier);
+                     shot (window);
+                     window.end ();
+                 });
+    CwCfgFile file;
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .definition = &file, .section = "Data"};
+    if (!file.OpenText (definition) || CuDataDialog::Run (request).hasFailed)
+        ADD_FAILURE () << takeMessages ();
 }
 
-const GalleryPicture formServer ("form-server", [] (const GalleryPicture::Shot& shot) { take (shot, server); });
-const GalleryPicture formPages ("form-pages", [] (const GalleryPicture::Shot& shot) { take (shot, pages); });
-const GalleryPicture formPages2 ("form-pages-2", [] (const GalleryPicture::Shot& shot) { take (shot, pages, 1); });
+const GalleryPicture formServer ("form-server",
+                                 [] (const GalleryPicture::Shot& shot) {
+                                     take (shot, server, {"Serverdaten", "Server"});
+                                 });
+const GalleryPicture formPages ("form-pages",
+                                [] (const GalleryPicture::Shot& shot) {
+                                    take (shot, pages, {"Datensicherung", "Backup"});
+                                });
+const GalleryPicture formPages2 ("form-pages-2",
+                                 [] (const GalleryPicture::Shot& shot) {
+                                     take (shot, pages, {"Datensicherung", "Backup"}, 1);
+                                 });
 }

@@ -1,5 +1,6 @@
 #include "forms/fields/CmCompoDataControls.h"
 
+#include "base/CuText.h"
 #include "platform/ui/controls.h"
 
 #include <QCoreApplication>
@@ -23,6 +24,14 @@ protected:
 private:
     CmCompoData& form_;
 };
+
+// That of the host, unless the program speaks another language.
+QLocale readersLocale ()
+{
+    const QLocale::Language language = CuGetLanguage () == CuGerman ? QLocale::German : QLocale::English;
+    const QLocale host = QLocale::system ();
+    return host.language () == language ? host : QLocale (language);
+}
 
 QWidget* withHook (CmVEdit* edit, unsigned style, CmCompoDataConn& control)
 {
@@ -118,8 +127,9 @@ QWidget* CmCompoDataStyleList::MakeWindow (QWidget* parent, unsigned)
 
 QWidget* CmCompoDataDateTime::MakeWindow (QWidget* parent, unsigned style)
 {
-    auto* const edit = new UiDateEdit (
-        parent, style & CmStyle::Time ? UiDateEdit::Kind::Time : UiDateEdit::Kind::Date, style & CmStyle::CanBeEmpty);
+    auto* const edit =
+        new UiDateEdit (parent, style & CmStyle::Time ? UiDateEdit::Kind::Time : UiDateEdit::Kind::Date,
+                        style & CmStyle::CanBeEmpty, readersLocale ());
     edit->changed = [this] { FireChanged (); };
     return edit;
 }

@@ -4,21 +4,20 @@
 
 #include <QCheckBox>
 #include <QDateTimeEdit>
-#include <QLocale>
 
 namespace
 {
 // The year with its century: a form must not guess it.
-QString dateFormat ()
+QString dateFormat (const QLocale& locale)
 {
-    QString format = QLocale::system ().dateFormat (QLocale::ShortFormat);
+    QString format = locale.dateFormat (QLocale::ShortFormat);
     if (!format.contains (QStringLiteral ("yyyy")))
         format.replace (QStringLiteral ("yy"), QStringLiteral ("yyyy"));
     return format;
 }
 }
 
-UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty)
+UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLocale& locale)
     : QWidget ((platform::startScreen (), parent)), kind_ (kind), edit_ (new QDateTimeEdit (this))
 {
     const auto tell = [this]
@@ -26,8 +25,9 @@ UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty)
         if (changed)
             changed ();
     };
+    edit_->setLocale (locale); // of the calendar
     edit_->setDateTime (QDateTime::currentDateTime ());
-    edit_->setDisplayFormat (kind == Kind::Date ? dateFormat () : QStringLiteral ("HH:mm:ss"));
+    edit_->setDisplayFormat (kind == Kind::Date ? dateFormat (locale) : QStringLiteral ("HH:mm:ss"));
     edit_->setCalendarPopup (kind == Kind::Date);
     connect (edit_, &QDateTimeEdit::dateTimeChanged, this, tell);
     setFocusProxy (edit_);

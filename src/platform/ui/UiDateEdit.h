@@ -1,8 +1,9 @@
-// A field for a date or a time, as the user's country writes them. It may stand for none at all: then a box in front says
+// A field for a date or a time, as the reader's country writes them. It may stand for none at all: then a box in front says
 // whether there is one.
 #pragma once
 
 #include <QDateTime>
+#include <QLocale>
 #include <QWidget>
 
 #include <functional>
@@ -20,7 +21,7 @@ public:
         Time
     };
 
-    UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty);
+    UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLocale& locale = QLocale::system ());
 
     Kind kind () const { return kind_; }
 

@@ -10,6 +10,7 @@
 #include <QPainterPath>
 #include <QPushButton>
 #include <QStyleOption>
+#include <QTabBar>
 
 #include <algorithm>
 
@@ -209,6 +210,56 @@ void drawGrip (QPainter& painter, const QRect& place)
                 systemColor (SystemColor::ButtonShadow));
 }
 
+// The title stands in the line that encloses the group.
+void drawGroupBox (QPainter& painter, const QStyleOptionGroupBox& box)
+{
+    constexpr int titleLeft = 10, titleGap = 5;
+    const int titleHeight = box.fontMetrics.height ();
+    const QRect title (box.rect.left () + titleLeft, box.rect.top (),
+                       box.fontMetrics.size (Qt::TextShowMnemonic, box.text).width (), titleHeight);
+    const Saved saved (painter);
+    if (!box.text.isEmpty ())
+        painter.setClipRegion (QRegion (box.rect) - title.adjusted (-titleGap, 0, titleGap, 0));
+    drawBox (painter, box.rect.adjusted (0, titleHeight / 2, 0, 0), Qt::transparent,
+             systemColor (SystemColor::GroupLine));
+    painter.setClipping (false);
+    painter.setPen (
+        systemColor (box.state & QStyle::State_Enabled ? SystemColor::WindowText : SystemColor::GrayText));
+    painter.drawText (title, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextShowMnemonic, box.text);
+}
+
+void drawSlider (QPainter& painter, const QStyleOptionSlider& slider, const QRect& groove, const QRect& knob)
+{
+    const Saved saved (painter);
+    constexpr int thickness = 4, size = 16;
+    const bool isEnabled = slider.state & QStyle::State_Enabled;
+    const QPointF middle = QRectF (knob).center ();
+    const QRectF bar (groove.left (), middle.y () - thickness / 2, groove.width (), thickness);
+    drawBox (painter, bar, line (), {}, thickness / 2);
+    drawBox (painter, QRectF (bar.topLeft (), QPointF (middle.x (), bar.bottom ())), isEnabled ? accent () : handle,
+             {}, thickness / 2);
+    const QRectF circle (middle - QPointF (size, size) / 2, QSizeF (size, size));
+    drawBox (painter, circle, systemColor (SystemColor::Window), isEnabled ? accent () : handle, size / 2);
+    if (slider.state & QStyle::State_HasFocus)
+        drawRing (painter, circle, accent (), size / 2);
+}
+
+// The current page's tab belongs to the page; all others stand behind it.
+void drawTab (QPainter& painter, const QStyleOptionTab& tab)
+{
+    const Saved saved (painter);
+    constexpr int strip = 2;
+    const bool isCurrent = tab.state & QStyle::State_Selected;
+    if (isCurrent)
+    {
+        painter.setClipRect (tab.rect);
+        drawBox (painter, tab.rect.adjusted (0, 0, 0, 8), systemColor (SystemColor::Window), line ());
+        painter.fillRect (tab.rect.left () + 3, tab.rect.top (), tab.rect.width () - 6, strip, accent ());
+    }
+    else if (tab.state & QStyle::State_MouseOver)
+        drawBox (painter, tab.rect.adjusted (2, 4, -2, -3), hotFace, {});
+}
+
 void drawMenuItem (QPainter& painter, const QStyleOptionMenuItem& item)
 {
     const Saved saved (painter);
@@ -322,6 +373,11 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
         const Saved saved (*painter);
         return drawBox (*painter, option->rect, Qt::transparent, border (), 0);
     }
+    case PE_FrameTabWidget:
+    {
+        const Saved saved (*painter);
+        return drawBox (*painter, option->rect, systemColor (SystemColor::Window), line (), 0);
+    }
     case PE_PanelMenu: return painter->fillRect (option->rect, systemColor (SystemColor::Window));
     case PE_PanelItemViewRow:
     case PE_PanelScrollAreaCorner: return;
@@ -390,6 +446,11 @@ void UiStyle::drawControl (ControlElement element, const QStyleOption* option, Q
         if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option))
             return drawHeader (*painter, *header);
         break;
+    case CE_TabBarTabShape:
+        if (const auto* const tab = qstyleoption_cast<const QStyleOptionTab*> (option);
+            tab && tab->shape == QTabBar::RoundedNorth)
+            return drawTab (*painter, *tab);
+        break;
     case CE_HeaderEmptyArea:
         painter->fillRect (option->rect, systemColor (SystemColor::ButtonFace));
         return painter->fillRect (option->rect.left (), option->rect.bottom (), option->rect.width (), 1, line ());
@@ -404,6 +465,31 @@ void UiStyle::drawComplexControl (ComplexControl control, const QStyleOptionComp
     if (control == CC_ScrollBar)
         if (const auto* const bar = qstyleoption_cast<const QStyleOptionSlider*> (option))
             return drawScrollBar (*painter, *bar, subControlRect (control, option, SC_ScrollBarSlider, widget));
+    if (control == CC_GroupBox)
+        if (const auto* const box = qstyleoption_cast<const QStyleOptionGroupBox*> (option);
+            box && !(box->subControls & SC_GroupBoxCheckBox))
+            return drawGroupBox (*painter, *box);
+    if (control == CC_Slider)
+        if (const auto* const slider = qstyleoption_cast<const QStyleOptionSlider*> (option);
+            slider && slider->orientation == Qt::Horizontal)
+        {
+            QStyleOptionSlider ticks (*slider);
+            ticks.subControls &= SC_SliderTickmarks;
+            QProxyStyle::drawComplexControl (control, &ticks, painter, widget);
+            return drawSlider (*painter, *slider, subControlRect (control, option, SC_SliderGroove, widget),
+                               subControlRect (control, option, SC_SliderHandle, widget));
+        }
+    if (control == CC_SpinBox)
+        if (const auto* const box = qstyleoption_cast<const QStyleOptionSpinBox*> (option))
+        {
+            const bool isEnabled = option->state & State_Enabled;
+            if (box->frame)
+                drawField (*painter, *option, isEnabled ? option->palette.color (QPalette::Base) : disabledFace);
+            for (const auto& [part, direction] : {std::pair (SC_SpinBoxUp, up), std::pair (SC_SpinBoxDown, down)})
+                drawChevron (*painter, QRectF (subControlRect (control, option, part, widget)).center (), direction,
+                             isEnabled ? systemColor (SystemColor::WindowText) : handle, 2.5);
+            return;
+        }
     if (control == CC_ComboBox)
         if (const auto* const box = qstyleoption_cast<const QStyleOptionComboBox*> (option))
         {
