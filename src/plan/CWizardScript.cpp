@@ -164,6 +164,7 @@ void CWizardScript::InitPage (WizardPage& page, bool build, bool reload)
     if (!IsActive (page))
         return;
     page.presetValues.Clear ();
+    hasShownPage = true;
     if (!Run (WizardEntry::InitPage, page.id,
               {CwSValue::Bool (build), CwSValue::Bool (reload), ActionId (), ComboValue ()}, {}, nullptr, &page))
         Report (WizardEntry::InitPage, 101);
@@ -234,6 +235,33 @@ std::string CWizardScript::GetExtroText ()
         return std::string (text.GetString ());
     Report (WizardEntry::GetExtroText, 126);
     return {};
+}
+
+std::string CWizardScript::ListModules () const
+{
+    const auto find = [] (CwSDoc documentation, CwSDocTag tag)
+    {
+        const auto found = std::ranges::find (documentation, tag, &CwSDocEntry::tag);
+        return found == documentation.end () ? std::string_view () : found->text;
+    };
+    std::string list;
+    for (const CwSLoadedFile& file : program_.files)
+    {
+        const CwSDoc description = file.lists.description ? file.lists.description->documentation : CwSDoc ();
+        const CwSDoc latest = file.lists.versions.empty () ? CwSDoc () : file.lists.versions.back ()->documentation;
+        const std::string_view title = find (description, CwSDocTag::Title),
+                               version = find (latest, CwSDocTag::Version),
+                               date = find (version.empty () ? description : latest, CwSDocTag::Date);
+        if (title.empty () && version.empty () && date.empty ())
+            continue;
+        list += title.empty () ? std::string_view (file.name) : title;
+        if (!version.empty ())
+            CuAppendFormat (list, " [*]", version);
+        if (!date.empty ())
+            CuAppendFormat (list, " ([*])", date);
+        list += '\n';
+    }
+    return list;
 }
 
 std::optional<std::string> CWizardScript::FinishAction ()

@@ -54,6 +54,7 @@ public:
     void PreInitPage (WizardPage& page);                       // before its form is built anew
     void InitPage (WizardPage& page, bool build, bool reload); // before it is shown
     bool CustomAction (WizardPage& page, int id);
+    bool hasShownPage = false; // until somebody forgets it
 
     // What to do instead of leaving the page, or WizardAnswer::Continue. Nothing after a failure: the page stays.
     std::optional<std::string> LeavePage (WizardPage& page);
@@ -65,6 +66,9 @@ public:
     void ForgetLastAction (); // the next call counts as a change
     bool CustomMenuAction (int id);
     std::string GetExtroText (); // empty without one
+
+    // The files of the script that say what they are, a line each with its version and date.
+    std::string ListModules () const;
 
     // Does the work. Gives what to do then; nothing after a failure, which the caller reports with FinishFailed when the
     // window is back at the input.

@@ -116,6 +116,8 @@ struct WizardLogin
     std::string userName; // to begin with
     bool overwriteUser = false;
     std::string storeEntry, reuseKey;
+
+    bool isReused = false; // the user wants to be asked no more
 };
 
 // What the user has entered there.

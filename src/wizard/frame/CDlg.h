@@ -148,6 +148,9 @@ protected:
     // ---- The options menu: CDlgMenu.cpp
     void OnMenuButton (CmMenuButton& button, UiMenu& menu) override;
     void OnCommand (int command);
+    void OnCustomMenu (const WizardMenuEntry& entry);
+    void ShowSwitchedOffQuestions ();
+    void ShowAbout ();
 
     void resizeEvent (QResizeEvent* event) override;
 
@@ -194,5 +197,6 @@ private:
     std::optional<platform::InputBlock> lock_; // while an entry point runs
     bool isReady_ = false;                     // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
+    bool asksLoginNextTime_ = false; // although the data could be used again
     std::unique_ptr<CDebugDlg> debug_;
 };

@@ -1,0 +1,67 @@
+// The commands that a wizard offers in its menus.
+#include "driver/UiDriver.h"
+#include "places.h"
+#include "platform/drives.h"
+#include "wizard/frame/CDlg.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+TEST (CDlgMenu, offersCommandsAndSettings)
+{
+    const UiDriver user;
+    // Some commands open a window.
+    const auto choose =
+        [&] (UiWindow& wizard, std::string_view command, std::string_view title = {}, UiDriver::Action action = {})
+    {
+        user.expectMenu (command);
+        if (action)
+            user.expect (title, std::move (action));
+        wizard.press ("Options");
+    };
+    const auto menuCalls = [] { return CDataExt::Globals ().Get ("Menu").value_or (""); };
+    user.expect ("Control",
+                 [&] (UiWindow& wizard)
+                 {
+                     choose (wizard, "Plain");
+                     choose (wizard, "Anew"); // nothing can get lost yet
+                     EXPECT_EQ (menuCalls (), "5 7 ");
+
+                     wizard.press ("Leave");
+                     wizard.choose ("Here");
+                     wizard.press ("> Next");
+                     choose (wizard, "Anew", "Velantis",
+                             [] (UiWindow& question)
+                             {
+                                 EXPECT_TRUE (question.shows ("Start anew?"));
+                                 question.press ("No");
+                             });
+                     EXPECT_EQ (menuCalls (), "5 7 ");
+                     choose (wizard, "Anew", "Velantis", [] (UiWindow& question) { question.press ("Yes"); });
+                     EXPECT_EQ (menuCalls (), "5 7 7 ");
+                     EXPECT_FALSE (wizard.isEnabled ("< Back"));
+
+                     choose (wizard, "Info about Control...", "About Control",
+                             [&] (UiWindow& about)
+                             {
+                                 user.expect ("Module versions",
+                                              [] (UiWindow& list)
+                                              {
+                                                  EXPECT_TRUE (list.shows ("Control 1.2 (24.12.2026)"));
+                                                  list.press ("Ok");
+                                              });
+                                 about.press ("Show module versions");
+                                 about.press ("Ok");
+                             });
+                     choose (wizard, "Message windows...", "Velantis",
+                             [] (UiWindow& list)
+                             {
+                                 EXPECT_TRUE (list.shows ("Confirmation before closing the application."));
+                                 list.press ("Cancel");
+                             });
+                     wizard.end ();
+                 });
+    CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/control.cfg")).run ();
+}
+}
