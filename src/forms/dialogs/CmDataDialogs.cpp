@@ -38,13 +38,13 @@ class DataDialogs : public CuDataDialog
     {
         UiDialog window;
         CmCompoDataDlg host;
-        CheckedForm form {std::string (file)};
+        const std::string path = CuPath::FromHostForm (file);
+        CheckedForm form (path);
         form.SetCheckOnly ();
-        const bool isValid =
-            form.Create (&window, host, nullptr,
-                         CwSetVarButtons (UiDialog::Ok, UiDialog::Cancel, false, false, false),
-                         CwSetVarSource::FromFile (CuPath::FromHostForm (file), useTemplateFile), section) &&
-            form.CreateControls (true, 2700, true);
+        const bool isValid = form.Create (&window, host, nullptr,
+                                          CwSetVarButtons (UiDialog::Ok, UiDialog::Cancel, false, false, false),
+                                          CwSetVarSource::FromFile (path, useTemplateFile), section) &&
+                             form.CreateControls (true, 2700, true);
         messages = form.TakeCheckMessages ();
         return isValid;
     }

@@ -2,6 +2,7 @@
 
 #include "base/CuText.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/text.h"
 
 #include <QCoreApplication>
 #include <QWheelEvent>
@@ -60,6 +61,7 @@ QWidget* CmCompoDataFrame::MakeWindow (QWidget* parent, unsigned)
 QWidget* CmCompoDataTab::MakeWindow (QWidget* parent, unsigned)
 {
     auto* const tabs = new QTabWidget (parent);
+    tabs->setAccessibleName (platform::toQt (CuPickText ({"Seiten", "Pages"})));
     QObject::connect (tabs, &QTabWidget::currentChanged, tabs, [this] { owner_.ShowSelectedPage (); });
     return tabs;
 }
