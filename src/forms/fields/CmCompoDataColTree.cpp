@@ -1,5 +1,12 @@
 #include "forms/fields/CmCompoDataColTree.h"
 
+#include "base/CuFindCursor.h"
+#include "base/CuListText.h"
+#include "base/CuStr.h"
+#include "ui/controls/CuTreeView.h"
+
+#include <algorithm>
+
 class CmCompoDataColTree::Tree : public CmScriptQtzColTreeCtrl
 {
 public:
@@ -81,4 +88,64 @@ void CmCompoDataColTree::FireSort ()
 std::string CmCompoDataColTree::Validate ()
 {
     return On<Tree> (std::string (), [] (Tree& tree) { return tree.Fire (Tree::Event::Validate); });
+}
+
+// ---- Searching
+
+namespace
+{
+bool fits (const UiTreeItem& item, const CmCompoDataSearch& search)
+{
+    const std::vector<std::string> texts = CuSplit (item.texts (), '\t');
+    const auto holds = [&texts] (int column, std::string_view text)
+    {
+        const auto place = static_cast<std::size_t> (column);
+        return column >= 0 && place < texts.size () && CuStrIStr (texts[place], text) != std::string::npos;
+    };
+    if (!search.criteria.empty ())
+        return std::ranges::all_of (search.criteria,
+                                    [&] (const auto& each) { return holds (each.column, each.text); });
+    if (!search.columns.empty ())
+        return std::ranges::any_of (search.columns, [&] (int column) { return holds (column, search.text); });
+    return CuStrIStr (item.texts (), search.text) != std::string::npos;
+}
+}
+
+// Through the tree as it stands on the screen when all is open. Where the search begins is looked at once more when it has
+// gone around.
+void CmCompoDataColTree::Find (const CmCompoDataSearch& search)
+{
+    const auto find = [&search] (CmScriptQtzColTreeCtrl& control)
+    {
+        CColumnTreeCtrl& tree = control.GetTree ();
+        if (!tree.root ())
+            return;
+        const bool isBackward = search.flags & CuFindCursor::Backward;
+        bool isWrapped = false;
+        const auto next = [&] (const UiTreeItem& item)
+        {
+            return isBackward ? CuStuff::TreePrevItem (tree, item, isWrapped)
+                              : CuStuff::TreeNextItem (tree, item, isWrapped);
+        };
+
+        UiTreeItem* start = control.GetNodes ().FindNode (search.start);
+        const bool isCurrent = !start && tree.current ();
+        if (!start)
+            start = isCurrent ? tree.current () : isBackward ? next (*tree.root ()) : tree.root ();
+        tree.setCurrentItem (nullptr);
+
+        bool isTested = !isCurrent || search.flags & CuFindCursor::CurrentLine, isBack = false;
+        for (UiTreeItem* item = start;; isTested = true)
+        {
+            if (isTested && fits (*item, search))
+                return tree.setCurrentItem (item);
+            if (isBack)
+                return;
+            item = next (*item);
+            if (isWrapped && !(search.flags & CuFindCursor::Wrap))
+                return;
+            isBack = item == start;
+        }
+    };
+    On<CmScriptQtzColTreeCtrl> (find);
 }

@@ -26,6 +26,8 @@ public:
     void FireSort ();
     std::string Validate ();
 
+    void Find (const CmCompoDataSearch& search) override;
+
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
 

@@ -1,12 +1,12 @@
 #include "forms/fields/CmCompoDataConn.h"
 
-#include "base/CuFindCursor.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "forms/fields/CmCompoDataButton.h"
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataEdit.h"
+#include "forms/fields/CmCompoDataFormatText.h"
 #include "forms/fields/CmCompoDataList.h"
 #include "forms/fields/CmCompoDataMenuButton.h"
 #include "forms/fields/CmCompoDataSlider.h"
@@ -368,19 +368,6 @@ void CmCompoDataConn::ClbSetCheck (int item, bool on)
         });
 }
 
-void CmCompoDataConn::FindInList (unsigned flags, std::string_view text, int start)
-{
-    const int current = On<QListWidget> (-1, [] (QListWidget& list) { return list.currentRow (); });
-    const bool hasChecks = dynamic_cast<CmCompoDataCheckList*> (this);
-    CuFindCursor at (LbGetCount (), start, hasChecks ? current : LbGetCurSel (), flags);
-    if (at.IsDone ())
-        return;
-    LbSetCurSel (-1);
-    for (; !at.IsDone (); at.Next ())
-        if (at.Tests () && CuStrIStr (LbGetText (at.Position ()), text) != std::string::npos)
-            return LbSetCurSel (at.Position ());
-}
-
 // ---- Combo boxes
 
 int CmCompoDataConn::CbAddString (std::string_view text, int data)
@@ -534,7 +521,9 @@ void CmCompoDataConn::SetHiddenValue (std::string_view text)
 
 std::string CmCompoDataConn::GetStyleText () const
 {
-    return On<CmStyleList> (std::string (), [] (CmStyleList& list) { return list.GetText (); });
+    return On<CmScriptFormatTextCtrl> (
+        On<CmStyleList> (std::string (), [] (const CmStyleList& list) { return list.GetText (); }),
+        [] (const CmScriptFormatTextCtrl& viewer) { return viewer.Markup (); });
 }
 
 void CmCompoDataConn::SetStyleText (std::string_view text)
@@ -546,6 +535,8 @@ void CmCompoDataConn::SetStyleText (std::string_view text)
             if (!text.empty ())
                 list.AddString (text);
         });
+    if (auto* const viewer = dynamic_cast<CmCompoDataFormatText*> (this))
+        viewer->SetText (text);
 }
 
 // ---- Sliders

@@ -14,10 +14,12 @@
 #include <QRect>
 #include <QWidget>
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 class CmCompoData;
 class QKeyEvent;
@@ -60,6 +62,24 @@ enum : unsigned
 };
 }
 
+// What to look for in a list, a table or a tree.
+struct CmCompoDataSearch
+{
+    struct Criterion
+    {
+        std::string text;
+        int column = 0; // from 0
+    };
+
+    unsigned flags = 0; // those of CuFindCursor
+    std::string text;
+    std::vector<int> columns;        // that may hold it, from 0; none: all
+    std::vector<Criterion> criteria; // all of them must be met, in place of the text
+    std::int64_t start = 0;          // a line, from 1, or a node; 0: where the selection is
+
+    int StartLine () const noexcept { return static_cast<int> (start) - 1; }
+};
+
 class CmCompoDataConn
 {
 public:
@@ -96,6 +116,9 @@ public:
     virtual bool KeyBefore (const QKeyEvent& key);
     bool HasTrait (Trait trait) const { return (traits_ & trait) != 0; }
 
+    // Selects the next entry that fits, or none.
+    virtual void Find (const CmCompoDataSearch&) {}
+
     // ---- Any window
 
     std::string GetWndText () const;
@@ -128,9 +151,6 @@ public:
     void LbSetTopIndex (int item);
     bool ClbGetCheck (int item) const;
     void ClbSetCheck (int item, bool on);
-
-    // The next item that holds the text becomes the selected one; flags and start as in CuFindCursor.
-    void FindInList (unsigned flags, std::string_view text, int start);
 
     // ---- Combo boxes
 

@@ -1,9 +1,30 @@
 #include "forms/fields/CmCompoDataList.h"
 
+#include "base/CuFindCursor.h"
+#include "base/CuStr.h"
 #include "base/CuText.h"
 #include "platform/ui/UiMenu.h"
 
 #include <QKeyEvent>
+
+namespace
+{
+void find (CmCompoDataConn& list, const CmCompoDataSearch& search, int current)
+{
+    CuFindCursor at (list.LbGetCount (), search.StartLine (), current, search.flags);
+    if (at.IsDone ())
+        return;
+    list.LbSetCurSel (-1);
+    for (; !at.IsDone (); at.Next ())
+        if (at.Tests () && CuStrIStr (list.LbGetText (at.Position ()), search.text) != std::string::npos)
+            return list.LbSetCurSel (at.Position ());
+}
+}
+
+void CmCompoDataList::Find (const CmCompoDataSearch& search)
+{
+    find (*this, search, LbGetCurSel ());
+}
 
 QWidget* CmCompoDataList::MakeWindow (QWidget* parent, unsigned)
 {
@@ -22,6 +43,12 @@ QWidget* CmCompoDataList::MakeWindow (QWidget* parent, unsigned)
 }
 
 // ---- Check lists
+
+// What the keyboard has reached counts, selected or not.
+void CmCompoDataCheckList::Find (const CmCompoDataSearch& search)
+{
+    find (*this, search, On<QListWidget> (-1, [] (const QListWidget& list) { return list.currentRow (); }));
+}
 
 QWidget* CmCompoDataCheckList::MakeWindow (QWidget* parent, unsigned)
 {

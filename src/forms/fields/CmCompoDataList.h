@@ -21,6 +21,8 @@ public:
     {
     }
 
+    void Find (const CmCompoDataSearch& search) override;
+
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
 
@@ -34,6 +36,7 @@ class CmCompoDataCheckList
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
 
+    void Find (const CmCompoDataSearch& search) override;
     bool KeyBefore (const QKeyEvent& key) override;
 
 protected:

@@ -208,6 +208,12 @@ public:
     bool CallDataOnFindText (CmCompoDataField& field, int mode); // CmCompoDataFind
     bool CallDataOnFormatTextLink (CmCompoDataField& field, std::string_view link);
 
+    // Between the row of a table and the fields of its form. What stays empty is as without a handler.
+    bool CallDataOnTableInputBrokerToDlg (CmCompoDataField& field, const CuNameValueList& row,
+                                          CuDataVarList& variables);
+    bool CallDataOnTableInputBrokerFromDlg (CmCompoDataField& field, const CuDataVarList& variables,
+                                            CuNameValueList& row);
+
     // The answer of the handler; nothing where none has run.
     std::optional<std::string> CallDataOnColumnTreeEvent (CmCompoDataColTree& tree,
                                                           const CmCompoDataTreeEvent& event);

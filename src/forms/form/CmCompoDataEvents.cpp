@@ -33,12 +33,17 @@ std::string handlerName (CmCompoDataEvent event, std::string_view variable)
     return name;
 }
 
-// The structure that a handler gets, with its members in their order.
-CwSValue structOf (std::string_view name, std::initializer_list<CwSValue> members)
+// The members in their order.
+CwSValue structOf (CwSTypeDesc type, std::initializer_list<CwSValue> members)
 {
     CwSValue value;
-    std::ranges::copy (members, value.Create<CwSStruct> (CmCompoDataExt::StructType (name)).Values ().begin ());
+    std::ranges::copy (members, value.Create<CwSStruct> (type).Values ().begin ());
     return value;
+}
+
+CwSValue structOf (std::string_view name, std::initializer_list<CwSValue> members)
+{
+    return structOf (CmCompoDataExt::StructType (name), members);
 }
 
 std::optional<CwSTypeDesc> typeOf (std::string_view code)
@@ -205,6 +210,40 @@ bool CmCompoData::CallDataOnFormatTextLink (CmCompoDataField& field, std::string
 {
     const CwSValue argument = structOf ("DataFormatTextLink", {CwSValue::String (link)});
     return CallHandler (CmCompoDataEvent::FormatTextLink, &field, {&argument, 1});
+}
+
+bool CmCompoData::CallDataOnTableInputBrokerToDlg (CmCompoDataField& field, const CuNameValueList& row,
+                                                   CuDataVarList& variables)
+{
+    CwSValue argument, answer;
+    argument.Create<CwSPair> ().FromNameValueList (row);
+    if (!CallHandler (CmCompoDataEvent::TableInputBrokerToDlg, &field, {&argument, 1}, &answer))
+        return false;
+    if (answer.Is (CwSType::Map))
+        for (const CwSMap::Entry& entry : answer.Get<CwSMap> ())
+        {
+            const auto members = entry.value.Get<CwSStruct> ().Values ();
+            variables.Set (entry.key.GetString (), {std::string (members[0].GetString ()), members[1].GetBool (),
+                                                    std::string (members[2].GetString ())});
+        }
+    return true;
+}
+
+bool CmCompoData::CallDataOnTableInputBrokerFromDlg (CmCompoDataField& field, const CuDataVarList& variables,
+                                                     CuNameValueList& row)
+{
+    const CwSTypeDesc type = CwSStructMan::Builtin ("ccDataVar");
+    CwSValue argument, answer;
+    CwSMap& values = argument.Create<CwSMap> (CwSTypeDesc::InitMap (CwSType::String, type));
+    for (const auto& [name, variable] : variables)
+        values.Set (CwSValue::String (name),
+                    structOf (type, {CwSValue::String (variable.value), CwSValue::Bool (variable.isNull),
+                                     CwSValue::String (variable.extended.value_or (""))}));
+    if (!CallHandler (CmCompoDataEvent::TableInputBrokerFromDlg, &field, {&argument, 1}, &answer))
+        return false;
+    if (answer.Is (CwSType::Map))
+        row = answer.Get<CwSMap> ().ToNameValueList ();
+    return true;
 }
 
 // The handler may ask for another current node; that is done when it has returned.

@@ -38,7 +38,7 @@ std::span<const CwSFuncDef> CmCompoDataExt::Functions () const
         {"DataFindInCtrl", "Vo", "Vo", "MS'sVar'OS'sFind'OI'iFlags'OLiI'liSearchCol'OI'iStartLine'OLiUDataFindCol.0'luFindCol'", DataFindInCtrl, open},
         {"DataCurrentDataCfg", "S", "Vo", "", DataCurrentDataCfg, open},
         {"DataEnable", "Vo", "Vo", "OS'sVar'OB'bEnable'OB'bExcludeText'", DataEnable, open},
-        {"DataFormatText_Reset", "Vo", "Vo", "OS'sVar'", nullptr, open},
+        {"DataFormatText_Reset", "Vo", "Vo", "OS'sVar'", DataFormatText_Reset, open},
         {"DataGetGlobal", "A", "Vo", "MS'sName'", DataGetGlobal, open},
         {"DataGetValue", "UccDataVar.0", "Vo", "OS'sVar'", DataGetValue, open},
         {"DataLabel_SetText", "Vo", "Vo", "OS'sVar'OS'sText'", DataLabel_SetText, open},

@@ -1,25 +1,27 @@
 #include "forms/form/CmCompoDataScript.h"
 
+#include "dialogs/CmScriptAdd.h"
 #include "forms/form/CmCompoData.h"
-#include "platform/ui/windows.h"
 #include "script/engine/CwSCheck.h"
 
 #include <QScopedValueRollback>
 
 // The first file that is asked for is the text of the handlers. What they use lies in files.
-class CmCompoDataScript::Host : public CwScriptAdd
+class CmCompoDataScript::Host : public CmScriptAdd
 {
 public:
-    explicit Host (const CmCompoData& form) : form_ (form) {}
+    explicit Host (const CmCompoData& form)
+        : CmScriptAdd ({.parent = form.ParentWindow (), .helpText = {}, .threads = Threads::Never}), form_ (form)
+    {
+    }
 
     std::optional<std::string> OpenSource (std::string_view path, bool& enciphered) override
     {
         if (std::exchange (isRead_, true))
-            return CwScriptAdd::OpenSource (path, enciphered);
+            return CmScriptAdd::OpenSource (path, enciphered);
         return form_.HandlerScript ();
     }
 
-    CuWindowId GetHostWnd () override { return platform::idOf (form_.ParentWindow ()); }
     bool IsSystemAccessDenied () override { return !form_.IsApproved () && !form_.IsHostTrusted (); }
 
 private:
@@ -65,5 +67,6 @@ bool CmCompoDataScript::Call (std::string_view function, std::span<const CwSValu
     // Dialogs that a trusted handler opens are trusted too.
     const QScopedValueRollback depth (host_->entryDepth, host_->entryDepth + form_.IsHostTrusted ());
     const CwSScriptFunction* const handler = engine_->FindFunction (function);
-    return !handler || engine_->CallScriptFunction (*handler, arguments, result) || engine_->HasEnded ();
+    const bool ok = !handler || engine_->CallScriptFunction (*handler, arguments, result) || engine_->HasEnded ();
+    return host_->CloseAllDialogs () && ok; // those that the handler has left open
 }

@@ -7,6 +7,7 @@
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataEdit.h"
+#include "forms/fields/CmCompoDataTable.h"
 
 #include <algorithm>
 #include <array>
@@ -360,6 +361,43 @@ void CmCompoDataValues::readStyleText (const CmCompoDataField& field, CwSetVarIn
 void CmCompoDataValues::writeStyleText (CmCompoDataField& field, const CwSetVarRaw& state)
 {
     field.Main ()->SetStyleText (textOf (state));
+}
+
+// ---- Trees and tables: values of scripts, as texts
+
+namespace
+{
+template <class Control>
+void readRows (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    input.value = static_cast<Control*> (field.Main ())->GetRows (field.variable->requiredMessage, input.complaint);
+}
+
+template <class Control>
+void writeRows (const CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    static_cast<Control*> (field.Main ())->SetRows (textOf (state));
+}
+}
+
+void CmCompoDataValues::readTable (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    readRows<CmCompoDataTable> (field, input);
+}
+
+void CmCompoDataValues::writeTable (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    writeRows<CmCompoDataTable> (field, state);
+}
+
+void CmCompoDataValues::readTableInput (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    readRows<CmCompoDataTableInput> (field, input);
+}
+
+void CmCompoDataValues::writeTableInput (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    writeRows<CmCompoDataTableInput> (field, state);
 }
 
 void CmCompoDataValues::readColumnTree (const CmCompoDataField& field, CwSetVarInput& input)

@@ -24,6 +24,8 @@ void readDateTime (const CmCompoDataField& field, CwSetVarInput& input);
 void readSimpleDate (const CmCompoDataField& field, CwSetVarInput& input);
 void readSlider (const CmCompoDataField& field, CwSetVarInput& input);
 void readStyleText (const CmCompoDataField& field, CwSetVarInput& input);
+void readTable (const CmCompoDataField& field, CwSetVarInput& input);
+void readTableInput (const CmCompoDataField& field, CwSetVarInput& input);
 void readColumnTree (const CmCompoDataField& field, CwSetVarInput& input);
 void readBox (const CmCompoDataField& field, CwSetVarInput& input); // always "1"
 
@@ -40,5 +42,7 @@ void writeDateTime (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeSimpleDate (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeSlider (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeStyleText (CmCompoDataField& field, const CwSetVarRaw& state);
+void writeTable (CmCompoDataField& field, const CwSetVarRaw& state);
+void writeTableInput (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeColumnTree (CmCompoDataField& field, const CwSetVarRaw& state);
 }

@@ -9,6 +9,7 @@
 #include "platform/ui/fonts.h"
 #include "script/value/CwSStruct.h"
 #include "text/CuSplitPath.h"
+#include "ui/controls/CmScriptFormatTextCtrl.h"
 
 #include <algorithm>
 #include <array>
@@ -239,25 +240,34 @@ bool CmCompoDataFunctions::DataGetTextWidth (CwSCall& call)
 
 bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
 {
-    const auto first = [&call] // the text for the only column
-    {
-        if (call.Has (5))
-            for (const CwSValue& pair : call[5].Get<CwSList> ().Values ())
-                if (const auto members = pair.Get<CwSStruct> ().Values (); members[1].GetInteger () == 1)
-                    return std::string (members[0].GetString ());
-        return std::string ();
-    };
     return onField (call, anywhere, anyKind,
-                    [&] (const CmCompoData&, const CmCompoDataField& field)
+                    [&call] (const CmCompoData&, const CmCompoDataField& field)
                     {
-                        const std::string text = call.Has (1) ? std::string (call.Text (1)) : first ();
-                        if (text.empty ())
+                        CmCompoDataSearch search {.flags = static_cast<unsigned> (call.Integer (2)),
+                                                  .text = std::string (call.Text (1)),
+                                                  .columns = numbersAt (call, 3),
+                                                  .criteria = {},
+                                                  .start = call.Integer (4)};
+                        for (int& column : search.columns)
+                            --column;
+                        if (call.Has (5))
+                            for (const CwSValue& criterion : call[5].Get<CwSList> ().Values ())
+                            {
+                                const auto members = criterion.Get<CwSStruct> ().Values ();
+                                search.criteria.push_back ({std::string (members[0].GetString ()),
+                                                            static_cast<int> (members[1].GetInteger ()) - 1});
+                            }
+                        if (search.text.empty () && search.criteria.empty ())
                             return true;
                         if (!CwSetVarRowOf (field.kind).isSearchable)
                             return CuFail (handlerError, {"Die Funktion wird von diesem Datentyp nicht unterstützt.",
                                                           "The function is not supported by this data type."});
-                        field.Main ()->FindInList (static_cast<unsigned> (call.Integer (2)), text,
-                                                   static_cast<int> (call.Integer (4)) - 1);
+                        // For lists without columns, the criterion for the first one will do.
+                        const auto first =
+                            std::ranges::find (search.criteria, 0, &CmCompoDataSearch::Criterion::column);
+                        if (search.text.empty () && first != search.criteria.end ())
+                            search.text = first->text;
+                        field.Main ()->Find (search);
                         return true;
                     });
 }
@@ -333,6 +343,17 @@ bool CmCompoDataFunctions::DataSlider_Change (CwSCall& call)
                             slider.SliderSetLineSize (*size);
                         if (const auto size = numberAt (call, 4))
                             slider.SliderSetPageSize (*size);
+                        return true;
+                    });
+}
+
+bool CmCompoDataFunctions::DataFormatText_Reset (CwSCall& call)
+{
+    return onField (call, writing, {Kind::FormatText},
+                    [] (const CmCompoData&, const CmCompoDataField& field)
+                    {
+                        if (auto* const text = dynamic_cast<CmScriptFormatTextCtrl*> (field.Main ()->Window ()))
+                            text->ResetBeforeNextText ();
                         return true;
                     });
 }

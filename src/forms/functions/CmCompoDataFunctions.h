@@ -7,7 +7,7 @@ namespace CmCompoDataFunctions
 {
 CwSFunction DataInternalMagic, DataGetGlobal, DataSetGlobal, DataLoadStr, DataDialogAction;
 CwSFunction DataGetValue, DataSetValue, DataEnable, DataShow, DataSetFocus, DataSetTimer, DataFindInCtrl;
-CwSFunction DataLabel_SetText, DataCombo_SetText, DataList_SetText, DataSlider_Change;
+CwSFunction DataLabel_SetText, DataCombo_SetText, DataList_SetText, DataSlider_Change, DataFormatText_Reset;
 CwSFunction DataText_GetSel, DataText_SetSel, DataText_Insert;
 CwSFunction DataSetActionButton, DataSetMenuButton;
 CwSFunction DataColumnTree_GetNodeState, DataColumnTree_GetTree, DataColumnTree_SelectNode, DataColumnTree_GetActNode,
