@@ -4,7 +4,7 @@
 #include "platform/ui/text.h"
 #include "ui/controls/CmScriptQtzColTreeCtrl.h"
 
-#include <QLabel>
+#include <QHeaderView>
 #include <QVBoxLayout>
 
 namespace
@@ -85,6 +85,8 @@ void show (const GalleryPicture::Shot& shot, std::uint64_t options, int contents
     window.resize (size);
     window.show ();
     tree->setFocus ();
+    if (options & Tree::SortColumns && contents == 0)
+        tree->GetTree ().header ()->setFocus ();
     shot (UiWindow (&window));
 }
 

@@ -40,7 +40,7 @@ void UiReportList::setColumns (std::span<const std::string> titles)
     setColumnCount (static_cast<int> (names.size ()));
     setHeaderLabels (names);
     setHeaderHidden (false);
-    header ()->setSectionsClickable (true);
+    setHeaderClickable (true);
 }
 
 void UiReportList::setColumnTitle (int column, std::string_view title)

@@ -1,5 +1,6 @@
 #include "platform/ui/UiTree.h"
 
+#include "platform/ui/UiHeader.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
@@ -179,6 +180,7 @@ void UiTreeItem::setTexts (std::string_view texts)
 UiTree::UiTree (QWidget* parent) : QTreeWidget ((platform::startScreen (), parent))
 {
     setItemDelegate (new UiTreeDelegate (*this));
+    setHeader (new UiHeader (this));
     setHeaderHidden (true);
     setUniformRowHeights (true);
     setIndentation (indent);
@@ -325,6 +327,12 @@ UiTree::Hit UiTree::hit (QPoint place) const
             hit.part = Part::Label;
     }
     return hit;
+}
+
+void UiTree::setHeaderClickable (bool on)
+{
+    header ()->setSectionsClickable (on);
+    header ()->setFocusPolicy (on ? Qt::TabFocus : Qt::NoFocus);
 }
 
 int UiTree::rowHeight () const

@@ -110,6 +110,9 @@ public:
     void setChildOrder (UiTreeItem* parent, std::span<UiTreeItem* const> children); // all of them
     Hit hit (QPoint place) const;
 
+    // Whether the titles of the columns can be clicked, with the mouse and with the keys.
+    void setHeaderClickable (bool on);
+
     int rowHeight () const;
 
     // What the column needs so that no text in it is cut, in closed items neither.

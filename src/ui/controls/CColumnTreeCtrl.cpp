@@ -36,7 +36,7 @@ CColumnTreeCtrl::CColumnTreeCtrl (QWidget* parent, bool hasGrid, bool isSortable
     setHeaderHidden (false);
     setExpandsOnDoubleClick (false);
     header ()->setStretchLastSection (false);
-    header ()->setSectionsClickable (isSortable);
+    setHeaderClickable (isSortable);
     header ()->setSectionsMovable (false);
     setColumnCount (0);
 

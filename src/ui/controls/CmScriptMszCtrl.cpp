@@ -143,7 +143,7 @@ bool CmScriptMszCtrl::Fill (const CwSTable& table, std::uint64_t options, int mi
         types.push_back (table.GetColumnType (column).value_or (0));
     }
     setColumns (titles);
-    header ()->setSectionsClickable (isSortable_);
+    setHeaderClickable (isSortable_);
 
     const CwSTypeDesc elementType = table.GetValueType ().GetElementType ();
     for (std::int64_t row = 0; row < table.GetRowCount (); ++row)

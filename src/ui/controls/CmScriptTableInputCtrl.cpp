@@ -202,7 +202,7 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
         titles.push_back (table.GetColumnTitle (column).value_or (""));
     }
     list_->setColumns (titles);
-    list_->header ()->setSectionsClickable (Has (Sortable));
+    list_->setHeaderClickable (Has (Sortable));
     for (int position = 0; position < std::ssize (shown_); ++position)
         list_->header ()->resizeSection (position, 100);
     list_->setCheckable (HasMarks ());

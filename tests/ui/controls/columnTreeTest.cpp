@@ -206,6 +206,12 @@ TEST (CmScriptQtzColTreeCtrl, tellsWhatTheUserDoes)
     EXPECT_EQ (tree.GetSortColumn (), -2);
     EXPECT_EQ (tree.Takes (), "13 other 0;12 other 0;12 other 0;");
 
+    QTest::keyClick (inner.header (), Qt::Key_Right);
+    QTest::keyClick (inner.header (), Qt::Key_Right);
+    QTest::keyClick (inner.header (), Qt::Key_Space);
+    EXPECT_EQ (tree.GetSortColumn (), 3);
+    EXPECT_EQ (tree.Takes (), "12 other 0;");
+
     tree.answer = "8";
     user.expectMenu ("Open\tEnter");
     UiWindow (&tree).press ("Action");
