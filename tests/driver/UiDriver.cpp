@@ -68,7 +68,8 @@ std::string withoutLetterMark (std::string_view text)
 
 std::string textOf (const QWidget& widget)
 {
-    if (const auto* const button = dynamic_cast<const QAbstractButton*> (&widget))
+    if (const auto* const button = dynamic_cast<const QAbstractButton*> (&widget);
+        button && !button->text ().isEmpty ())
         return withoutLetterMark (fromQt (button->text ()));
     if (const auto* const label = dynamic_cast<const QLabel*> (&widget))
         return label->buddy () ? withoutLetterMark (fromQt (label->text ())) : fromQt (label->text ());
