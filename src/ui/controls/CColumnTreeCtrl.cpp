@@ -274,7 +274,10 @@ void CColumnTreeCtrl::mouseMoveEvent (QMouseEvent* event)
     const QPoint place = event->position ().toPoint ();
     const QPoint inTree = viewport ()->mapTo (this, place);
     if (!(event->buttons () & Qt::LeftButton))
+    {
+        OnDragLost ();
         return UiTree::mouseMoveEvent (event); // for the look of what is below the mouse
+    }
     const QPoint way = place - pressPlace_;
     if (pressed_.isValid () && std::max (std::abs (way.x ()), std::abs (way.y ())) > platform::metrics::drag)
     {

@@ -58,6 +58,7 @@ protected:
     virtual void OnBeginDrag (UiTreeItem&, QPoint) {}
     virtual void OnDragMove (QPoint) {} // as long as the button stays pressed, also outside the tree
     virtual void OnDragEnd (QPoint) {}
+    virtual void OnDragLost () {} // the button was released elsewhere, perhaps in a dialog that came up
     virtual void OnItemExpanded (UiTreeItem&, bool) {}
     virtual bool OnReturnKey () { return false; } // true: nobody else gets the key
     virtual void OnKeyPressed (int, Qt::KeyboardModifiers) {}

@@ -84,6 +84,7 @@ protected:
             owner_.drag_->BeginDrag (&item);
     }
     void OnDragMove (QPoint place) override { owner_.drag_->DragMove (mapTo (&owner_, place)); }
+    void OnDragLost () override { owner_.drag_->EndDrag (std::nullopt); }
     void OnDragEnd (QPoint place) override
     {
         const bool isCopy =

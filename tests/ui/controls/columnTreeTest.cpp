@@ -1,5 +1,6 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
+#include "patience.h"
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
 #include "ui/controls/CmScriptQtzColTreeCtrl.h"
@@ -7,7 +8,6 @@
 #include <gtest/gtest.h>
 
 #include <QAccessible>
-#include <QElapsedTimer>
 #include <QHeaderView>
 #include <QTest>
 #include <QVBoxLayout>
@@ -333,25 +333,20 @@ TEST (CmScriptQtzColTreeCtrl, copesWithAHundredThousandNodes)
     TestTree tree (Options::SelectAllNodes);
     tree.show ();
 
-    QElapsedTimer timer;
-    const auto within = [&] (const char* what, int limit, auto work)
+    const auto within = [&] (int limit, auto work)
     {
-        timer.start ();
-        work ();
-        QApplication::processEvents ();
-        RecordProperty (what, static_cast<int> (timer.elapsed ()));
-        EXPECT_LT (timer.elapsed (), limit) << what;
+        return worksWithin (limit,
+                            [&]
+                            {
+                                work ();
+                                QApplication::processEvents ();
+                            });
     };
-#ifdef __SANITIZE_ADDRESS__
-    constexpr int patience = 20;
-#else
-    constexpr int patience = 3; // other programs run too
-#endif
-    within ("fill", 1000 * patience, [&] { tree.SetContent (&source); });
-    within ("open", 300 * patience, [&] { tree.SetNodeState (0, TestTree::NodeState::Expanded, true); });
-    within ("sort", 500 * patience, [&] { tree.SortNodes (nullptr, "", 0, {.isRecursive = true}); });
-    within ("fit", 300 * patience, [&] { tree.GetTree ().AutoSizeColumn (0); });
-    within ("end", 100 * patience, [&] { QTest::keyClick (&tree.GetTree (), Qt::Key_End); });
-    within ("marked", 200 * patience, [&] { QTest::keyClick (&tree.GetTree (), Qt::Key_Down, Qt::AltModifier); });
-    within ("clear", 500 * patience, [&] { tree.SetContent (nullptr); });
+    EXPECT_TRUE (within (1000, [&] { tree.SetContent (&source); }));
+    EXPECT_TRUE (within (300, [&] { tree.SetNodeState (0, TestTree::NodeState::Expanded, true); }));
+    EXPECT_TRUE (within (500, [&] { tree.SortNodes (nullptr, "", 0, {.isRecursive = true}); }));
+    EXPECT_TRUE (within (300, [&] { tree.GetTree ().AutoSizeColumn (0); }));
+    EXPECT_TRUE (within (100, [&] { QTest::keyClick (&tree.GetTree (), Qt::Key_End); }));
+    EXPECT_TRUE (within (200, [&] { QTest::keyClick (&tree.GetTree (), Qt::Key_Down, Qt::AltModifier); }));
+    EXPECT_TRUE (within (500, [&] { tree.SetContent (nullptr); }));
 }

@@ -1,4 +1,5 @@
 #include "driver/UiDriver.h"
+#include "patience.h"
 #include "platform/ui/UiDialog.h"
 #include "ui/controls/CmScriptTableInputCtrl.h"
 #include "ui/windows/CuDataDialog.h"
@@ -6,7 +7,6 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QHeaderView>
 #include <QTest>
 
@@ -229,10 +229,6 @@ TEST (CmScriptTableInputCtrl, copesWithAHundredThousandRows)
     const UiDriver user;
     const std::vector<std::vector<const char*>> rows (100'000, {"some text", "4711", "another text"});
     TestTable table (nullptr, {.options = Table::Sortable});
-    QElapsedTimer timer;
-    timer.start ();
-    table.Fill (rows);
-    EXPECT_LT (timer.elapsed (), 3000);
-    table.FindText (0, "missing", {}, -1, {});
-    EXPECT_LT (timer.elapsed (), 4000);
+    EXPECT_TRUE (worksWithin (1000, [&] { table.Fill (rows); }));
+    EXPECT_TRUE (worksWithin (200, [&] { table.FindText (0, "missing", {}, -1, {}); }));
 }
