@@ -337,7 +337,7 @@ void UiTree::setHeaderClickable (bool on)
 
 int UiTree::rowHeight () const
 {
-    return std::max (fontMetrics ().height (), pictureSize) + 6;
+    return std::max (fontMetrics ().height (), pictureSize) + 8;
 }
 
 int UiTree::widthOfTexts (int column) const

@@ -14,7 +14,7 @@
 namespace
 {
 constexpr char categoryEntry[] = "CurrentResultsCategory";
-constexpr int boxHeight = 28, gap = 5, bottomMargin = 10, padding = 5;
+constexpr int boxHeight = 28, gap = 5, bottomMargin = 10, padding = 9;
 
 // Links lead nowhere here.
 class ResultsText : public CmScriptFormatTextCtrl
@@ -30,6 +30,8 @@ public:
     {
         setAccessibleName (platform::toQt (CuPickText ({"Ergebnis", "Result"})));
         setViewportMargins (padding, padding, padding, padding);
+        setBackgroundRole (QPalette::Base);
+        setAutoFillBackground (true);
     }
 
 protected:

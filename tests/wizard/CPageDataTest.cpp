@@ -1,0 +1,114 @@
+// Data pages: when their script is called, and that no form goes while it is at work.
+#include "wizard/pages/data/CPageData.h"
+
+#include "driver/UiDriver.h"
+#include "places.h"
+#include "platform/drives.h"
+#include "wizard/frame/CDlg.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+void tell (std::string_view name, std::string_view value)
+{
+    CDataExt::Globals ().Set (name, std::string (value));
+}
+
+std::string calls ()
+{
+    const std::string all = CDataExt::Globals ().Get ("Calls").value_or ("");
+    tell ("Calls", "");
+    return all;
+}
+
+void runForms (const UiDriver::Action& action)
+{
+    const UiDriver user;
+    user.expect ("Forms",
+                 [&] (UiWindow& wizard)
+                 {
+                     action (wizard);
+                     wizard.end ();
+                 });
+    CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/forms.cfg")).run ();
+}
+
+TEST (CPageData, asksItsScriptOnlyAboutWhatIsNew)
+{
+    runForms (
+        [] (UiWindow& wizard)
+        {
+            wizard.press ("Both");
+            wizard.press ("> Next");
+            EXPECT_EQ (calls (), "Pre:Person Init:Person++ ");
+            EXPECT_TRUE (wizard.shows ("Anna"));
+            wizard.press ("> Next");
+            EXPECT_EQ (calls (), "Leave:Anna Pre:Place Init:Place++ ");
+            wizard.press ("< Back");
+            EXPECT_EQ (calls (), "Init:Person-- ");
+            wizard.press ("> Next");
+            EXPECT_EQ (calls (), "Init:Place-- ") << "the values are those that were accepted";
+            wizard.press ("< Back");
+            wizard.key (Qt::Key_A, Qt::ControlModifier);
+            wizard.type ("Bert");
+            calls ();
+            wizard.key (Qt::Key_Return);
+            EXPECT_EQ (calls (), "Leave:Bert Init:Place-- ");
+
+            wizard.press ("< Back");
+            wizard.press ("< Back");
+            wizard.press ("One");
+            calls ();
+            wizard.press ("> Next");
+            EXPECT_EQ (calls (), "Pre:Person Init:Person++ ") << "another action";
+            EXPECT_FALSE (wizard.isEnabled ("> Next"));
+        });
+}
+
+TEST (CPageData, isAskedBeforeTheWorkBegins)
+{
+    const UiDriver user;
+    runForms (
+        [&] (UiWindow& wizard)
+        {
+            wizard.press ("Both");
+            user.expect ("Velantis",
+                         [] (UiWindow& box)
+                         {
+                             EXPECT_TRUE (box.shows ("Please enter a text."));
+                             box.press ("Ok");
+                         });
+            wizard.press ("Finish");
+            EXPECT_TRUE (wizard.shows ("Town:")) << "the page that has something missing";
+            wizard.type ("Bremen");
+            tell ("Person", "(Stay)");
+            wizard.press ("< Back");
+            wizard.key (Qt::Key_A, Qt::ControlModifier);
+            wizard.type ("Bert");
+            wizard.press ("> Next");
+            EXPECT_TRUE (wizard.shows ("Bert")) << "the script wants it to stay";
+            calls ();
+            wizard.press ("Finish");
+            EXPECT_EQ (calls (), "Leave:Bert Leave:Place Do:Bert ");
+            wizard.press ("Both");
+            wizard.press ("> Next");
+            EXPECT_TRUE (wizard.shows ("Anna")) << "starts anew";
+        });
+}
+
+// The wish of a handler is done when the handler is through.
+TEST (CPageData, goesOnBehindItsHandler)
+{
+    runForms (
+        [] (UiWindow& wizard)
+        {
+            wizard.press ("Both");
+            wizard.press ("> Next");
+            calls ();
+            wizard.press ("Go on");
+            EXPECT_TRUE (wizard.shows ("Town:"));
+            EXPECT_EQ (calls (), "Leave:Set behind the wish Pre:Place Init:Place++ ");
+        });
+}
+}
