@@ -122,10 +122,12 @@ void CmWizard::ShowActivePage ()
     first->setFocus ();
 }
 
-// The pages come first, whenever their controls were made.
 void CmWizard::SetTabOrder ()
 {
-    std::vector<QWidget*> order = ButtonsBelow ();
+    std::vector<QWidget*> order;
+    if (QWidget* const last = current_ ? current_->LastControl () : nullptr)
+        order.push_back (last);
+    std::ranges::copy (ButtonsBelow (), std::back_inserter (order));
     std::ranges::copy (bar_->Buttons (), std::back_inserter (order));
     for (QWidget* const button : order)
     {

@@ -48,6 +48,9 @@ public:
 
     void ShowPageHelp ();
 
+    // The page comes first, whenever its controls were made, then the buttons below it, then the bar.
+    void SetTabOrder ();
+
     CuWizardPictures pictures;
 
     int LineHeight () const { return fontMetrics ().height (); }
@@ -83,7 +86,6 @@ private:
     void ShowActivePage ();
     bool FillBar (); // whether there are pages in it
     void PlacePage (const QRect& title);
-    void SetTabOrder ();
 
     std::vector<CmWizardPage*> pages_;
     CmWizardPage* current_ = nullptr;

@@ -46,6 +46,9 @@ public:
     // What gets the focus when the page is shown; null leaves it to the frame.
     virtual QWidget* FirstControl () { return nullptr; }
 
+    // What Tab reaches behind all its other controls, whenever those were made.
+    virtual QWidget* LastControl () { return nullptr; }
+
     // What earlier pages, or the wizard as a whole, have changed.
     enum Change : unsigned
     {

@@ -143,8 +143,10 @@ void CPageData::Rebuild ()
     formSize_ = size ();
     dropsValues_ = false;
     ForgetTemplate ();
-    if (dialog_.CurrentPage () == this && isVisible ())
-        RestoreFocus ();
+    if (dialog_.CurrentPage () != this || !isVisible ())
+        return;
+    dialog_.SetTabOrder ();
+    RestoreFocus ();
 }
 
 void CPageData::UpdatePage ()

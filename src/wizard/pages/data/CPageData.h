@@ -38,6 +38,7 @@ public:
     bool OnLeavePage (bool forward) override;
     void OnBeforeShow () override;
     void UpdatePage () override;
+    QWidget* LastControl () override { return button_; }
     void OnPagesChanged (unsigned changes) override;
     void ShowPageHelp () override;
     bool SaveSettings () override; // CPageDataMenu.cpp
