@@ -19,7 +19,7 @@ public:
     static constexpr int firstId = 2700;
 
     explicit FormDialog (std::string_view definition, CuDataVarList values = {})
-        : values (std::move (values)), form (*this), definition_ (definition)
+        : values (std::move (values)), form (this), definition_ (definition)
     {
         setTitle ("Form");
         resize (600, 500);
@@ -41,25 +41,27 @@ public:
 
     struct Form : CmCompoData
     {
-        explicit Form (FormDialog& dialog)
-            : CmCompoData ("form.cfg", {}, {}, {{"Log", [&dialog] (QWidget*, std::string&, auto parameters)
-                                                {
-                                                    dialog.log.push_back (*parameters[0]);
-                                                    return true;
-                                                }}}),
+        explicit Form (FormDialog* dialog)
+            : CmCompoData ("form.cfg", {}, {},
+                           {{"Log",
+                             [dialog] (QWidget*, std::string&, auto parameters)
+                             {
+                                 dialog->log.push_back (*parameters[0]);
+                                 return true;
+                             }}}),
               dialog_ (dialog)
         {
         }
         ~Form () override { DestroyControls (); }
 
-        void ReportError (QWidget*) override { dialog_.log.push_back ("error: " + takeMessages ()); }
+        void ReportError (QWidget*) override { dialog_->log.push_back ("error: " + takeMessages ()); }
         ActionResult DoDialogAction (std::string_view action) override
         {
-            dialog_.actions.emplace_back (action);
+            dialog_->actions.emplace_back (action);
             return action.starts_with ("(") ? ActionResult::Done : ActionResult::Unknown;
         }
 
-        FormDialog& dialog_;
+        FormDialog* const dialog_;
     } form;
 
     bool build (bool canCancel = true)

@@ -145,7 +145,7 @@ TEST (CmCompoData, callsHandlersInTheirOrder)
 TEST (CmCompoData, fieldsKeepTheirValues)
 {
     const UiDriver user;
-    using Touch = std::function<void (UiWindow& window, CmCompoDataConn& control)>;
+    using Touch = std::function<void (UiWindow & window, CmCompoDataConn & control)>;
     const Touch types = [] (UiWindow& window, CmCompoDataConn&) { window.type ("7"); };
     const Touch down = [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Down); };
     const Touch check = [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Space); };
@@ -170,7 +170,8 @@ TEST (CmCompoData, fieldsKeepTheirValues)
         {"List\nDisplay=One|Two\nValues=1|2\nSingleSelect=Y", "1", down, "2", ""},
         {"List\nDisplay=One|Two|Three\nValues=1|2|3", "1|3", check, "3", ""},
         {"DateTime\nDateTimeType=Date\nQtzFormat=Y", "5.3.2024", down, "5.2.2024", ""},
-        {"Slider\nMin=2\nMax=9", "5", [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Right); }, "6", "2"},
+        {"Slider\nMin=2\nMax=9", "5", [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Right); }, "6",
+         "2"},
     };
     for (const auto& [type, value, touch, touched, cleared] : cases)
     {
@@ -198,4 +199,39 @@ TEST (CmCompoData, fieldsKeepTheirValues)
         dialog.form.ClearFields (0);
         EXPECT_EQ (dialog.form.GetValue (field).value, cleared);
     }
+}
+
+// A form that is only measured knows where everything would be.
+TEST (CmCompoData, measuresWithoutControls)
+{
+    const UiDriver user;
+    QWidget window;
+    window.resize (600, 500);
+    FormDialog::Form measured (nullptr);
+    measured.SetMeasureOnly ();
+    CmCompoDataDlg host;
+    ASSERT_TRUE (measured.Create (&window, host, nullptr, CwSetVarButtons (1, 2, false, false, false),
+                                  CwSetVarSource::FromText (events, "form.cfg"), "Data") &&
+                 measured.CreateControls (true, 1, false))
+        << takeMessages ();
+    EXPECT_TRUE (window.children ().isEmpty ());
+
+    // Neutral answers keep those who ask from going wrong.
+    CmCompoDataConn& name = *measured.FindField ("Name")->Main ();
+    name.SetWndText ("lost");
+    EXPECT_EQ (name.GetWndText (), "");
+    EXPECT_EQ (name.CbFindStringExact ("lost"), -1);
+    EXPECT_FALSE (measured.FocusControl (&name));
+    measured.ClearFields (CmCompoData::AllPages);
+    measured.ShowPage (0);
+
+    // The windows of a form with the same controls go where this one has them.
+    FormDialog dialog (events);
+    ASSERT_TRUE (dialog.build ());
+    control (dialog, "Name").MoveWnd ({0, 0, 5, 5});
+    ASSERT_TRUE (dialog.form.ApplyLayoutFrom (measured));
+    EXPECT_GT (control (dialog, "Name").Window ()->width (), 50);
+    FormDialog other ("[Data]\nName\n[Data|Name]\nType=Text\nConfig=Name\n");
+    ASSERT_TRUE (other.build ());
+    EXPECT_FALSE (other.form.ApplyLayoutFrom (measured));
 }

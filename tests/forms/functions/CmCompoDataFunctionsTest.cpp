@@ -1,0 +1,177 @@
+#include "../FormDialog.h"
+#include "forms/fields/CmCompoDataConn.h"
+#include "forms/fields/CmCompoDataControls.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+#include <QTest>
+
+using testing::HasSubstr;
+
+namespace
+{
+// A form with one field of each kind that functions work on. `body` is what happens when the user asks for an action.
+std::string withHandler (std::string_view body)
+{
+    std::string text = R"([MessageText
+MSG_DE (HELLO, "Hallo")
+MSG_EN (HELLO, "Hello")
+]
+[Data]
+Required=N
+Text
+Secret
+Pick
+Many
+Level
+Label
+[Data|Text]
+Type=Text
+Config=Text
+Title=&Text:
+CustomAction=Go
+[Data|Secret]
+Type=Password
+Config=Secret
+Title=Secret:
+CryptKey=-
+[Data|Pick]
+Type=Combo
+Config=Pick
+Title=Pick:
+Display=One|Two
+Values=1|2
+[Data|Many]
+Type=List
+Config=Many
+Title=Many:
+Display=Red|Green|Blue
+Values=r|g|b
+SingleSelect=Y
+[Data|Level]
+Type=Slider
+Config=Level
+Title=Level:
+Min=1
+Max=9
+[Data|Label]
+Type=Label
+Config=Label
+Description=Before
+[Handler|All@]
+Function Log (sText As String)
+  DataInternalMagic ("log", sText)
+EndFunction
+Function Value (sVar As String) As String
+  Dim uValue As Struct ccDataVar = DataGetValue (sVar)
+  Return (uValue.sValue)
+EndFunction
+Function DataOnTimer ()
+EndFunction
+Function DataOnTimer_Pick ()
+EndFunction
+Function DataOnCustomAction_Text (uData As Struct DataCustomAction)
+)";
+    return text.append (body).append ("\nEndFunction\n");
+}
+}
+
+TEST (CmCompoDataFunctions, workOnFields)
+{
+    const UiDriver user;
+    const struct
+    {
+        const char *body, *log;
+    } cases[] = {
+        {"DataSetValue (, \"ab\") Log (Value (\"text\"))", "ab"},
+        {"DataSetValue (\"Secret\", \"x1\") Log (Value (\"Secret\"))", "x1"},
+        {"DataSetValue (\"Pick\", \"2\") Log (Value (\"Pick\"))", "2"},
+        {"Dim m As Map String To String m[\"Three\"] = \"3\" DataCombo_SetText (\"Pick\", m) DataSetValue (\"Pick\", "
+         "\"3\") "
+         "Log (Value (\"Pick\"))",
+         "3"},
+        {"DataFindInCtrl (\"Many\", \"E\") Log (Value (\"Many\")) DataFindInCtrl (\"Many\", \"E\") Log (Value "
+         "(\"Many\"))",
+         "g|b"},
+        {"DataSlider_Change (\"Level\", 5) Log (Value (\"Level\"))", "5"},
+        {"DataSetValue (, \"abcde\") DataText_SetSel (, 2, 5) DataText_Insert (, \"<b>@</b>\") Log (Value "
+         "(\"Text\")) "
+         "Dim u As Struct DataTextSel = DataText_GetSel () Log (u.iStart)",
+         "a<b>bcd</b> e|8"},
+        {"Log (DataLoadStr (\"HELLO\"))", "Hello"},
+        {"Log (DataGetCfgFile ())", "form.cfg"},
+        {"DataSetGlobal (\"g\", 5) Dim a As Any = DataGetGlobal (\"G\") Log (a)", "5"},
+        {"DataDialogAction (DataDialogActionOk)", ""},
+
+        // What goes wrong is told once, with the place in the definition.
+        {"DataSetValue (\"Gone\", \"\")", "error: *The handler references the unknown control \"Gone\"."},
+        {"DataText_GetSel (\"Pick\")", "error: *The specified variable \"Pick\" is not of the expected type."},
+        {"DataFindInCtrl (\"Text\", \"a\")", "error: *The function is not supported by this data type."},
+        {"DataLoadStr (\"BYE\")", "error: *Unknown message text id \"BYE\"."},
+        {"DataGetGlobal (\"none\")", "error: *tries to access the unknown global data variable \"none\"."},
+        {"DataInternalMagic (\"other\")", "error: *Invalid internal extension function \"other\"."},
+        {"DataSetMenuButton (\"Pick\", , { 1 })", "error: *\"Pick\" does not have an assigned menu button."},
+        {"DataSetTimer (5, \"Text\")",
+         "error: *since there is no entry point DataOnTimer_Text in this configuration."},
+        {"DataColumnTree_SelectNode (1)", "error: *within the following entry points:\n   DataOnColumnTreeEvent"},
+        {"DataDialogAction (\"Dance\")",
+         "error: *The unknown dialog action \"Dance\" cannot be executed by this program."},
+    };
+    for (const auto& [body, log] : cases)
+    {
+        FormDialog dialog (withHandler (body));
+        ASSERT_TRUE (dialog.build ()) << body << "\n" << takeMessages ();
+        dialog.form.CallDataOnCustomAction (*dialog.form.FindField ("Text"), "");
+        const std::string said = dialog.takeLog ();
+        const std::string_view expected = log;
+        if (expected.starts_with ("error: *"))
+            EXPECT_THAT (said, HasSubstr (expected.substr (8))) << body;
+        else
+            EXPECT_EQ (said, expected) << body;
+    }
+}
+
+// A password that a script sets is in the form, and in no window.
+TEST (CmCompoDataFunctions, showNoPassword)
+{
+    const UiDriver user;
+    FormDialog dialog (withHandler ("DataSetValue (\"Secret\", \"hidden\")"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    const CmCompoDataField& secret = *dialog.form.FindField ("Secret");
+    dialog.form.CallDataOnCustomAction (*dialog.form.FindField ("Text"), "");
+    for (const QLineEdit* const edit : dialog.findChildren<QLineEdit*> ())
+        EXPECT_FALSE (edit->text ().contains (QStringLiteral ("hidden")));
+    EXPECT_EQ (dialog.form.GetValue (secret).value, "hidden");
+
+    secret.Main ()->SetWndText ("other");
+    EXPECT_EQ (secret.Main ()->GetEditValue (), "other");
+}
+
+// Timers that were stopped make room for others, and none calls a handler while another one runs.
+TEST (CmCompoDataFunctions, freeTheirTimers)
+{
+    const UiDriver user;
+    FormDialog dialog (withHandler (""));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    for (int i = 0; i < 50; ++i)
+    {
+        EXPECT_TRUE (dialog.form.SetTimer ("Pick", 1000));
+        EXPECT_TRUE (dialog.form.SetTimer ("Pick", 0));
+    }
+    EXPECT_TRUE (dialog.form.SetTimer ("", 1000));
+}
+
+TEST (CmCompoDataFunctions, areAllowedInSomeHandlersOnly)
+{
+    const UiDriver user;
+    FormDialog dialog ("[Data]\nRequired=N\nText\n[Data|Text]\nType=Text\nConfig=Text\n[Handler|All@]\n"
+                       "Function DataOnInit_Text ()\n  DataDialogAction (DataDialogActionOk)\nEndFunction\n");
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.form.RunStartEvents ();
+    EXPECT_THAT (dialog.takeLog (),
+                 HasSubstr ("This function may only be called from within the following entry points:\n"
+                            "   DataOnChange\n   DataOnValidate\n   DataOnCustomAction\n"));
+    EXPECT_TRUE (dialog.actions.empty ());
+}
