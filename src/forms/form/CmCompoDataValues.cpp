@@ -7,6 +7,7 @@
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataEdit.h"
+#include "forms/fields/CmCompoDataRichEdit.h"
 #include "forms/fields/CmCompoDataTable.h"
 
 #include <algorithm>
@@ -361,6 +362,22 @@ void CmCompoDataValues::readStyleText (const CmCompoDataField& field, CwSetVarIn
 void CmCompoDataValues::writeStyleText (CmCompoDataField& field, const CwSetVarRaw& state)
 {
     field.Main ()->SetStyleText (textOf (state));
+}
+
+void CmCompoDataValues::readRichEdit (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    const CwSetVarVar& variable = *field.variable;
+    input.value = static_cast<CmCompoDataRichEdit*> (field.Main ())->GetText ();
+    if (variable.isRequired && textOf (input.value).empty ())
+        input.complaint =
+            !variable.requiredMessage.empty ()
+                ? variable.requiredMessage
+                : std::string (CuPickText ({"Bitte geben Sie einen Text ein.", "Please enter a text."}));
+}
+
+void CmCompoDataValues::writeRichEdit (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    static_cast<CmCompoDataRichEdit*> (field.Main ())->SetText (textOf (state));
 }
 
 // ---- Trees and tables: values of scripts, as texts

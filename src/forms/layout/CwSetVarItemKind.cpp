@@ -148,7 +148,7 @@ const std::array<Row, CwSetVarItemKinds> rows {{
     {Kind::TimeSpan,    &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
     {Kind::Box,         &Build::Box,        readBox,         nullptr,         ""s, box},
     {Kind::Explorer,    nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::Explorer>,    Title::Line,   always,                               true, true},
-    {Kind::RichEdit,    nullptr,            nullptr,         nullptr,         ""s, lines<CwSetVarData::RichEdit>,   Title::Line,   withoutLines<CwSetVarData::RichEdit>, true},
+    {Kind::RichEdit,    nullptr,            readRichEdit,    writeRichEdit,   ""s, lines<CwSetVarData::RichEdit>,   Title::Line,   withoutLines<CwSetVarData::RichEdit>, true},
     {Kind::Slider,      &Build::Slider,     readSlider,      writeSlider,     ""s, slider,                          Title::Field,  nullptr,                              true},
     {Kind::List,        &Build::List,       readList,        writeList,       -1,  list,                            Title::Line,   withoutLines<CwSetVarData::Choice>,   true, true},
     {Kind::ColumnTree,  nullptr,            readColumnTree,  writeColumnTree, ""s, tree<CwSetVarData::ColumnTree>,  Title::Line,   always,                               true, true},
