@@ -6,6 +6,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
+#include "files/CuWalk.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -44,7 +45,8 @@ bool deleteFile (const std::string& path, std::uint32_t attributes, const CuDriv
 }
 
 std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::string_view pattern, bool isTree,
-                                             const CuDrive::DirEntryNotice& progress, bool report)
+                                             const CuDrive::DirEntryNotice& progress, bool report,
+                                             bool isInside = false)
 {
     const std::string searched = CuJoinPath (directory, pattern);
     const auto full = CuPath::FullPath (CuJoinedDirectory (directory), 10154);
@@ -52,7 +54,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
         return std::nullopt;
     std::vector<CuDirEntry> entries;
     const auto view = full->View ();
-    auto found = platform::listDirectory (full->text);
+    auto found = CuWalk::Read (full->text, isInside);
     // Every directory has the name ".", so a pattern for all names always finds something.
     const auto fits = [&] (const platform::FileInfo& info) { return CuMatchFileMask (pattern, info.name); };
     if (found && !CuMatchFileMask (pattern, ".") && std::none_of (found->begin (), found->end (), fits))
@@ -81,7 +83,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
             progress (entry);
         if (!isTree || !(entry.attributes & isDirectory) || info.link != platform::LinkKind::None)
             continue;
-        auto children = list (entry.path, pattern, true, progress, true);
+        auto children = list (entry.path, pattern, true, progress, true, true);
         if (!children)
             return std::nullopt;
         entry.children = std::move (*children);

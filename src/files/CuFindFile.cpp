@@ -3,7 +3,6 @@
 #include "base/CuFail.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
-#include "files/CuPathBelow.h"
 #include "text/CuSplitPath.h"
 
 namespace
@@ -44,6 +43,7 @@ bool CuFindFile::Find (std::string_view base, std::string_view pattern, unsigned
     minimumDepth_ = minimumDepth;
     maximumDepth_ = maximumDepth;
     reportedCount_ = deniedCount_ = depth_ = 0;
+    walk_.reset ();
     return Walk ({}) != Abort;
 }
 
@@ -73,8 +73,7 @@ CuFindFile::ReturnCode CuFindFile::List (const std::string& directory, const std
                 return answer;
         }
         const bool isEntered = flags_ & Recurse && entry.attributes & platform::attribute::directory;
-        if (!isEntered ||
-            (entry.link != platform::LinkKind::None && CuPath::LeadsBack (CuJoinPath (path, entry.name))))
+        if (!isEntered || !walk_->Enters (entry, CuJoinPath (path, entry.name)))
             continue;
         ++depth_;
         const ReturnCode answer = Walk (CuJoinPath (directory, entry.name));
@@ -98,8 +97,13 @@ std::optional<std::vector<FINDDATA>> CuFindFile::ReadEntries (const std::string&
         if (auto entry = platform::fileInfo (full->text))
             return std::vector<FINDDATA> {std::move (*entry)};
     }
-    else if (auto entries = platform::listDirectory (full->text))
-        return entries;
+    else
+    {
+        if (!walk_)
+            walk_.emplace (full->text);
+        if (auto entries = CuWalk::Read (full->text, true))
+            return entries;
+    }
 
     const platform::ErrorCode error = platform::lastError ();
     const bool isSkipped = error == platform::error::accessDenied && flags_ & SkipDenied;

@@ -1,10 +1,9 @@
 // Walks through directories. A visitor gets every entry that matches and decides whether the walk goes on.
 //
-// Directories come in the order of their names. Links to directories are followed, except back into a directory that the
-// walk is in.
+// Directories come in the order of their names. Links are followed as every walk does it.
 #pragma once
 
-#include "platform/files.h"
+#include "files/CuWalk.h"
 
 #include <cstdint>
 #include <functional>
@@ -64,6 +63,7 @@ private:
     bool IsWanted (const FINDDATA& entry) const;
 
     std::string base_, pattern_;
+    std::optional<CuWalk> walk_;
     unsigned flags_ = 0;
     std::uint32_t minimumDepth_ = 0, maximumDepth_ = AnyDepth;
     std::uint32_t reportedCount_ = 0, deniedCount_ = 0;

@@ -6,7 +6,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
-#include "files/CuPathBelow.h"
+#include "files/CuWalk.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -101,7 +101,8 @@ struct CwFind::Run
         const platform::FileTime time = request.time == CwFindRequest::Time::Created   ? file.times.created
                                         : request.time == CwFindRequest::Time::Written ? file.times.written
                                                                                        : file.times.accessed;
-        return (!Has (CwFindRequest::OnlyArchive) || file.attributes & platform::attribute::archive) &&
+        return !file.isStream &&
+               (!Has (CwFindRequest::OnlyArchive) || file.attributes & platform::attribute::archive) &&
                CuMatchFileMask (pattern, file.name) && file.size >= request.minimumSize &&
                file.size <= request.maximumSize && time >= request.from && time <= request.to &&
                !CwExclude::Matches (directory, file.name, exclusions);
@@ -111,6 +112,7 @@ struct CwFind::Run
     std::vector<CwExcludeRule> exclusions;
     std::string pattern;
     std::size_t foundCount = 0;
+    std::optional<CuWalk> walk = {};
 };
 
 bool CwFindNode::HasMark (std::uint32_t tag) const noexcept
@@ -221,6 +223,11 @@ bool CwFind::SearchDirectory (Run& run, std::string_view directory)
             node = &findOrMakeDirectory (*node, path.substr (start, end - start));
         start = end + 1;
     }
+    const auto full = CuPath::FullPath (node->path, 15710);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    run.walk.emplace (full->text);
     return Walk (run, *node);
 }
 
@@ -243,8 +250,7 @@ bool CwFind::Walk (Run& run, CwFindNode& node)
         }
         if (!run.Has (CwFindRequest::Recursive) || CwExclude::DirExcluded (child->path, run.exclusions))
             continue;
-        const bool isCircle = child->attributes & platform::attribute::link && CuPath::LeadsBack (child->path);
-        if (!isCircle && !Walk (run, *child))
+        if (run.walk->Enters (*child, child->path) && !Walk (run, *child))
             return false;
     }
     return true;
@@ -257,7 +263,7 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     if (!full)
         return false;
     const auto view = full->View ();
-    const auto found = platform::listDirectory (full->text);
+    const auto found = CuWalk::Read (full->text, node.id != platform::FileId {});
     if (!found)
     {
         const CuSysError error ("FindFirstFileW");
@@ -285,14 +291,11 @@ bool CwFind::Read (Run& run, CwFindNode& node)
         std::unique_ptr<CwFindNode> child = old           ? std::move (old.mapped ())
                                             : isDirectory ? makeDirectory (node, info.name)
                                                           : std::make_unique<CwFindNode> ();
-        child->attributes = info.attributes;
+        static_cast<platform::FileInfo&> (*child) = info;
         if (!isDirectory)
         {
-            child->name = info.name;
             child->path = CuJoinPath (node.path, info.name);
             child->parent = &node;
-            child->size = info.size;
-            child->times = info.times;
             ++fileCount;
             OnProgress (node.path, info.name, true);
         }

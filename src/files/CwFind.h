@@ -15,15 +15,14 @@
 #include <string_view>
 #include <vector>
 
-struct CwFindNode
+struct CwFindNode : platform::FileInfo
 {
+    CwFindNode () { attributes = platform::attribute::directory; }
+
     bool IsDirectory () const noexcept { return attributes & platform::attribute::directory; }
     bool HasMark (std::uint32_t tag) const noexcept;
 
-    std::string name, path;
-    std::uint32_t attributes = platform::attribute::directory;
-    std::uint64_t size = 0;
-    platform::FileTimes times;
+    std::string path;
     std::vector<std::uint32_t> marks;
 
     // Directories before files, each by name.

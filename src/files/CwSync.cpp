@@ -7,7 +7,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
-#include "files/CuPathBelow.h"
+#include "files/CuWalk.h"
 #include "platform/names.h"
 #include "text/CuSplitPath.h"
 
@@ -42,7 +42,7 @@ public:
         if (progress_)
             progress_ (CuFormat ({"Durchsuche Verzeichnis \"[*]\"", "Searching directory \"[*]\""}, path));
 
-        const auto found = Read (path);
+        const auto found = Read (path, parent.has_value ());
         if (!found && platform::lastError () == platform::error::accessDenied && flags_ & CwSync::SkipDenied)
             return skip ();
         if (!found)
@@ -80,7 +80,7 @@ private:
         return !(flags_ & (CwSync::Recursive | CwSync::ListDirectories)) && !CuHasWildcards (pattern_);
     }
 
-    std::optional<std::vector<platform::FileInfo>> Read (const std::string& path) const
+    std::optional<std::vector<platform::FileInfo>> Read (const std::string& path, bool mayBeGone)
     {
         const bool isOne = IsOne ();
         const auto full = CuPath::FullPath (isOne ? CuJoinPath (path, pattern_) : CuJoinedDirectory (path), 11301);
@@ -91,7 +91,11 @@ private:
         }
         const auto view = full->View ();
         if (!isOne)
-            return platform::listDirectory (full->text);
+        {
+            if (!walk_)
+                walk_.emplace (full->text);
+            return CuWalk::Read (full->text, mayBeGone);
+        }
         auto info = platform::fileInfo (full->text);
         return info ? std::optional (std::vector {std::move (*info)}) : std::nullopt;
     }
@@ -110,8 +114,7 @@ private:
         }
         if (!(info.attributes & isDirectory))
             return File (directory, path, info, itemTarget, self);
-        const bool isCircle = info.link != platform::LinkKind::None && CuPath::LeadsBack (path);
-        return !(flags_ & CwSync::Recursive) || isCircle || Directory (path, itemTarget, self);
+        return !(flags_ & CwSync::Recursive) || !walk_->Enters (info, path) || Directory (path, itemTarget, self);
     }
 
     bool File (const std::string& directory, const std::string& path, const platform::FileInfo& info,
@@ -158,6 +161,7 @@ private:
     std::span<const CwExcludeRule> exclusions_;
     const CwSync::Progress& progress_;
     std::shared_ptr<platform::OwnNames> ownNames_;
+    std::optional<CuWalk> walk_;
 };
 
 enum class SourceKind

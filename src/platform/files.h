@@ -13,6 +13,7 @@
 #include "platform/folders.h"
 #include "platform/time.h"
 
+#include <compare>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -45,6 +46,14 @@ struct FileTimes
     FileTime created = 0, accessed = 0, written = 0;
 };
 
+// Tells files and directories apart, whatever path leads to them.
+struct FileId
+{
+    std::uint64_t device = 0, inode = 0;
+
+    auto operator<=> (const FileId&) const = default;
+};
+
 struct FileInfo
 {
     std::string name; // without its directory
@@ -52,8 +61,10 @@ struct FileInfo
     LinkKind link = LinkKind::None;
     FileTimes times;
     std::uint64_t size = 0; // 0 for directories
-    // Nothing that is copied along with others: a pipe, a socket or a device, whose reading may never end, or a link that
-    // leads nowhere, as programs make them for locks.
+    FileId id; // behind a link: of what it leads to
+    // Nothing that is searched or copied along with others: a pipe, a socket or a device, whose reading may never end; a
+    // link that leads nowhere, as programs make them for locks; and, for the administrator, a link that somebody else has
+    // made to what is not his.
     bool isStream = false;
 };
 

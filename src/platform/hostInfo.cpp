@@ -39,6 +39,7 @@ std::optional<HostInfo> askHost (int directory, const char* name, int flags)
         info.stx_size,
         info.stx_mode,
         info.stx_nlink,
+        info.stx_uid,
         (info.stx_attributes & STATX_ATTR_MOUNT_ROOT) != 0,
         {timeOf (knowsBirth ? info.stx_btime : info.stx_mtime), timeOf (info.stx_atime), timeOf (info.stx_mtime)}};
 }
@@ -93,6 +94,13 @@ std::optional<bool> writeAttribute (const std::string& path, const FileRecord& r
     if (result != 0 && errno == ENOTSUP)
         return std::nullopt;
     return result == 0 || (isEmpty && errno == ENODATA);
+}
+
+// Whoever may write a directory can put links there, and would have the administrator read, copy or pack through them what
+// he may not read himself.
+bool isTrusted (const HostInfo& link, const HostInfo& target)
+{
+    return geteuid () != 0 || link.owner == 0 || link.owner == target.owner;
 }
 
 // Some volumes take any mode and go on with their own.
@@ -185,7 +193,10 @@ FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) c
 
     const auto target = info.isLink () ? hostInfo (path, true) : std::optional (info);
     const bool isDirectory = target && target->isDirectory ();
-    result.isStream = !isDirectory && !(target && target->isFile ());
+    result.isStream =
+        !target || !(isDirectory || target->isFile ()) || (info.isLink () && !isTrusted (info, *target));
+    if (target)
+        result.id = {target->device, target->inode};
     if (info.isLink ())
         result.link = LinkKind::SymbolicLink;
     else if (info.isMountPoint)

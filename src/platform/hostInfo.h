@@ -17,7 +17,7 @@ namespace platform
 struct HostInfo
 {
     std::uint64_t device, inode, size;
-    std::uint32_t mode, links;
+    std::uint32_t mode, links, owner;
     bool isMountPoint;
     FileTimes times;
 

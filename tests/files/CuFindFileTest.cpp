@@ -96,6 +96,39 @@ TEST_F (Walk, linksAreFollowedButNotInCircles)
     std::filesystem::create_directory_symlink ("../../beside", host / "top/sub/to");
     EXPECT_THAT (walk ("*", CuFindFile::Files | CuFindFile::Recurse),
                  ElementsAre ("<top", "<sub", "sub\\file", "<to", "sub\\to\\other", "to>", "sub>", "top>"));
+
+    // Directories outside that lead to each other are entered once, whichever link comes first.
+    std::filesystem::remove_all (host / "top");
+    put ("top/first");
+    for (const auto& [link, target] : {std::pair {"top/a", "../beside"},
+                                       {"top/b", "../beyond"},
+                                       {"top/c", "d"},
+                                       {"beside/to", "../beyond"},
+                                       {"beyond/to", "../beside"}})
+        put ("beyond/third"), std::filesystem::create_directory_symlink (target, host / link);
+    put ("top/d/last");
+    EXPECT_THAT (walk ("*", CuFindFile::Files | CuFindFile::Recurse),
+                 ElementsAre ("<top", "<a", "a\\other", "<to", "a\\to\\third", "to>", "a>", "<d", "d\\last", "d>",
+                              "first", "top>"));
+}
+
+TEST_F (Walk, theAdministratorFollowsNoLinksOfOthersToWhatIsNotTheirs)
+{
+    if (geteuid () != 0)
+        GTEST_SKIP () << "needs root";
+    std::filesystem::remove_all (host / "top");
+    put ("secret/file");
+    put ("top/own");
+    constexpr uid_t other = 65534;
+    for (const char* const link : {"top/dir", "top/file"})
+    {
+        std::filesystem::create_symlink (std::string ("../secret") + (link[4] == 'f' ? "/file" : ""), host / link);
+        ASSERT_EQ (lchown ((host / link).c_str (), other, other), 0);
+    }
+    std::vector<CwSync::Entry> entries;
+    ASSERT_TRUE (CwSync::Plan (entries, path + "top", CwSync::Recursive));
+    ASSERT_EQ (entries.size (), 1u);
+    EXPECT_THAT (entries[0].name, testing::EndsWith ("\\own"));
 }
 
 TEST_F (Walk, directoriesWithoutAccessAreSkippedOnlyWhenAsked)

@@ -1,0 +1,32 @@
+#include "files/CuWalk.h"
+
+#include "files/CuPathBelow.h"
+#include "platform/signals.h"
+
+CuWalk::CuWalk (std::string_view base) : base_ (base)
+{
+    if (const auto info = platform::fileInfo (base))
+        entered_.insert (info->id);
+}
+
+bool CuWalk::Enters (const platform::FileInfo& directory, std::string_view path)
+{
+    const bool isLink = directory.link == platform::LinkKind::SymbolicLink;
+    if (directory.isStream || (isLink && (CuPath::LiesBelow (path, base_) || CuPath::LeadsBack (path))))
+        return false;
+    return entered_.insert (directory.id).second;
+}
+
+std::optional<std::vector<platform::FileInfo>> CuWalk::Read (std::string_view directory, bool mayBeGone)
+{
+    if (platform::stopRequest ().isSet ())
+    {
+        platform::fail (platform::error::cancelled);
+        return std::nullopt;
+    }
+    auto entries = platform::listDirectory (directory);
+    const platform::ErrorCode error = entries ? platform::error::none : platform::lastError ();
+    if (mayBeGone && (error == platform::error::fileNotFound || error == platform::error::pathNotFound))
+        return std::vector<platform::FileInfo> ();
+    return entries;
+}
