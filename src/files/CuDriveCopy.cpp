@@ -7,7 +7,7 @@
 #include "files/CuFileB.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
-#include "files/CuTempName.h"
+#include "files/CuReplaceFile.h"
 #include "platform/names.h"
 #include "text/CuSplitPath.h"
 
@@ -51,74 +51,48 @@ bool failToWrite ()
     return CuFail (10116, {"Fehler beim Schreiben der Zieldatei: [*]", "Couldn't write the target file: [*]"}, "");
 }
 
-// The old target under another name, until the new one is there.
-class Backup
+// Content that is read while it is written goes straight to where it shall be: a pipe or a device.
+bool isStream (std::string_view path)
 {
-public:
-    bool Make (std::string_view target)
-    {
-        name_ = CuPath::MakeTempName (0, CuStuff::SplitDirFile (target).directory);
-        target_ = target;
-        if (CuDrive::MoveFile (target, name_))
-            return true;
-        name_.clear ();
-        return CuFail (10148, {"Beim Anlegen der temporären Sicherheitskopie einer Datei ist ein Fehler aufgetreten:",
-                               "An error occurred while creating a file's temporary backup copy:"});
-    }
-
-    const std::string& Name () const noexcept { return name_; } // empty when there is none
-
-    void End (bool isNeeded)
-    {
-        if (name_.empty ())
-            return;
-        if (!isNeeded)
-        {
-            const CuMsgSuppress quiet;
-            CuDrive::DeleteFileForced (name_);
-        }
-        else if (!CuDrive::MoveFile (name_, target_))
-            CuFail (10150, {"Beim Wiederherstellen der nicht korrekt kopierten Datei anhand der temporären "
-                            "Sicherheitskopie ist ein weiterer Fehler aufgetreten:",
-                            "Another error occurred while trying to restore the original file using the temporary "
-                            "backup copy:"});
-    }
-
-private:
-    std::string name_, target_;
-};
+    const platform::FileInfo info = quietInfo (path);
+    const CuMsgSuppress quiet;
+    const auto real =
+        info.isStream && info.link != platform::LinkKind::None ? CuDrive::GetFinalPath (path) : std::nullopt;
+    return real ? quietInfo (*real).isStream : info.isStream && info.link == platform::LinkKind::None;
+}
 
 class FileCopy
 {
 public:
-    // A target that is made anew takes its rights from a file: the original, or the one that it replaces.
-    FileCopy (std::string_view source, std::string_view target, std::string_view rightsFrom, unsigned flags,
+    FileCopy (std::string_view source, std::string_view target, bool isNew, unsigned flags,
               const CuDrive::CbCopy& progress, CuDrive::CopyDetails& details)
-        : source_ (source),
-          target_ (target),
-          rightsFrom_ (rightsFrom),
-          flags_ (flags),
-          progress_ (progress),
-          details_ (details)
+        : source_ (source), target_ (target), isNew_ (isNew), flags_ (flags), progress_ (progress), details_ (details)
     {
+    }
+    // Takes away what is unfinished: behind a link, the file there, and nothing that somebody has put in its place.
+    ~FileCopy ()
+    {
+        if (!isUnfinished_)
+            return;
+        const CuMsgSuppress quiet;
+        auto place = output_.Handle ().finalPath ();
+        output_.Close ();
+        place = place ? place : CuDrive::GetFinalPath (fresh_.empty () ? target_ : fresh_);
+        const platform::NativeSystemView real (true);
+        if (place)
+            platform::deleteFile (*place);
     }
 
     bool Run ()
     {
-        if (!OpenSource () || !OpenTarget ())
+        if (!OpenSource () || !OpenTarget () || !CopyContent ())
             return false;
-        const bool isCopied = CopyContent ();
-        const bool mayGo = isCopied || output_.Handle ().truncate (); // but a device stays
-        // Of a link, the file behind it goes; and nothing that somebody has put in its place meanwhile.
-        auto place = isCopied ? std::nullopt : output_.Handle ().finalPath ();
-        if (output_.Close () && isCopied)
-            return true;
-        const CuMsgSuppress quiet;
-        place = place ? place : CuDrive::GetFinalPath (target_);
-        const platform::NativeSystemView real (true);
-        if (place && mayGo)
-            platform::deleteFile (*place);
-        return false;
+        if (isNew_)
+            output_.Handle ().takeRights (input_.Handle ());
+        if (!output_.Close () || (!fresh_.empty () && !CuFile::ReplaceBy (target_, fresh_)))
+            return false;
+        isUnfinished_ = false;
+        return true;
     }
 
 private:
@@ -132,29 +106,38 @@ private:
                                    "Couldn't determine the size of the source file:"});
     }
 
+    // An old target stays as it is until the copy is complete, unless its directory takes no further file.
     bool OpenTarget ()
     {
-        if (output_.Open (target_, CuFileBOpenArgs::Create))
+        if (!isNew_ && CuDrive::FileExists (target_) && !isStream (target_))
         {
-            TakeRights ();
-            return true;
+            const CuSysError refusal = OpenBeside ();
+            if (output_.IsOpen ())
+                return isUnfinished_ = true;
+            if (refusal.code != platform::error::accessDenied)
+                return CuFail (0, "[*]", refusal) || FailTarget ();
         }
+        if (!output_.Open ({.name = target_, .mode = CuFileBOpenArgs::Create, .isPrivate = true}))
+            return FailTarget ();
+        isUnfinished_ = isNew_;
+        return true;
+    }
+
+    CuSysError OpenBeside ()
+    {
+        const CuMsgSuppress quiet;
+        if (const auto fresh = CuFile::MakeBeside (target_);
+            fresh && output_.Open (*fresh, CuFileBOpenArgs::ReadWrite))
+            fresh_ = *fresh;
+        return CuSysError ("CreateFileW");
+    }
+
+    bool FailTarget () const
+    {
         if (CuDrive::DirExists (target_))
             CuFail (0, {"Unter dem Namen der Zieldatei existiert bereits ein Verzeichnis.",
                         "A directory exists under the name of the target file."});
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"}, "");
-    }
-
-    void TakeRights ()
-    {
-        const CuMsgSuppress quiet;
-        if (rightsFrom_ == source_)
-            output_.Handle ().takeRights (input_.Handle ());
-        else if (const auto old = rightsFrom_.empty () ? std::nullopt : CuPath::FullPath (rightsFrom_))
-        {
-            const auto view = old->View ();
-            output_.Handle ().takePlaceOf (old->text);
-        }
     }
 
     bool CopyContent ()
@@ -235,11 +218,14 @@ private:
         return !state.cancel;
     }
 
-    std::string_view source_, target_, rightsFrom_;
+    std::string_view source_, target_;
+    bool isNew_;
     unsigned flags_;
     const CuDrive::CbCopy& progress_;
     CuDrive::CopyDetails& details_;
     CuFileB input_, output_;
+    std::string fresh_; // what takes the place of an old target
+    bool isUnfinished_ = false;
     std::string block_;
 };
 
@@ -264,8 +250,8 @@ void takeDirectoryRights (std::string source, const std::vector<std::string>& ma
     }
 }
 
-bool copyWithBackup (std::string_view source, std::string_view target, unsigned flags,
-                     const CuDrive::CbCopy& progress, CuDrive::CopyDetails& details)
+bool copy (std::string_view source, std::string_view target, unsigned flags, const CuDrive::CbCopy& progress,
+           CuDrive::CopyDetails& details)
 {
     std::vector<std::string> made;
     const auto note = [&] (std::string_view directory) { made.emplace_back (directory); };
@@ -282,12 +268,8 @@ bool copyWithBackup (std::string_view source, std::string_view target, unsigned 
     if (!isNew && isSameFile (source, target))
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"},
                        CuText ("Quelle und Ziel sind dieselbe Datei.", "Source and target are the same file."));
-    Backup backup;
-    if (flags & CuDrive::KeepBackup && !isNew && CuDrive::FileExists (target) && !backup.Make (target))
-        return false;
-    const bool ok = FileCopy (source, target, isNew ? source : backup.Name (), flags, progress, details).Run ();
-    backup.End (!ok);
-    if (ok && quietInfo (target).isStream) // what went into a pipe or a device has left
+    const bool ok = FileCopy (source, target, isNew, flags, progress, details).Run ();
+    if (ok && isStream (target)) // what went into a pipe or a device has left
         return true;
     return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target)) &&
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&
@@ -327,7 +309,7 @@ bool CuDrive::CopyFile (std::string_view source, std::string_view target, unsign
                         CopyDetails* details)
 {
     CopyDetails own;
-    return copyWithBackup (source, target, flags, progress, details ? *details : own) ||
+    return copy (source, target, flags, progress, details ? *details : own) ||
            CuFail (0,
                    {"Das Kopieren der Quelldatei \"[*]\" in die Zieldatei \"[*]\" ist fehlgeschlagen:",
                     "Couldn't copy source file \"[*]\" into target file \"[*]\":"},

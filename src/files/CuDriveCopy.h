@@ -1,4 +1,4 @@
-// Copying files. A copy that fails leaves nothing half written behind.
+// Copying files. A copy that fails leaves nothing half written behind, and an old target as it was.
 #pragma once
 
 #include "platform/ownNames.h"
@@ -26,8 +26,7 @@ enum CopyFlags : unsigned
     CopyTimes = 2,
     ClearTargetReadOnly = 4,
     CopyAllAttributes = 8,
-    KeepBackup = 0x10, // a target that is there comes back when the copy fails
-    FlushOften = 0x20, // so that the progress of large files is that of the disk
+    FlushOften = 0x20 // so that the progress of large files is that of the disk
 };
 
 // What else came out of a copy. A checksum is made where it has a value, its seed, before.

@@ -7,6 +7,7 @@
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "files/CuWalk.h"
+#include "platform/pinned.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -14,6 +15,8 @@
 namespace
 {
 constexpr std::uint32_t isDirectory = platform::attribute::directory, isReadOnly = platform::attribute::readOnly;
+constexpr CuText cannotSearch = {"Bei der Suche nach dem Dateimuster \"[*]\" ist ein Fehler aufgetreten: [*]",
+                                 "An error occurred while searching for the file pattern \"[*]\": [*]"};
 
 bool isLink (std::string_view path)
 {
@@ -66,10 +69,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
     {
         if (!report)
             return entries;
-        CuFail (10154,
-                {"Bei der Suche nach dem Dateimuster \"[*]\" ist ein Fehler aufgetreten: [*]",
-                 "An error occurred while searching for the file pattern \"[*]\": [*]"},
-                searched, CuSysError ("FindFirstFileW"));
+        CuFail (10154, cannotSearch, searched, CuSysError ("FindFirstFileW"));
         return std::nullopt;
     }
     for (platform::FileInfo& info : *found)
@@ -107,8 +107,17 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
         const bool isGone = isTree ? DeleteTree (path, progress) : deleteFile (path, entry.attributes, progress);
         return isGone ? CuFindFile::Continue : CuFindFile::Abort;
     };
-    return FindFilename (CuJoinPath (directory, "*.*"), deleteEntry) &&
-           (keepRoot || RemoveDirectory (directory, RetryWhileNotEmpty));
+    const auto isEmptied = [&]
+    {
+        const auto full = CuPath::FullPath (CuJoinedDirectory (directory), 10137);
+        if (!full)
+            return false;
+        const auto view = full->View ();
+        const platform::PinnedDirectory pinned (full->text);
+        return (pinned || CuFail (10137, cannotSearch, directory, CuSysError ())) &&
+               FindFilename (CuJoinPath (directory, "*.*"), deleteEntry);
+    };
+    return isEmptied () && (keepRoot || RemoveDirectory (directory, RetryWhileNotEmpty));
 }
 
 bool CuDrive::Delete (std::string_view path, bool report)

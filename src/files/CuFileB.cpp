@@ -65,8 +65,10 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
     if (const auto full = CuPath::FullPath (name_))
     {
         const auto view = full->View ();
-        const platform::OpenMode mode = {
-            .access = row.access, .disposition = row.disposition, .appendOnly = args.shared};
+        const platform::OpenMode mode = {.access = row.access,
+                                         .disposition = row.disposition,
+                                         .appendOnly = args.shared,
+                                         .isPrivate = args.isPrivate};
         file_ = CuStuff::CreateFileRetry (full->text, mode);
         if (!file_ && args.mode == CuFileBOpenArgs::Create && canPrepare (platform::lastError ()))
         {

@@ -33,6 +33,9 @@ struct CuFileBOpenArgs
 
     // For files to which several programs append: whatever is written goes behind what is there then.
     bool shared = false;
+
+    // A new file is for its owner alone until its rights are set.
+    bool isPrivate = false;
 };
 
 class CuFileB

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/pinned.h"
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -16,6 +17,7 @@
 #include <atomic>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 #include <limits>
 
 namespace platform
@@ -26,7 +28,7 @@ namespace
 class NewContent
 {
 public:
-    explicit NewContent (const std::string& target) : target_ (target)
+    explicit NewContent (const std::string& target, mode_t mode = 0666) : target_ (target)
     {
         static std::atomic<unsigned> counter = 0;
         const std::string start =
@@ -34,7 +36,7 @@ public:
         do
         {
             path_ = start + '-' + std::to_string (counter++);
-            handle_ = open (path_.c_str (), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+            handle_ = open (path_.c_str (), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         } while (handle_ < 0 && errno == EEXIST);
     }
     ~NewContent ()
@@ -71,10 +73,12 @@ std::string attributeOf (const std::string& path, const char* name)
     return size < 0 ? std::string () : value.substr (0, static_cast<std::size_t> (size));
 }
 
-// Where a file is, or would be, to which links lead.
+// Where a file is, or would be, to which links lead. In a directory of somebody else, a link is replaced itself.
 std::string linkedPath (std::string host)
 {
     constexpr int deepest = 40;
+    if (PinnedDirectory::isReached (host))
+        return host;
     for (int i = 0; i < deepest; ++i)
     {
         std::error_code isNoLink;
@@ -146,6 +150,24 @@ bool rewriteFrom (File& file, int source)
     munmap (content, size);
     return ok;
 }
+}
+
+std::uint32_t newFileMode ()
+{
+    // The host tells only who sets it anew, and then all threads work with that for a moment.
+    static const std::uint32_t mask = []
+    {
+        std::uint32_t value = 022;
+        std::ifstream status ("/proc/self/status");
+        for (std::string word; status >> word;)
+            if (word == "Umask:")
+            {
+                status >> std::oct >> value;
+                break;
+            }
+        return value;
+    }();
+    return 0666 & ~mask;
 }
 
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)
@@ -259,10 +281,10 @@ bool renameToNew (const std::string& hostFrom, const std::string& hostTo)
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
 {
     struct stat info;
-    const int source = open (hostFrom.c_str (), O_RDONLY | O_CLOEXEC);
+    const int source = open (hostFrom.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     if (source < 0)
         return failHost ();
-    NewContent copy (hostTo);
+    NewContent copy (hostTo, 0600); // whatever it holds, its rights come at the end
     bool ok = (copy.handle () >= 0 && fstat (source, &info) == 0) || failHost ();
     std::string block (1 << 18, '\0');
     for (std::optional<std::size_t> count; ok && count != 0;)
@@ -273,12 +295,12 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
     }
     if (ok)
     {
-        copyRights (hostFrom, copy.handle ());
+        copyRights (openPath (source), copy.handle ()); // somebody may have put another file under that name
         const std::array times = {info.st_atim, info.st_mtim};
         ok = ((futimens (copy.handle (), times.data ()) == 0 && fsync (copy.handle ()) == 0) || failHost ()) &&
              (hasStayed (source, info) || fail (error::sharingViolation));
         if (ok)
-            copyRecord (hostFrom, copy.handle (), true);
+            copyRecord (openPath (source), copy.handle (), true);
         ok = ok && copy.take (false);
     }
     if (ok && unlink (hostFrom.c_str ()) != 0)
@@ -313,7 +335,7 @@ bool replaceFile (std::string_view path, std::string_view content)
     if (info->links > 1)
         return rewrite (old, content);
     const std::string real = linkedPath (*host);
-    NewContent fresh (real);
+    NewContent fresh (real, 0600);
     if (fresh.handle () < 0 || !copyRights (real, fresh.handle ()))
         return rewrite (old, content);
     return writeAll (fresh.handle (), content) &&

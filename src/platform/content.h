@@ -9,6 +9,9 @@
 
 namespace platform
 {
+// What others may do with a new file, as the user has set it.
+std::uint32_t newFileMode ();
+
 // Everything that was asked for, unless the file or the disk ends before. Nothing when it fails at once.
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size);
 std::optional<std::size_t> writeTo (int handle, std::string_view data);

@@ -84,7 +84,7 @@ int openForWriting (std::string_view path, const OpenMode& mode)
     // come yet would be lost if he counted as one.
     const bool isPlain = !before || before->isFile (), isFilled = mode.disposition != Disposition::OpenExisting;
     const bool reads = isPlain || (mode.access == Access::ReadWrite && !(isFilled && S_ISFIFO (before->mode)));
-    int handle = open (host->c_str (), flags | (reads ? O_RDWR : O_WRONLY), 0666);
+    int handle = open (host->c_str (), flags | (reads ? O_RDWR : O_WRONLY), mode.isPrivate ? 0600 : 0666);
     if (handle < 0 && errno == EACCES && (mode.access == Access::Write || mode.appendOnly))
         handle = open (host->c_str (), flags | O_WRONLY, 0666);
     if (handle < 0)
@@ -238,7 +238,8 @@ bool File::takeRights (const File& original)
     const auto from = hostInfo (original.handle_), to = hostInfo (handle_);
     if (!from || !to)
         return failHost ();
-    const std::uint32_t allowed = to->mode | (to->mode & 0444) >> 2; // who may read a new file may run it
+    const std::uint32_t usual = to->isDirectory () ? to->mode : newFileMode ();
+    const std::uint32_t allowed = usual | (usual & 0444) >> 2; // who may read a new file may run it
     const std::uint32_t mode = (from->mode & allowed) | (to->isDirectory () ? 0700 : 0200);
     return fchmod (handle_, (mode & 0777) | (to->mode & 07000)) == 0 || failHost ();
 }

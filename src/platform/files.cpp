@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/content.h"
+#include "platform/descriptor.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/names.h"
@@ -218,24 +219,30 @@ bool setFileAttributes (std::string_view path, std::uint32_t attributes)
     const auto entry = findEntry (path);
     if (!entry)
         return false;
-    HostInfo info = entry->info;
+    // The same file from here on, whatever somebody puts under its name.
+    const Descriptor opened (open (entry->host.c_str (), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+    const auto found = opened ? hostInfo (opened.get ()) : std::nullopt;
+    if (!found)
+        return failHost ();
+    HostInfo info = *found;
+    const std::string host = info.isLink () ? entry->host : openPath (opened.get ());
     const bool isReadOnly = attributes & attribute::readOnly;
     if (info.isFile () && isReadOnly != info.isReadOnly ())
     {
         info.mode = isReadOnly ? info.mode & ~0222u : info.mode | 0200;
-        if (chmod (entry->host.c_str (), info.mode & 07777) != 0)
+        if (chmod (host.c_str (), info.mode & 07777) != 0)
             return failHost ();
     }
 
     FileRecords records;
-    FileRecord record = records.read (info, entry->host);
+    FileRecord record = records.read (info, host);
     const FileRecord before = record;
     record.marks = attributes & (attribute::hidden | attribute::system);
     if (!info.isFile ())
         record.marks |= attributes & attribute::readOnly;
     if (!info.isDirectory ())
         record.saved = attributes & attribute::archive ? 0 : info.times.written;
-    return record == before || records.write (info, entry->host, record);
+    return record == before || records.write (info, host, record);
 }
 
 bool createDirectory (std::string_view path)

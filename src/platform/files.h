@@ -99,6 +99,7 @@ struct OpenMode
     Disposition disposition = Disposition::OpenExisting;
     bool appendOnly = false;  // every write goes behind what is there then, whoever wrote it
     bool directories = false; // opens these too, for their times and their final path
+    bool isPrivate = false;   // nobody else may use a new file, until takeRights tells who may
 };
 
 enum class Origin

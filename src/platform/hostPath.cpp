@@ -4,6 +4,7 @@
 #include "platform/nameSearch.h"
 #include "platform/names.h"
 #include "platform/ownNames.h"
+#include "platform/pinned.h"
 
 #include <strings.h>
 #include <sys/stat.h>
@@ -152,6 +153,45 @@ std::string realPath (const std::string& host)
 }
 }
 
+// As the names are spelled on the disk, as far as they are there.
+static std::optional<std::string> spelledHostPath (std::string_view path)
+{
+    auto exact = plainHostPath (path);
+    if (!exact || exists (*exact))
+        return exact;
+    if (errno != ENOENT && errno != ENOTDIR)
+    {
+        failHost ();
+        return std::nullopt;
+    }
+
+    // From the last directory that is there under its exact name.
+    std::size_t known = exact->size ();
+    do
+        known = exact->rfind ('/', known - 1);
+    while (known > 0 && !exists (exact->substr (0, known)));
+
+    std::string host = exact->substr (0, known);
+    for (std::size_t start = known + 1; start <= exact->size ();)
+    {
+        const std::size_t end = std::min (exact->find ('/', start), exact->size ());
+        const std::string directory = host.empty () ? "/" : host;
+        std::string name = exact->substr (start, end - start);
+        if (!exists (directory + '/' + name))
+        {
+            const bool isOwn = isOwnName (exact->substr (0, end));
+            const NameMatch match = isOwn ? NameMatch::None : searchName (directory, name, name);
+            if (match == NameMatch::Several)
+                return failPath (error::cannotAccessFile);
+            if (match == NameMatch::None && end < exact->size ())
+                return failPath (error::pathNotFound);
+        }
+        (host += '/') += name;
+        start = end + 1;
+    }
+    return isTakenByTwin (host) ? failPath (error::alreadyExists) : host;
+}
+
 bool hasDrive (std::string_view path) noexcept
 {
     return path.size () >= 2 && path[1] == ':' && isLetter (path[0]);
@@ -195,6 +235,12 @@ std::string fullPath (std::string_view path)
 
 std::optional<std::string> exactHostPath (std::string_view path)
 {
+    const auto host = plainHostPath (path);
+    return host ? PinnedDirectory::reach (*host).value_or (*host) : host; // what makes files asks hostPath
+}
+
+std::optional<std::string> plainHostPath (std::string_view path)
+{
     if (path.empty ())
         return failPath (error::pathNotFound);
     auto host = mapPath (fullPath (path), 0);
@@ -203,40 +249,11 @@ std::optional<std::string> exactHostPath (std::string_view path)
 
 std::optional<std::string> hostPath (std::string_view path)
 {
-    auto exact = exactHostPath (path);
-    if (!exact || exists (*exact))
-        return exact;
-    if (errno != ENOENT && errno != ENOTDIR)
-    {
+    const auto host = spelledHostPath (path);
+    auto reached = host ? PinnedDirectory::reach (*host) : std::nullopt;
+    if (host && !reached)
         failHost ();
-        return std::nullopt;
-    }
-
-    // From the last directory that is there under its exact name.
-    std::size_t known = exact->size ();
-    do
-        known = exact->rfind ('/', known - 1);
-    while (known > 0 && !exists (exact->substr (0, known)));
-
-    std::string host = exact->substr (0, known);
-    for (std::size_t start = known + 1; start <= exact->size ();)
-    {
-        const std::size_t end = std::min (exact->find ('/', start), exact->size ());
-        const std::string directory = host.empty () ? "/" : host;
-        std::string name = exact->substr (start, end - start);
-        if (!exists (directory + '/' + name))
-        {
-            const bool isOwn = isOwnName (exact->substr (0, end));
-            const NameMatch match = isOwn ? NameMatch::None : searchName (directory, name, name);
-            if (match == NameMatch::Several)
-                return failPath (error::cannotAccessFile);
-            if (match == NameMatch::None && end < exact->size ())
-                return failPath (error::pathNotFound);
-        }
-        (host += '/') += name;
-        start = end + 1;
-    }
-    return isTakenByTwin (host) ? failPath (error::alreadyExists) : host;
+    return reached;
 }
 
 std::string programPath (std::string_view hostPath)

@@ -19,8 +19,9 @@ char upperLetter (char letter) noexcept;
 // which no file has.
 std::string fullPath (std::string_view path);
 
-// The host's path as the names are spelled, without a look at the disk.
+// The host's path as the names are spelled, without a look at the disk; for calls, and as text.
 std::optional<std::string> exactHostPath (std::string_view path);
+std::optional<std::string> plainHostPath (std::string_view path);
 
 // The program's path for a host path without links: as programPath, but under any letter or network path.
 std::string finalPathOf (const std::string& hostPath);

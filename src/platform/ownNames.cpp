@@ -48,7 +48,7 @@ OwnNames::~OwnNames ()
 
 void OwnNames::add (std::string_view path)
 {
-    const auto host = exactHostPath (path);
+    const auto host = plainHostPath (path);
     if (!host || !hostPaths_.insert (*host).second)
         return;
     const std::lock_guard guard (lock);

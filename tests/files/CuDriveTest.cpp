@@ -131,13 +131,13 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     put ("open");
     const uid_t owner = geteuid () == 0 ? 12345 : geteuid ();
     ASSERT_EQ (chown ((host / "secret").c_str (), owner, getegid ()), 0);
-    EXPECT_TRUE (CuDrive::CopyFile (path + "open", path + "secret", CuDrive::KeepBackup));
+    EXPECT_TRUE (CuDrive::CopyFile (path + "open", path + "secret"));
     ASSERT_EQ (stat ((host / "secret").c_str (), &info), 0);
     EXPECT_EQ (info.st_mode & 0777, 0600u) << "what replaces a file is as private as that was";
     EXPECT_EQ (info.st_uid, owner) << "and belongs to the same user";
     put ("shared");
     std::filesystem::permissions (host / "shared", static_cast<std::filesystem::perms> (0664));
-    EXPECT_TRUE (CuDrive::CopyFile (path + "open", path + "shared", CuDrive::KeepBackup));
+    EXPECT_TRUE (CuDrive::CopyFile (path + "open", path + "shared"));
     ASSERT_EQ (stat ((host / "shared").c_str (), &info), 0);
     EXPECT_EQ (info.st_mode & 07777, 0664u) << "colleagues who could write it still can";
 
@@ -229,21 +229,20 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
     {
         const char *source, *target, *reason;
     };
-    for (const unsigned flags : {0u, static_cast<unsigned> (CuDrive::KeepBackup)})
-        for (const Case& test : {Case {"none", "old", "Couldn't open the source file: "},
-                                 Case {"old", "OLD", "Source and target are the same file."},
-                                 Case {"old", "old>64", "Source and target are the same file."},
-                                 Case {"old", "here\\old", "Source and target are the same file."},
-                                 Case {"link", "old", "Source and target are the same file."},
-                                 Case {"old", "link", "Source and target are the same file."},
-                                 Case {"old", "other name", "Source and target are the same file."},
-                                 Case {"old", "directory", "A directory exists under the name of the target file."}})
-        {
-            EXPECT_FALSE (CuDrive::CopyFile (path + test.source, path + test.target, flags)) << test.target;
-            EXPECT_THAT (messages (), HasSubstr (test.reason));
-            EXPECT_EQ (get ("old"), "precious");
-            EXPECT_TRUE (has ("link") && has ("other name") && has ("directory"));
-        }
+    for (const Case& test : {Case {"none", "old", "Couldn't open the source file: "},
+                             Case {"old", "OLD", "Source and target are the same file."},
+                             Case {"old", "old>64", "Source and target are the same file."},
+                             Case {"old", "here\\old", "Source and target are the same file."},
+                             Case {"link", "old", "Source and target are the same file."},
+                             Case {"old", "link", "Source and target are the same file."},
+                             Case {"old", "other name", "Source and target are the same file."},
+                             Case {"old", "directory", "A directory exists under the name of the target file."}})
+    {
+        EXPECT_FALSE (CuDrive::CopyFile (path + test.source, path + test.target)) << test.target;
+        EXPECT_THAT (messages (), HasSubstr (test.reason));
+        EXPECT_EQ (get ("old"), "precious");
+        EXPECT_TRUE (has ("link") && has ("other name") && has ("directory"));
+    }
     EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "locked"));
     EXPECT_EQ (get ("locked"), "precious");
 
@@ -260,13 +259,32 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
     EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "new", 0, replaceAndCancel));
     EXPECT_EQ (get ("new"), "another's");
     std::filesystem::remove (host / "new");
-    EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "old", CuDrive::KeepBackup, cancel));
+    EXPECT_FALSE (CuDrive::CopyFile (path + "source", path + "old", 0, cancel));
     EXPECT_EQ (get ("old"), "precious");
     messages ();
     EXPECT_FALSE (CuDrive::CopyFile (path + "source", "Z:\\dev\\full"));
     EXPECT_THAT (messages (), HasSubstr ("Couldn't write the target file: "));
     EXPECT_TRUE (std::filesystem::exists ("/dev/full"));
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host), {}), 7) << "nothing is left behind";
+}
+
+// Whoever owns a directory exchanges another one in it for a link, while the administrator deletes what is there.
+TEST_F (Drive, deletingFollowsNoLinkThatComesMeanwhile)
+{
+    if (geteuid () != 0)
+        GTEST_SKIP () << "only the administrator could do harm";
+    for (const char* const name : {"secret/a", "secret/b", "his/sub/a", "his/sub/b"})
+        put (name);
+    const auto exchange = [&] (CuCopyProgress&)
+    {
+        if (std::filesystem::is_symlink (host / "his/sub"))
+            return;
+        std::filesystem::rename (host / "his/sub", host / "moved");
+        std::filesystem::create_directory_symlink ("../secret", host / "his/sub");
+    };
+    CuDrive::DeleteTree (path + "his", exchange);
+    EXPECT_TRUE (has ("secret/a") && has ("secret/b"));
+    EXPECT_TRUE (std::filesystem::is_empty (host / "moved"));
 }
 
 TEST_F (Drive, linksAndRealPlaces)
