@@ -14,10 +14,12 @@
 #include "files/CuDriveCopy.h"
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
+#include "files/CuFileTarget.h"
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "platform/files.h"
 #include "platform/names.h"
+#include "platform/pinned.h"
 #include "platform/signals.h"
 #include "settings/CuSettings.h"
 #include "text/CuSplitPath.h"
@@ -94,7 +96,8 @@ private:
     std::optional<EntryRecord> ReadEntryRecord ();
     std::optional<EntryRecord> ReadPlainRecord ();
     std::optional<EntryRecord> ReadEncipheredRecord ();
-    Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuFileB& file);
+    Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuFileTarget& file);
+    bool Pin ();
     void KeepApart (const std::string& path);
     bool SkipData (std::uint64_t chunkCount);
     bool CopyData (std::uint64_t chunkCount, CuFileB& file, Progress& progress, bool& written);
@@ -127,6 +130,7 @@ private:
     std::string lastPath_;                                     // of the file written before
     std::unordered_map<std::string, std::string> directories_; // without letter case, and as they were spelled first
     platform::OwnNames ownNames_;
+    std::optional<platform::PinnedDirectory> pinned_;
 };
 
 bool Extractor::ReadStart ()
@@ -311,7 +315,7 @@ std::optional<EntryRecord> Extractor::ReadEncipheredRecord ()
 }
 
 Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path,
-                                         CuFileB& file)
+                                         CuFileTarget& file)
 {
     path = CuFormat ("[*][*]", directory_, CuPathPiece {record.name});
     KeepApart (path);
@@ -327,8 +331,24 @@ Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcE
                 path, directory_);
         return Target::Failed;
     }
+    if (!Pin ())
+        return Target::Failed;
     clearReadOnly (path);
-    return file.Open (path, CuFileBOpenArgs::Create) ? Target::Open : Target::Failed;
+    return file.Open (path, !CuPathExists (path)) ? Target::Open : Target::Failed;
+}
+
+// From the first file on, nobody can lead the rest out of the target directory.
+bool Extractor::Pin ()
+{
+    if (pinned_)
+        return true;
+    const std::string directory = directory_.empty () ? "." : directory_;
+    const auto full = CuDrive::CreateDirectory (directory) ? CuPath::FullPath (directory, 13268) : std::nullopt;
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    pinned_.emplace (full->text);
+    return *pinned_ || CuFail (13268, "[*]", CuSysError ());
 }
 
 // The host has room for names that differ in letter case only: the second must not take the place of the first. Files of
@@ -366,7 +386,7 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
         progress_->Progress (1, record->name);
 
     std::string path;
-    CuFileB file;
+    CuFileTarget file;
     const Target target = OpenTarget (*record, selected, path, file);
     if (target == Target::Failed && !CountFailure ())
         return false;
@@ -375,9 +395,9 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
 
     Progress progress {path, 0, selected ? selected->size : record->chunkCount * ChunkSize};
     bool written = true;
-    if (!CopyData (record->chunkCount, file, progress, written))
+    if (!CopyData (record->chunkCount, file.File (), progress, written))
         return false;
-    if (!written || !file.Close () || !FinishTarget (path, *record, times))
+    if (!written || !file.Complete () || !FinishTarget (path, *record, times))
         return CountFailure ();
     if (selected)
         selected->extracted = true;

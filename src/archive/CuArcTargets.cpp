@@ -19,8 +19,9 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
         CuDrive::ClearReadOnly (target); // such a file is replaced like others, at once if nobody uses it
     }
     const auto view = path->View ();
-    if (platform::File (path->text, {.access = platform::Access::ReadWrite}))
-        return true;
+    if (platform::File (path->text, {.access = platform::Access::ReadWrite}) ||
+        platform::lastError () != platform::error::sharingViolation)
+        return true; // the reader finds out, and tells, why it cannot be written
 
     // The file is made at once, so that nobody else takes its name.
     std::string suffix;
@@ -31,7 +32,7 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
         beside = platform::File (path->text + suffix, {.access = platform::Access::Write,
                                                        .disposition = platform::Disposition::CreateNew});
         if (!beside && !platform::fileInfo (path->text + suffix))
-            return true; // the reader finds out, and tells, why nothing can be written there
+            return true; // and so here
     }
     beside.close ();
     const std::string fresh = target + suffix;

@@ -4,10 +4,9 @@
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuDriveAttributes.h"
-#include "files/CuFileB.h"
+#include "files/CuFileTarget.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
-#include "files/CuReplaceFile.h"
 #include "platform/names.h"
 #include "text/CuSplitPath.h"
 
@@ -51,48 +50,27 @@ bool failToWrite ()
     return CuFail (10116, {"Fehler beim Schreiben der Zieldatei: [*]", "Couldn't write the target file: [*]"}, "");
 }
 
-// Content that is read while it is written goes straight to where it shall be: a pipe or a device.
-bool isStream (std::string_view path)
-{
-    const platform::FileInfo info = quietInfo (path);
-    const CuMsgSuppress quiet;
-    const auto real =
-        info.isStream && info.link != platform::LinkKind::None ? CuDrive::GetFinalPath (path) : std::nullopt;
-    return real ? quietInfo (*real).isStream : info.isStream && info.link == platform::LinkKind::None;
-}
-
 class FileCopy
 {
 public:
     FileCopy (std::string_view source, std::string_view target, bool isNew, unsigned flags,
               const CuDrive::CbCopy& progress, CuDrive::CopyDetails& details)
-        : source_ (source), target_ (target), isNew_ (isNew), flags_ (flags), progress_ (progress), details_ (details)
+        : source_ (source),
+          targetPath_ (target),
+          isNew_ (isNew),
+          flags_ (flags),
+          progress_ (progress),
+          details_ (details)
     {
-    }
-    // Takes away what is unfinished: behind a link, the file there, and nothing that somebody has put in its place.
-    ~FileCopy ()
-    {
-        if (!isUnfinished_)
-            return;
-        const CuMsgSuppress quiet;
-        auto place = output_.Handle ().finalPath ();
-        output_.Close ();
-        place = place ? place : CuDrive::GetFinalPath (fresh_.empty () ? target_ : fresh_);
-        const platform::NativeSystemView real (true);
-        if (place)
-            platform::deleteFile (*place);
     }
 
     bool Run ()
     {
-        if (!OpenSource () || !OpenTarget () || !CopyContent ())
+        if (!OpenSource () || (!target_.Open (targetPath_, isNew_, true) && !FailTarget ()) || !CopyContent ())
             return false;
         if (isNew_)
             output_.Handle ().takeRights (input_.Handle ());
-        if (!output_.Close () || (!fresh_.empty () && !CuFile::ReplaceBy (target_, fresh_)))
-            return false;
-        isUnfinished_ = false;
-        return true;
+        return target_.Complete ();
     }
 
 private:
@@ -106,35 +84,9 @@ private:
                                    "Couldn't determine the size of the source file:"});
     }
 
-    // An old target stays as it is until the copy is complete, unless its directory takes no further file.
-    bool OpenTarget ()
-    {
-        if (!isNew_ && CuDrive::FileExists (target_) && !isStream (target_))
-        {
-            const CuSysError refusal = OpenBeside ();
-            if (output_.IsOpen ())
-                return isUnfinished_ = true;
-            if (refusal.code != platform::error::accessDenied)
-                return CuFail (0, "[*]", refusal) || FailTarget ();
-        }
-        if (!output_.Open ({.name = target_, .mode = CuFileBOpenArgs::Create, .isPrivate = true}))
-            return FailTarget ();
-        isUnfinished_ = isNew_;
-        return true;
-    }
-
-    CuSysError OpenBeside ()
-    {
-        const CuMsgSuppress quiet;
-        if (const auto fresh = CuFile::MakeBeside (target_);
-            fresh && output_.Open (*fresh, CuFileBOpenArgs::ReadWrite))
-            fresh_ = *fresh;
-        return CuSysError ("CreateFileW");
-    }
-
     bool FailTarget () const
     {
-        if (CuDrive::DirExists (target_))
+        if (CuDrive::DirExists (targetPath_))
             CuFail (0, {"Unter dem Namen der Zieldatei existiert bereits ein Verzeichnis.",
                         "A directory exists under the name of the target file."});
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"}, "");
@@ -211,21 +163,21 @@ private:
     {
         if (!progress_)
             return true;
-        CuCopyProgress state = {source_, target_, details_.size, done, 0, false};
+        CuCopyProgress state = {source_, targetPath_, details_.size, done, 0, false};
         state.percent =
             static_cast<std::uint32_t> (static_cast<double> (done) * 100 / static_cast<double> (state.total));
         progress_ (state);
         return !state.cancel;
     }
 
-    std::string_view source_, target_;
+    std::string_view source_, targetPath_;
     bool isNew_;
     unsigned flags_;
     const CuDrive::CbCopy& progress_;
     CuDrive::CopyDetails& details_;
-    CuFileB input_, output_;
-    std::string fresh_; // what takes the place of an old target
-    bool isUnfinished_ = false;
+    CuFileB input_;
+    CuFileTarget target_;
+    CuFileB& output_ = target_.File ();
     std::string block_;
 };
 
@@ -269,7 +221,7 @@ bool copy (std::string_view source, std::string_view target, unsigned flags, con
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"},
                        CuText ("Quelle und Ziel sind dieselbe Datei.", "Source and target are the same file."));
     const bool ok = FileCopy (source, target, isNew, flags, progress, details).Run ();
-    if (ok && isStream (target)) // what went into a pipe or a device has left
+    if (ok && CuDrive::IsStream (target)) // what went into a pipe or a device has left
         return true;
     return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target)) &&
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&

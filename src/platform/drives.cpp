@@ -51,6 +51,8 @@ private:
         std::error_code error;
         if (path_.empty ())
             path_ = programPath (std::filesystem::current_path (error).string ());
+        if (error) // it has been deleted: nothing is there, and nothing can be made there
+            path_ = programPath ("/proc/self/cwd");
         return path_;
     }
 

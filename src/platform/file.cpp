@@ -3,6 +3,7 @@
 #include "platform/content.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/pinned.h"
 #include "platform/sharing.h"
 
 #include <fcntl.h>
@@ -75,7 +76,7 @@ int openForWriting (std::string_view path, const OpenMode& mode)
     if (before && before->isDirectory ())
         return openForReading (path, mode);
 
-    int flags = always | (mode.appendOnly ? O_APPEND : 0);
+    int flags = always | (mode.appendOnly ? O_APPEND : 0) | (PinnedDirectory::isReached (*host) ? O_NOFOLLOW : 0);
     if (mode.disposition != Disposition::OpenExisting)
         flags |= O_CREAT;
     if (mode.disposition == Disposition::CreateNew)
@@ -91,9 +92,14 @@ int openForWriting (std::string_view path, const OpenMode& mode)
         return failOpen (errno == EEXIST ? error::fileExists : errorOf (errno));
 
     const auto info = hostInfo (handle);
-    if (info)
-        handle = claim (handle, *info, mode);
-    if (handle >= 0 && info && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0 &&
+    if (!info)
+    {
+        failHost ();
+        close (handle);
+        return -1;
+    }
+    handle = claim (handle, *info, mode);
+    if (handle >= 0 && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0 &&
         ftruncate (handle, 0) != 0)
     {
         failHost ();

@@ -6,6 +6,7 @@
 #include "platform/hostUser.h"
 #include "platform/names.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -143,9 +144,12 @@ std::string makeSystemTree ()
 {
     const std::filesystem::path drive = std::filesystem::path (homeDirectory ()) / "drive_c";
     std::error_code error;
-    if (std::filesystem::create_directory (drive, error))
-        for (const char* const usual : {"Windows/System32", "Windows/SysWOW64", "Program Files/Common Files",
-                                        "Program Files (x86)", "ProgramData", "Users/Public"})
+    mkdir (drive.c_str (), 0700);                     // the home itself may be open to others
+    constexpr std::string_view last = "Users/Public"; // where it is missing, an earlier start did not come to its end
+    if (!std::filesystem::exists (drive / last, error))
+        for (const std::string_view usual : std::initializer_list<std::string_view> {
+                 "Windows/System32", "Windows/SysWOW64", "Program Files/Common Files", "Program Files (x86)",
+                 "ProgramData", last})
             std::filesystem::create_directories (drive / usual, error);
     const std::filesystem::path real = std::filesystem::canonical (drive, error);
     return error ? drive.string () : real.string ();

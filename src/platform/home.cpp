@@ -12,9 +12,25 @@ namespace platform
 {
 namespace
 {
+// A directory that the environment names. As the administrator, none that somebody else could fill: his settings and lists
+// of work would be carried out. What is not there yet belongs to whoever has the directory above.
+const char* namedDirectory (const char* variable)
+{
+    const char* const named = std::getenv (variable);
+    if (!named || !*named || geteuid () != 0)
+        return named;
+    struct stat info;
+    std::error_code error;
+    for (std::filesystem::path path = std::filesystem::absolute (named, error); path.has_relative_path ();
+         path = path.parent_path ())
+        if (stat (path.c_str (), &info) == 0)
+            return info.st_uid == 0 ? named : nullptr;
+    return named;
+}
+
 std::string findHome ()
 {
-    const char* const named = std::getenv ("VELANTIS_HOME");
+    const char* const named = namedDirectory ("VELANTIS_HOME");
     std::string home = named && *named ? std::filesystem::absolute (named).lexically_normal ().string ()
                                        : userDirectory ("XDG_DATA_HOME", ".local/share") + "/velantis";
     while (home.size () > 1 && home.ends_with ('/'))
@@ -28,7 +44,7 @@ std::string findHome ()
 
 std::string findMachineDirectory ()
 {
-    const char* const named = std::getenv ("VELANTIS_HOME");
+    const char* const named = namedDirectory ("VELANTIS_HOME");
     struct stat info;
     constexpr const char* shared = "/var/lib/velantis";
     const bool useShared = !(named && *named) && stat (shared, &info) == 0 && S_ISDIR (info.st_mode);
@@ -38,7 +54,7 @@ std::string findMachineDirectory ()
 
 std::string userHome ()
 {
-    if (const char* const home = std::getenv ("HOME"); home && *home == '/')
+    if (const char* const home = namedDirectory ("HOME"); home && *home == '/')
         return home;
     const auto user = findHostUser (getuid ());
     return user ? user->home : "/";
@@ -46,7 +62,7 @@ std::string userHome ()
 
 std::string userDirectory (const char* variable, std::string_view usual)
 {
-    const char* const named = std::getenv (variable);
+    const char* const named = namedDirectory (variable);
     return named && *named == '/' ? named : std::filesystem::path (userHome ()) / usual;
 }
 

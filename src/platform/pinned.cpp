@@ -16,22 +16,25 @@ namespace
 {
 thread_local PinnedDirectory* innermost = nullptr;
 
-int openBelow (int directory, const std::string& names)
+int openDirectory (int start, const std::string& path, std::uint64_t resolve)
 {
-    const open_how how = {.flags = O_PATH | O_DIRECTORY | O_CLOEXEC, .mode = 0, .resolve = RESOLVE_BENEATH};
-    return static_cast<int> (syscall (SYS_openat2, directory, names.c_str (), &how, sizeof how));
+    const open_how how = {.flags = O_PATH | O_DIRECTORY | O_CLOEXEC, .mode = 0, .resolve = resolve};
+    return static_cast<int> (syscall (SYS_openat2, start, path.c_str (), &how, sizeof how));
 }
 }
 
-PinnedDirectory::PinnedDirectory (std::string_view path) : outer_ (innermost)
+PinnedDirectory::PinnedDirectory (std::string_view path, Links links) : outer_ (innermost)
 {
     if (geteuid () != 0)
         return;
     isReached_ = onHost (path,
                          [&] (const std::string& host)
                          {
-                             directory_ = Descriptor (
-                                 open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC | (outer_ ? O_NOFOLLOW : 0)));
+                             const bool isInside = isReached (host);
+                             directory_ = Descriptor (links == Links::Refused && !isInside
+                                                          ? openDirectory (AT_FDCWD, host, RESOLVE_NO_SYMLINKS)
+                                                          : open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC |
+                                                                                     (isInside ? O_NOFOLLOW : 0)));
                              return static_cast<bool> (directory_);
                          });
     if (const auto host = isReached_ ? plainHostPath (path) : std::nullopt)
@@ -68,7 +71,7 @@ std::optional<std::string> PinnedDirectory::below (std::string_view names)
         std::ranges::find (parents_, parent, [] (const auto& each) -> const std::string& { return each.first; });
     if (known == parents_.end ())
     {
-        Descriptor opened (openBelow (directory_.get (), parent));
+        Descriptor opened (openDirectory (directory_.get (), parent, RESOLVE_BENEATH));
         if (!opened && errno == ENOSYS) // an old kernel
             return host_ + std::string (names);
         if (!opened)

@@ -16,8 +16,14 @@ namespace platform
 class PinnedDirectory
 {
 public:
+    enum class Links
+    {
+        Followed, // on the way to the directory
+        Refused
+    };
+
     // False, with the error, where the path is no directory any more.
-    explicit PinnedDirectory (std::string_view path);
+    explicit PinnedDirectory (std::string_view path, Links links = Links::Followed);
     ~PinnedDirectory ();
     PinnedDirectory (const PinnedDirectory&) = delete;
     PinnedDirectory& operator= (const PinnedDirectory&) = delete;

@@ -230,6 +230,12 @@ public:
     SpawnRules (const SpawnRules&) = delete;
     SpawnRules& operator= (const SpawnRules&) = delete;
 
+    // In a session of its own, without the terminal: whoever has that can type into it.
+    void leaveTerminal ()
+    {
+        posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
+    }
+
     void use (int source, int target) { posix_spawn_file_actions_adddup2 (&actions, source, target); }
     void useNothing (int target) { posix_spawn_file_actions_addopen (&actions, target, "/dev/null", O_RDWR, 0); }
     void closeFrom (int first) { posix_spawn_file_actions_addclosefrom_np (&actions, first); }
@@ -240,13 +246,14 @@ public:
 
 // The new program has the rights of the thread that starts it: a thread of its own takes on those of another user, all
 // of them, so that there is no way back to the program's.
-int spawn (pid_t& id, const std::string& program, const SpawnRules& rules, char* const* arguments,
-           char* const* variables, const std::optional<Rights>& rights)
+int spawn (pid_t& id, const std::string& program, SpawnRules& rules, char* const* arguments, char* const* variables,
+           const std::optional<Rights>& rights)
 {
     const auto start = [&]
     { return posix_spawn (&id, program.c_str (), &rules.actions, &rules.attributes, arguments, variables); };
     if (!rights)
         return start ();
+    rules.leaveTerminal ();
     int failure = EPERM;
     std::thread (
         [&]

@@ -5,11 +5,13 @@
 #include "platform/bootLines.h"
 #include "platform/home.h"
 #include "platform/hostPath.h"
+#include "platform/pinned.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <utility>
 
 namespace platform
@@ -21,12 +23,30 @@ std::string listFile ()
     return homeDirectory () + "/restart";
 }
 
+std::string_view directoryOf (std::string_view path)
+{
+    return path.substr (0, path.rfind ('\\') + 1);
+}
+
+// Without links in front of the name.
+std::string realPath (const std::string& hostPath)
+{
+    std::error_code error;
+    const std::filesystem::path path = hostPath, directory = std::filesystem::canonical (path.parent_path (), error);
+    return programPath (error ? hostPath : (directory / path.filename ()).string ());
+}
+
 // Nobody waits for the result: what is gone, or in the way, stays so.
 void carryOut (const std::string& line)
 {
     const NativeSystemView real (true);
     const std::size_t separator = line.find ('\t');
     const std::string from = line.substr (0, separator), to = line.substr (separator + 1);
+    // Who has put a link into the way since then would decide what is deleted.
+    const PinnedDirectory source (directoryOf (from), PinnedDirectory::Links::Refused);
+    const PinnedDirectory target (directoryOf (to.empty () ? from : to), PinnedDirectory::Links::Refused);
+    if (!source || !target)
+        return;
     const std::uint32_t attributes = fileAttributes (from).value_or (0);
     if (!to.empty ())
         moveFile (from, to);
@@ -56,7 +76,7 @@ bool moveAtRestart (std::string_view from, std::optional<std::string_view> to)
     if (!source || !target || !mayChange (*source) || (to && !mayChange (*target)))
         return false;
     finishDelayedMoves ();
-    const std::string line = programPath (*source) + '\t' + (to ? programPath (*target) : std::string ());
+    const std::string line = realPath (*source) + '\t' + (to ? realPath (*target) : std::string ());
     const auto add = [&] (BootLines& list)
     {
         list.lines.push_back (line);

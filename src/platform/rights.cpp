@@ -98,12 +98,23 @@ bool becomeUser (const Rights& rights)
            fail (error::privilegeNotHeld);
 }
 
+ProgramRights::ProgramRights (const std::optional<Rights>& named)
+    : borrowed_ (borrowedRights ()), changes_ (borrowed_ != named)
+{
+    if (changes_)
+        returnRights ();
+    if (changes_ && named)
+        mustSet (*named);
+}
+
 ProgramRights::~ProgramRights ()
 {
-    if (!borrowed_)
+    if (!changes_)
         return;
     const ErrorCode before = lastError ();
-    mustSet (*borrowed_);
+    returnRights ();
+    if (borrowed_)
+        mustSet (*borrowed_);
     setLastError (before);
 }
 }

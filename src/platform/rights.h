@@ -15,6 +15,8 @@ struct Rights
 {
     std::uint32_t user = 0, group = 0; // the host's numbers
     std::vector<std::uint32_t> groups;
+
+    bool operator== (const Rights&) const = default;
 };
 
 // Where they differ from those of the program.
@@ -27,20 +29,18 @@ void returnRights ();
 // For a thread that starts a program and ends then: there is no way back, neither for it nor for the program.
 bool becomeUser (const Rights& rights);
 
-// While one lives, the thread has the rights of the program.
+// While one lives, the thread has the rights of the program, or those that the program had borrowed when something was
+// named that it uses now.
 class ProgramRights
 {
 public:
-    ProgramRights () : borrowed_ (borrowedRights ())
-    {
-        if (borrowed_)
-            returnRights ();
-    }
+    explicit ProgramRights (const std::optional<Rights>& named = std::nullopt);
     ~ProgramRights ();
     ProgramRights (const ProgramRights&) = delete;
     ProgramRights& operator= (const ProgramRights&) = delete;
 
 private:
     const std::optional<Rights> borrowed_;
+    const bool changes_;
 };
 }

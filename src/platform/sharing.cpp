@@ -1,7 +1,13 @@
 #include "platform/sharing.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
 
 namespace platform
 {
@@ -35,10 +41,44 @@ void set (int handle, off_t first, off_t last)
     fcntl (handle, F_OFD_SETLK, &lock); // a volume without locks has no share modes
 }
 
+// Whoever may read a file can set marks in it. In one that only the administrator may write, he heeds only his own.
+bool isOnlyForRoot (const struct stat& file)
+{
+    return geteuid () == 0 && file.st_uid == 0 && (file.st_mode & (S_IWGRP | S_IWOTH)) == 0;
+}
+
+// The host does not tell who has set a mark, but a process shows its files and their marks.
+bool isMarkedByRoot (int handle, const struct stat& file)
+{
+    std::error_code error;
+    struct stat info;
+    for (const auto& process : std::filesystem::directory_iterator ("/proc", error))
+    {
+        const std::string name = process.path ().filename ().string ();
+        if (name.find_first_not_of ("0123456789") != name.npos || stat (process.path ().c_str (), &info) != 0 ||
+            info.st_uid != 0)
+            continue;
+        const bool isSelf = name == std::to_string (getpid ());
+        for (const auto& opened : std::filesystem::directory_iterator (process.path () / "fd", error))
+        {
+            const std::string number = opened.path ().filename ().string ();
+            if ((isSelf && number == std::to_string (handle)) || stat (opened.path ().c_str (), &info) != 0 ||
+                info.st_ino != file.st_ino || info.st_dev != file.st_dev)
+                continue;
+            std::ifstream state (process.path () / "fdinfo" / number);
+            if (std::string (std::istreambuf_iterator<char> (state), {}).find ("lock:") != std::string::npos)
+                return true;
+        }
+    }
+    return false;
+}
+
 bool isSetElsewhere (int handle, off_t first, off_t last)
 {
     struct flock lock = stretch (first, last, F_WRLCK);
-    return fcntl (handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+    struct stat file;
+    return fcntl (handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK &&
+           (fstat (handle, &file) != 0 || !isOnlyForRoot (file) || isMarkedByRoot (handle, file));
 }
 }
 

@@ -4,7 +4,6 @@
 #include "files/CuFileOut.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
-#include "platform/rights.h"
 
 #include <algorithm>
 
@@ -49,6 +48,7 @@ std::string withCrLf (std::string_view text)
 bool CuLogFiles::Open (std::string_view name, std::string_view secondName)
 {
     const std::scoped_lock lock (mutex_);
+    rights_ = platform::borrowedRights ();
     name_ = CuPath::FromHostForm (name);
     secondName_ = CuPath::FromHostForm (secondName);
     if (!name_.empty () && !openForAppending (name_))
@@ -61,8 +61,8 @@ void CuLogFiles::Write (std::string_view entry)
     if (!IsOpen ())
         return;
     const std::string lines = withCrLf (entry);
-    const platform::ProgramRights rights; // also for a thread that works as another user
     const std::scoped_lock lock (mutex_);
+    const platform::ProgramRights rights (rights_); // whoever the thread works for now
     if (append (name_, lines) && !secondName_.empty ())
         append (secondName_, lines);
 }

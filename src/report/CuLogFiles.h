@@ -4,6 +4,8 @@
 // stand before or behind it, never inside. Lines end with CR LF.
 #pragma once
 
+#include "platform/rights.h"
+
 #include <atomic>
 #include <mutex>
 #include <string>
@@ -24,5 +26,6 @@ public:
 private:
     std::atomic<bool> isOpen_ = false;
     std::string name_, secondName_;
-    std::mutex mutex_; // keeps the entries in the same order in both files
+    std::optional<platform::Rights> rights_; // of the thread that named them
+    std::mutex mutex_;                       // keeps the entries in the same order in both files
 };

@@ -435,7 +435,10 @@ bool CwSMachine::SetSystem (int which, const CwSValue& value)
     {
     case 0: engine_.SetNeedsFinish (value.GetBool ()); return true;
     case 1: engine_.SetSilent (value.GetBool ()); return true;
-    case 2: engine_.logFile = value.GetString (); return true;
+    case 2:
+        engine_.logFile = value.GetString ();
+        engine_.logRights = platform::borrowedRights ();
+        return true;
     default: break;
     }
     const auto filter = CheckUInt32Range (value.GetInteger ());

@@ -51,6 +51,7 @@ CwScript::CwScript (Globals globals, CwScriptAdd* host, CuMemPool* pool)
 
 CwScript::CwScript (Globals globals, CwScript& parent)
     : logFile (parent.logFile),
+      logRights (parent.logRights),
       logFilter (parent.logFilter),
       ownPool_ (std::make_unique<CuMemPool> ()),
       host_ (parent.host_),
@@ -271,7 +272,7 @@ bool CwScript::WriteScriptLog (std::string_view text, std::uint32_t kind)
             record += '\n';
     }
 
-    const platform::ProgramRights rights; // the log goes on while the script works as another user
+    const platform::ProgramRights rights (logRights); // the log goes on whoever the script works as now
     CuFileOut file;
     file.SetSharedLog (true);
     if (!file.Open (logFile, true))

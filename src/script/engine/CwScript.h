@@ -9,6 +9,7 @@
 #pragma once
 
 #include "base/CuMemPool.h"
+#include "platform/rights.h"
 #include "script/engine/CwScriptAdd.h"
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSStructMan.h"
@@ -110,8 +111,9 @@ public:
     void SetFinishParam (const CwSFinishParam& param); // for a finish that the running function asks for
     CwSFinishParam OwnFinishParam () const;            // that the running function would ask for
 
-    std::string logFile;            // LOGFILE; empty: no log
-    std::uint32_t logFilter = 3010; // LOGFILTER
+    std::string logFile;                       // LOGFILE; empty: no log
+    std::optional<platform::Rights> logRights; // of the user that the script worked as when it named the log
+    std::uint32_t logFilter = 3010;            // LOGFILTER
     bool WriteScriptLog (std::string_view text, std::uint32_t kind);
 
     // One bit for each drive letter that file functions have touched since the last call began.

@@ -1,0 +1,71 @@
+#include "files/CuFileTarget.h"
+
+#include "base/CuFail.h"
+#include "files/CuDrive.h"
+#include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
+
+bool CuDrive::IsStream (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto look = [] (std::string_view path)
+    {
+        const auto full = CuPath::FullPath (path);
+        if (!full)
+            return platform::FileInfo {};
+        const auto view = full->View ();
+        return platform::fileInfo (full->text).value_or (platform::FileInfo {});
+    };
+    const platform::FileInfo info = look (path);
+    if (!info.isStream || info.link == platform::LinkKind::None)
+        return info.isStream;
+    const auto real = GetFinalPath (path);
+    return real && look (*real).isStream;
+}
+
+// Behind a link, the file there goes, and nothing that somebody has put in its place.
+CuFileTarget::~CuFileTarget ()
+{
+    if (!isUnfinished_)
+        return;
+    const CuMsgSuppress quiet;
+    auto place = file_.Handle ().finalPath ();
+    file_.Close ();
+    place = place ? place : CuDrive::GetFinalPath (fresh_.empty () ? path_ : fresh_);
+    const platform::NativeSystemView real (true);
+    if (place)
+        platform::deleteFile (*place);
+}
+
+bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate)
+{
+    path_ = path;
+    if (!isNew && CuDrive::FileExists (path) && !CuDrive::IsStream (path))
+    {
+        if (OpenBeside ())
+            return isUnfinished_ = true;
+        // Where a directory takes no further file, the old one is written itself.
+        if (const CuSysError refusal ("CreateFileW"); refusal.code != platform::error::accessDenied)
+            return CuFail (10301, "[*]", refusal);
+    }
+    isUnfinished_ = file_.Open ({.name = path, .mode = CuFileBOpenArgs::Create, .isPrivate = isPrivate}) && isNew;
+    return file_.IsOpen ();
+}
+
+bool CuFileTarget::OpenBeside ()
+{
+    const CuMsgSuppress quiet;
+    const auto fresh = CuFile::MakeBeside (path_);
+    if (!fresh || !file_.Open (*fresh, CuFileBOpenArgs::ReadWrite))
+        return false;
+    fresh_ = *fresh;
+    return true;
+}
+
+bool CuFileTarget::Complete ()
+{
+    if (!file_.Close () || (!fresh_.empty () && !CuFile::ReplaceBy (path_, fresh_)))
+        return false;
+    isUnfinished_ = false;
+    return true;
+}
