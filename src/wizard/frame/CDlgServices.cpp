@@ -121,6 +121,7 @@ void CDlg::UpdatePage (const WizardPage& page)
 {
     if (CPageData* const found = FindDataPage (page); found && found == CurrentPage ())
         found->UpdatePage ();
+    LayoutButtons (); // other pages may have come or gone
 }
 
 void CDlg::CloseScriptDialogs ()

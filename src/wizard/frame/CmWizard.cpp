@@ -269,8 +269,8 @@ void CmWizard::PlacePage (const QRect& title)
         const bool isLong = text_->document ()->size ().height () * LineHeight () > text_->height ();
         text_->setFocusPolicy (isLong ? Qt::StrongFocus : Qt::NoFocus);
     }
-    else if (current_)
-        current_->setGeometry (title.left (), top, title.width (), pageBottom_ - 5 - top);
+    for (CmWizardPage* const page : pages_) // also those that are looked at before they are shown
+        page->setGeometry (title.left (), top, title.width (), pageBottom_ - 5 - top);
 }
 
 void CmWizard::resizeEvent (QResizeEvent* event)
