@@ -1,0 +1,109 @@
+// What stands in a form, for definitions that ask for something special.
+#include "forms/FormDialog.h"
+
+#include "base/CuListText.h"
+#include "forms/fields/CmCompoDataConn.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/text.h"
+
+#include <gmock/gmock.h>
+
+#include <QElapsedTimer>
+#include <QTextDocumentFragment>
+
+namespace
+{
+// One field, in the window of its page: kinds of controls with their tips, "-" before those that Tab passes over.
+std::string controlsOf (const std::string& keys, const char* value = nullptr)
+{
+    std::string definition = "[Data]\nRequired=N\nX\n[Data|X]\nConfig=X\n";
+    for (const std::string& line : CuSplit (keys, ';'))
+        definition += line + "\n";
+    definition += "[Handler|X@]\nFunction DataOnFindText_X (uData As Struct DataFindText)\nEndFunction\n";
+    CuDataVarList values;
+    if (value)
+        values.Set ("X", {value});
+    FormDialog dialog (definition, std::move (values));
+    if (!dialog.build ())
+        return takeMessages ();
+
+    std::string text;
+    const CmCompoDataField* const field = dialog.form.FindField ("X");
+    for (const QObject* const child : field->Main ()->Window ()->parentWidget ()->children ())
+        if (const auto* const widget = dynamic_cast<const QWidget*> (child); widget && !widget->isHidden ())
+        {
+            const QString tip = QTextDocumentFragment::fromHtml (widget->toolTip ()).toPlainText ();
+            text += (text.empty () ? "" : " ") + std::string (widget->focusPolicy () & Qt::TabFocus ? "" : "-") +
+                    platform::classNameOf (*widget) + (tip.isEmpty () ? "" : "(" + platform::fromQt (tip) + ")");
+        }
+    return text;
+}
+}
+
+TEST (CmCompoDataBuild, GivesEveryFieldWhatItAsksFor)
+{
+    const struct
+    {
+        const char *keys, *value, *controls;
+    } cases[] = {
+        {"Type=Path;PathType=File;InsertVar=Environment", nullptr, "Edit Button(Variables) Button(Browse)"},
+        {"Type=Text;FindText=Y;ColorPicker=Y", nullptr, "Edit Button(Pick color)"},
+        {"Type=Text;FindText=Y", nullptr, "Edit -Button(Search upward) -Button(Search downward)"},
+        {"Type=Text;ReadOnly=Y;Title=No mark", nullptr, "-Static -Edit"},
+        {"Type=Text;ReadOnly=Y;Title=&Mark", nullptr, "-Static Edit"},
+        {"Type=Password;ShowPassword=Y", nullptr, "Edit Edit Button(Display/hide password)"},
+        {"Type=Password;ShowPassword=Y;Confirm=N;CryptKey=-", "old", "Edit"},
+        {"Type=Bool;Title=On;Nullable=Y;ToolTip=Tip", nullptr, "Button -Button(Tip) Button(Control is activated)"},
+    };
+    CuSetLanguage (CuEnglish);
+    for (const auto& [keys, value, controls] : cases)
+        EXPECT_EQ (controlsOf (keys, value), controls) << keys;
+
+    EXPECT_THAT (controlsOf ("Type=Text;CustomAction=Do it"),
+                 testing::HasSubstr ("Couldn't find the handler function \"DataOnCustomAction_X\"."));
+    EXPECT_THAT (controlsOf ("Type=Combo;Virtual=5;Display=A;Values=B"),
+                 testing::AllOf (testing::HasSubstr ("The control \"X\" could not be created:"),
+                                 testing::HasSubstr ("The global data variable \"A\"")));
+}
+
+// A combo box with too many entries becomes a text with a button.
+TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
+{
+    for (const int most : {3, 4})
+    {
+        FormDialog dialog ("[Data]\nX\n[Data|X]\nConfig=X\nType=Combo\nDisplay=Names\nValues=NAMES\nVirtual=" +
+                               std::to_string (most) + "\n",
+                           []
+                           {
+                               CuDataVarList values;
+                               values.Set ("X", {"b"});
+                               return values;
+                           }());
+        dialog.script.Host ().SetDataGlobal ("Names", CwSValue::String ("a|b|c"));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        const CmCompoDataField& field = *dialog.form.FindField ("X");
+        EXPECT_EQ (field.isChoiceBox, most == 3);
+        EXPECT_EQ (field.Main ()->GetWndText (), "b");
+        EXPECT_EQ (dialog.form.GetValue (field).value, "b");
+    }
+}
+
+TEST (CmCompoDataBuild, IsFast)
+{
+    std::string head = "[Data]\nRequired=N\n", sections;
+    const char* const types[] = {"Type=Text\nToolTip=Tip", "Type=Combo\nDisplay=a|b|c\nValues=1|2|3", "Type=Bool",
+                                 "Type=Number\nNullable=Y", "Type=Path\nPathType=File"};
+    for (int i = 0; i < 500; ++i)
+    {
+        const std::string name = "F" + std::to_string (i);
+        head += name + "\n";
+        sections += "[Data|" + name + "]\nConfig=" + name + "\nTitle=Title " + name + ":\n" + types[i % 5] +
+                    "\nTabPage=Page " + std::to_string (i / 50) + "\n";
+    }
+    FormDialog dialog (head + sections);
+    QElapsedTimer timer;
+    timer.start ();
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.present ();
+    EXPECT_LT (timer.elapsed (), 2000);
+}
