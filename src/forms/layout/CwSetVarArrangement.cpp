@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
+#include "formattext/CwFormatText.h"
 #include "forms/layout/CwSetVarStretch.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
@@ -69,6 +70,21 @@ int valueWidth (const CwSetVarData::Slider& slider, const CuTxt::Measure& textWi
     for (std::size_t i = 1; i < others.size (); i += 2)
         texts.push_back (others[i]);
     return widestOf (texts, textWidth);
+}
+
+// A document that never changes is shown as a whole.
+int documentHeight (const CwSetVarData::FormatText& data, int width, const platform::FontSpec& font)
+{
+    const CuMsgSuppress quiet; // its control tells what is wrong
+    CwFormatText text;
+    if (!text.Parse ({.markup = data.constantValue,
+                      .face = font.face,
+                      .points = platform::pixelsToPoints (font.height),
+                      .isInDialog = data.isTransparent}))
+        return 0;
+    const int frame = data.isTransparent ? 0 : 2 * border, room = std::max (width - frame, 1);
+    const QSize size = text.Layout (room);
+    return size.height () + frame + (size.width () > room ? platform::metrics::scrollBar : 0);
 }
 
 // Combo boxes for the parts of a date, with short names of months, and what stands between them.
@@ -494,6 +510,9 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     const int firstLine = row.titleHeight == TitleHeight::Choice ? std::max (line, heights.list)
                           : row.titleHeight == TitleHeight::Line ? heights.edit ()
                                                                  : height;
+    if (const auto* const text = variable.As<CwSetVarData::FormatText> ();
+        text && text->isExtended && !text->constantValue.empty ())
+        height = std::max (height, documentHeight (*text, width, around_.font));
     const int titleHeight = std::min (firstLine, height);
     if (!variable.trailing.empty ())
         variable.measured.trailingHeight = titleHeight;
@@ -549,8 +568,9 @@ void CwSetVarArrangement::placeButtons (int left, int width, int y)
     std::erase_if (buttons, [] (const CwSetVarButtons::Button* button) { return button->text.empty (); });
 
     const QPoint host = form_.hostArea_.value_or (QRect ()).topLeft ();
-    const auto place = [&] (CwSetVarButtons::Button& button, int x)
-    { button.place = {host.x () + x, host.y () + y, buttonWidth_, buttonHeight_}; };
+    const auto place = [&] (CwSetVarButtons::Button& button, int x) {
+        button.place = {host.x () + x, host.y () + y, buttonWidth_, buttonHeight_};
+    };
     const auto count = [] (const std::vector<CwSetVarButtons::Button>& some)
     { return std::ranges::count_if (some, [] (const auto& button) { return !button.text.empty (); }); };
     if (count (form_.buttons_.ok) == 1 && count (form_.buttons_.cancel) == 1)
@@ -580,7 +600,8 @@ bool CwSetVarDlgLayout::Layout ()
     const bool isLaidOut = ComputeLayout ({.textWidth = [&] (std::string_view text) { return measure.width (text); },
                                            .lineHeight = measure.lineHeight (),
                                            .frame = {frame.left () + frame.right (), frame.top () + frame.bottom ()},
-                                           .workArea = platform::workArea ().size ()});
+                                           .workArea = platform::workArea ().size (),
+                                           .font = platform::specOf (window_->font ())});
     if (isLaidOut && HasContent () && !hostArea_)
         window_->resize (wantedSize_);
     return isLaidOut;

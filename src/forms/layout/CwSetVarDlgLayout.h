@@ -15,6 +15,7 @@
 #include "forms/layout/CwSetVarButtons.h"
 #include "forms/layout/CwSetVarLayoutItem.h"
 #include "forms/layout/CwSetVarLayoutMetrics.h"
+#include "platform/ui/fonts.h"
 #include "text/CuWordWrap.h"
 
 #include <QRect>
@@ -37,6 +38,7 @@ struct CwSetVarSurroundings
     int lineHeight = 0;
     QSize frame; // that the desktop puts around the window
     QSize workArea;
+    platform::FontSpec font {}; // the same, for documents
 };
 
 class CwSetVarDlgLayout
