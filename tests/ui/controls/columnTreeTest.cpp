@@ -1,16 +1,22 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "patience.h"
+#include "platform/drives.h"
 #include "platform/ui/text.h"
+#include "script/engine/CwScript.h"
 #include "settings/CwReg.h"
 #include "ui/controls/CmScriptQtzColTreeCtrl.h"
 
 #include <gtest/gtest.h>
 
 #include <QAccessible>
+#include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QTest>
-#include <QVBoxLayout>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 
 namespace
 {
@@ -174,6 +180,38 @@ TEST (CmScriptQtzColTreeCtrl, sortsByColumnsAndTypes)
     EXPECT_EQ (takeMessages (), "Undefined function \"Missing\"");
 }
 
+// The script may even remove nodes while it is asked.
+TEST (CmScriptQtzColTreeCtrl, sortsAsAScriptSays)
+{
+    const UiDriver user;
+    const std::filesystem::path path = std::filesystem::path (std::getenv ("VELANTIS_HOME")) / "sort.qtz";
+    std::ofstream (path)
+        << "STRUCT DataColumnTreeSortEx\n"
+           "  TREE trColumnTree INTEGER iNode1 INTEGER iNode2 INTEGER iColumn\n"
+           "ENDSTRUCT\n"
+           "FUNCTION Backwards (iA AS INTEGER, iB AS INTEGER) AS INTEGER RETURN (iB - iA) ENDFUNCTION\n"
+           "FUNCTION Remove (u AS STRUCT DataColumnTreeSortEx) AS INTEGER\n"
+           "  IF (u.trColumnTree.GetName (u.trColumnTree.GetRoot ()) = \"c\")\n"
+           "    u.trColumnTree.DeleteNode (u.trColumnTree.GetRoot ())\n"
+           "  ENDIF\n"
+           "  RETURN (u.iNode1 - u.iNode2)\n"
+           "ENDFUNCTION\n";
+    CwScript engine;
+    CwSProgram program;
+    ASSERT_TRUE (engine.LoadScriptFile (platform::programPath (path.string ()), program) &&
+                 engine.PrepareProgram (program))
+        << takeMessages ();
+    TestTree tree (0);
+    for (const char* const name : {"a", "b", "c"})
+        tree.Add (name);
+    EXPECT_TRUE (tree.SortNodes (&engine, "Backwards", 0, {})) << takeMessages ();
+    EXPECT_EQ (tree.GetTree ().root ()->text (), "c");
+    EXPECT_TRUE (tree.SortNodes (&engine, "Remove", 0, {.isExtended = true, .column = 1})) << takeMessages ();
+    EXPECT_EQ (tree.GetTree ().topLevelItemCount (), 2);
+    EXPECT_EQ (tree.GetTree ().root ()->text (), "a");
+    engine.FinishRun (true);
+}
+
 TEST (CmScriptQtzColTreeCtrl, tellsWhatTheUserDoes)
 {
     const UiDriver user;
@@ -216,6 +254,13 @@ TEST (CmScriptQtzColTreeCtrl, tellsWhatTheUserDoes)
     user.expectMenu ("Open\tEnter");
     UiWindow (&tree).press ("Action");
     EXPECT_EQ (tree.Takes (), "1 other 0;2 other 7;");
+
+    // The right button chooses the node that it is about.
+    user.expectMenu ("Open\tEnter");
+    const QPoint place = tree.PlaceOf (folder, 40);
+    QContextMenuEvent event (QContextMenuEvent::Mouse, place, inner.viewport ()->mapToGlobal (place));
+    QApplication::sendEvent (inner.viewport (), &event);
+    EXPECT_EQ (tree.Takes (), "1 folder 0;2 folder 7;");
 }
 
 TEST (CmScriptQtzColTreeCtrl, dragsNodes)
