@@ -178,7 +178,8 @@ void CColumnTreeCtrl::chooseColors (const UiTreeItem& item, bool isSelected, QCo
 void CColumnTreeCtrl::drawRow (QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
 {
     UiTree::drawRow (painter, option, index);
-    if (!hasGrid_ || CountColumns () == 0)
+    const bool hasRing = hasFocus () && index.siblingAtColumn (0) == currentIndex ().siblingAtColumn (0);
+    if (!hasGrid_ || hasRing || CountColumns () == 0)
         return;
     const QColor line = platform::systemColor (platform::SystemColor::Grid);
     int right = 0;

@@ -97,7 +97,11 @@ std::optional<CwSTree::Handle> CmScriptQtzTree::InsertNode (std::optional<std::s
         item->mark = HasOption (CmScriptColTreeCtrl::AnyRadio) ? RadioOff : Unchecked;
     const CmNodeItem* const previous = FindNode (after);
     const int place = after == atStart ? 0 : previous ? Tree ().placeOf (*previous) + 1 : -1;
-    items_[*node] = static_cast<CmNodeItem*> (Tree ().insert (FindNode (parent), std::move (item), place));
+    CmNodeItem* const above = FindNode (parent);
+    items_[*node] = static_cast<CmNodeItem*> (Tree ().insert (above, std::move (item), place));
+    // A node that is ticked because all below it are is so no longer; one that the script has ticked before stays.
+    if (above && SpreadsMarks () && above->checked > 0 && above->checked == above->childCount () - 1)
+        UpdateAncestors (above);
     if (!owner_->IsFilling ())
         pending_ = *node;
     return Changed (node);
@@ -119,10 +123,11 @@ bool CmScriptQtzTree::DeleteNode (Handle node)
     if (item)
     {
         const UiTreeItem* const current = Tree ().current ();
-        if (item->above ())
+        CmNodeItem* const above = item->above ();
+        if (above)
         {
-            item->above ()->checked -= item->mark == Checked;
-            item->above ()->partlyChecked -= item->mark == PartlyChecked;
+            above->checked -= item->mark == Checked;
+            above->partlyChecked -= item->mark == PartlyChecked;
         }
         Forget (*item);
         {
@@ -130,6 +135,8 @@ bool CmScriptQtzTree::DeleteNode (Handle node)
             const QSignalBlocker quiet (Tree ());
             CuStuff::TreeDeleteItem (Tree (), *item);
         }
+        if (above && above->childCount () > 0 && SpreadsMarks ())
+            UpdateAncestors (above);
         if (Tree ().current () != current)
             owner_->TellSelection ();
     }
@@ -259,6 +266,13 @@ void CmScriptQtzTree::UpdateNodeIcons (CmNodeItem& item)
 
 // --- boxes and radio buttons
 
+// From a node to all below it, and from there to those above.
+bool CmScriptQtzTree::SpreadsMarks () const
+{
+    using Options = CmScriptColTreeCtrl;
+    return HasOption (Options::AnySelection) && !HasOption (Options::AnyRadio | Options::FlatSelection);
+}
+
 bool CmScriptQtzTree::IsSet (Handle node, const char* attribute) const
 {
     return CuStrIEqual (GetAttr (node, attribute).value_or (""), "y");
@@ -351,7 +365,7 @@ bool CmScriptQtzTree::SetNodeSelected (CmNodeItem& item, Selection selection)
         SwitchOffBelow (isWholeTree ? nullptr : item.above (), isWholeTree);
     }
     SetNodeState (item, mark);
-    if (!isRadio && !HasOption (Options::FlatSelection))
+    if (SpreadsMarks ())
     {
         SetStateBelow (item, mark);
         UpdateAncestors (item.above ());

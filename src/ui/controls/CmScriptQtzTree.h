@@ -101,6 +101,7 @@ private:
     void SetStateBelow (CmNodeItem& parent, int mark);
     void UpdateAncestors (CmNodeItem* item);
     bool HasOption (std::uint64_t options) const;
+    bool SpreadsMarks () const;
     bool IsSet (Handle node, const char* attribute) const;
     int ImageOf (std::string_view specification, int* overlay = nullptr);
 

@@ -109,6 +109,23 @@ TEST (CmScriptQtzTree, marksWhatBelongsTogether)
     }
 }
 
+TEST (CmScriptQtzTree, ticksWhatComesAndGoes)
+{
+    const UiDriver user;
+    TestTree tree (Options::SelectAllNodes);
+    CmScriptQtzTree& nodes = tree.GetNodes ();
+    const Handle top = tree.Add ("top");
+    nodes.SetAttr (top, "Selected", "y");
+    tree.Add ("one", top);
+    EXPECT_EQ (marksOf (tree), "cu"); // the script's own word
+    nodes.SetAttr (nodes.FindNode (top)->below (0)->node, "Selected", "y");
+    const Handle two = tree.Add ("two", top);
+    EXPECT_EQ (marksOf (tree), "pcu");
+    EXPECT_EQ (nodes.GetAttr (top, "Selected"), "/");
+    nodes.DeleteNode (two);
+    EXPECT_EQ (marksOf (tree), "cc");
+}
+
 TEST (CmScriptQtzTree, showsWhatAScriptChanges)
 {
     const UiDriver user;
