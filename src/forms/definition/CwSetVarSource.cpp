@@ -16,13 +16,12 @@ CwSetVarSource CwSetVarSource::FromFile (std::string file, bool usesDvarFile, Cu
     return source;
 }
 
-CwSetVarSource CwSetVarSource::FromConfig (std::shared_ptr<CwCfgFile> config, bool isApproved)
+CwSetVarSource CwSetVarSource::FromConfig (std::shared_ptr<CwCfgFile> config)
 {
     CwSetVarSource source;
     source.name_ = config->FileName ();
     source.text_ = config->GetText ();
     source.isText_ = true;
-    source.isApproved_ = isApproved;
     source.config_ = std::move (config);
     return source;
 }

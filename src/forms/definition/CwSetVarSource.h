@@ -16,7 +16,7 @@ class CwSetVarSource
 {
 public:
     static CwSetVarSource FromFile (std::string file, bool usesDvarFile = false, CuNameValueList values = {});
-    static CwSetVarSource FromConfig (std::shared_ptr<CwCfgFile> config, bool isApproved = false);
+    static CwSetVarSource FromConfig (std::shared_ptr<CwCfgFile> config);
     static CwSetVarSource FromText (std::string text, std::string name);
 
     // The same object at every call. Nothing when the definition cannot be read; why is reported.
@@ -31,7 +31,8 @@ public:
     // Once opened, with the values in their places.
     const std::string& Text () const noexcept { return text_; }
 
-    // Whoever opened the configuration file vouches for its handlers.
+    // Somebody who knows the definition vouches for its handlers.
+    void Approve () noexcept { isApproved_ = true; }
     bool IsApproved () const noexcept { return isApproved_; }
 
 private:

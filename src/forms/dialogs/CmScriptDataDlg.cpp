@@ -329,7 +329,6 @@ void CmScriptDataDlg::resizeEvent (QResizeEvent* event)
     UiDialog::resizeEvent (event);
     if (!isArranged_ || isMinimized ())
         return;
-    // Nobody is asked again who has approved the handlers: none of them runs.
     const auto measured = NewForm ();
     measured->SetMeasureOnly ();
     if (const CuMsgSuppress quiet; Fill (*measured, true))

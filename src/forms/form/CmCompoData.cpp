@@ -37,6 +37,8 @@ bool CmCompoData::Create (QWidget* window, CmCompoDataDlg& host, CwScript* calli
     hasClearMenu_ = options.hasClearMenu;
     hasDefaultsMenu_ = options.hasDefaultsMenu;
     source_ = source;
+    if (isMeasureOnly_)
+        source_->Approve (); // none of its handlers will run, so nobody has to be asked about them
     if (!isMeasureOnly_)
         focusWatch_ = QObject::connect (qApp, &QApplication::focusChanged, window,
                                         [this] (const QWidget*, const QWidget* now) { OnFocus (now); });
