@@ -9,6 +9,8 @@
 
 namespace
 {
+constexpr int largestIcon = 256;
+
 void drawDots (QPainter& painter, const QRect& place, int size, const QColor& color)
 {
     const int step = size == 1 ? 2 : 4 * size;
@@ -48,7 +50,12 @@ void CwFormatElement::Draw (QPainter& painter, bool isHot, bool onPaper) const
         CuStuff::DrawButtonItem (painter, place, isHot ? CuStuff::ButtonHot : 0u, item, style.font->font ());
         break;
     }
-    case Kind::Icon: icon->paint (&painter, place); break;
+    case Kind::Icon:
+        if (!onPaper)
+            icon->paint (&painter, place);
+        else if (const QPixmap picture = icon->pixmap (largestIcon); !picture.isNull ())
+            painter.drawPixmap (place, picture); // icons are not made larger than they are
+        break;
     case Kind::Picture: CuStuff::DrawBitmap (painter, *image, place.topLeft (), place.size ()); break;
     }
 }

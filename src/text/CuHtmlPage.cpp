@@ -157,9 +157,11 @@ public:
             return;
         }
         OpenParagraph ();
-        SetStyles ();
+        const Styles styles {wanted_[Bold] > 0, wanted_[Italic] > 0, wanted_[Underlined] > 0};
+        SetStyles ({styles[0] && written_[0], styles[1] && written_[1], styles[2] && written_[2]});
         if (hasBlank_ && !atStart_)
-            text_.AppendChar (' ');
+            text_.AppendChar (' '); // between the styles
+        SetStyles (styles);
         lines_ += atStart_;
         hasBlank_ = atStart_ = false;
         AppendWritten (character);
@@ -264,6 +266,8 @@ public:
     }
 
 private:
+    using Styles = std::array<bool, 3>;
+
     static constexpr bool IsBlank (char32_t character) noexcept
     {
         return character == ' ' || character == NoBreakSpace || (character >= '\t' && character <= '\r');
@@ -322,9 +326,7 @@ private:
         hasBlank_ = false;
     }
 
-    void SetStyles () { SetStyles ({wanted_[Bold] > 0, wanted_[Italic] > 0, wanted_[Underlined] > 0}); }
-
-    void SetStyles (const std::array<bool, 3>& styles)
+    void SetStyles (const Styles& styles)
     {
         for (int style = Bold; style <= Underlined; ++style)
             if (styles[style] != written_[style])
@@ -342,7 +344,7 @@ private:
     int lists_ = 0, lines_ = 0;
     bool isNumbered_ = false;
     std::array<int, 3> wanted_ {};
-    std::array<bool, 3> written_ {};
+    Styles written_ {};
 };
 
 class Page

@@ -7,6 +7,7 @@
 
 #include <QFontDatabase>
 #include <QFontMetrics>
+#include <QGlyphRun>
 #include <QPaintEngine>
 #include <QPainter>
 #include <QWidget>
@@ -20,6 +21,7 @@ namespace platform
 {
 namespace
 {
+constexpr char encodedStart = '\x8F'; // of a letter that code page 1252 lacks, see names.h
 constexpr int dotsPerInch = 96, pointsPerInch = 72;
 
 // Rounds to the nearest, away from zero in the middle.
@@ -108,8 +110,14 @@ TextMeasure::TextMeasure (const QFont& font) : font_ (font)
     height_ = metrics.height ();
     ascent_ = metrics.ascent ();
     const QFontMetricsF exact (font_);
+    letters_ = QRawFont::fromFont (font_);
     for (unsigned code = 0; code < widths_.size (); ++code)
-        widths_[code] = static_cast<float> (exact.horizontalAdvance (QChar (unicodeOf (static_cast<char> (code)))));
+    {
+        const QChar letter (unicodeOf (static_cast<char> (code)));
+        widths_[code] = static_cast<float> (exact.horizontalAdvance (letter));
+        int count = 1;
+        letters_.glyphIndexesForChars (&letter, 1, &glyphs_[code], &count);
+    }
 }
 
 std::vector<unsigned> TextMeasure::widths (std::string_view text) const
@@ -150,16 +158,42 @@ void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text,
                                   std::accumulate (all.begin (), all.end (), 0u), metrics.lineWidth ()),
                           painter.pen ().color ());
     }
-    // Word by word: within one, the letters keep the distances that the font gives them. On paper, where these are the same,
-    // letter by letter, since documents forget which letters they have joined to a sign, and could not be searched.
+    // On paper letter by letter, so that documents know each of them when they are searched.
     const bool isPaper = painter.paintEngine ()->type () == QPaintEngine::Pdf;
     for (std::size_t start = 0; start < text.size ();)
     {
         const std::size_t end = isPaper ? start + nameCharLength (text.substr (start))
                                         : std::min (text.find (' ', start + 1), text.size ());
-        painter.drawText (place, toQt (text.substr (start, end - start)));
+        if (isPaper)
+            painter.drawText (place, toQt (text.substr (start, end - start)));
+        else
+            drawWord (painter, place, text.substr (start, end - start));
         for (; start < end; ++start)
             place.rx () += static_cast<int> (all[start]);
     }
+}
+
+// Within a word, the letters keep the distances that the font gives them. They stay letters: some fonts would make a sign of
+// those in "0x10" or "->".
+void TextMeasure::drawWord (QPainter& painter, QPointF place, std::string_view word) const
+{
+    QList<quint32> glyphs;
+    QList<QPointF> places;
+    double x = 0;
+    for (const char c : word)
+    {
+        const unsigned glyph = glyphs_[static_cast<unsigned char> (c)];
+        if (glyph == 0 || c == encodedStart)
+            return painter.drawText (place, toQt (word));
+        glyphs.push_back (glyph);
+        places.emplace_back (x, 0);
+        x += widths_[static_cast<unsigned char> (c)];
+    }
+    QGlyphRun run;
+    run.setRawFont (letters_);
+    run.setGlyphIndexes (glyphs);
+    run.setPositions (places);
+    run.setStrikeOut (font_.strikeOut ());
+    painter.drawGlyphRun (place, run);
 }
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <QFont>
+#include <QRawFont>
 
 #include <array>
 #include <span>
@@ -57,8 +58,12 @@ public:
     void draw (QPainter& painter, QPoint place, std::string_view text, std::span<const unsigned> widths = {}) const;
 
 private:
+    void drawWord (QPainter& painter, QPointF place, std::string_view word) const;
+
     QFont font_;
+    QRawFont letters_;
     int height_ = 0, ascent_ = 0;
     std::array<float, 256> widths_ {};
+    std::array<unsigned, 256> glyphs_ {}; // 0: the font has no such letter
 };
 }

@@ -158,7 +158,7 @@ void CmScriptFormatTextCtrl::paintEvent (QPaintEvent* event)
         return;
     QStyleOptionFocusRect ring;
     ring.initFrom (this);
-    ring.rect = focused->place.adjusted (-2, -1, 2, 1);
+    ring.rect = focused->place.adjusted (-1, -1, 1, 1); // a full stop behind the link stays in view
     style ()->drawPrimitive (QStyle::PE_FrameFocusRect, &ring, &painter, this);
 }
 
