@@ -1,0 +1,103 @@
+#include "../FormDialog.h"
+#include "forms/fields/CmCompoDataCombo.h"
+#include "forms/fields/CmCompoDataList.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QComboBox>
+#include <QListWidget>
+#include <QTest>
+
+namespace
+{
+std::string oneField (std::string_view keys, std::string_view more = {})
+{
+    return std::string ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\n").append (keys).append (more);
+}
+}
+
+// The days are those of the month and the year; a day that has gone leaves no other one selected.
+TEST (CmCompoDataCombo, knowsTheDaysOfAMonth)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=SimpleDate\nShowControl=7\nMinYear=2020\nMaxYear=2030\n"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    const CmCompoDataField& field = *dialog.form.FindField ("V");
+    const auto combo = [&field] (std::size_t place) -> CmCompoDataConn& { return *field.controls[place]; };
+    const auto choose = [] (CmCompoDataConn& box, int number)
+    {
+        box.CbSetCurSel (box.CbFindData (number));
+        Q_EMIT static_cast<QComboBox*> (box.Window ())->activated (box.CbGetCurSel ());
+    };
+    choose (combo (1), 1);
+    choose (combo (0), 31);
+    EXPECT_EQ (combo (0).CbGetCount (), 32); // and none
+    choose (combo (1), 2);
+    EXPECT_EQ (combo (0).CbGetCount (), 29);
+    EXPECT_EQ (combo (0).CbGetCurSel (), -1);
+    choose (combo (2), 2024);
+    EXPECT_EQ (combo (0).CbGetCount (), 30);
+    choose (combo (0), 29);
+    EXPECT_EQ (dialog.form.GetValue (field).value, "29|2|2024|||");
+}
+
+TEST (CmCompoDataSlider, saysWhatItStandsAt)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Slider\nMin=0\nMax=9\nDisplayFormat=[*] days\nDisplayFormat1=one day\n"
+                                 "DisplayFormatOther=0|none|5|five\n"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    UiWindow window (&dialog);
+    ASSERT_TRUE (dialog.present ());
+    for (const auto& [position, text] : {std::pair {0, "none"}, {1, "one day"}, {5, "five"}, {7, "7 days"}})
+    {
+        dialog.form.FindField ("V")->Main ()->SliderSetPos (position);
+        EXPECT_TRUE (window.shows (text)) << text;
+    }
+}
+
+TEST (CmCompoDataCheckList, goesToItsMarkedLines)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=List\nDisplay=a|b|c|d\nValues=a|b|c|d\n"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    CmCompoDataConn& list = *dialog.form.FindField ("V")->Main ();
+    dialog.form.FocusControl (&list);
+    list.ClbSetCheck (0, true);
+    list.LbSetCurSel (-1);
+    window.key (Qt::Key_Down, Qt::AltModifier); // where it begins is never looked at
+    EXPECT_EQ (list.LbGetCurSel (), -1);
+    list.ClbSetCheck (2, true);
+    for (const int line : {2, 0, 2})
+    {
+        window.key (Qt::Key_Down, Qt::AltModifier);
+        EXPECT_EQ (list.LbGetCurSel (), line);
+    }
+    window.key (Qt::Key_Up, Qt::AltModifier);
+    EXPECT_EQ (list.LbGetCurSel (), 0);
+}
+
+TEST (CmCompoDataConn, searchesForWhatIsTyped)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Text\nFindText=Y\n", R"([Handler|All@]
+Function DataOnFindText_V (uData As Struct DataFindText)
+  DataInternalMagic ("Log", uData.sFind & uData.iMode)
+EndFunction
+)"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+    window.type ("x");
+    window.key (Qt::Key_Down, Qt::AltModifier);
+    window.key (Qt::Key_Up, Qt::AltModifier);
+    EXPECT_EQ (dialog.takeLog (), "x3|x2|x1");
+
+    // A field without help, in a form without any, has nothing to say, and keeps the key for itself.
+    window.key (Qt::Key_F1);
+    EXPECT_EQ (dialog.takeLog (), "");
+}
