@@ -239,6 +239,101 @@ Function DataOnCustomAction_Share (uData As Struct DataCustomAction)
 EndFunction
 )";
 
+constexpr char lists[] = R"([Data]
+Title=Project
+Title.DE=Projekt
+Required=N
+Files
+Pairs
+Nodes
+Letter
+Note
+
+[DataTabs]
+Lists=Lists
+Lists.DE=Listen
+Texts=Texts
+Texts.DE=Texte
+
+[Data|Files]
+Type=Table
+Config=Files
+Title=&Files:
+Title.DE=&Dateien:
+Flags=ccListMulti+ccListSort
+Table=2|Name|Size||2|report.txt|10|letter.txt|9
+Table.DE=2|Name|Größe||2|Bericht.txt|10|Brief.txt|9
+TabPage=Lists
+
+[Data|Pairs]
+Type=TableInput
+Config=Pairs
+Title=&Pairs:
+Title.DE=&Paare:
+Layout=Key|Value
+Layout.DE=Schlüssel|Wert
+Flags=ccListSort
+DataFile=.
+DataSec=Row
+TabPage=Lists
+
+[Data|Nodes]
+Type=ColumnTree
+Config=Nodes
+Title=&Nodes:
+Title.DE=&Knoten:
+Columns=Name|Size
+Columns.DE=Name|Größe
+Menu=&Add|1|&Delete|2
+TabPage=Lists
+
+[Data|Letter]
+Type=RichEdit
+Config=Letter
+Title=&Letter:
+Title.DE=&Brief:
+ContentType=SimpleRtf
+Lines=6
+AutoWordWrap=Y
+TabPage=Texts
+
+[Data|Note]
+Type=FormatText
+Config=Note
+Title=No&te:
+Title.DE=&Hinweis:
+Extended=Y
+Transparent=Y
+ConstantValue=<text><block><column><p style="b">Attention</p><p>Everybody who works on this project can read these texts, also in the years to come.</p></column></block></text>
+ConstantValue.DE=<text><block><column><p style="b">Achtung</p><p>Alle, die an diesem Projekt arbeiten, können diese Texte lesen, auch in den kommenden Jahren.</p></column></block></text>
+TabPage=Texts
+
+[Row]
+Title=Pair
+Title.DE=Paar
+Col1
+Col2
+
+[Data|Col1]
+Type=Text
+Config=Col1
+Title=&Key:
+
+[Data|Col2]
+Type=Text
+Config=Col2
+Title=&Value:
+)";
+
+CuDataVarList startValues ()
+{
+    CuDataVarList values;
+    values.Set ("Files", {"1"});
+    values.Set ("Pairs", {"2|Key|Value|||Colour|Green|Size|12"});
+    values.Set ("Nodes", {R"({N"Disks\0920 GB"{}{N"System\0912 GB"{}{}N"Data\098 GB"{}{}}})"});
+    return values;
+}
+
 void take (const GalleryPicture::Shot& shot, const char* definition, const CuText& title, int page = 0)
 {
     const UiDriver user;
@@ -251,7 +346,7 @@ void take (const GalleryPicture::Shot& shot, const char* definition, const CuTex
                      window.end ();
                  });
     CwCfgFile file;
-    CuDataVarList values;
+    CuDataVarList values = startValues ();
     CuDataRequest request {.values = values, .definition = &file, .section = "Data"};
     if (!file.OpenText (definition) || CuDataDialog::Run (request).hasFailed)
         ADD_FAILURE () << takeMessages ();
@@ -268,5 +363,13 @@ const GalleryPicture formPages ("form-pages",
 const GalleryPicture formPages2 ("form-pages-2",
                                  [] (const GalleryPicture::Shot& shot) {
                                      take (shot, pages, {"Datensicherung", "Backup"}, 1);
+                                 });
+const GalleryPicture formLists ("form-lists",
+                                [] (const GalleryPicture::Shot& shot) {
+                                    take (shot, lists, {"Projekt", "Project"});
+                                });
+const GalleryPicture formLists2 ("form-lists-2",
+                                 [] (const GalleryPicture::Shot& shot) {
+                                     take (shot, lists, {"Projekt", "Project"}, 1);
                                  });
 }

@@ -42,6 +42,12 @@ public:
     bool SimpleDate (const CwSetVarItemView& item);
     bool Slider (const CwSetVarItemView& item);
 
+    bool Table (const CwSetVarItemView& item);
+    bool TableInput (const CwSetVarItemView& item);
+    bool ColumnTree (const CwSetVarItemView& item);
+    bool RichEdit (const CwSetVarItemView& item);
+    bool FormatText (const CwSetVarItemView& item);
+
 private:
     static constexpr int GlobalsError = 12264;
 
@@ -56,6 +62,9 @@ private:
     // Shows the value and puts everything beside the field that its definition asks for.
     bool Finish (CmCompoDataField& field, const CwSetVarItemView& item, const CmCompoData::ControlState& state,
                  const QRect& beside);
+
+    template <class Control>
+    void NumberParts (Control& control);
 
     // ---- Beside fields
     void AddCompanions (CmCompoDataField& field, QRect beside);

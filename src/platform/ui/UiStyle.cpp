@@ -253,7 +253,7 @@ void drawTab (QPainter& painter, const QStyleOptionTab& tab)
     if (isCurrent)
     {
         painter.setClipRect (tab.rect);
-        drawBox (painter, tab.rect.adjusted (0, 0, 0, 8), systemColor (SystemColor::Window), line ());
+        drawBox (painter, tab.rect.adjusted (0, 0, 0, 8), systemColor (SystemColor::ButtonFace), border ());
         painter.fillRect (tab.rect.left () + 3, tab.rect.top (), tab.rect.width () - 6, strip, accent ());
     }
     else if (tab.state & QStyle::State_MouseOver)
@@ -376,7 +376,7 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_FrameTabWidget:
     {
         const Saved saved (*painter);
-        return drawBox (*painter, option->rect, systemColor (SystemColor::Window), line (), 0);
+        return drawBox (*painter, option->rect, systemColor (SystemColor::ButtonFace), border (), 0);
     }
     case PE_PanelMenu: return painter->fillRect (option->rect, systemColor (SystemColor::Window));
     case PE_PanelItemViewRow:
