@@ -3,6 +3,7 @@
 #include "gallery/gallery.h"
 #include "places.h"
 #include "platform/drives.h"
+#include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlg.h"
 
 #include <QTimer>
@@ -88,4 +89,18 @@ const bool areThere = []
     }
     return true;
 }();
+
+const GalleryPicture entryPoints ("wizard-calls",
+                                  [] (const GalleryPicture::Shot& shot)
+                                  {
+                                      CDebugDlg dialog (nullptr);
+                                      dialog.present ();
+                                      for (const char* const call :
+                                           {"VxepInitAuth ()", "VxepInit ()", "VxepDefinePage_Person ()",
+                                            "VxepDefineAction_New ()", "VxepPrepareWizard ()",
+                                            "VxepChangeAction (\"New\", \"VH\")"})
+                                          dialog.AddEntry (call);
+                                      shot (UiWindow (&dialog));
+                                      dialog.end (0);
+                                  });
 }

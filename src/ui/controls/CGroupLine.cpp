@@ -10,16 +10,15 @@ using platform::systemColor;
 using platform::SystemColor;
 
 CGroupLine::CGroupLine (QWidget* parent, std::string_view text, Qt::Alignment alignment)
-    : QWidget ((platform::startScreen (), parent)), alignment_ (alignment)
+    : QLabel ((platform::startScreen (), parent)), alignment_ (alignment)
 {
     SetText (text);
 }
 
 void CGroupLine::SetText (std::string_view text)
 {
-    setWindowTitle (platform::toQt (text));
-    setAccessibleName (windowTitle ());
-    update ();
+    setText (platform::toQt (text));
+    setAccessibleName (this->text ().remove (u'&'));
 }
 
 void CGroupLine::SetEngraved (bool on)
@@ -30,16 +29,16 @@ void CGroupLine::SetEngraved (bool on)
 
 QSize CGroupLine::sizeHint () const
 {
-    const QSize text = fontMetrics ().size (Qt::TextSingleLine | Qt::TextShowMnemonic, windowTitle ());
-    return {text.width () + 60, fontMetrics ().height ()};
+    const QSize size = fontMetrics ().size (Qt::TextSingleLine | Qt::TextShowMnemonic, text ());
+    return {size.width () + 60, fontMetrics ().height ()};
 }
 
 void CGroupLine::paintEvent (QPaintEvent*)
 {
     constexpr int flags = Qt::TextSingleLine | Qt::TextShowMnemonic, start = 20;
-    const QString text = windowTitle ();
+    const QString heading = text ();
     const int lineHeight = fontMetrics ().height (), gap = lineHeight / 2;
-    const int textWidth = fontMetrics ().size (flags, text).width ();
+    const int textWidth = fontMetrics ().size (flags, heading).width ();
     const int top = alignment_ & Qt::AlignVCenter ? height () / 2 - gap : 0;
 
     QPainter painter (this);
@@ -50,7 +49,7 @@ void CGroupLine::paintEvent (QPaintEvent*)
         if (isEngraved_)
             painter.fillRect (from, top + gap - 1, to - from, 1, systemColor (SystemColor::ButtonShadow));
     };
-    if (text.isEmpty ())
+    if (heading.isEmpty ())
         return line (0, width ());
 
     int textStart = start + gap;
@@ -62,5 +61,5 @@ void CGroupLine::paintEvent (QPaintEvent*)
     if (!(alignment_ & Qt::AlignRight))
         line (textStart + textWidth + gap, width ());
     painter.setPen (palette ().color (QPalette::WindowText));
-    painter.drawText (QRect (textStart, top, textWidth, lineHeight), flags, text);
+    painter.drawText (QRect (textStart, top, textWidth, lineHeight), flags, heading);
 }

@@ -1,12 +1,12 @@
 // A line across a dialog with a heading set into it, above the controls that belong together.
 #pragma once
 
-#include <QWidget>
+#include <QLabel>
 
 #include <string>
 #include <string_view>
 
-class CGroupLine : public QWidget
+class CGroupLine : public QLabel
 {
 public:
     // Without a text, the line goes from end to end. It stands at the height of the text, or in the middle of the
