@@ -108,5 +108,5 @@ void CmActionPane::contextMenuEvent (QContextMenuEvent* event)
         return event->ignore ();
     if (isMouse)
         SelectAt (place);
-    menuButton_.ShowMenuAt (isMouse ? event->globalPos () : view_->viewport ()->mapToGlobal (menuCorner));
+    ShowContextMenu (isMouse ? event->globalPos () : view_->viewport ()->mapToGlobal (menuCorner));
 }

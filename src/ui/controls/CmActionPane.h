@@ -34,6 +34,9 @@ protected:
     virtual void FillMenu (UiMenu& menu) = 0;
     virtual void OnMenuCommand (int command) = 0;
 
+    // The context menu of the list; owners may show another one.
+    virtual void ShowContextMenu (QPoint screenPlace) { menuButton_.ShowMenuAt (screenPlace); }
+
     // The right button was pressed here: the item there becomes the current one.
     virtual void SelectAt (QPoint inView);
 

@@ -454,7 +454,7 @@ void CmScriptTableInputCtrl::StretchColumns ()
 
 bool CmScriptTableInputCtrl::HasMenu () const
 {
-    return !Has (OwnMenu) && (rowDialog_ || HasMarks () || Has (MoveButtons));
+    return rowDialog_ || HasMarks () || Has (MoveButtons);
 }
 
 void CmScriptTableInputCtrl::FillMenu (UiMenu& menu)

@@ -28,7 +28,7 @@ public:
         CompactButton = 4,
         MoveButtons = 0x40,
         NoMenuButton = 0x40000,
-        OwnMenu = 1ull << 34 // the owner's, in place of this one
+        OwnMenu = 1ull << 34 // the owner has a button of his own, and overrides ShowContextMenu
     };
 
     struct MenuLine
