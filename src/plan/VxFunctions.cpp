@@ -201,7 +201,7 @@ bool SetAuthEx (CDataExt& extension, CwSCall& call)
                       .userName = std::string (call.Text (3)),
                       .overwriteUser = call.Bool (4),
                       .storeEntry = std::string (call.Text (6)),
-                      .reuseKey = std::string (call.Text (5))});
+                      .reuseKey = textOrNone (call, 5)});
 }
 
 bool GetAuthData (CDataExt& extension, CwSCall& call)

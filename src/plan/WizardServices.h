@@ -69,5 +69,5 @@ public:
 
     // Asks for the login data, which `data` holds so far; false when the user does not want to. At the first time data
     // that were kept may be taken without asking.
-    virtual bool AskLogin (const WizardLogin& login, WizardLoginData& data, bool isFirst) = 0;
+    virtual bool AskLogin (WizardLogin& login, WizardLoginData& data, bool isFirst) = 0;
 };

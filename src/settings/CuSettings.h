@@ -33,6 +33,9 @@ enum class CuKey
     Encrypt,    // the script function Encrypt
     Account,    // account data of connections and logins
     Service,    // requests to the administration service
+    Remote,     // requests to a wizard under remote control
+    Login,      // what a wizard's login keeps as a help for the next time
+    LoginData,  // and what it keeps so that nobody is asked again
     Cabinet,    // cabinet containers
     Resource,   // the compiled resource file
     Script,     // enciphered script files

@@ -79,7 +79,7 @@ public:
     {
         reports += CuFormat ("[*] [*]\n[*]\n", id, CuThreadContext::Get ().message.Detach (), takeMessages ());
     }
-    bool AskLogin (const WizardLogin&, WizardLoginData& data, bool isFirst) override
+    bool AskLogin (WizardLogin&, WizardLoginData& data, bool isFirst) override
     {
         wishes.push_back (CuFormat ("login [*] [*]", int {isFirst}, data.user));
         if (logins.empty ())

@@ -45,9 +45,10 @@ UiFrameDialog::UiFrameDialog (QWidget* owner, Look look, Buttons buttons, unsign
 void UiFrameDialog::confirm ()
 {
     const std::string objection = takeChoice ();
-    if (objection.empty ())
+    if (objection.empty () && agrees ())
         return end (Ok);
-    CwMsgBox::Show (this, "Velantis", objection, CwMsgBox::Warning);
+    if (!objection.empty ())
+        CwMsgBox::Show (this, "Velantis", objection, CwMsgBox::Warning);
     if (QWidget* const control = mainControl ())
         control->setFocus ();
 }

@@ -61,6 +61,9 @@ protected:
     // Takes over what the user has chosen. A text says what is wrong with that: he reads it, and the dialog stays.
     virtual std::string takeChoice () { return {}; }
 
+    // The last question before the dialog ends with what was chosen. False: it stays.
+    virtual bool agrees () { return true; }
+
     const Look& look () const noexcept { return look_; }
 
     // As high and wide as all buttons of these dialogs.

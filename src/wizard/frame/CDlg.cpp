@@ -9,7 +9,9 @@
 #include "ui/windows/CuWindowState.h"
 #include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlgHost.h"
+#include "wizard/frame/CRemoteThread.h"
 #include "wizard/frame/CWizardButton.h"
+#include "wizard/frame/CuLoginPrompt.h"
 #include "wizard/pages/action/CPageAction.h"
 #include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/extro/CPageExtro.h"
@@ -49,7 +51,8 @@ bool canPress (const QAbstractButton& button)
 }
 
 CDlg::CDlg (std::string configFile)
-    : configFile_ (std::move (configFile)),
+    : outer_ (std::exchange (current, this)),
+      configFile_ (std::move (configFile)),
       back_ (new CmODButton (this)),
       next_ (new CmODButton (this)),
       finish_ (new CmODButton (this)),
@@ -74,12 +77,11 @@ CDlg::CDlg (std::string configFile)
     options_->SetFlat (true);
     restart_->hide ();
     connect (qApp, &QApplication::focusChanged, this, [this] { UpdateDefaultLook (); });
-    current = this;
 }
 
 CDlg::~CDlg ()
 {
-    current = nullptr;
+    current = outer_;
     if (script_ && !script_->End ())
         ReportError (112);
 }
@@ -294,6 +296,8 @@ void CDlg::cancelled ()
 void CDlg::FinishAndSaveSettings (int answer)
 {
     bool ok = script_->Finish ();
+    if (asksLoginNextTime_)
+        CuLoginPrompt::ForgetReuse (RegistryKey (Key::Authentication));
     const QRect inside = isMinimized () || isMaximized () ? normalGeometry () : geometry ();
     ok &=
         CuStuff::SaveWindowPlacement (RegistryKey (Key::Main), *this, inside.marginsAdded (platform::frameOf (this)));

@@ -26,6 +26,7 @@ class CPageExtro;
 class CPageLog;
 class CPageProgress;
 class CPageResults;
+class CRemoteThread;
 class QSizeGrip;
 
 class CDlg final : public CmWizard, public WizardServices, public CmMenuButtonCB
@@ -134,7 +135,7 @@ public:
     void ShowDebugDlg (bool show) override;
     void CloseScriptDialogs () override;
     void ReportError (int id) override;
-    bool AskLogin (const WizardLogin& login, WizardLoginData& data, bool isFirst) override;
+    bool AskLogin (WizardLogin& login, WizardLoginData& data, bool isFirst) override;
 
 protected:
     void prepare () override; // CDlgStart.cpp
@@ -159,6 +160,7 @@ private:
 
     // Gives what the start has failed with, after a message; 0 is good.
     int Start ();
+    std::optional<int> FindOther (); // the same, where a wizard is open already
     void LoadPictures ();
     void SetTexts ();
     void MakePages ();
@@ -172,6 +174,7 @@ private:
     CmODButton* ReturnTarget () const; // null: nothing happens
     void UpdateDefaultLook ();
 
+    CDlg* const outer_; // in which this one was opened
     const std::string configFile_;
     WizardConfig config_;
     CwCompRes resources_;
@@ -185,6 +188,7 @@ private:
     std::unique_ptr<CPageProgress> progressPage_;
     std::unique_ptr<CPageLog> logPage_;
     std::unique_ptr<CPageResults> resultsPage_;
+    std::unique_ptr<CRemoteThread> remote_;
 
     UiMenu menu_;
     CmODButton *back_, *next_, *finish_, *restart_, *quit_;

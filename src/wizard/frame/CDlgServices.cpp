@@ -3,6 +3,7 @@
 #include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlg.h"
 #include "wizard/frame/CDlgHost.h"
+#include "wizard/frame/CuLoginPrompt.h"
 #include "wizard/pages/action/CPageAction.h"
 #include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/log/CPageLog.h"
@@ -129,7 +130,7 @@ void CDlg::CloseScriptDialogs ()
     host_->CloseAllDialogs ();
 }
 
-bool CDlg::AskLogin (const WizardLogin&, WizardLoginData&, bool)
+bool CDlg::AskLogin (WizardLogin& login, WizardLoginData& data, bool isFirst)
 {
-    return false;
+    return CuLoginPrompt (login, RegistryKey (Key::Authentication)).Ask (this, data, isFirst);
 }

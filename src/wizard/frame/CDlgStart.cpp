@@ -8,6 +8,7 @@
 #include "ui/windows/CuWindowState.h"
 #include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlgHost.h"
+#include "wizard/frame/CRemoteThread.h"
 #include "wizard/pages/action/CPageAction.h"
 #include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/extro/CPageExtro.h"
@@ -25,7 +26,10 @@ enum Failure
     Good = 0,
     BadConfiguration = 108,
     NoPictures = 116,
-    NoResources = 123
+    NoResources = 123,
+    IsOpenAlready = 130,
+    NoRemoteControl = 131,
+    OtherDoesNotAnswer = 135
 };
 
 constexpr std::uint32_t exitCode = 8;
@@ -49,6 +53,11 @@ int CDlg::Start ()
         return BadConfiguration;
     if (!resources_.Load (config_.resources, "Velantis Resources", 1, 1))
         return NoResources;
+    if (const auto failure = FindOther ())
+    {
+        end (Cancel);
+        return *failure;
+    }
 
     host_ = std::make_unique<Host> (*this);
     script_ = std::make_unique<CWizardScript> (*host_, *this);
@@ -66,7 +75,38 @@ int CDlg::Start ()
     isReady_ = true;
     SetPhase (Phase::Input);
     OnChoiceChanged ();
-    return Good;
+    if (remote_)
+        return Good;
+    remote_ = std::make_unique<CRemoteThread> (*this, config_);
+    return remote_->Start () == CRemoteThread::Started::Failed ? NoRemoteControl : Good;
+}
+
+// One wizard of each kind, and only one of those that nobody controls from outside. Who wants a second one gets the
+// first.
+std::optional<int> CDlg::FindOther ()
+{
+    if (outer_)
+    {
+        CuFail (0, {"Der Wizard-Dialog kann sich nicht selber rekursiv erneut aufrufen.",
+                    "The wizard dialog cannot call itself recursively."});
+        return IsOpenAlready;
+    }
+    switch (CRemoteThread::ActivateOther (config_))
+    {
+    case CRemoteThread::Other::Active: return Good;
+    case CRemoteThread::Other::Failed:
+        CuFail (0, {"Der Wizard wird bereits ausgeführt, beim Aktivieren der anderen Instanz ist aber ein Fehler "
+                    "aufgetreten.",
+                    "The wizard is running already, but the other instance could not be activated."});
+        return OtherDoesNotAnswer;
+    case CRemoteThread::Other::None: break;
+    }
+    if (config_.remote != WizardConfig::Remote::No)
+        return std::nullopt;
+    remote_ = std::make_unique<CRemoteThread> (*this, config_);
+    if (remote_->Start () != CRemoteThread::Started::OtherIsOpen)
+        return std::nullopt;
+    return Good; // both have started at the same time
 }
 
 // The wizard works without them.

@@ -96,6 +96,7 @@ CPageData::CPageData (CDlg& dialog, WizardPage& record)
       button_ (new CmMenuButton (
           this, CuPickText (menuText), &menu_, [this] (int command) { OnCommand (command); }, this)),
       template_ (new CuTextBlock (this)),
+      templates_ (CuFormat ("[*][*]", dialog.RegistryKey (CDlg::Key::Templates), CuPathPiece {record.id})),
       form_ (std::make_unique<MyEmbeddedData> (*this))
 {
     QPalette colors = palette ();
@@ -107,6 +108,7 @@ CPageData::~CPageData () = default;
 
 void CPageData::InitPage ()
 {
+    templates_.Load ();
     const CuMsgSuppress quiet;
     form_->SetHelpFile (CApp::Get ().Help ().GetTopicUrl (record_.helpId).value_or (""));
 }

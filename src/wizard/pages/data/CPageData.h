@@ -7,6 +7,7 @@
 #include "platform/ui/UiKeys.h"
 #include "ui/controls/CmMenuButton.h"
 #include "wizard/frame/CmWizardPage.h"
+#include "wizard/pages/data/CuInputTemplates.h"
 
 #include <memory>
 
@@ -59,7 +60,10 @@ private:
     class MyEmbeddedData;
 
     void Rebuild ();
-    void ForgetTemplate (); // the fields no longer show one
+
+    void KeepInput ();
+    void ShowTemplate (const std::string& name);
+    void ForgetTemplate () { ShowTemplate ({}); } // the fields no longer show one
 
     CDlg& dialog_;
     WizardPage& record_;
@@ -68,5 +72,7 @@ private:
     UiMenu menu_;
     CmMenuButton* button_;
     CuTextBlock* template_; // the name of the one that the user has chosen
+    std::string templateName_;
+    CuInputTemplates templates_;
     std::unique_ptr<CmEmbeddedData> form_;
 };

@@ -1,0 +1,92 @@
+// The login of a wizard, and what it keeps for the next time.
+#include "wizard/frame/CuLoginPrompt.h"
+#include "driver/UiDriver.h"
+#include "messages.h"
+#include "settings/CwReg.h"
+
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+
+namespace
+{
+constexpr const char* key = "HKCU\\Software\\Test\\Login";
+
+// What is asked and proposed: "user/password"; empty where nobody is asked.
+std::string ask (const UiDriver& user, WizardLogin login, WizardLoginData& data, std::string_view typed,
+                 std::string_view box = {})
+{
+    std::string proposed;
+    if (!typed.empty ())
+        user.expect ("Login",
+                     [&] (UiWindow& prompt)
+                     {
+                         const std::string_view texts[] {typed, "geheim"};
+                         const std::string_view* text = texts;
+                         for (QLineEdit* const field : prompt.widget ()->findChildren<QLineEdit*> ())
+                             if (field->isVisible () && text != std::end (texts))
+                             {
+                                 proposed += field->text ().toStdString () + "/";
+                                 field->setFocus ();
+                                 field->selectAll ();
+                                 prompt.type (*text++);
+                             }
+                         if (!box.empty () && !prompt.isChecked (box))
+                             prompt.press (box);
+                         prompt.press ("OK");
+                     });
+    EXPECT_TRUE (CuLoginPrompt (login, key).Ask (nullptr, data, true)) << takeMessages ();
+    return proposed;
+}
+
+TEST (CuLoginPrompt, keepsTheNameAsAHelp)
+{
+    const UiDriver user;
+    const WizardLogin login {.fields = WizardLogin::User | WizardLogin::Password, .userName = "preset"};
+    WizardLoginData data;
+    EXPECT_EQ (ask (user, login, data, "anna", "Store the user name locally on this computer (no password)"),
+               "preset//");
+    EXPECT_EQ (data.user + "/" + data.password, "anna/geheim");
+    EXPECT_NE (CwReg::GetString (key, "CUserName"), "anna") << "enciphered";
+    data = {};
+    EXPECT_EQ (ask (user, login, data, "bert"), "anna//");
+}
+
+TEST (CuLoginPrompt, asksNoMoreWhereThatIsWanted)
+{
+    const UiDriver user;
+    const WizardLogin login {.fields = WizardLogin::User | WizardLogin::Password | WizardLogin::ReuseData,
+                             .reuseKey = ""};
+    WizardLoginData data;
+    EXPECT_EQ (ask (user, login, data, "anna", "Always login automatically with this user account"), "//");
+    data = {};
+    EXPECT_EQ (ask (user, login, data, {}), "");
+    EXPECT_EQ (data.user + "/" + data.password, "anna/geheim");
+    EXPECT_EQ (CwReg::GetString (key, "UserData").value_or ("").find ("geheim"), std::string::npos);
+    CuLoginPrompt::ForgetReuse (key);
+    data = {};
+    ask (user, login, data, "bert");
+    EXPECT_EQ (data.user, "bert");
+}
+
+TEST (CuLoginPrompt, asksForTheProxy)
+{
+    const UiDriver user;
+    WizardLogin login {.fields = WizardLogin::AnyField};
+    WizardLoginData data {.user = "anna",
+                          .useProxy = true,
+                          .proxyServer = "proxy",
+                          .proxyPort = 8080,
+                          .proxyUser = "p",
+                          .proxyPassword = "q"};
+    user.expect ("Login",
+                 [&] (UiWindow& prompt)
+                 {
+                     EXPECT_TRUE (prompt.shows ("8080"));
+                     prompt.press ("OK");
+                 });
+    EXPECT_TRUE (CuLoginPrompt (login, key).Ask (nullptr, data, false));
+    EXPECT_EQ (data.proxyServer + data.proxyUser + data.proxyPassword, "proxypq");
+    EXPECT_EQ (data.proxyPort, 8080);
+}
+}

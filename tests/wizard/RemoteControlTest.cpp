@@ -1,0 +1,143 @@
+// A wizard that other programs control, and what the second one of its kind finds.
+#include "driver/UiDriver.h"
+#include "messages.h"
+#include "places.h"
+#include "platform/drives.h"
+#include "platform/guiThread.h"
+#include "programs/CuPipe.h"
+#include "settings/CuSettings.h"
+#include "wizard/frame/CDlg.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+namespace
+{
+std::string configFile (const char* name = "control.cfg")
+{
+    return platform::programPath (std::string (VELANTIS_TESTS "/wizard/definitions/") + name);
+}
+
+// Sends a request from another thread, as another program would, and gives the answer: "Res 0 text | data".
+std::string ask (std::uint16_t command, std::initializer_list<const char*> texts = {}, std::uint32_t timeout = 0)
+{
+    auto answer = std::async (
+        std::launch::async,
+        [&] () -> std::string
+        {
+            CuPipeClient client ("Velantis.Tests.Control");
+            CuMemFmt request, reply;
+            request.BeginChunk ("Cmd");
+            request.PutU32 (timeout);
+            request.PutU16 (command);
+            if (command == 6)
+                request.PutU32 (static_cast<std::uint32_t> (texts.size () / 2));
+            for (auto text = texts.begin (); text != texts.end (); ++text)
+            {
+                request.PutStr (*text);
+                if (command != 6 || (text - texts.begin ()) % 2 == 0)
+                    continue;
+                request.PutBool (false);
+                request.PutStr ("");
+            }
+            const std::string key = CuBuiltinKey (CuKey::Remote);
+            std::string name, text, data;
+            std::uint32_t version = 0, count = 0;
+            std::uint16_t code = 0;
+            if (client.Connect (1000) != CuPipeClient::Status::Connected || !client.WriteU32 (1) ||
+                !client.SendFrame (0, key, request) || client.ReadU32 () != 1u ||
+                !client.ReceiveFrame (0, key, reply, name, version) || !reply.OpenChunk (0, name, 1, 1, version) ||
+                !reply.GetU16 (0, code) || !reply.GetStr (0, text))
+                return takeMessages ();
+            std::string all = CuFormat ("[*] [*] [*]", name, code, text);
+            if (command == 7 && reply.GetStr (0, data))
+                all += data;
+            if (command == 8 && reply.GetU32 (0, count))
+                for (bool isNull; count > 0; --count)
+                    for (int i = 0; i < 4; ++i)
+                        if (i == 2 ? reply.GetBool (0, isNull) : reply.GetStr (0, data))
+                            all += i < 2 ? data + (i == 0 ? "=" : " ") : "";
+            return all;
+        });
+    platform::pumpUntil ([&] { return answer.wait_for (std::chrono::seconds (0)) == std::future_status::ready; });
+    return answer.get ();
+}
+
+// Commands are carried out when the wizard is idle, so they come from a timer and not from the test's own action.
+TEST (RemoteControl, doesWhatTheUserCouldDo)
+{
+    const UiDriver user;
+    std::vector<std::string> answers;
+    auto other =
+        std::async (std::launch::async,
+                    [&]
+                    {
+                        const struct
+                        {
+                            std::uint16_t command;
+                            std::initializer_list<const char*> texts;
+                        } steps[] {{7, {}}, {3, {"Greet"}}, {2, {"T"}}, {5, {}}, {7, {}}, {6, {"Name", "Anna"}},
+                                   {8, {}}, {3, {"Leave"}}, {99, {}},   {5, {}}, {5, {}}, {7, {}},
+                                   {4, {}}};
+                        for (const auto& [command, texts] : steps)
+                            answers.push_back (ask (command, texts));
+                        platform::callGui ([] { CDlg::Current ()->end (0); });
+                    });
+    user.expect ("Control", [&] (UiWindow&) {});
+    CDlg (configFile ()).run ();
+    other.get ();
+    EXPECT_EQ (answers,
+               (std::vector<std::string> {
+                   "Res 0 (Action)", "Res 0 ", "Res 0 ", "Res 0 ", "Res 0 Person", "Res 0 ",
+                   "Res 0 Name=Anna Secret= ", "Err 133 This command requires the action page to be visible.",
+                   "Err 133 The external command with code 99 is not supported by this program (Velantis "
+                   "1.3.20).",
+                   "Res 0 ",
+                   "Res 6 The command could not be executed as the program's current state did not allow "
+                   "execution.",
+                   "Res 0 (Extro)", "Res 0 "}));
+}
+
+TEST (RemoteControl, waitsForTheUser)
+{
+    const UiDriver user;
+    user.expect ("Control",
+                 [&] (UiWindow& wizard)
+                 {
+                     user.expect ("Velantis",
+                                  [] (UiWindow& question)
+                                  {
+                                      EXPECT_EQ (ask (7, {}, 60).substr (0, 5), "Res 5");
+                                      EXPECT_EQ (ask (0), "Res 0 ") << "the window comes to the front all the same";
+                                      question.press ("No");
+                                  });
+                     wizard.press ("Quit");
+                     wizard.end ();
+                 });
+    CDlg (configFile ()).run ();
+}
+
+TEST (RemoteControl, findsTheWizardThatIsOpen)
+{
+    const UiDriver user;
+    for (const char* const name : {"control.cfg", "steps.cfg"})
+    {
+        user.expect (name[0] == 'c' ? "Control" : "Steps",
+                     [&] (UiWindow& wizard)
+                     {
+                         const std::string command = std::string (VELANTIS_PROGRAM " '") + VELANTIS_TESTS +
+                                                     "/wizard/definitions/" + std::string (name, strlen (name) - 3) +
+                                                     "qtz' </dev/null 2>&1";
+                         auto second =
+                             std::async (std::launch::async, [&] { return std::system (command.c_str ()); });
+                         platform::pumpUntil (
+                             [&] { return second.wait_for (std::chrono::seconds (0)) == std::future_status::ready; });
+                         EXPECT_EQ (second.get (), 0) << "it ends without a word";
+                         EXPECT_TRUE (wizard.isOpen ());
+                         wizard.end ();
+                     });
+        CDlg (configFile (name)).run ();
+    }
+}
+}
