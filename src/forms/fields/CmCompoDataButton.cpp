@@ -63,6 +63,14 @@ QWidget* CmCompoDataButton::MakeWindow (QWidget* parent, unsigned style)
     return button;
 }
 
+void CmCompoDataButton::SetEnableLink (CmCompoDataField& field)
+{
+    linked_ = &field;
+    if (Window ())
+        NameParts (*field.variable);
+    UpdateTip ();
+}
+
 void CmCompoDataButton::UpdateTip ()
 {
     if (linked_)

@@ -14,11 +14,7 @@ public:
     {
     }
 
-    void SetEnableLink (CmCompoDataField& field)
-    {
-        linked_ = &field;
-        UpdateTip ();
-    }
+    void SetEnableLink (CmCompoDataField& field);
     void UpdateTip ();
 
 protected:

@@ -9,10 +9,18 @@
 
 namespace
 {
-// What the user does, after the box has dealt with it.
+// What the user does, after the box has dealt with it. On some screens Qt tells twice of an entry that was chosen with the
+// keys, and always of one that was chosen before.
 QWidget* connected (CComboBoxExt* box, const std::function<void ()>& changed)
 {
-    QObject::connect (box, &QComboBox::activated, box, changed);
+    const auto isNew = std::make_shared<bool> (false);
+    QObject::connect (box, &QComboBox::currentIndexChanged, box, [isNew] { *isNew = true; });
+    QObject::connect (box, &QComboBox::activated, box,
+                      [isNew, changed]
+                      {
+                          if (std::exchange (*isNew, false))
+                              changed ();
+                      });
     if (box->lineEdit ())
         QObject::connect (box->lineEdit (), &QLineEdit::textEdited, box, changed);
     return box;

@@ -87,28 +87,38 @@ void CmCompoDataConn::DestroyWnd ()
 
 // ---- Its field
 
-// What the eye sees as its title is its name for those who do not see it.
 void CmCompoDataConn::SetField (CmCompoDataField& field)
 {
     field_ = &field;
     if (!window_ || !field.variable)
         return;
-    const QString name = platform::toQt (PlainTitle (*field.variable));
+    NameParts (*field.variable);
+
+    // The title leads to the first control, by the letter that it marks and for those who have the form read to them.
+    const auto isTitle = [&field] (const CmCompoDataField& other)
+    {
+        return other.kind == CwSetVarItemKind::Title && other.textOwner == field.variable &&
+               other.Main ()->GetWndText () == field.variable->title; // and not the mark of what must be filled in
+    };
+    if (const auto title = std::ranges::find_if (owner_.Fields (), isTitle);
+        field.Main () == this && title != owner_.Fields ().end ())
+        static_cast<CmCompoDataStatic*> (title->Main ())->GetControl ()->setBuddy (window_);
+}
+
+// What the eye sees as its title is its name for those who do not see it. Combo boxes have none: theirs would be read in
+// place of what is chosen.
+void CmCompoDataConn::NameParts (const CwSetVarVar& variable)
+{
+    const QString name = platform::toQt (PlainTitle (variable));
     QList<QWidget*> parts = window_->findChildren<QWidget*> ();
     parts.push_front (window_);
     for (QWidget* const part : parts)
-        if (part->focusPolicy () != Qt::NoFocus && part->accessibleName ().isEmpty () &&
-            !dynamic_cast<QAbstractButton*> (part))
+    {
+        const auto* const button = dynamic_cast<const QAbstractButton*> (part);
+        const bool hasName = !part->accessibleName ().isEmpty () || (button && !button->text ().isEmpty ());
+        if (part->focusPolicy () != Qt::NoFocus && !hasName && !dynamic_cast<const QComboBox*> (part))
             part->setAccessibleName (name);
-
-    // The letter that the title marks leads to the first control.
-    if (field.Main () != this)
-        return;
-    for (const CmCompoDataField& other : owner_.Fields ())
-        if (other.kind == CwSetVarItemKind::Title && other.textOwner == field.variable)
-            if (auto* const label = dynamic_cast<QLabel*> (other.Main ()->Window ());
-                label && label->text ().contains (QLatin1Char ('&')))
-                label->setBuddy (window_);
+    }
 }
 
 void CmCompoDataConn::FireChanged (CmCompoDataField* linked)
@@ -214,7 +224,8 @@ void CmCompoDataConn::SetToolTip (std::string_view text)
             window.setToolTip (tip.isEmpty () ? tip
                                               : QStringLiteral ("<p style='white-space:pre-wrap'>%1</p>").arg (tip));
             window.setToolTipDuration (longest);
-            if (dynamic_cast<CmIconButton*> (&window) || dynamic_cast<CmMenuButton*> (&window))
+            window.setAccessibleDescription (platform::toQt (text));
+            if (dynamic_cast<CmDrawnButton*> (&window))
                 window.setAccessibleName (platform::toQt (text));
         });
 }

@@ -206,6 +206,8 @@ public:
     void TabSetCurSel (int place);
 
 protected:
+    void NameParts (const CwSetVarVar& variable);
+
     CmCompoDataConn (CmCompoData& owner, unsigned traits, const CwSetVarVar* variable = nullptr)
         : owner_ (owner), variable_ (variable), traits_ (traits)
     {
