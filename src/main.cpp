@@ -1,6 +1,9 @@
+#include "report/CuExit.h"
 #include "start/CApp.h"
 
 int main (int count, char** arguments)
 {
-    return CApp::Get ().Run ({arguments + 1, static_cast<std::size_t> (count > 0 ? count - 1 : 0)});
+    const int code = CApp::Get ().Run ({arguments + 1, static_cast<std::size_t> (count > 0 ? count - 1 : 0)});
+    CuExpectExit ();
+    return code;
 }

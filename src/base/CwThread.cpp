@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "platform/guiThread.h"
+#include "platform/signals.h"
 
 #include <future>
 #include <system_error>
@@ -16,9 +17,12 @@ struct CwThread::Worker
     platform::Event done;
     bool succeeded = true;
     std::promise<platform::ErrorCode> started;
+    const bool isLast = platform::isActingOnStopRequest (); // part of what the program does before it ends
 
     void Run (int priority)
     {
+        if (isLast)
+            platform::actOnStopRequest ();
         CuThreadHandover::Install (handover);
         const bool isSet = priority == 0 || platform::setThreadPriority (priority);
         started.set_value (isSet ? platform::error::none : platform::lastError ());

@@ -9,6 +9,7 @@
 #include "platform/hostText.h"
 #include "platform/logon.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 #include "platform/sync.h"
 
 #include <fcntl.h>
@@ -376,6 +377,12 @@ ProcessId Process::id () const noexcept
 
 std::optional<std::uint32_t> Process::wait (std::optional<std::uint32_t> timeout)
 {
+    return waitFor (timeout, stopRequest ().descriptor ());
+}
+
+// `giveUp`: a descriptor that ends the wait; -1: none.
+std::optional<std::uint32_t> Process::waitFor (std::optional<std::uint32_t> timeout, int giveUp)
+{
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now () + std::chrono::milliseconds (timeout.value_or (0));
     while (!state_->exitCode)
@@ -387,7 +394,7 @@ std::optional<std::uint32_t> Process::wait (std::optional<std::uint32_t> timeout
 
         // Without a handle, which old hosts do not have, it looks from time to time.
         const bool hasHandle = state_->handle.get () >= 0;
-        const int watched[] {state_->handle.get (), state_->output.get ()};
+        const int watched[] {state_->handle.get (), state_->output.get (), giveUp};
         const auto ready = waitForDescriptors (watched, hasHandle ? left : std::min (left.value_or (10), 10u));
         if (ready == 1u && !state_->readOutput ())
             state_->output.close ();
@@ -395,7 +402,7 @@ std::optional<std::uint32_t> Process::wait (std::optional<std::uint32_t> timeout
         int status = 0;
         if (waitpid (state_->id, &status, WNOHANG) == state_->id)
             state_->takeExitCode (status);
-        else if (left == 0u)
+        else if (left == 0u || ready == 2u)
             break;
     }
     return state_->exitCode;
@@ -406,7 +413,7 @@ bool Process::end ()
     if (!state_->exitCode && kill (state_->id, SIGKILL) != 0)
         return failHost ();
     endCarriersOf (state_->mark);
-    wait ();
+    waitFor ({}, -1);
     return true;
 }
 

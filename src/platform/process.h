@@ -48,7 +48,7 @@ public:
     ProcessId id () const noexcept;
 
     // The exit code, once the program has ended; without a time-out in milliseconds it waits for that. A program that
-    // a signal ended has 128 and the signal's number.
+    // a signal ended has 128 and the signal's number. A request to end this program ends the wait.
     std::optional<std::uint32_t> wait (std::optional<std::uint32_t> timeout = {});
 
     // Ends the program with everything that it has started. False, with the error's number, where that is refused.
@@ -60,6 +60,7 @@ public:
 private:
     struct State;
     explicit Process (std::unique_ptr<State> state) noexcept;
+    std::optional<std::uint32_t> waitFor (std::optional<std::uint32_t> timeout, int giveUp);
     std::unique_ptr<State> state_;
 };
 

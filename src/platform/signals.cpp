@@ -74,6 +74,11 @@ void actOnStopRequest () noexcept
     isActing = true;
 }
 
+bool isActingOnStopRequest () noexcept
+{
+    return isActing;
+}
+
 void stopWithoutReader () noexcept
 {
     if (stopHandler && stopSignal == 0)

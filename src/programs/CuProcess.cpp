@@ -5,6 +5,7 @@
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/signals.h"
 #include "system/CwImp.h"
 
 #include <optional>
@@ -39,6 +40,11 @@ StartResult complete (std::optional<platform::Process> process, const std::strin
         return result;
 
     const auto exitCode = process->wait (timeout.milliseconds ? std::optional (timeout.milliseconds) : std::nullopt);
+    if (!exitCode && platform::stopRequest ().isSet ()) // which is for this program; the other one goes on
+    {
+        result.succeeded = false;
+        return result;
+    }
     result.exitCode = exitCode.value_or (timeout.exitCode);
     if (!exitCode && !process->end ())
     {

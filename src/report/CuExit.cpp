@@ -1,10 +1,12 @@
 #include "report/CuExit.h"
 
 #include "platform/guiThread.h"
+#include "platform/names.h"
 #include "platform/process.h"
 #include "report/CuMsgSink.h"
 
 #include <atomic>
+#include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <new>
@@ -33,8 +35,11 @@ bool isFirst (std::atomic<std::thread::id>& first)
     return false;
 }
 
+std::atomic<bool> isExpected = false;
+
 [[noreturn]] void end (std::uint32_t code)
 {
+    isExpected = true;
     static std::atomic<std::thread::id> first;
     if (!isFirst (first))
         std::_Exit (CuExitStatus (code));
@@ -58,6 +63,25 @@ void CuExit (std::uint32_t code)
 {
     platform::leaveToGui ([code] { end (code); });
     end (code);
+}
+
+void CuExplainExit ()
+{
+    std::atexit (
+        []
+        {
+            if (isExpected)
+                return;
+            const std::string text = platform::toHostText (
+                CuPickText ({"Die Anzeige ist nicht mehr da. Das Programm wurde deshalb beendet.\n",
+                             "The display has gone. That is why the program has ended.\n"}));
+            std::fwrite (text.data (), 1, text.size (), stderr);
+        });
+}
+
+void CuExpectExit () noexcept
+{
+    isExpected = true;
 }
 
 void CuEndWhenOutOfMemory ()

@@ -12,5 +12,10 @@ constexpr int CuExitStatus (std::uint32_t code) noexcept
 // Runs what is registered for the exit. Safe from any thread; the first one decides.
 [[noreturn]] void CuExit (std::uint32_t code);
 
+// The toolkit ends the program where it stands when the display has gone. Once the first is called, such an end is
+// explained on the standard error output; the second is for the end of `main`, which needs no explanation.
+void CuExplainExit ();
+void CuExpectExit () noexcept;
+
 // From now on an allocation that fails is reported and ends the program with code 200.
 void CuEndWhenOutOfMemory ();

@@ -6,11 +6,14 @@
 #include "platform/ui/displayDesktop.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"
+#include "report/CuExit.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuHelp.h"
 #include "ui/windows/CuTrayEvents.h"
 #include "ui/windows/CwWorkingDlg.h"
 #include "wizard/frame/CDlg.h"
+
+#include <mutex>
 
 namespace
 {
@@ -74,5 +77,9 @@ extern "C" const CuScreenPart* velantisScreenPart ()
     static constexpr CuScreenPart part {
         CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp, showWizard,
         makeScriptHost};
-    return platform::hasScreen () ? &part : nullptr;
+    if (!platform::hasScreen ())
+        return nullptr;
+    static std::once_flag isExplained;
+    std::call_once (isExplained, CuExplainExit);
+    return &part;
 }

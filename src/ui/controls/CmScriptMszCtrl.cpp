@@ -50,7 +50,7 @@ std::optional<CwSValue> typedCell (const CwSValue& cell, CwSTypeDesc elementType
     if (cell.HasType (elementType) && columnType == static_cast<std::int64_t> (elementType.Type ()))
         return value;
     const auto type = static_cast<CwSType> (columnType);
-    if (IsRefTypeCode (type) || !CwSValue::ConvertToType (0, value, type))
+    if (IsRefTypeCode (type) || !CwSValue::ConvertToType (ConvParseText, value, type))
         return std::nullopt;
     return value;
 }

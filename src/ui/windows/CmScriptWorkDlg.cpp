@@ -17,7 +17,7 @@
 namespace
 {
 constexpr int margin = 12, gap = 8, pictureGap = 10;
-constexpr int statusLines = 2, usualLines = 9, leastWidth = 200, leastHeight = 100;
+constexpr int statusLines = 2, usualLines = 13, leastWidth = 200, leastHeight = 100;
 constexpr int buttonWidth = 100, buttonPadding = 5;
 }
 

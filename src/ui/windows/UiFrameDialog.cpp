@@ -2,6 +2,7 @@
 
 #include "base/CuText.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "report/CuMsgSink.h"
 #include "ui/messages/CwMsgBox.h"
@@ -21,6 +22,20 @@ namespace
 constexpr int margin = 12, gap = 12, pictureGap = 10, gripSize = 12;
 constexpr int leastButtonWidth = 100, buttonPadding = 5, buttonMargin = 6;
 constexpr double highestHeader = 0.4; // of the window
+
+// Drawn so that it is seen.
+class Grip : public QSizeGrip
+{
+public:
+    using QSizeGrip::QSizeGrip;
+
+protected:
+    void paintEvent (QPaintEvent*) override
+    {
+        constexpr int icon = 2359;
+        QPainter (this).drawPixmap (0, 0, platform::iconPixmap (icon, gripSize));
+    }
+};
 
 // Both the window's place and the texts of a long header need the room that the frame leaves.
 QRect placeWithFrame (const QWidget& window)
@@ -98,7 +113,7 @@ void UiFrameDialog::prepare ()
         connect (cancel, &QPushButton::clicked, this, [this] { cancelled (); });
     }
     if (windowFlags () & Qt::WindowMaximizeButtonHint)
-        grip_ = new QSizeGrip (this);
+        grip_ = new Grip (this);
 
     restorePlace ();
     layOut ();
@@ -167,7 +182,10 @@ void UiFrameDialog::layOut ()
     const int around = 2 * margin + (buttons_.empty () ? 0 : gap + button.height ());
     const int least =
         std::max (content.width (), static_cast<int> (buttons_.size ()) * (button.width () + gap) - gap);
+    const QSize before = size ();
     setMinimumSize (width () - place.width () + least, around + content.height () + std::min (headerHeight, 120));
+    if (size () != before)
+        return layOut ();
 
     if (!grip_)
         return;

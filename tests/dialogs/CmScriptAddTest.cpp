@@ -1,0 +1,320 @@
+#include "dialogs/CmScriptAdd.h"
+#include "driver/UiDriver.h"
+#include "files/CuFileB.h"
+#include "messages.h"
+#include "platform/files.h"
+#include "platform/guiThread.h"
+#include "platform/process.h"
+#include "platform/ui/UiDialog.h"
+#include "platform/ui/UiReportList.h"
+#include "platform/ui/windows.h"
+#include "script/builtins/dialogs/DialogArguments.h"
+#include "script/engine/CwScript.h"
+#include "ui/controls/CmStyleList.h"
+#include "ui/messages/CwMsgBox.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <filesystem>
+#include <stdexcept>
+#include <thread>
+
+namespace
+{
+using testing::HasSubstr;
+
+std::vector<std::int64_t> numbers (const CwSList& list)
+{
+    std::vector<std::int64_t> result;
+    for (const CwSValue& value : list.Values ())
+        result.push_back (value.GetInteger ());
+    return result;
+}
+
+struct Fruit : CwSMultiSz
+{
+    Fruit ()
+    {
+        for (const char* const name : {"pear", "apple", "fig"})
+            AddString (name);
+    }
+};
+
+void press (UiWindow& window, const char* button)
+{
+    window.press (button);
+}
+
+TEST (ListDlg, givesTheNumbersOfWhatIsTicked)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    CwSList result, marked;
+    marked.Add (CwSValue::Integer (3));
+
+    user.expect ("Fruit",
+                 [&] (UiWindow& window)
+                 {
+                     auto* const list = window.find<UiReportList> ();
+                     EXPECT_EQ (list->root ()->text (), "apple") << "sorted";
+                     EXPECT_TRUE (list->isChecked (*list->root (1)));
+                     window.key (Qt::Key_Home);
+                     window.key (Qt::Key_Space);
+                     press (window, "Ok");
+                 });
+    ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit", .options = 3, .selected = &marked}, result));
+    EXPECT_EQ (numbers (result), (std::vector<std::int64_t> {2, 3}));
+
+    // Too few: the dialog says so and stays.
+    user.expect ("Fruit",
+                 [&] (UiWindow& window)
+                 {
+                     user.expect ("Velantis",
+                                  [] (UiWindow& box)
+                                  {
+                                      EXPECT_TRUE (box.shows ("Please select at least 2 entries from the list."));
+                                      press (box, "Ok");
+                                  });
+                     press (window, "Ok");
+                     window.key (Qt::Key_Escape);
+                 });
+    ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit", .options = 1, .minSelect = 2}, result));
+
+    user.expect ("Fruit", [] (UiWindow& window) { window.widget ()->close (); });
+    ASSERT_TRUE (host.ListDlg (Fruit (), {.title = "Fruit"}, result));
+}
+
+TEST (TableDlg, sortsNumbersAsNumbersAndRemembersIt)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    CwSTable table (CwSTypeDesc::InitTable (CwSType::String, 2));
+    table.SetColumnTitle (1, "Size");
+    table.SetColumnType (1, static_cast<std::int64_t> (CwSType::Integer));
+    for (const char* const size : {"10", "none", "9"})
+        table.AddRow (std::array {CwSValue::String ("disk"), CwSValue::String (size)});
+
+    const auto order = [] (UiWindow& window)
+    {
+        const auto* const list = window.find<UiReportList> ();
+        return list->root (0)->text (1) + " " + list->root (1)->text (1) + " " + list->root (2)->text (1);
+    };
+    const CwScriptAdd::ListChoice choice {.title = "Disks", .options = 2, .registryKey = "HKCU\\Software\\Disks"};
+    CwSList result;
+    user.expect ("Disks",
+                 [&] (UiWindow& window)
+                 {
+                     window.find<UiReportList> ()->headerClicked (1);
+                     EXPECT_EQ (order (window), "9 10 none");
+                     window.find<UiReportList> ()->headerClicked (1);
+                     EXPECT_EQ (order (window), "10 9 none");
+                     window.widget ()->resize (700, 500);
+                     window.key (Qt::Key_Home);
+                     window.key (Qt::Key_Return);
+                 });
+    ASSERT_TRUE (host.TableDlg (table, choice, result));
+    EXPECT_EQ (numbers (result), std::vector<std::int64_t> {1});
+    user.expect ("Disks",
+                 [&] (UiWindow& window)
+                 {
+                     EXPECT_EQ (order (window), "9 10 none");
+                     EXPECT_EQ (window.widget ()->size (), QSize (700, 500));
+                     window.key (Qt::Key_Escape);
+                 });
+    ASSERT_TRUE (host.TableDlg (table, choice, result));
+}
+
+TEST (ProcessDlg, waitsUntilAllHaveEnded)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    CwSTable programs (CwSTypeDesc::InitTable (CwSType::String, 4));
+    const auto add = [&] (std::string_view file, const char* kind)
+    {
+        programs.AddRow (std::array {CwSValue::String ("Editor"), CwSValue::String (file), CwSValue::String (kind),
+                                     CwSValue::String ("")});
+    };
+    CwSProcessDlgArgs arguments {.programs = programs, .title = "Wait", .secondsText = "{*} left"};
+    EXPECT_EQ (host.ProcessDlg (arguments), true) << "nothing to wait for";
+
+    add ("no such program", "4");
+    EXPECT_EQ (host.ProcessDlg (arguments), true) << "not shown";
+
+    // Others may have programs of the usual names running.
+    ASSERT_TRUE (platform::createDirectory ("C:\\bin"));
+    std::filesystem::copy_file ("/bin/sleep", std::filesystem::path (std::getenv ("VELANTIS_HOME")) /
+                                                  "drive_c/bin/velantis-sleeper");
+    auto sleeper = platform::Process::start ({.program = "C:\\bin\\velantis-sleeper", .arguments = {"60"}});
+    ASSERT_TRUE (sleeper);
+    add ("velantis-sleeper", "4");
+    arguments.timeout = 50;
+    user.expect ("Wait",
+                 [&] (UiWindow& window)
+                 {
+                     EXPECT_TRUE (window.shows ("50 left"));
+                     window.key (Qt::Key_Escape);
+                 });
+    EXPECT_EQ (host.ProcessDlg (arguments), false);
+    user.expect ("Wait", [&] (UiWindow&) { sleeper->end (); });
+    EXPECT_EQ (host.ProcessDlg (arguments), true);
+
+    add ("velantis-sleeper", "four");
+    EXPECT_FALSE (host.ProcessDlg (arguments));
+    EXPECT_THAT (takeMessages (), HasSubstr ("Invalid value in table line 3."));
+}
+
+// A window that tells how far the script is may stand above the log or the background, not below.
+TEST (ProgressWindows, keepTheirOrder)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    EXPECT_TRUE (host.BackgroundDlgHide ());
+    ASSERT_TRUE (host.BackgroundDlgShow ({}));
+    ASSERT_TRUE (host.ProgressDlgShowEx ("Log", {}, 1, 0, 0));
+    ASSERT_TRUE (host.ProgressDlgShow ("Step", true, std::nullopt));
+    EXPECT_EQ (host.GetHostWnd (), host.GetProgressWnd (-1));
+    EXPECT_GE (UiDriver::window ("Step").widget ()->y (), UiDriver::window ("Log").widget ()->geometry ().bottom ());
+
+    const auto fails = [] (bool answer, const char* message)
+    {
+        EXPECT_FALSE (answer);
+        EXPECT_THAT (takeMessages (), HasSubstr (message));
+    };
+    fails (host.ProgressDlgShowEx ("Log", {}, 1, 0, 0), "cannot be closed while regular WorkingDlg");
+    fails (host.ProgressDlgWaitEx (), "cannot be closed while regular WorkingDlg");
+    fails (host.BackgroundDlgShow ({}), "BackgroundDlg cannot be displayed while a WorkingDlg is open.");
+    fails (host.BackgroundDlgHide (), "BackgroundDlg cannot be closed while a WorkingDlg is open.");
+    ASSERT_TRUE (host.CloseAllDialogs ());
+    EXPECT_EQ (UiDriver::openWindows (), std::vector<std::string> ());
+
+    ASSERT_TRUE (host.ProgressDlgShow ("Step", true, std::nullopt));
+    fails (host.ProgressDlgShowEx ("Log", {}, 1, 0, 0), "cannot be displayed while regular WorkingDlg");
+    fails (host.ProgressDlgStreamFileEx ("C:\\a.log", 1000), "has not yet been opened");
+}
+
+TEST (ProgressWindows, followATextFile)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    ASSERT_TRUE (host.ProgressDlgShowEx ("Log", {}, 1, 0, 0));
+    const auto last = []
+    {
+        const auto* const lines = UiDriver::window ("Log").find<CmStyleList> ();
+        return lines->Count () == 0 ? "" : lines->LineText (lines->Count () - 1);
+    };
+    const auto write = [] (std::string_view text, CuFileBOpenArgs::Mode mode)
+    {
+        CuFileB file;
+        EXPECT_TRUE (file.Open ("C:\\a.log", mode) && file.Write (text));
+    };
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ("C:\\a.log", 0)) << takeMessages ();
+    host.OnStatementDone ();
+    EXPECT_EQ (last (), "") << "not there yet";
+    write ("a\n", CuFileBOpenArgs::Create);
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ({}, 0));
+    EXPECT_EQ (last (), "a") << "a short one too";
+
+    write ("one\r\ntwo\xC3\xA4\nthr", CuFileBOpenArgs::Create);
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ("C:\\a.log", 0));
+    host.OnStatementDone ();
+    EXPECT_EQ (last (), "twoä");
+    write ("ee", CuFileBOpenArgs::Append);
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ({}, 0));
+    EXPECT_EQ (last (), "three");
+
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ("C:\\a.log", 0));
+    host.OnStatementDone ();
+    write ("new", CuFileBOpenArgs::Create);
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ({}, 0));
+    EXPECT_THAT (last (), HasSubstr ("12218")) << "it has become shorter";
+}
+
+// The windows live while a function takes its time, and both its answer and its messages come back.
+TEST (LongFunctions, leaveTheWindowsAlive)
+{
+    const UiDriver user;
+    CmScriptAdd host ({.threads = CmScriptAdd::Threads::Always});
+    CwScript engine (CwScript::Globals::Lasting, &host);
+    CwSProgram program;
+    ASSERT_TRUE (engine.PrepareProgram (program));
+
+    static std::atomic<bool> isServed;
+    isServed = false;
+    const CwSFuncDef record {"Long",
+                             "I",
+                             "Vo",
+                             "",
+                             [] (CwSCall& call)
+                             {
+                                 while (!isServed)
+                                     std::this_thread::yield ();
+                                 call.result.SetInteger (platform::isGuiThread ());
+                                 return CuFail (5, "from the worker");
+                             },
+                             CwSFuncDef::LongRunning};
+    CwSValue result;
+    CwSCall call {&engine, nullptr, nullptr, 0, false, result};
+    platform::postGui ([] { isServed = true; });
+    EXPECT_FALSE (host.CallFunction (record, call));
+    EXPECT_EQ (result.GetInteger (), 0);
+    EXPECT_THAT (takeMessages (), HasSubstr ("from the worker"));
+
+    // What an event throws waits for the end of the function.
+    isServed = false;
+    platform::postGui (
+        []
+        {
+            platform::postGui ([] { isServed = true; });
+            throw std::runtime_error ("event");
+        });
+    EXPECT_THROW (host.CallFunction (record, call), std::runtime_error);
+    EXPECT_TRUE (isServed);
+}
+
+// A report of the worker comes up above the question that the user is just reading.
+TEST (LongFunctions, reportWhileTheUserIsAsked)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    ASSERT_TRUE (host.ProgressDlgShow ("Copy", true, "Really stop?"));
+    static std::atomic<bool> isAsking;
+    isAsking = false;
+    CuMsgSink::SetDisplay (CuMsgKind::Error, true);
+    CuMsgSink::SetDisplayCallback (CwMsgBox::ShowReport);
+    const CwSFuncDef record {"Copy",
+                             "I",
+                             "Vo",
+                             "",
+                             [] (CwSCall&)
+                             {
+                                 while (!isAsking)
+                                     std::this_thread::yield ();
+                                 CuThreadContext::Get ().message.Assign ("One file is missing.");
+                                 CuMsgSink::Report (0, CuMsgKind::Error, 0, 0);
+                                 return true;
+                             },
+                             CwSFuncDef::LongRunning};
+    user.expect ("Velantis",
+                 [&] (UiWindow& question)
+                 {
+                     user.expect (" 0.0.0 - Error:",
+                                  [] (UiWindow& report)
+                                  {
+                                      EXPECT_TRUE (report.shows ("One file is missing."));
+                                      report.press ("Ok");
+                                  });
+                     isAsking = true;
+                     question.wait (300);
+                     question.press ("Yes");
+                 });
+    platform::postGui ([] { UiDriver::window ("Copy").press ("Cancel"); });
+    CwSValue result;
+    CwSCall call {nullptr, nullptr, nullptr, 0, false, result};
+    EXPECT_TRUE (host.CallFunction (record, call));
+    EXPECT_EQ (host.ProgressDlgCancel (), true);
+    CuMsgSink::SetDisplayCallback (nullptr);
+}
+}

@@ -1,0 +1,92 @@
+// Dialogs of the running program: what ends them, and what happens without a display.
+#include "runProgram.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+namespace
+{
+using testing::HasSubstr;
+
+constexpr char withoutDisplay[] = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM ";
+
+// What only shows something does nothing; what asks somebody fails.
+TEST (Dialogs, withoutDisplay)
+{
+    writeText (home () / "show.qtz", R"(
+FUNCTION Main
+  ProgressDlgShow ("Work", True, "Stop?")
+  ProgressDlgText ("one")
+  ProgressDlgBar (1, 0, 2)
+  PrintLine (ProgressDlgCancel ())
+  ProgressDlgHide ()
+  ProgressDlgShowEx ("Log")
+  ProgressDlgTextEx ("one", "two")
+  ProgressDlgStreamFileEx ("C:\a.log")
+  ProgressDlgWaitEx ()
+  BackgroundDlgShow ()
+  BackgroundDlgText ("one")
+  BackgroundDlgHide ()
+  Table [4] Of String t
+  PrintLine (ProcessDlg (t))
+  PrintLine (MsgBox ("All done"))
+ENDFUNCTION
+)");
+    const Outcome shown = run (std::string (withoutDisplay) + "$V show.qtz");
+    EXPECT_EQ (shown.output, "False\nTrue\n0\n");
+    EXPECT_THAT (shown.errors, HasSubstr ("All done"));
+    EXPECT_EQ (shown.exitCode, 0);
+
+    for (const char* const call :
+         {"MsgBox (\"?\", \"\", 4)", "ListDlg ({ \"a\" })", "FileDlg (True)", "DirDlg ()", "DontshowDlg (m)",
+          "SelectFontDlg ()", "RegDlg (1)", "OsLangDlg (1)", "DataDlg (\"a\", \"b\")", "ExplorerDlg (tr)"})
+    {
+        writeText (home () / "ask.qtz",
+                   "FUNCTION Main\nMap String To String m\nTree tr\n" + std::string (call) + "\nENDFUNCTION\n");
+        const Outcome asked = run (std::string (withoutDisplay) + "$V ask.qtz");
+        EXPECT_EQ (asked.exitCode, 8) << call;
+        EXPECT_THAT (asked.errors, HasSubstr ("14665")) << call;
+    }
+}
+
+// Nobody is asked any more, all dialogs go at once, and what must be done at the end is done.
+TEST (Dialogs, endWithTheProgram)
+{
+    writeText (home () / "ask.qtz", R"(
+FUNCTION Ask (i As Integer)
+  MsgBox ("Number " & i)
+  FINALLY
+    PrintLine ("left " & i)
+    MsgBox ("One more?")
+  ENDFINALLY
+ENDFUNCTION
+FUNCTION Main
+  Ask (1)
+  Ask (2)
+  FINALLY
+    PrintLine ("end")
+  ENDFINALLY
+ENDFUNCTION
+)");
+    const auto start = std::chrono::steady_clock::now ();
+    const Outcome stopped = run ("QT_QPA_PLATFORM=offscreen timeout --preserve-status -s TERM 3 $V ask.qtz");
+    EXPECT_EQ (stopped.exitCode, 143) << stopped.errors;
+    EXPECT_EQ (stopped.output, "left 1\nend\n");
+    EXPECT_EQ (stopped.errors, "");
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (5));
+}
+
+// The toolkit ends the program then, so all that is left is to say why.
+TEST (Dialogs, endWithTheDisplay)
+{
+    writeText (home () / "ask.qtz", "FUNCTION Main\nMsgBox (\"?\")\nENDFUNCTION\n");
+    const Outcome ended = run (R"(Xvfb -displayfd 3 3>display 2>/dev/null & X=$!
+for i in $(seq 100); do [ -s display ] && break; sleep 0.1; done
+env -u QT_QPA_PLATFORM DISPLAY=:$(cat display) $V ask.qtz & P=$!
+sleep 2; kill -9 $X; wait $P)");
+    EXPECT_EQ (ended.exitCode, 1);
+    EXPECT_THAT (ended.errors, HasSubstr ("The display has gone."));
+}
+}
