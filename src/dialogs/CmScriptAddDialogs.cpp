@@ -5,6 +5,7 @@
 #include "dialogs/CmScriptAdd.h"
 #include "dialogs/CmScriptMszDlg.h"
 #include "dialogs/CmScriptProcDlg.h"
+#include "dialogs/CmScriptTableInputDlg.h"
 #include "platform/guiThread.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "settings/CwReg.h"
@@ -110,6 +111,25 @@ bool CmScriptAdd::TableDlg (const CwSTable& rows, const ListChoice& choice, CwSL
         [&]
         {
             return checkRun (CmScriptMszDlg (GetHostCWnd (), nullptr, &rows, choice, result).run (), cannotStart)
+                .has_value ();
+        });
+}
+
+bool CmScriptAdd::TableInputDlg (CwSTableInputDlgArgs& arguments)
+{
+    return platform::askGui (
+        [&] {
+            return checkRun (CmScriptTableInputDlg (GetHostCWnd (), arguments, nullptr).run (), cannotStart)
+                .has_value ();
+        });
+}
+
+bool CmScriptAdd::TableStateDlg (CwSTableStateDlgArgs& arguments)
+{
+    return platform::askGui (
+        [&]
+        {
+            return checkRun (CmScriptTableInputDlg (GetHostCWnd (), arguments, &arguments).run (), cannotStart)
                 .has_value ();
         });
 }

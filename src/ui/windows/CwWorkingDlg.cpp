@@ -77,21 +77,42 @@ struct CwWorkingDlg::Shared
     Progress last;
     bool isPosted = false;
 
+    Clock::time_point burstStart; // of what the GUI thread itself has painted
+    int burst = 0;
+
     void ShowNext ();
+
+    // The GUI thread paints what it reports at once, since it may not come to its events for a while; in a loop that
+    // reports thousands of steps, only some of them.
+    bool MayPaintNow ()
+    {
+        constexpr std::chrono::milliseconds length {50};
+        constexpr int most = 8;
+        const Clock::time_point now = Clock::now ();
+        if (now - burstStart >= length)
+        {
+            burstStart = now;
+            burst = 0;
+        }
+        return ++burst <= most;
+    }
 
     // `change` leaves something to show; the GUI thread looks once, however much comes until then.
     template <class Change>
     static void Post (const std::shared_ptr<Shared>& shared, Change&& change)
     {
+        bool isPosted = false;
         {
             const std::lock_guard lock (shared->mutex);
             change (*shared);
-            if (std::exchange (shared->isPosted, true))
-                return;
+            isPosted = std::exchange (shared->isPosted, true);
         }
-        if (platform::isGuiThread ())
+        const bool isGui = platform::isGuiThread ();
+        if (isGui && shared->MayPaintNow ())
             shared->ShowNext ();
-        else
+        else if (!isPosted && isGui)
+            QTimer::singleShot (frame, qApp, [shared] { shared->ShowNext (); });
+        else if (!isPosted)
             platform::postGui ([shared] { QTimer::singleShot (frame, qApp, [shared] { shared->ShowNext (); }); });
     }
 };
