@@ -8,8 +8,10 @@
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/windows.h"
+#include "script/builtins/common.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/engine/CwScript.h"
+#include "settings/CwCfgFile.h"
 #include "ui/controls/CmStyleList.h"
 #include "ui/messages/CwMsgBox.h"
 
@@ -125,6 +127,63 @@ TEST (TableDlg, sortsNumbersAsNumbersAndRemembersIt)
                      window.key (Qt::Key_Escape);
                  });
     ASSERT_TRUE (host.TableDlg (table, choice, result));
+}
+
+// The first row belongs to the text above the table.
+TEST (TableInputDlg, givesTheTableBack)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText ("[Disk]\nName\n[Data|Name]\nConfig=Col1\nType=Text\n"));
+    CwSTable table (CwSTypeDesc::InitTable (CwSType::String, 1));
+    for (const char* const text : {"label", "a", "b"})
+        table.AddRow (std::array {CwSValue::String (text)});
+    CwSValue result;
+    CwSTableInputDlgArgs arguments {.result = result,
+                                    .table = table,
+                                    .definition = definition,
+                                    .section = "Disk",
+                                    .title = "Disks",
+                                    .minimum = 2,
+                                    .maximum = 2,
+                                    .label = "Group:"};
+    const auto texts = [&]
+    {
+        std::string all;
+        for (const CwSValue& cell : result.Get<CwSTable> ().Cells ())
+            all += std::string (cell.GetString ()) + ' ';
+        return all;
+    };
+    user.expect ("Disks",
+                 [] (UiWindow& window)
+                 {
+                     window.key (Qt::Key_A, Qt::ControlModifier);
+                     window.type ("new");
+                     press (window, "Ok");
+                 });
+    ASSERT_TRUE (host.TableInputDlg (arguments));
+    EXPECT_EQ (texts (), "new a b ");
+    user.expect ("Disks", [] (UiWindow& window) { window.key (Qt::Key_Escape); });
+    ASSERT_TRUE (host.TableInputDlg (arguments));
+    EXPECT_EQ (texts (), "");
+
+    // With a menu the rows are given, and it sets their values.
+    CwSList menu;
+    for (const char* const choice : {"Keep", "Erase"})
+        menu.Add (CwSMakeStruct ("ccMenuLine",
+                                 {CwSValue::String (choice), CwSValue::String (choice), CwSValue::Integer (0)}));
+    CwSTableStateDlgArgs state {arguments, menu, 0};
+    user.expect ("Disks",
+                 [&] (UiWindow& window)
+                 {
+                     window.choose ("b");
+                     user.expectMenu ("Erase");
+                     press (window, "Action");
+                     press (window, "Ok");
+                 });
+    ASSERT_TRUE (host.TableStateDlg (state));
+    EXPECT_EQ (texts (), "label a Erase ");
 }
 
 TEST (ProcessDlg, waitsUntilAllHaveEnded)

@@ -4,6 +4,7 @@
 #include "gallery/gallery.h"
 #include "platform/process.h"
 #include "script/builtins/dialogs/DialogArguments.h"
+#include "settings/CwCfgFile.h"
 #include "ui/windows/CmScriptWorkDlg.h"
 
 namespace
@@ -137,6 +138,29 @@ const GalleryPicture font (
         CwSFontDlgArgs arguments;
         CmScriptAdd ({}).FontDlg (arguments);
     });
+
+void takeTableInput (CmScriptAdd& host, int rows)
+{
+    CwCfgFile definition;
+    definition.OpenText ("[Server]\nName\n[Data|Name]\nConfig=Col1\nType=Text\n");
+    const ServerTable table (rows);
+    CwSValue result;
+    CwSTableInputDlgArgs arguments {.result = result,
+                                    .table = table,
+                                    .definition = definition,
+                                    .section = "Server",
+                                    .title = "Velantis",
+                                    .header = CuPickText ({"Welche Server gibt es?", "Which servers are there?"}),
+                                    .options = 2,
+                                    .maximum = 100,
+                                    .label = rows == 0 ? "" : CuPickText ({"&Standort:", "&Location:"})};
+    host.TableInputDlg (arguments);
+}
+
+const GalleryPicture tableInput =
+    dialog ("table-input-dialog", [] (CmScriptAdd& host) { takeTableInput (host, 12); });
+const GalleryPicture emptyTableInput =
+    dialog ("table-input-dialog-empty", [] (CmScriptAdd& host) { takeTableInput (host, 0); });
 
 void takeLog (const GalleryPicture::Shot& shot, int lines, bool isFinished)
 {

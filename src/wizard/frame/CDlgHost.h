@@ -9,7 +9,7 @@
 class CDlg::Host : public CmScriptAdd
 {
 public:
-    explicit Host (CDlg& dialog) : CmScriptAdd (Setup {.parent = &dialog}) {}
+    explicit Host (CDlg& dialog) : CmScriptAdd (Setup {.parent = &dialog, .threads = Threads::Always}) {}
 
     std::optional<std::string> GetConfigVar (std::string_view name) override { return main_.GetConfigVar (name); }
     bool GetConfigList (CwSMap& result, std::uint32_t flags) override { return main_.GetConfigList (result, flags); }
