@@ -4,13 +4,16 @@
 #include "messages.h"
 #include "platform/environment.h"
 #include "platform/files.h"
+#include "platform/signals.h"
 #include "text/CuSplitPath.h"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <thread>
 
 using namespace CuStuff;
 
@@ -184,4 +187,21 @@ TEST (SplitCmdLine, namesTheProgramThatIsMeant)
     const CmdLineParts none = SplitCmdLine ("C:\\T\\none.exe x");
     EXPECT_FALSE (none.found);
     EXPECT_EQ (none.program, "C:\\T\\none.exe");
+}
+
+// The request is for this program: the other one goes on.
+TEST (StartProcess, waitsForNobodyOnceTheProgramShallEnd)
+{
+    platform::onStopRequest ([] () noexcept {});
+    std::thread user (
+        []
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (200));
+            std::raise (SIGTERM);
+        });
+    const auto start = std::chrono::steady_clock::now ();
+    EXPECT_FALSE (StartProcess ("Z:\\bin\\sleep", std::vector<std::string> {"5"}, StartWait));
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (3));
+    EXPECT_EQ (takeMessages (), "");
+    user.join ();
 }

@@ -51,31 +51,35 @@ ENDFUNCTION
     }
 }
 
-// Nobody is asked any more, all dialogs go at once, and what must be done at the end is done.
+// Three dialogs, each opened by a handler of the one below. Nobody is asked any more, all go at once, and what must be done
+// at the end is done.
 TEST (Dialogs, endWithTheProgram)
 {
+    const auto writeForm = [] (const std::string& name, const std::string& opens)
+    {
+        writeText (home () / (name + ".cfg"), "[Data]\nTitle=" + name +
+                                                  "\nName\n[Data|Name]\nConfig=Name\nType=Text\n[Handler|x@]\n"
+                                                  "FUNCTION DataOnInit_Name\n" +
+                                                  opens + "\nFINALLY\nMsgBox (\"One more?\")\nPrintLine (\"" + name +
+                                                  "\")\nENDFINALLY\nENDFUNCTION\n");
+    };
+    writeForm ("first", "DataDlg (\"second.cfg\", \"Data\")");
+    writeForm ("second", "MsgBox (\"third\")");
     writeText (home () / "ask.qtz", R"(
-FUNCTION Ask (i As Integer)
-  MsgBox ("Number " & i)
-  FINALLY
-    PrintLine ("left " & i)
-    MsgBox ("One more?")
-  ENDFINALLY
-ENDFUNCTION
 FUNCTION Main
-  Ask (1)
-  Ask (2)
+  DataDlg ("first.cfg", "Data")
+  PrintLine ("not here")
   FINALLY
     PrintLine ("end")
   ENDFINALLY
 ENDFUNCTION
 )");
     const auto start = std::chrono::steady_clock::now ();
-    const Outcome stopped = run ("QT_QPA_PLATFORM=offscreen timeout --preserve-status -s TERM 3 $V ask.qtz");
+    const Outcome stopped = run ("QT_QPA_PLATFORM=offscreen timeout --preserve-status -s TERM 4 $V ask.qtz");
     EXPECT_EQ (stopped.exitCode, 143) << stopped.errors;
-    EXPECT_EQ (stopped.output, "left 1\nend\n");
+    EXPECT_EQ (stopped.output, "second\nfirst\nend\n");
     EXPECT_EQ (stopped.errors, "");
-    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (5));
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (7));
 }
 
 // The toolkit ends the program then, so all that is left is to say why.
