@@ -81,7 +81,7 @@ std::string textOf (const QWidget& widget)
         return fromQt (area->toPlainText ());
     if (const auto* const area = dynamic_cast<const QTextEdit*> (&widget))
         return fromQt (area->toPlainText ());
-    if (dynamic_cast<const QAbstractScrollArea*> (&widget) && widget.accessibleName ().isEmpty ())
+    if (dynamic_cast<const QAbstractScrollArea*> (&widget))
         if (auto* const access = QAccessible::queryAccessibleInterface (const_cast<QWidget*> (&widget));
             access && access->textInterface ())
             return fromQt (access->textInterface ()->text (0, access->textInterface ()->characterCount ()));

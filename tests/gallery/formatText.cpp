@@ -91,6 +91,17 @@ const GalleryPicture broken (
         shot (UiWindow (&viewer));
     });
 
+const GalleryPicture inDialog ("formatted-text-in-dialog",
+                               [] (const GalleryPicture::Shot& shot)
+                               {
+                                   Viewer viewer (nullptr, {.isInDialog = true});
+                                   viewer.resize (400, 200);
+                                   viewer.SetText (page ());
+                                   viewer.show ();
+                                   viewer.setFocus ();
+                                   shot (UiWindow (&viewer));
+                               });
+
 const GalleryPicture settings ("formatted-text-options",
                                [] (const GalleryPicture::Shot& shot)
                                {

@@ -45,13 +45,16 @@ CmScriptFormatTextCtrl::CmScriptFormatTextCtrl (QWidget* parent, Options options
 {
     settings_.Load (options_.settingsKey);
     CuFormatTextAccess::Install ();
-    setFocusPolicy (Qt::StrongFocus);
     viewport ()->setMouseTracking (true);
     viewport ()->setBackgroundRole (options_.isInDialog ? QPalette::Window : QPalette::Base);
     if (options_.isInDialog)
         setFrameShape (QFrame::NoFrame);
     else
+    {
         setViewportMargins (margin, margin, margin, margin);
+        setBackgroundRole (QPalette::Base); // the margins look like the text's own
+        setAutoFillBackground (true);
+    }
     horizontalScrollBar ()->setSingleStep (stepX);
     verticalScrollBar ()->setSingleStep (stepY);
 }
@@ -68,6 +71,7 @@ void CmScriptFormatTextCtrl::SetText (std::string_view markup)
     verticalScrollBar ()->setValue (0);
     laidOutFor_ = {};
     LayOut ();
+    ++revision_;
     CuFormatTextAccess::TextChanged (*this);
 }
 
@@ -136,6 +140,9 @@ void CmScriptFormatTextCtrl::LayOut ()
     horizontalScrollBar ()->setPageStep (width);
     verticalScrollBar ()->setRange (0, size.height () - height);
     verticalScrollBar ()->setPageStep (std::max (height - stepY, stepY));
+    const bool hasKeys = text_.HotCount () > 0 || size.width () > width || size.height () > height;
+    setFocusPolicy (hasKeys || !options_.isInDialog ? Qt::StrongFocus
+                                                    : Qt::ClickFocus); // a mere label is no stop for Tab
     viewport ()->update ();
 }
 
@@ -154,12 +161,35 @@ void CmScriptFormatTextCtrl::paintEvent (QPaintEvent* event)
     if (hot_)
         text_.DrawHot (painter, *hot_);
     const CwFormatElement* const focused = focused_ && hasFocus () ? text_.Hot (*focused_) : nullptr;
-    if (!focused)
+    if (!focused && !HasRing ())
         return;
     QStyleOptionFocusRect ring;
     ring.initFrom (this);
-    ring.rect = focused->place.adjusted (-1, -1, 1, 1); // a full stop behind the link stays in view
+    ring.rect = focused ? focused->place.adjusted (-1, -1, 1, 1) // a full stop behind the link stays in view
+                        : viewport ()->rect ().translated (-Origin ());
     style ()->drawPrimitive (QStyle::PE_FrameFocusRect, &ring, &painter, this);
+}
+
+// Without a frame, a ring around the text tells that it has the focus.
+bool CmScriptFormatTextCtrl::HasRing () const
+{
+    return options_.isInDialog && hasFocus () && !focused_;
+}
+
+void CmScriptFormatTextCtrl::focusInEvent (QFocusEvent* event)
+{
+    QAbstractScrollArea::focusInEvent (event);
+    if (const int links = text_.HotCount (); links > 0 && event->reason () == Qt::TabFocusReason)
+        FocusLink (0);
+    else if (links > 0 && event->reason () == Qt::BacktabFocusReason)
+        FocusLink (links - 1);
+    viewport ()->update ();
+}
+
+void CmScriptFormatTextCtrl::focusOutEvent (QFocusEvent* event)
+{
+    QAbstractScrollArea::focusOutEvent (event);
+    viewport ()->update ();
 }
 
 void CmScriptFormatTextCtrl::resizeEvent (QResizeEvent* event)
@@ -183,7 +213,10 @@ void CmScriptFormatTextCtrl::changeEvent (QEvent* event)
 // What has been drawn moves; only what comes into view is drawn. Then something else may be under the mouse.
 void CmScriptFormatTextCtrl::scrollContentsBy (int dx, int dy)
 {
-    viewport ()->scroll (dx, dy);
+    if (HasRing ())
+        viewport ()->update ();
+    else
+        viewport ()->scroll (dx, dy);
     const QPoint mouse = viewport ()->mapFromGlobal (QCursor::pos ());
     UpdateHover (viewport ()->underMouse () ? std::optional (mouse) : std::nullopt);
 }
@@ -239,6 +272,8 @@ void CmScriptFormatTextCtrl::Follow (int number)
 
 void CmScriptFormatTextCtrl::FocusLink (std::optional<int> number)
 {
+    if (options_.isInDialog && focused_.has_value () != number.has_value ())
+        viewport ()->update (); // the ring around the text comes or goes
     Repaint (std::exchange (focused_, number));
     Repaint (number);
     const CwFormatElement* const link = number ? text_.Hot (*number) : nullptr;

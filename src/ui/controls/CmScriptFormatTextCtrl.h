@@ -37,6 +37,7 @@ public:
     void ResetBeforeNextText () noexcept { isToReset_ = true; }
 
     const CwFormatText& Document () const noexcept { return text_; }
+    int Revision () const noexcept { return revision_; } // another one for each text
 
     // Where the document's left upper corner is in the window.
     QPoint Origin () const;
@@ -61,6 +62,8 @@ protected:
 
     void paintEvent (QPaintEvent* event) override;
     void resizeEvent (QResizeEvent* event) override;
+    void focusInEvent (QFocusEvent* event) override;
+    void focusOutEvent (QFocusEvent* event) override;
     void scrollContentsBy (int dx, int dy) override;
     void keyPressEvent (QKeyEvent* event) override;
     void wheelEvent (QWheelEvent* event) override;
@@ -75,6 +78,7 @@ private:
     bool Parse (std::string_view markup);
     void ShowFailure (std::string_view markup);
     void LayOut ();
+    bool HasRing () const;
     void UpdateHover (std::optional<QPoint> place);
     void Repaint (std::optional<int> link);
     void Report (const CuText& text);
@@ -84,6 +88,7 @@ private:
     CwFormatText text_;
     std::string markup_; // as it was given
     bool isToReset_ = false;
+    int revision_ = 0;
     QSize laidOutFor_;                 // the room without scroll bars
     std::optional<int> hot_, focused_; // links by their numbers, under the mouse and at the keyboard
 };

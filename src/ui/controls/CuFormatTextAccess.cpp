@@ -153,8 +153,8 @@ public:
     }
 
     QString text (QAccessible::Text kind) const override { return QAccessibleWidget::text (kind); }
-    QString text (int start, int end) const override { return wholeText ().mid (start, end - start); }
-    int characterCount () const override { return static_cast<int> (wholeText ().size ()); }
+    QString text (int start, int end) const override { return knownText ().mid (start, end - start); }
+    int characterCount () const override { return static_cast<int> (knownText ().size ()); }
 
     QRect characterRect (int place) const override
     {
@@ -219,7 +219,17 @@ private:
         return text;
     }
 
+    // Readers ask for it word by word.
+    const QString& knownText () const
+    {
+        if (std::exchange (knownRevision_, control_.Revision ()) != control_.Revision ())
+            knownText_ = wholeText ();
+        return knownText_;
+    }
+
     CmScriptFormatTextCtrl& control_;
+    mutable QString knownText_;
+    mutable int knownRevision_ = 0;
     mutable std::vector<QAccessible::Id> links_;
 };
 
