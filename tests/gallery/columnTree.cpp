@@ -96,6 +96,6 @@ const GalleryPicture pictures[] = {
     {"column-tree-long",
      [] (auto& shot) { show (shot, Tree::SelectAllNodes | Tree::OneNodePerParent | Tree::CompactButton, 2); }},
     {"column-tree-plain", [] (auto& shot) {
-         show (shot, Tree::NoGrid, 1, {400, 200});
+         show (shot, Tree::NoGrid | Tree::NoButtons, 1, {400, 200});
      }}};
 }

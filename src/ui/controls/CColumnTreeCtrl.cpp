@@ -117,6 +117,20 @@ void CColumnTreeCtrl::SetFullRowSelect (bool on)
     viewport ()->update ();
 }
 
+void CColumnTreeCtrl::SetExpandButtons (bool on)
+{
+    hasButtons_ = on;
+    viewport ()->update ();
+}
+
+void CColumnTreeCtrl::drawBranches (QPainter* painter, const QRect& place, const QModelIndex& index) const
+{
+    if (hasButtons_)
+        UiTree::drawBranches (painter, place, index);
+    else if (selectionModel ()->isSelected (index) && isFullRow_)
+        painter->fillRect (place, palette ().highlight ());
+}
+
 CColumnTreeCtrl::Place CColumnTreeCtrl::HitTest (QPoint place) const
 {
     const Hit found = hit (viewport ()->mapFrom (this, place));
@@ -229,7 +243,7 @@ UiTreeItem* CColumnTreeCtrl::LabelAt (QPoint place, Part* part) const
         *part = found.part;
     switch (found.part)
     {
-    case Part::Button:
+    case Part::Button: return hasButtons_ ? found.item : nullptr;
     case Part::Mark:
     case Part::Icon: return found.item;
     case Part::Label: return isFullRow_ || found.column == 0 ? found.item : nullptr;

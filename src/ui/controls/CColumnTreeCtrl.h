@@ -30,6 +30,9 @@ public:
     // Else only the text of the first column is marked, and takes clicks.
     void SetFullRowSelect (bool on);
 
+    // Without them, items open and close by a double click and by the keys.
+    void SetExpandButtons (bool on);
+
     struct Place
     {
         UiTreeItem* item = nullptr;
@@ -68,6 +71,7 @@ protected:
 
     void chooseColors (const UiTreeItem& item, bool isSelected, QColor& text, QColor& background) const override;
     bool showsSelection (int column) const override { return isFullRow_ || column == 0; }
+    void drawBranches (QPainter* painter, const QRect& place, const QModelIndex& index) const override;
     void drawRow (QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 
     void focusInEvent (QFocusEvent* event) override;
@@ -85,7 +89,7 @@ private:
     UiTreeItem* LabelAt (QPoint place, Part* part = nullptr) const;
 
     const bool hasGrid_, isSortable_;
-    bool isFullRow_ = false, isUpdating_ = false;
+    bool isFullRow_ = false, hasButtons_ = true, isUpdating_ = false;
     int sortColumn_ = 1;
     QPersistentModelIndex pressed_;
     QPoint pressPlace_;

@@ -129,7 +129,8 @@ CmScriptColTreeCtrl::CmScriptColTreeCtrl (QWidget* parent, const Definition& def
     if (entries_.empty ())
         SetButton (Button::None);
     tree_->SetFullRowSelect (true);
-    tree_->setRootIsDecorated (!HasOption (NoButtons) && !HasOption (NoLinesAtRoot));
+    tree_->SetExpandButtons (!HasOption (NoButtons));
+    tree_->setRootIsDecorated (!HasOption (NoLinesAtRoot));
     if (HasOption (DragAndDrop))
         InitDragDrop ();
 
