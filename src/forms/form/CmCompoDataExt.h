@@ -31,7 +31,9 @@ public:
         Running (CmCompoDataExt& extension, CmCompoDataEvent event)
             : events_ (extension.running_), before_ (extension.running_)
         {
-            events_.set (static_cast<std::size_t> (event));
+            // The program's own checks may do what the author's may.
+            const bool isCheck = event == CmCompoDataEvent::Validate2;
+            events_.set (static_cast<std::size_t> (isCheck ? CmCompoDataEvent::Validate : event));
         }
         ~Running () { events_ = before_; }
         Running (const Running&) = delete;
