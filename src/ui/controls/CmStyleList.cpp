@@ -3,6 +3,7 @@
 #include "base/CuStr.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
+#include "platform/ui/text.h"
 #include "text/CuWordWrap.h"
 
 #include <QKeyEvent>
@@ -229,7 +230,18 @@ void CmStyleList::AddString (std::string_view text)
     UpdateBar ();
     if (mode_ == Mode::Log && wasAtEnd)
         verticalScrollBar ()->setValue (bar->maximum ());
+    if (mode_ == Mode::Text)
+        DescribeText ();
     viewport ()->update ();
+}
+
+// What is drawn here can be read to people, too.
+void CmStyleList::DescribeText ()
+{
+    std::string all;
+    for (const std::string& piece : pieces_)
+        all += (all.empty () ? "" : "\n") + Reader (piece).text;
+    setAccessibleDescription (platform::toQt (all));
 }
 
 void CmStyleList::Append (std::string_view piece)

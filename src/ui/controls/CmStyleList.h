@@ -64,6 +64,7 @@ private:
     int RowHeight ();
     void Append (std::string_view piece);
     void BreakAnew ();
+    void DescribeText ();
     void UpdateBar ();
 
     const Mode mode_;
