@@ -1,31 +1,17 @@
 // The wizard as its user sees it, with a script that writes down how it is called.
 #include "wizard/frame/CDlg.h"
 
+#include "calls.h"
 #include "driver/UiDriver.h"
-#include "places.h"
-#include "platform/drives.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-void tell (std::string_view name, std::string_view value)
-{
-    CDataExt::Globals ().Set (name, std::string (value));
-}
-
-// What the script was called for since the last look.
-std::string calls ()
-{
-    const std::string all = CDataExt::Globals ().Get ("Calls").value_or ("");
-    tell ("Calls", "");
-    return all;
-}
-
 int runWizard (const UiDriver& user, const UiDriver::Action& action)
 {
     user.expect ("Steps", action);
-    return CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/steps.cfg")).run ();
+    return CDlg (definition ("steps")).run ();
 }
 
 void quit (const UiDriver& user, UiWindow& wizard)
@@ -211,7 +197,6 @@ TEST (CDlg, endsWithoutAWordWhereTheScriptDoesNotWantTo)
 {
     const UiDriver user;
     tell ("Start", "no");
-    EXPECT_EQ (CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/steps.cfg")).run (),
-               UiDialog::Cancel);
+    EXPECT_EQ (CDlg (definition ("steps")).run (), UiDialog::Cancel);
 }
 }

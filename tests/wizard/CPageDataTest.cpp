@@ -1,27 +1,14 @@
 // Data pages: when their script is called, and that no form goes while it is at work.
 #include "wizard/pages/data/CPageData.h"
 
+#include "calls.h"
 #include "driver/UiDriver.h"
-#include "places.h"
-#include "platform/drives.h"
 #include "wizard/frame/CDlg.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-void tell (std::string_view name, std::string_view value)
-{
-    CDataExt::Globals ().Set (name, std::string (value));
-}
-
-std::string calls ()
-{
-    const std::string all = CDataExt::Globals ().Get ("Calls").value_or ("");
-    tell ("Calls", "");
-    return all;
-}
-
 void runForms (const UiDriver::Action& action)
 {
     const UiDriver user;
@@ -31,7 +18,7 @@ void runForms (const UiDriver::Action& action)
                      action (wizard);
                      wizard.end ();
                  });
-    CDlg (platform::programPath (VELANTIS_TESTS "/wizard/definitions/forms.cfg")).run ();
+    CDlg (definition ("forms")).run ();
 }
 
 TEST (CPageData, asksItsScriptOnlyAboutWhatIsNew)

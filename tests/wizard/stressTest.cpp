@@ -1,7 +1,6 @@
 // Somebody presses whatever there is, as fast as he can. Nothing may break, and the wizard ends when it is told to.
+#include "calls.h"
 #include "driver/UiDriver.h"
-#include "places.h"
-#include "platform/drives.h"
 #include "platform/ui/screen.h"
 #include "wizard/frame/CDlg.h"
 
@@ -72,12 +71,11 @@ TEST (CDlg, copesWithAnything)
 {
     setenv ("QT_QPA_PLATFORM", "offscreen", 1);
     platform::startScreen ();
-    CDataExt::Globals ().Set ("Log", "A note");
-    for (const char* const definition : {"forms", "steps"})
+    tell ("Log", "A note");
+    for (const char* const name : {"forms", "steps"})
         for (int steps = 150; steps > 0;) // he closes it again and again
         {
-            CDlg wizard (
-                platform::programPath (std::string (VELANTIS_TESTS "/wizard/definitions/") + definition + ".cfg"));
+            CDlg wizard (definition (name));
             const Monkey monkey (wizard, steps);
             wizard.run ();
         }
