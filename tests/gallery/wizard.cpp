@@ -57,6 +57,7 @@ void take (const GalleryPicture::Shot& shot, Stage wanted, QSize size)
                      // While the script tells of its steps.
                      QTimer::singleShot (0, window.widget (), [&] { at (window, Stage::Progress); });
                      window.press (text ({"Fertigstellen", "Finish"}));
+                     window.choose (text ({"Warnung", "Warning"}));
                      at (window, Stage::Report);
                      window.press (next);
                      at (window, Stage::Results);

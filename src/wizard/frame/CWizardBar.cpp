@@ -177,6 +177,7 @@ void CWizardBar::paintEvent (QPaintEvent*)
     const CuWizardPicture* const bottom = pictures_.Find (CuWizardPictures::BarBottom);
     const bool hasRows = !rows_.empty ();
     QPainter painter (this);
+    painter.setRenderHint (QPainter::SmoothPixmapTransform);
     const QColor ground = head && head->background.isValid () ? head->background
                                                               : platform::systemColor (platform::SystemColor::Window);
     painter.fillRect (0, 0, width (), hasRows ? top_ : height (), ground);

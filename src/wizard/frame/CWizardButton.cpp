@@ -67,7 +67,7 @@ void CWizardButton::paintEvent (QPaintEvent*)
     const QColor ground =
         picture->background.isValid () ? picture->background : systemColor (SystemColor::ButtonFace);
     QPainter painter (this);
-    painter.setRenderHint (QPainter::Antialiasing);
+    painter.setRenderHints (QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.fillRect (rect (), ground);
     painter.drawPixmap (0, 0, picture->pixels);
 
