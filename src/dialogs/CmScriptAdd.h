@@ -63,6 +63,7 @@ public:
     std::optional<bool> DirDlg (std::string_view path, std::string_view title, bool drivesOnly,
                                 std::string& result) override;
     std::optional<bool> FontDlg (CwSFontDlgArgs& arguments) override;
+    bool RegDlg (CwSRegDlgArgs& arguments) override;
     bool ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result) override;
     bool TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result) override;
     std::optional<bool> ProcessDlg (CwSProcessDlgArgs& arguments) override;

@@ -2,6 +2,7 @@
 #include "base/CuFormat.h"
 #include "base/CuInteger.h"
 #include "dialogs/CmFontDlg.h"
+#include "dialogs/CmRegDlg.h"
 #include "dialogs/CmScriptAdd.h"
 #include "dialogs/CmScriptMszDlg.h"
 #include "dialogs/CmScriptProcDlg.h"
@@ -93,6 +94,34 @@ std::optional<bool> CmScriptAdd::DirDlg (std::string_view path, std::string_view
 std::optional<bool> CmScriptAdd::FontDlg (CwSFontDlgArgs& arguments)
 {
     return platform::askGui ([&] { return CmFontDlg (GetHostCWnd (), arguments).run () == UiDialog::Ok; });
+}
+
+bool CmScriptAdd::RegDlg (CwSRegDlgArgs& arguments)
+{
+    constexpr int cannotStartRegistry = 12257;
+    CmRegDlg::Choice choice {
+        .mode = static_cast<CmRegDlg::Mode> (arguments.mode),
+        .title = std::string (arguments.title),
+        .prompt = std::string (arguments.header),
+        .key = std::string (arguments.key),
+        .entry = {},
+        .excludedRoots = {},
+        .stateKey = UiFrameDialog::StateKey (arguments.registryKey, "HKCU\\Software\\Morvane\\QTZ\\RegDlg")};
+    if (arguments.entry)
+        choice.entry = *arguments.entry;
+    if (arguments.excluded)
+        for (const CwSValue& root : arguments.excluded->Values ())
+            choice.excludedRoots.emplace_back (root.GetString ());
+    return platform::askGui (
+        [&]
+        {
+            CmRegDlg dialog (GetHostCWnd (), choice);
+            const std::optional<bool> isConfirmed = checkRun (dialog.run (), cannotStartRegistry);
+            if (isConfirmed == true)
+                for (int place = 0; const auto* const text : {&dialog.Key (), &dialog.Entry ()})
+                    arguments.result.SetAt (place++, CwSValue::String (text->value_or ("")));
+            return isConfirmed.has_value ();
+        });
 }
 
 bool CmScriptAdd::ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result)

@@ -1,6 +1,8 @@
 // The program's own small dialogs.
 #include "base/CuText.h"
+#include "dialogs/CmRegDlg.h"
 #include "gallery/gallery.h"
+#include "settings/CwReg.h"
 #include "ui/messages/CwDontShowDlg.h"
 #include "ui/windows/CuBrowseForFolder.h"
 #include "ui/windows/CuFileDialog.h"
@@ -54,6 +56,19 @@ const GalleryPicture folders (
         const UiDriver user;
         user.expect (CuPickText ({"Ordner suchen", "Browse for folder"}), takeAndClose (shot));
         CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\Windows\\System32"});
+    });
+
+const GalleryPicture registry (
+    "registry",
+    [] (const GalleryPicture::Shot& shot)
+    {
+        const UiDriver user;
+        user.expect (CuPickText ({"Registry-Auswahl", "Registry Selection"}), takeAndClose (shot));
+        constexpr char key[] = "HKCU\\Software\\Morvane\\Jobs";
+        CuRegSetStr (key, "Folder", "C:\\Jobs\\Archive");
+        CwReg::WriteValue (key, "Count", CwRegValue::FromNumber (31));
+        CwReg::WriteValue (key, "Users", CwRegValue::FromTexts ({"Ann", "Bob"}));
+        CmRegDlg (nullptr, {.key = key, .entry = "Count"}).run ();
     });
 
 const GalleryPicture files ("files",

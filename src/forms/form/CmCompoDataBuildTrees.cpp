@@ -24,28 +24,30 @@ bool convert (const char* key, std::string_view text, CwSTypeDesc type, CwSValue
                    key);
 }
 
-bool readTexts (const char* key, std::string_view text, std::vector<std::string>& texts)
+// The items of a list; none for an empty text.
+template <class Item, class Read>
+bool convertList (const char* key, std::string_view text, CwSType type, std::vector<Item>& items, const Read& read)
 {
     CwSValue list;
     if (text.empty ())
         return true;
-    if (!convert (key, text, CwSTypeDesc::InitList (CwSType::String), list))
+    if (!convert (key, text, CwSTypeDesc::InitList (type), list))
         return false;
     for (const CwSValue& item : list.Get<CwSList> ().Values ())
-        texts.emplace_back (item.GetString ());
+        items.push_back (read (item));
     return true;
+}
+
+bool readTexts (const char* key, std::string_view text, std::vector<std::string>& texts)
+{
+    return convertList (key, text, CwSType::String, texts,
+                        [] (const CwSValue& item) { return std::string (item.GetString ()); });
 }
 
 bool readNumbers (const char* key, std::string_view text, std::vector<int>& numbers)
 {
-    CwSValue list;
-    if (text.empty ())
-        return true;
-    if (!convert (key, text, CwSTypeDesc::InitList (CwSType::Integer), list))
-        return false;
-    for (const CwSValue& item : list.Get<CwSList> ().Values ())
-        numbers.push_back (static_cast<int> (item.GetInteger ()));
-    return true;
+    return convertList (key, text, CwSType::Integer, numbers,
+                        [] (const CwSValue& item) { return static_cast<int> (item.GetInteger ()); });
 }
 
 // Threes of what people read, what it stands for, and flags. The last ones may be missing.

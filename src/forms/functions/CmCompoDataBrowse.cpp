@@ -3,6 +3,7 @@
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
+#include "dialogs/CmRegDlg.h"
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/form/CmCompoData.h"
 #include "forms/form/CmCompoDataValues.h"
@@ -40,6 +41,20 @@ void browseFolder (QWidget* owner, CmCompoDataConn& target, const Path& path)
     start.RemoveTrailingBackslash ();
     if (const auto folder = CuStuff::BrowseForFolder (owner, {.title = {}, .initial = start.Detach (), .root = {}}))
         target.SetWndText (*folder);
+}
+
+void browseRegistry (QWidget* owner, CmCompoDataConn& target, bool forEntry)
+{
+    CmRegDlg::Choice choice {.mode = forEntry ? CmRegDlg::Mode::Entry : CmRegDlg::Mode::Key,
+                             .key = target.GetWndText ()};
+    if (const std::size_t end = choice.key.rfind ('\\'); forEntry && end != std::string::npos)
+    {
+        choice.entry = choice.key.substr (end + 1);
+        choice.key.resize (end);
+    }
+    CmRegDlg dialog (owner, choice);
+    if (dialog.run () == UiDialog::Ok)
+        target.SetWndText (forEntry ? *dialog.Key () + "\\" + *dialog.Entry () : *dialog.Key ());
 }
 
 void browseFile (QWidget* owner, CmCompoDataConn& target, const Path& path)
@@ -153,11 +168,16 @@ bool CmCompoData::DoBrowse (int command)
     switch (action.type)
     {
     case Browse:
-        if (const Path& path = *action.field->variable->As<Path> (); path.type == Path::Type::File)
+    {
+        const Path& path = *action.field->variable->As<Path> ();
+        if (path.type == Path::Type::File)
             browseFile (window_, *action.target, path);
         else if (path.type == Path::Type::Directory)
             browseFolder (window_, *action.target, path);
+        else
+            browseRegistry (window_, *action.target, path.type == Path::Type::RegistryEntry);
         break;
+    }
     case Today: setToday (action); break;
     case Custom: CallDataOnCustomAction (*action.field, ""); break;
     case Choose: chooseEntry (window_, *action.field); break;
