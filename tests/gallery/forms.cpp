@@ -364,6 +364,14 @@ const GalleryPicture formPages2 ("form-pages-2",
                                  [] (const GalleryPicture::Shot& shot) {
                                      take (shot, pages, {"Datensicherung", "Backup"}, 1);
                                  });
+const GalleryPicture formPageList ("form-page-list",
+                                   [] (const GalleryPicture::Shot& shot)
+                                   {
+                                       constexpr std::string_view head = "[Data]\n";
+                                       const std::string definition =
+                                           std::string (head) + "TabListRatio=0.2\n" + (pages + head.size ());
+                                       take (shot, definition.c_str (), {"Datensicherung", "Backup"});
+                                   });
 const GalleryPicture formLists ("form-lists",
                                 [] (const GalleryPicture::Shot& shot) {
                                     take (shot, lists, {"Projekt", "Project"});

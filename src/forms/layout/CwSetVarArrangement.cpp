@@ -24,10 +24,9 @@ using TitleHeight = CwSetVarItemRow::TitleHeight;
 
 constexpr int border = platform::metrics::border;
 constexpr int usualWidth = 150, sliderWidth = 100;
-constexpr int checkBox = CwSetVarLayoutMetrics::checkBox, radioButton = 18,
-              comboArrow = 24; // what stands beside a text in these
-constexpr int comboFrame = 34; // the same, and the frames, where room is scarce
-constexpr int boxIndent = 10;  // inside a group box, left and right
+constexpr int checkBox = CwSetVarLayoutMetrics::checkBox;
+constexpr int boxWithGap = 24, comboFrame = 34; // what stands beside the text of these
+constexpr int boxIndent = 10;                   // inside a group box, left and right
 constexpr int scrollBarGap = 5, scrollBarWidth = 20;
 
 int bottomOf (const CwSetVarLayoutItem& item)
@@ -182,7 +181,7 @@ void CwSetVarArrangement::measureVariable (CwSetVarVar& variable) const
     measured.title = textWidth (withoutAmpersands (variable.title));
     switch (variable.kind)
     {
-    case CwSetVarKind::Bool: measured.control = std::exchange (measured.title, 0) + checkBox; break;
+    case CwSetVarKind::Bool: measured.control = std::exchange (measured.title, 0) + boxWithGap; break;
     case CwSetVarKind::Label:
     case CwSetVarKind::Groupbox: measured.title = 0; break;
     case CwSetVarKind::Combo:
@@ -192,7 +191,7 @@ void CwSetVarArrangement::measureVariable (CwSetVarVar& variable) const
         measured.control =
             (metrics_.hasFixedListWidth ? usualWidth
                                         : widestOf (variable.As<CwSetVarData::Choice> ()->display, width)) +
-            (variable.kind == CwSetVarKind::Radio ? radioButton : comboArrow);
+            (variable.kind == CwSetVarKind::Radio ? boxWithGap : comboFrame);
         break;
     case CwSetVarKind::Slider:
         measured.valueLabel = valueWidth (*variable.As<CwSetVarData::Slider> (), width);
@@ -268,6 +267,8 @@ bool CwSetVarArrangement::findWidth ()
             return fail (10839, control, besideList);
     }
 
+    if (form_.tabListRatio_ != 0) // and the list of pages
+        control = static_cast<int> (std::ceil ((control + metrics_.gap) / (1 - form_.tabListRatio_)));
     form_.requiredWidth_ = control;
     const int needed = std::max (control, buttons);
     if (!form_.hostArea_ && width_ < needed)
