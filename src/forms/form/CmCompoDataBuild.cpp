@@ -33,7 +33,8 @@ bool CmCompoData::CreateControls (bool canCancel, int firstId, bool withoutStart
         }
         if (HasPages ())
             SelectPage (0);
-        ShowPage (0);
+        else
+            ShowPage (0);
     }
     if (ok && !withoutStartEvents && !isCheckOnly_ && !isMeasureOnly_)
         RunStartEvents ();
@@ -47,6 +48,8 @@ bool CmCompoDataBuild::MakeItems ()
     for (CwSetVarItemView item; form_.NextItem (item);)
     {
         made_ = nullptr;
+        if (item.variable && !item.variable->helpFile.empty ())
+            form_.hasFieldHelp_ = true;
         const auto build = CwSetVarRowOf (item.kind).build;
         if (build && !(this->*build) (item))
             return CuFail (

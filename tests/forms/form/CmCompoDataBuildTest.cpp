@@ -88,6 +88,29 @@ TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
     }
 }
 
+// Where other fields have help, F1 says that this one has none.
+TEST (CmCompoDataBuild, KnowsWhetherFieldsHaveHelp)
+{
+    CuSetLanguage (CuEnglish);
+    const UiDriver user;
+    FormDialog dialog ("[Data]\nRequired=N\nA\nB\n[Data|A]\nConfig=A\nType=Text\n"
+                       "[Data|B]\nConfig=B\nType=Text\nHelpFile=b.htm\nHelpTopic=b\n");
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    user.expect ("Form",
+                 [&] (UiWindow& window)
+                 {
+                     user.expect ("Information",
+                                  [] (UiWindow& box)
+                                  {
+                                      EXPECT_TRUE (box.shows ("There is no help topic available for this control."));
+                                      box.end ();
+                                  });
+                     window.key (Qt::Key_F1);
+                     window.end ();
+                 });
+    dialog.run ();
+}
+
 TEST (CmCompoDataBuild, IsFast)
 {
     std::string head = "[Data]\nRequired=N\n", sections;
