@@ -248,6 +248,7 @@ Pairs
 Nodes
 Letter
 Note
+Steps
 
 [DataTabs]
 Lists=Lists
@@ -308,6 +309,14 @@ ConstantValue=<text><block><column><p style="b">Attention</p><p>Everybody who wo
 ConstantValue.DE=<text><block><column><p style="b">Achtung</p><p>Alle, die an diesem Projekt arbeiten, können diese Texte lesen, auch in den kommenden Jahren.</p></column></block></text>
 TabPage=Texts
 
+[Data|Steps]
+Type=FormatText
+Config=Steps
+Title=&Steps:
+Title.DE=&Schritte:
+Lines=4
+TabPage=Texts
+
 [Row]
 Title=Pair
 Title.DE=Paar
@@ -329,6 +338,8 @@ CuDataVarList startValues ()
 {
     CuDataVarList values;
     values.Set ("Files", {"1"});
+    values.Set ("Steps", {std::string (CuPickText ({"<b>Dateien kopiert</b>\n<color=Green>Server erreicht</color>",
+                                                    "<b>Files copied</b>\n<color=Green>Server reached</color>"}))});
     values.Set ("Pairs", {"2|Key|Value|||Colour|Green|Size|12"});
     values.Set ("Nodes", {R"({N"Disks\0920 GB"{}{N"System\0912 GB"{}{}N"Data\098 GB"{}{}}})"});
     return values;
