@@ -171,7 +171,10 @@ void CmCompoDataConn::SetWndText (std::string_view text)
         {
             if (QLineEdit* const line = lineOf (&window))
                 line->setMaxLength (noLimit);
-            platform::setText (window, text);
+            if (auto* const box = dynamic_cast<CComboBoxExt*> (&window); box && box->isEditable ())
+                box->SetText (text); // it would bring back what was typed when it is left
+            else
+                platform::setText (window, text);
         });
 }
 
@@ -188,11 +191,6 @@ void CmCompoDataConn::ShowWnd (bool on)
 void CmCompoDataConn::MoveWnd (const QRect& place)
 {
     On<QWidget> ([&place] (QWidget& window) { window.setGeometry (place); });
-}
-
-void CmCompoDataConn::InvalidateWnd ()
-{
-    On<QWidget> ([] (QWidget& window) { window.update (); });
 }
 
 void CmCompoDataConn::SetWndRedraw (bool on)
@@ -444,7 +442,13 @@ void CmCompoDataConn::CbResetContent ()
 
 void CmCompoDataConn::CbSetCurSel (int item)
 {
-    On<CComboBoxExt> ([item] (CComboBoxExt& box) { box.setCurrentIndex (item); });
+    On<CComboBoxExt> (
+        [item] (CComboBoxExt& box)
+        {
+            box.setCurrentIndex (item);
+            if (item < 0)
+                box.SetText ("");
+        });
 }
 
 void CmCompoDataConn::CbSetTextAndHistory (std::string_view texts)

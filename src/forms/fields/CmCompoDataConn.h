@@ -126,7 +126,6 @@ public:
     void EnableWnd (bool on);
     void ShowWnd (bool on);
     void MoveWnd (const QRect& place);
-    void InvalidateWnd ();
     void SetWndRedraw (bool on);
     void SetWndFocus (); // the text of an edit is selected
     void SetToolTip (std::string_view text);

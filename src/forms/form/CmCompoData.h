@@ -76,7 +76,6 @@ public:
     // ---- Life
 
     void SetMeasureOnly () noexcept { isMeasureOnly_ = true; }
-    bool IsMeasureOnly () const noexcept { return isMeasureOnly_; }
 
     // The handlers are looked at, and none of them runs.
     void SetCheckOnly () noexcept { isCheckOnly_ = true; }

@@ -381,6 +381,5 @@ bool CmCompoData::DialogAction (std::string_view action)
 
 void CmCompoData::DoubleClicked ()
 {
-    const CuMsgSuppress quiet;
-    DialogAction ("(CtrlDblclk)");
+    DoDialogAction ("(CtrlDblclk)"); // a host that does not know it has no default button
 }

@@ -127,9 +127,13 @@ void CmCompoDataValues::readTextStore (const CmCompoDataField& field, CwSetVarIn
     input.value = CuJoinEscaped (texts, separator, escape);
 }
 
+// An emptied field keeps its entries.
 void CmCompoDataValues::writeTextStore (CmCompoDataField& field, const CwSetVarRaw& state)
 {
-    field.Main ()->CbSetTextAndHistory (textOf (state));
+    if (textOf (state).empty ())
+        writeText (field, state);
+    else
+        field.Main ()->CbSetTextAndHistory (textOf (state));
 }
 
 // No window shows a password, nor how long it is.

@@ -194,7 +194,7 @@ TEST (CmCompoData, fieldsKeepTheirValues)
         EXPECT_EQ (dialog.form.GetValue (field).value, touched);
         EXPECT_EQ (dialog.takeLog (), "changed");
 
-        dialog.form.ResetFields (0);
+        dialog.form.ResetFields (0); // also while the user is in the field
         EXPECT_EQ (dialog.form.GetValue (field).value, value);
         dialog.form.ClearFields (0);
         EXPECT_EQ (dialog.form.GetValue (field).value, cleared);
