@@ -63,10 +63,10 @@ CmCompoDataConn::~CmCompoDataConn ()
     DestroyWnd ();
 }
 
-bool CmCompoDataConn::Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id)
+void CmCompoDataConn::Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id)
 {
     if (owner_.RecordCreate (*this, text, place))
-        return true;
+        return;
     QWidget* const window = MakeWindow (parent, style);
     window_ = window;
     isSorted_ = style & CmStyle::Sorted;
@@ -77,7 +77,6 @@ bool CmCompoDataConn::Create (std::string_view text, unsigned style, const QRect
     if (!(style & CmStyle::TabStop) && isTabStop (window->focusPolicy ()))
         window->setFocusPolicy (Qt::ClickFocus);
     window->setVisible (!(style & CmStyle::Hidden));
-    return true;
 }
 
 void CmCompoDataConn::DestroyWnd ()

@@ -98,8 +98,8 @@ public:
     CmCompoDataField* Field () const { return field_; }
     void SetField (CmCompoDataField& field);
 
-    // Makes the window, in a form that is only measured a record of it. The id is how scripts of other programs find it.
-    bool Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id = 0);
+    // Makes the window; in a form that is only measured, a record of it. Scripts find it by its id.
+    void Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id = 0);
     void DestroyWnd ();
 
     // ---- What the user has done

@@ -175,3 +175,49 @@ TEST (CmCompoDataFunctions, areAllowedInSomeHandlersOnly)
                             "   DataOnChange\n   DataOnValidate\n   DataOnCustomAction\n"));
     EXPECT_TRUE (dialog.actions.empty ());
 }
+
+// What happens in a column tree reaches its handler, which may work on the tree meanwhile.
+TEST (CmCompoDataFunctions, workOnColumnTrees)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("V", {.value = R"({N"one"{}{N"two"{}{}}N"three"{}{}})", .extended = {}});
+    FormDialog dialog (R"([Data]
+Required=N
+V
+[Data|V]
+Type=ColumnTree
+Config=V
+Columns=Name|Size
+[Handler|All@]
+Function Log (sText As String)
+  DataInternalMagic ("Log", sText)
+EndFunction
+Function DataOnColumnTreeEvent_V (uData As Struct DataColumnTreeEvent) As String
+  Dim trNodes As Tree
+  Dim iNode As Integer
+  trNodes = DataColumnTree_GetTree ()
+  iNode = trNodes.GetRoot ()
+  Select (uData.iEvent)
+    Case (DataCTEInit)
+      Log ("init " & DataColumnTree_GetNodeState (iNode))
+      DataColumnTree_SetNodeState (iNode, DataCTSExpanded)
+      Log ("open " & DataColumnTree_GetNodeState (iNode) & " " & DataColumnTree_GetNodeState (-1))
+      DataColumnTree_SelectNode (iNode)
+    Case (DataCTESelChanged)
+      Log ("selected " & (DataColumnTree_GetActNode () = iNode))
+    Case (DataCTEValidate)
+      Return ("Not like this.")
+  EndSelect
+  Return ("")
+EndFunction
+)",
+                       values);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.form.RunStartEvents ();
+    EXPECT_EQ (dialog.takeLog (), "init 2|open 1 0|selected True");
+    dialog.form.FindField ("V")->Main ()->Find ({.flags = 0, .text = "TWO", .columns = {}, .criteria = {}});
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, values.Find ("V")->value);
+    EXPECT_FALSE (dialog.form.ValidateAll ({}));
+    EXPECT_EQ (takeMessages (), "Not like this.");
+}
