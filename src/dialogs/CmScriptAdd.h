@@ -66,6 +66,8 @@ public:
     bool RegDlg (CwSRegDlgArgs& arguments) override;
     bool ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result) override;
     bool TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result) override;
+    std::optional<bool> TreeDlg (const CwSTable& catalogue, const ListChoice& choice, CwSList& result) override;
+    std::optional<bool> TreeListDlg (CwSTreeListDlgArgs& arguments) override;
     std::optional<bool> ProcessDlg (CwSProcessDlgArgs& arguments) override;
     bool TableInputDlg (CwSTableInputDlgArgs& arguments) override;
     bool TableStateDlg (CwSTableStateDlgArgs& arguments) override;

@@ -7,6 +7,7 @@
 #include "dialogs/CmScriptMszDlg.h"
 #include "dialogs/CmScriptProcDlg.h"
 #include "dialogs/CmScriptTableInputDlg.h"
+#include "dialogs/CmScriptTreeDlg.h"
 #include "platform/guiThread.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "settings/CwReg.h"
@@ -161,6 +162,18 @@ bool CmScriptAdd::TableStateDlg (CwSTableStateDlgArgs& arguments)
             return checkRun (CmScriptTableInputDlg (GetHostCWnd (), arguments, &arguments).run (), cannotStart)
                 .has_value ();
         });
+}
+
+std::optional<bool> CmScriptAdd::TreeDlg (const CwSTable& catalogue, const ListChoice& choice, CwSList& result)
+{
+    return platform::askGui (
+        [&] { return checkRun (CmScriptTreeDlg (GetHostCWnd (), catalogue, choice, result).run (), cannotStart); });
+}
+
+std::optional<bool> CmScriptAdd::TreeListDlg (CwSTreeListDlgArgs& arguments)
+{
+    return platform::askGui (
+        [&] { return checkRun (CmScriptTreeDlg (GetHostCWnd (), arguments).run (), cannotStart); });
 }
 
 std::optional<bool> CmScriptAdd::ProcessDlg (CwSProcessDlgArgs& arguments)

@@ -50,5 +50,8 @@ QSize CmScriptMszDlg::contentSize () const
 std::string CmScriptMszDlg::takeChoice ()
 {
     result_.Clear ();
-    return list_->GetSelection (result_);
+    std::string objection = list_->GetSelection (result_);
+    if (!objection.empty ())
+        result_.Clear (); // he may cancel now
+    return objection;
 }

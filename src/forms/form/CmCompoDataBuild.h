@@ -44,6 +44,7 @@ public:
 
     bool Table (const CwSetVarItemView& item);
     bool TableInput (const CwSetVarItemView& item);
+    bool Tree (const CwSetVarItemView& item);
     bool ColumnTree (const CwSetVarItemView& item);
     bool RichEdit (const CwSetVarItemView& item);
     bool FormatText (const CwSetVarItemView& item);

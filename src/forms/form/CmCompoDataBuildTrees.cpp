@@ -6,6 +6,7 @@
 #include "forms/fields/CmCompoDataFormatText.h"
 #include "forms/fields/CmCompoDataRichEdit.h"
 #include "forms/fields/CmCompoDataTable.h"
+#include "forms/fields/CmCompoDataTree.h"
 #include "forms/form/CmCompoDataBuild.h"
 #include "script/engine/CwSNumericConstant.h"
 #include "script/value/CwSList.h"
@@ -48,6 +49,17 @@ bool readNumbers (const char* key, std::string_view text, std::vector<int>& numb
 {
     return convertList (key, text, CwSType::Integer, numbers,
                         [] (const CwSValue& item) { return static_cast<int> (item.GetInteger ()); });
+}
+
+bool readNamedTexts (const char* key, std::string_view text, CuNameValueList& texts)
+{
+    CwSValue map;
+    if (text.empty ())
+        return true;
+    if (!convert (key, text, CwSTypeDesc::InitMap (CwSType::String, CwSType::String), map))
+        return false;
+    texts = map.Get<CwSMap> ().ToNameValueList ();
+    return true;
 }
 
 // Threes of what people read, what it stands for, and flags. The last ones may be missing.
@@ -105,13 +117,8 @@ bool CmCompoDataBuild::TableInput (const CwSetVarItemView& item)
                                     .multiAdd = static_cast<Control::MultiAdd> (data.addMulti),
                                     .sizedColumns = data.autoColumns,
                                     .keyColumns = data.keyColumns};
-    if (!data.display.empty ())
-    {
-        CwSValue display;
-        if (!convert ("Display", data.display, CwSTypeDesc::InitMap (CwSType::String, CwSType::String), display))
-            return false;
-        definition.display = display.Get<CwSMap> ().ToNameValueList ();
-    }
+    if (!readNamedTexts ("Display", data.display, definition.display))
+        return false;
     Control::Content content {.hiddenColumns = std::vector<int> (), .defaults = std::vector<std::string> ()};
     if (!readNumbers ("SkipCol", data.skipColumns, *content.hiddenColumns) ||
         !readTexts ("DefVal", data.defaults, *content.defaults))
@@ -129,6 +136,31 @@ bool CmCompoDataBuild::TableInput (const CwSetVarItemView& item)
     if (!data.columnName.empty ())
         setup.prefix = data.columnName;
     table.Init (std::move (setup), content);
+    return Finish (field, item, state, item.place);
+}
+
+bool CmCompoDataBuild::Tree (const CwSetVarItemView& item)
+{
+    using Mode = CmCompoDataTree::Mode;
+    const auto& data = *item.variable->As<CwSetVarData::Tree> ();
+    CwSValue catalogue;
+    CuNameValueList texts;
+    if (!convert ("Table", data.table, CwSTypeDesc::InitTable (CwSType::String, 4), catalogue) ||
+        !readNamedTexts ("TextMap", data.textMap, texts))
+        return false;
+    const bool hasList = item.kind == CwSetVarItemKind::TreeList;
+    const CmCompoData::ControlState state = InitialState (*item.variable);
+    CmCompoDataTree& tree = CmCompoDataTree::New (form_, hasList ? Mode::TreeAndList : Mode::Tree, std::move (texts),
+                                                  data.display, item.variable);
+    CmCompoDataField& field = AddField (item, {&tree});
+    Create (tree, item, CmStyle::TabStop, item.place);
+    NumberParts (tree);
+    if (CmScriptTreeCtrl* const window = tree.GetControl ())
+        window->SetData (catalogue.Get<CwSTable> (), {.key = data.store,
+                                                      .descriptionLines = data.descriptionLines,
+                                                      .minSelect = data.minSelect,
+                                                      .options = data.flags,
+                                                      .treeWidth = data.treeWidth});
     return Finish (field, item, state, item.place);
 }
 

@@ -9,6 +9,7 @@
 #include "forms/fields/CmCompoDataEdit.h"
 #include "forms/fields/CmCompoDataRichEdit.h"
 #include "forms/fields/CmCompoDataTable.h"
+#include "forms/fields/CmCompoDataTree.h"
 
 #include <algorithm>
 #include <array>
@@ -409,6 +410,16 @@ void CmCompoDataValues::readTable (const CmCompoDataField& field, CwSetVarInput&
 void CmCompoDataValues::writeTable (CmCompoDataField& field, const CwSetVarRaw& state)
 {
     writeRows<CmCompoDataTable> (field, state);
+}
+
+void CmCompoDataValues::readTree (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    readRows<CmCompoDataTree> (field, input);
+}
+
+void CmCompoDataValues::writeTree (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    writeRows<CmCompoDataTree> (field, state);
 }
 
 void CmCompoDataValues::readTableInput (const CmCompoDataField& field, CwSetVarInput& input)

@@ -27,6 +27,7 @@ void readStyleText (const CmCompoDataField& field, CwSetVarInput& input);
 void readRichEdit (const CmCompoDataField& field, CwSetVarInput& input);
 void readTable (const CmCompoDataField& field, CwSetVarInput& input);
 void readTableInput (const CmCompoDataField& field, CwSetVarInput& input);
+void readTree (const CmCompoDataField& field, CwSetVarInput& input);
 void readColumnTree (const CmCompoDataField& field, CwSetVarInput& input);
 void readBox (const CmCompoDataField& field, CwSetVarInput& input); // always "1"
 
@@ -46,5 +47,6 @@ void writeStyleText (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeRichEdit (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeTable (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeTableInput (CmCompoDataField& field, const CwSetVarRaw& state);
+void writeTree (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeColumnTree (CmCompoDataField& field, const CwSetVarRaw& state);
 }

@@ -71,8 +71,7 @@ void UiReportList::setCheckable (bool on)
 
 void UiReportList::setChecked (UiTreeItem& item, bool on)
 {
-    item.mark = on ? checked : unchecked;
-    viewport ()->update ();
+    setMark (item, on ? checked : unchecked);
 }
 
 bool UiReportList::isChecked (const UiTreeItem& item) const

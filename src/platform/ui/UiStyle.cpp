@@ -10,6 +10,7 @@
 #include <QPainterPath>
 #include <QPushButton>
 #include <QStyleOption>
+#include <QTreeView>
 #include <QTabBar>
 
 #include <algorithm>
@@ -390,7 +391,8 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_IndicatorBranch:
         if (option->state & State_Selected)
             painter->fillRect (option->rect, option->palette.color (QPalette::Highlight));
-        if (option->state & State_Children)
+        if (const auto* const tree = qobject_cast<const QTreeView*> (widget);
+            option->state & State_Children && (!tree || tree->itemsExpandable ()))
             drawChevron (*painter, QRectF (option->rect).center (), option->state & State_Open ? down : right,
                          hotHandle);
         return;

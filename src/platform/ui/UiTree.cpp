@@ -6,6 +6,7 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
+#include <QAccessible>
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QMouseEvent>
@@ -327,6 +328,22 @@ UiTree::Hit UiTree::hit (QPoint place) const
             hit.part = Part::Label;
     }
     return hit;
+}
+
+void UiTree::setMark (UiTreeItem& item, int mark)
+{
+    item.mark = mark;
+    viewport ()->update ();
+    if (!QAccessible::isActive () || &item != current ())
+        return;
+    QAccessibleInterface* const tree = QAccessible::queryAccessibleInterface (this);
+    if (QAccessibleInterface* const shown = tree ? tree->focusChild () : nullptr)
+    {
+        QAccessible::State changed;
+        changed.checked = true;
+        QAccessibleStateChangeEvent event (shown, changed);
+        QAccessible::updateAccessibility (&event);
+    }
 }
 
 void UiTree::setHeaderClickable (bool on)

@@ -110,6 +110,9 @@ public:
     void setChildOrder (UiTreeItem* parent, std::span<UiTreeItem* const> children); // all of them
     Hit hit (QPoint place) const;
 
+    // Changes what stands in front of an item. Screen readers hear of it when it is the current one.
+    void setMark (UiTreeItem& item, int mark);
+
     // Whether the titles of the columns can be clicked, with the mouse and with the keys.
     void setHeaderClickable (bool on);
 

@@ -30,11 +30,7 @@ bool isOneOf (std::string_view name, std::initializer_list<std::string_view> nam
 CmScriptQtzTree::CmScriptQtzTree (CmScriptQtzColTreeCtrl& owner, Icons icons)
     : owner_ (&owner), icons_ (std::move (icons))
 {
-    UiTree& tree = Tree ();
-    tree.marks.clear ();
-    for (const int icon : {2344, 2340, 2361, 2342, 2356, 2355})
-        tree.marks.push_back (platform::iconOf (icon));
-    tree.markStates = {-1, Qt::Checked, Qt::Unchecked, Qt::PartiallyChecked, Qt::Checked, Qt::Unchecked};
+    CuUseTreeMarks (Tree ());
 }
 
 UiTree& CmScriptQtzTree::Tree () const
@@ -293,10 +289,9 @@ void CmScriptQtzTree::SetNodeState (CmNodeItem& item, int mark)
         parent->checked += (mark == Checked) - (item.mark == Checked);
         parent->partlyChecked += (mark == PartlyChecked) - (item.mark == PartlyChecked);
     }
-    item.mark = mark;
+    Tree ().setMark (item, mark);
     const CuMsgSuppress quiet; // a text node has no attributes
     CwSTree::SetAttr (item.node, "Selected", mark == PartlyChecked ? "/" : IsSelected (item) ? "y" : "");
-    Tree ().viewport ()->update ();
 }
 
 void CmScriptQtzTree::UpdateSelectionFromAttrs (CmNodeItem& item)

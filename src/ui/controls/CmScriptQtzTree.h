@@ -7,6 +7,7 @@
 #include "drawing/CuIconSpec.h"
 #include "platform/ui/UiTree.h"
 #include "script/value/CwSTree.h"
+#include "ui/controls/CuTreeMarks.h"
 
 #include <string>
 #include <string_view>
@@ -31,15 +32,6 @@ public:
 class CmScriptQtzTree : public CwSTree
 {
 public:
-    enum Mark
-    {
-        NoMark,
-        Checked,
-        Unchecked,
-        PartlyChecked,
-        RadioOn,
-        RadioOff
-    };
     enum class Selection
     {
         Off,

@@ -1,0 +1,465 @@
+#include "ui/controls/CmScriptTreeCtrl.h"
+
+#include "base/CuFail.h"
+#include "base/CuFormat.h"
+#include "base/CuInteger.h"
+#include "platform/ui/UiMenu.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/icons.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSTable.h"
+#include "settings/CwReg.h"
+#include "ui/controls/CuTreeMarks.h"
+#include "ui/controls/CuTreeView.h"
+#include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuWindowState.h"
+
+#include <QContextMenuEvent>
+
+#include <algorithm>
+#include <array>
+#include <unordered_set>
+
+namespace
+{
+constexpr int noImage = -1, blankImage = 0, openFolder = 1, closedFolder = 2;
+constexpr int gap = 5, buttonGap = 2, buttonGroupGap = 10;
+constexpr QPoint menuCorner (8, 8); // of a menu that a key has opened
+
+std::string textOf (const CwSValue& value)
+{
+    CwSValue text = value;
+    return CwSValue::ConvertToType (0, text, CwSType::String) ? std::string (text.GetString ()) : std::string ();
+}
+
+QString picked (const CuText& text)
+{
+    return platform::toQt (CuPickText (text));
+}
+}
+
+CmScriptTreeCtrl::CmScriptTreeCtrl (QWidget* parent, Mode mode, CuNameValueList texts, std::string textPresets)
+    : QWidget ((platform::startScreen (), parent)),
+      texts_ (std::move (texts)),
+      textPresets_ (std::move (textPresets)),
+      tree_ (std::make_unique<UiTree> (this)),
+      description_ (this)
+{
+    CuUseTreeMarks (*tree_);
+    tree_->images = {QIcon (), platform::iconOf (2350), platform::iconOf (2348)};
+    tree_->setAccessibleName (picked ({"Objekte", "Objects"}));
+    setFocusProxy (tree_.get ());
+    tree_->expanding = [this] (UiTreeItem&, bool) { return isFilling_ || !Has (KeepOpen); };
+    tree_->expanded = [] (UiTreeItem& item, bool isOpen) { item.image = isOpen ? openFolder : closedFolder; };
+    tree_->selected = [this] (UiTreeItem* item)
+    {
+        const Object* const object = AsObject (item);
+        description_.SetText (object ? object->description : "");
+    };
+    tree_->markClicked = [this] (UiTreeItem& item)
+    {
+        tree_->setMark (item, item.mark == Checked ? Unchecked : Checked);
+        OnContentChanged ();
+    };
+    connect (tree_.get (), &QTreeWidget::itemSelectionChanged, this,
+             [this]
+             {
+                 if (!isFilling_ && !HasList () && !HasBoxes ())
+                     OnContentChanged ();
+             });
+    connect (tree_.get (), &QTreeWidget::itemDoubleClicked, this,
+             [this] (QTreeWidgetItem* item)
+             {
+                 if (!AsObject (static_cast<UiTreeItem*> (item)))
+                     return;
+                 if (HasList ())
+                     RunCommand (SelectThis);
+                 else
+                     OnActivate ();
+             });
+    setTabOrder (tree_.get (), &description_);
+    if (mode == Mode::TreeAndList)
+        MakeList ();
+}
+
+CmScriptTreeCtrl::~CmScriptTreeCtrl ()
+{
+    isFilling_ = true;
+    tree_->selected = nullptr;
+    SaveState ();
+}
+
+int CmScriptTreeCtrl::SetControlIds (int id)
+{
+    if (id == 0)
+        return 0;
+    platform::setControlId (*this, id++);
+    platform::setControlId (*tree_, id++);
+    platform::setControlId (description_, id++);
+    for (const auto& button : buttons_)
+        platform::setControlId (*button, id++);
+    if (HasList ())
+        platform::setControlId (*list_, id++);
+    return id;
+}
+
+std::string CmScriptTreeCtrl::GetText (Text number) const
+{
+    struct Named
+    {
+        const char* name;
+        CuText text;
+    };
+    static const std::array<Named, 9> defaults {
+        {{"ColCount", {"Anzahl", "Number"}},
+         {"ColObj", {"Objekt", "Object"}},
+         {"ColText", {"Hinweistext", "Text"}},
+         {"ColCat", {"Kategorie", "Category"}},
+         {"ColDesc", {"Beschreibung", "Description"}},
+         {"CountLabel", {"An&zahl:", "&Number:"}},
+         {"CountHeader",
+          {"Bitte geben Sie hier an, wieviele Elemente von \"[*]\" übernommen werden sollen.",
+           "Please specifiy the number of elements \"[*]\" you want to add."}},
+         {"TextLabel", {"&Hinweistext:", "&Text:"}},
+         {"TextHeader",
+          {"Bitte geben Sie hier einen zusätzlichen Hinweistext für \"[*]\" an.",
+           "Please enter an additional text for \"[*]\"."}}}};
+    const auto& [name, text] = defaults[number];
+    const std::string* const own = texts_.Find (name);
+    return own && !own->empty () ? *own : std::string (CuPickText (text));
+}
+
+// ---- Filling
+
+void CmScriptTreeCtrl::SetData (const CwSTable& catalogue, Setup setup)
+{
+    SaveState ();
+    isFilling_ = true;
+    setup_ = std::move (setup);
+    tree_->setUpdatesEnabled (false);
+    if (HasList ())
+    {
+        list_->clear ();
+        SetColumns ();
+    }
+    tree_->clear ();
+    tree_->setRootIsDecorated (!Has (KeepOpen));
+    tree_->setItemsExpandable (!Has (KeepOpen));
+    Insert (catalogue);
+    if (Has (Sorted))
+        SortTree (nullptr);
+    const bool isRestored = LoadState ();
+    if (Has (OpenAll | KeepOpen))
+        CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);
+    if (!isRestored)
+        tree_->setFirstVisible (tree_->root ());
+    tree_->setUpdatesEnabled (true);
+    isFilling_ = false;
+    LayOut ();
+}
+
+void CmScriptTreeCtrl::Insert (const CwSTable& catalogue)
+{
+    const CuMsgSuppress quiet;
+    CuTreePathIndex directories (*tree_, '\\', false);
+    for (std::int64_t row = 0; row < catalogue.GetRowCount (); ++row)
+    {
+        const std::span<const CwSValue> cells = catalogue.Row (row);
+        auto object = std::make_unique<Object> ();
+        object->number = static_cast<int> (row) + 1;
+        object->category = textOf (cells[0]);
+        object->name = textOf (cells[1]);
+        object->description = textOf (cells[2]);
+        object->image = AddSpecIconToImageList (icons_, textOf (cells[3]), HasBoxes () ? noImage : blankImage,
+                                                {tree_->images});
+        object->mark = HasBoxes () ? Unchecked : NoMark;
+        object->setText (object->name);
+        const bool isAtTop = object->category.find_first_not_of ('\\') == std::string::npos;
+        UiTreeItem* const directory =
+            isAtTop ? nullptr : directories.Insert (object->category, closedFolder, closedFolder);
+        tree_->insert (directory, std::move (object));
+    }
+}
+
+// Directories stand before objects.
+void CmScriptTreeCtrl::SortTree (UiTreeItem* parent)
+{
+    struct Key
+    {
+        bool isObject;
+        std::string name;
+        UiTreeItem* item;
+    };
+    std::vector<Key> keys;
+    for (int i = 0; i < tree_->countBelow (parent); ++i)
+    {
+        UiTreeItem* const item = tree_->itemBelow (parent, i);
+        const Object* const object = AsObject (item);
+        keys.push_back ({object != nullptr, object ? object->name : item->text (), item});
+    }
+    std::ranges::stable_sort (keys,
+                              [] (const Key& a, const Key& b) {
+                                  return a.isObject != b.isObject ? b.isObject : CuStrICmp (a.name, b.name) < 0;
+                              });
+    std::vector<UiTreeItem*> items;
+    std::ranges::transform (keys, std::back_inserter (items), &Key::item);
+    tree_->setChildOrder (parent, items);
+    for (UiTreeItem* const item : items)
+        if (item->childCount () > 0)
+            SortTree (item);
+}
+
+void CmScriptTreeCtrl::SaveState () const
+{
+    if (setup_.key.empty ())
+        return;
+    const CuMsgSuppress quiet;
+    CuStuff::TreeSaveState (*tree_, nullptr, setup_.key + "Tree", ~0u);
+    if (!HasList ())
+        return;
+    const std::string key = setup_.key + "List";
+    CuStuff::ListViewSaveColumns (*list_, key);
+    CwReg::WriteValue (key, "SortCol", CwRegValue::FromNumber (static_cast<std::uint32_t> (sortPosition_)));
+}
+
+// False where nothing is stored of the tree.
+bool CmScriptTreeCtrl::LoadState ()
+{
+    if (setup_.key.empty ())
+        return false;
+    const CuMsgSuppress quiet;
+    if (HasList ())
+    {
+        const std::string key = setup_.key + "List";
+        CuStuff::ListViewLoadColumns (*list_, key);
+        if (const auto column = CwReg::GetUInt32 (key, "SortCol"))
+            sortPosition_ = static_cast<int> (*column);
+    }
+    return CuStuff::TreeRestoreState (*tree_, nullptr, setup_.key + "Tree");
+}
+
+// ---- What is chosen
+
+CmScriptTreeCtrl::Object* CmScriptTreeCtrl::Chosen () const
+{
+    UiTreeItem* const item = tree_->current ();
+    return item && item->isSelected () ? AsObject (item) : nullptr;
+}
+
+// With those of all directories in it. None: of the whole tree.
+std::vector<CmScriptTreeCtrl::Object*> CmScriptTreeCtrl::ObjectsBelow (UiTreeItem* directory) const
+{
+    std::vector<Object*> objects;
+    for (int i = 0; i < tree_->countBelow (directory); ++i)
+    {
+        UiTreeItem* const item = tree_->itemBelow (directory, i);
+        if (Object* const object = AsObject (item))
+            objects.push_back (object);
+        else
+            std::ranges::copy (ObjectsBelow (item), std::back_inserter (objects));
+    }
+    return objects;
+}
+
+void CmScriptTreeCtrl::SetValues (const CwSList* values)
+{
+    const CuMsgSuppress quiet;
+    isFilling_ = true;
+    if (HasList ())
+        SetRows (values);
+    else
+    {
+        std::vector<std::int64_t> numbers;
+        if (values)
+            for (const CwSValue& value : values->Values ())
+                numbers.push_back (CuStrToSInt64 (textOf (value)));
+        const std::unordered_set<std::int64_t> wanted (numbers.begin (), numbers.end ());
+        UiTreeItem* found = nullptr;
+        for (Object* const object : ObjectsBelow (nullptr))
+            if (HasBoxes ())
+                tree_->setMark (*object, wanted.contains (object->number) ? Checked : Unchecked);
+            else if (!found && !numbers.empty () && object->number == numbers[0])
+                found = object;
+        if (!HasBoxes ())
+        {
+            tree_->setCurrentItem (found);
+            if (found)
+                tree_->scrollToItem (found);
+        }
+    }
+    isFilling_ = false;
+}
+
+std::string CmScriptTreeCtrl::GetResult (CwSList& result, std::string_view ownMessage) const
+{
+    int count = 0;
+    if (HasList ())
+        for (; count < list_->count (); ++count)
+        {
+            const Row& row = RowAt (count);
+            CwSMultiSz parts;
+            parts.AddString (std::to_string (row.properties.count));
+            parts.AddString (std::to_string (row.object->number));
+            parts.AddString (row.properties.text);
+            result.AddString (parts.Format (0).value_or (""));
+        }
+    else if (HasBoxes ())
+    {
+        for (const Object* const object : ObjectsBelow (nullptr))
+            if (object->mark == Checked)
+            {
+                result.Add (CwSValue::Integer (object->number));
+                ++count;
+            }
+    }
+    else if (const Object* const object = Chosen ())
+    {
+        result.Add (CwSValue::Integer (object->number));
+        ++count;
+    }
+
+    const bool isSingle = !HasList () && !HasBoxes ();
+    const int minimum = isSingle || setup_.minSelect <= 0 ? !Has (MayBeEmpty) : setup_.minSelect;
+    if (count >= minimum)
+        return {};
+    if (!ownMessage.empty ())
+        return std::string (ownMessage);
+    if (isSingle)
+        return std::string (CuPickText (
+            {"Bitte wählen Sie einen der Einträge im Baum aus.", "Please select one entry from the tree."}));
+    return minimum == 1 ? std::string (CuPickText ({"Bitte wählen Sie mindestens einen der Einträge im Baum aus.",
+                                                    "Please select at least one entry from the tree."}))
+                        : CuFormat ({"Bitte wählen Sie mindestens [*] Einträge im Baum aus.",
+                                     "Please select at least [*] entries from the tree."},
+                                    minimum);
+}
+
+// ---- Menu and commands
+
+void CmScriptTreeCtrl::FillTreeMenu (UiMenu& menu) const
+{
+    if (!Has (KeepOpen))
+    {
+        menu.add (ExpandAll, CuPickText ({"Alle Verzeichnisse ö&ffnen", "&Expand all directories"}));
+        menu.add (CollapseAll, CuPickText ({"Alle Verzeichnisse &schließen", "&Collapse all directories"}));
+        menu.addLine ();
+    }
+    if (HasList ())
+    {
+        menu.add (SelectThis, CuPickText ({"Dieses &Objekt auswählen", "Select this &object"}))
+            ->setEnabled (Chosen () != nullptr);
+        menu.addLine ();
+    }
+    if (!HasList () && !HasBoxes ())
+        return;
+    menu.add (SelectAll, CuPickText ({"Alle &auswählen", "&Select all"}));
+    if (HasBoxes ())
+        menu.add (DeselectAll, CuPickText ({"Alle ab&wählen", "&Deselect all"}));
+    menu.addLine ();
+    menu.add (SelectInDirectory, CuPickText ({"Alle im &Verzeichnis auswählen", "Select &all in directory"}));
+    if (HasBoxes ())
+        menu.add (DeselectInDirectory,
+                  CuPickText ({"Alle &im Verzeichnis abwählen", "Deselect all &in directory"}));
+}
+
+void CmScriptTreeCtrl::Choose (const std::vector<Object*>& objects, bool on)
+{
+    if (HasList ())
+        return AddToList (objects);
+    bool hasChanged = false;
+    for (Object* const object : objects)
+        if ((object->mark == Checked) != on)
+        {
+            tree_->setMark (*object, on ? Checked : Unchecked);
+            hasChanged = true;
+        }
+    if (hasChanged)
+        OnContentChanged ();
+}
+
+void CmScriptTreeCtrl::RunCommand (int command)
+{
+    switch (command)
+    {
+    case ExpandAll:
+    case CollapseAll:
+        return CuStuff::TreeExpandAll (*tree_, nullptr,
+                                       command == ExpandAll ? CuStuff::TreeAction::Expand
+                                                            : CuStuff::TreeAction::Collapse);
+    case SelectThis:
+        if (Object* const object = Chosen ())
+            return AddToList ({object});
+        CwMsgBox::Show (this, "Velantis",
+                        CuPickText ({"Bitte wählen Sie im Baum das Objekt aus, das in die Liste übernommen werden soll.",
+                                     "Please select the node from the tree which you want to add to the list."}));
+        return;
+    case SelectAll:
+    case DeselectAll: return Choose (ObjectsBelow (nullptr), command == SelectAll);
+    case SelectInDirectory:
+    case DeselectInDirectory:
+        if (UiTreeItem* const item = tree_->current ())
+            Choose (ObjectsBelow (AsObject (item) ? item->parentItem () : item), command == SelectInDirectory);
+        return;
+    case Edit: return EditRow ();
+    case RemoveRow: return Remove ();
+    case MoveUp:
+    case MoveDown: return MoveRow (command == MoveUp ? -1 : 1);
+    case DeleteAll: list_->clear (); return OnContentChanged ();
+    default: return;
+    }
+}
+
+void CmScriptTreeCtrl::contextMenuEvent (QContextMenuEvent* event)
+{
+    const bool isMouse = event->reason () == QContextMenuEvent::Mouse;
+    const auto isMeant = [&] (const UiTree* view)
+    { return view && (isMouse ? view->geometry ().contains (event->pos ()) : window ()->focusWidget () == view); };
+    UiTree* const view = isMeant (tree_.get ()) ? tree_.get () : isMeant (list_.get ()) ? list_.get () : nullptr;
+    if (!view)
+        return event->ignore ();
+    if (isMouse)
+        view->setCurrentItem (view->hit (view->viewport ()->mapFrom (this, event->pos ())).item);
+    UiMenu menu (this);
+    if (view == tree_.get ())
+        FillTreeMenu (menu);
+    else
+        FillListMenu (menu);
+    menu.tidy ();
+    if (!menu.isEmpty ())
+        RunCommand (menu.track (isMouse ? event->globalPos () : view->viewport ()->mapToGlobal (menuCorner)));
+}
+
+// ---- Places
+
+void CmScriptTreeCtrl::LayOut ()
+{
+    const int button = buttons_.empty () ? 0 : buttons_[0]->sizeHint ().width ();
+    int treeWidth = width ();
+    if (HasList ())
+    {
+        const int share = setup_.treeWidth > 0 && setup_.treeWidth < 100 ? setup_.treeWidth : 50;
+        treeWidth = (width () - button - 2 * gap) * share / 100;
+        list_->setGeometry (treeWidth + button + 2 * gap, 0, width () - treeWidth - button - 2 * gap, height ());
+    }
+    description_.PlaceBelow (*tree_, {0, 0, treeWidth, height ()}, setup_.descriptionLines);
+    for (int i = 0, top = 0; const auto& each : buttons_)
+    {
+        each->setGeometry (treeWidth + gap, top, button, button);
+        top += button + (i++ == 1 ? buttonGroupGap : buttonGap);
+    }
+}
+
+void CmScriptTreeCtrl::resizeEvent (QResizeEvent* event)
+{
+    QWidget::resizeEvent (event);
+    LayOut ();
+}
+
+void CmScriptTreeCtrl::changeEvent (QEvent* event)
+{
+    QWidget::changeEvent (event);
+    if (event->type () == QEvent::FontChange)
+        LayOut ();
+}
