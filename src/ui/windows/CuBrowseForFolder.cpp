@@ -91,7 +91,7 @@ bool Dialog::load (UiTreeItem& item)
 // Opens the way down to a directory, as far as there is one.
 void Dialog::choose (std::string_view directory)
 {
-    const auto full = CuPath::FullPathWide (directory);
+    const auto full = CuPath::FullPathWide (CuPath::FromHostForm (directory));
     if (!full)
         return;
     const auto isOnTheWay = [&] (const UiTreeItem& item)
@@ -170,6 +170,7 @@ void Dialog::prepare ()
     label->setWordWrap (true);
     column->addWidget (label);
     tree_ = new UiTree;
+    tree_->setAccessibleName (label->text ());
     tree_->images = {platform::iconOf (2348), platform::iconOf (2350), platform::iconOf (7)};
     column->addWidget (tree_);
 

@@ -162,6 +162,7 @@ void Dialog::addControls ()
     addRow (3, {"Datei&typ:", "Files of &type:"}, types_, {"&Abbrechen", "&Cancel"}, [this] { cancelled (); });
     grid->setColumnStretch (1, 1);
 
+    list_->setAccessibleName (platform::toQt (CuPickText ({"Dateien", "Files"})));
     list_->setColumns (std::vector<std::string> {std::string (CuPickText ({"Name", "Name"})),
                                                  std::string (CuPickText ({"Geändert", "Changed"})),
                                                  std::string (CuPickText ({"Größe", "Size"}))});
@@ -192,9 +193,10 @@ void Dialog::addControls ()
 
 void Dialog::start ()
 {
-    CuStuff::DirFile initial {choice_.initial, ""};
-    if (!CuDrive::DirExists (choice_.initial))
-        initial = CuStuff::SplitDirFile (choice_.initial);
+    const std::string path = CuPath::FromHostForm (choice_.initial);
+    CuStuff::DirFile initial {path, ""};
+    if (!CuDrive::DirExists (path))
+        initial = CuStuff::SplitDirFile (path);
     if (CuHasWildcards (initial.file))
         typedMasks_ = initial.file;
     name_->setText (platform::toQt (initial.file));
@@ -317,7 +319,7 @@ void Dialog::accept ()
             isFolder (entry))
             return open (join (directory_, entry.name));
 
-    const std::string text (CuTrim (platform::fromQt (name_->text ())));
+    const std::string text = CuPath::FromHostForm (CuTrim (platform::fromQt (name_->text ())));
     if (CuHasWildcards (text) && text.find ('\\') == std::string::npos)
     {
         typedMasks_ = text;
