@@ -76,9 +76,11 @@ std::optional<bool> CmScriptAdd::ProgressDlgCancel ()
     return working_.GetWnd (-1) != 0 && working_.isCancelled;
 }
 
+// Without the small window, the status of the log shows what the first text would.
 CuWindowId CmScriptAdd::GetProgressWnd (int selector)
 {
-    return working_.GetWnd (selector);
+    const bool isStatus = selector == 0 && log_ && working_.GetWnd (-1) == 0;
+    return isStatus ? log_->StatusWnd () : working_.GetWnd (selector);
 }
 
 // ---- The log

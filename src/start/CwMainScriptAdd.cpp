@@ -188,6 +188,11 @@ CuWindowId CwMainScriptAdd::GetProgressWnd (int selector)
     return windows_ ? windows_->GetProgressWnd (selector) : 0;
 }
 
+CuWindowId CwMainScriptAdd::GetProgressResult ()
+{
+    return windows_ ? windows_->GetProgressResult () : 0;
+}
+
 // ---- Calls
 
 std::function<void ()> CwMainScriptAdd::GetMessagePump ()

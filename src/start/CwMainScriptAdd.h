@@ -48,6 +48,7 @@ public:
     bool ProgressDlgWaitEx () override;
     bool ProgressDlgStreamFileEx (std::string_view file, std::uint32_t delay) override;
     CuWindowId GetProgressWnd (int selector) override;
+    CuWindowId GetProgressResult () override;
     bool BackgroundDlgShow (const Background& background) override;
     bool BackgroundDlgText (OptionalText line1, OptionalText line2, OptionalText line3) override;
     bool BackgroundDlgHide () override;

@@ -95,7 +95,7 @@ const CwSValue* CwScriptAdd::GetDataGlobal (std::string_view name) const
 
 CuWindowId CwScriptAdd::GetHostWnd () { return 0; }
 CuWindowId CwScriptAdd::GetProgressWnd (int) { return 0; }
-CwSValue* CwScriptAdd::GetProgressResult () { return nullptr; }
+CuWindowId CwScriptAdd::GetProgressResult () { return 0; }
 std::function<void ()> CwScriptAdd::GetMessagePump () { return {}; }
 std::string CwScriptAdd::GetExtensionDllDir () { return {}; }
 bool CwScriptAdd::IsSystemAccessDenied () { return false; }

@@ -159,8 +159,9 @@ public:
     virtual bool ProgressDlgWaitEx ();
     virtual bool ProgressDlgStreamFileEx (std::string_view file, std::uint32_t delay); // an empty name ends it
 
-    virtual CuWindowId GetProgressWnd (int selector); // 0 when none is open
-    virtual CwSValue* GetProgressResult ();
+    // Where extensions show their own progress; 0 when none is open. -1 the window, 0 and 1 its texts; and its bar.
+    virtual CuWindowId GetProgressWnd (int selector);
+    virtual CuWindowId GetProgressResult ();
 
     struct Background
     {

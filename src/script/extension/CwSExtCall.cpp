@@ -49,7 +49,7 @@ void describe (CwScript& engine, QtzCallInfo& info)
         info.servesMessages = serveMessages;
     info.progressWindow = host.GetProgressWnd (0);
     info.progressWindow2 = host.GetProgressWnd (1);
-    info.progressResult = host.GetProgressResult ();
+    info.progressResult = reinterpret_cast<void*> (std::uintptr_t {host.GetProgressResult ()});
 }
 
 QtzCallFunction* entryOf (const CwSExtFunction& function)

@@ -47,6 +47,7 @@ void CmScriptWorkDlg::prepare ()
     statusLabel_ = new QLabel (this);
     statusLabel_->setTextFormat (Qt::PlainText);
     statusLabel_->setAlignment (Qt::AlignLeft | Qt::AlignTop);
+    statusWnd_ = platform::idOf (statusLabel_);
     lines_ = new CmStyleList (this, CmStyleList::Mode::Log);
     lines_->setAccessibleName (platform::toQt (CuPickText ({"Protokoll", "Log"})));
     ok_ = new QPushButton (QStringLiteral ("&Ok"), this);

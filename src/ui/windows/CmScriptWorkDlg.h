@@ -40,6 +40,9 @@ public:
     void SetStatus (std::string_view text);
     void AddLine (std::string_view text); // with the marks of CmStyleList
 
+    // For threads that write the status themselves.
+    platform::WindowId StatusWnd () const noexcept { return statusWnd_; }
+
     // From now on the user can close it. The window stays until its owner, who looks at IsClosed, destroys it.
     void ShowCloseButton ();
     bool IsClosed () const noexcept { return isClosed_; }
@@ -60,6 +63,7 @@ private:
     QImage picture_;
     std::string status_;
     QLabel* statusLabel_ = nullptr;
+    platform::WindowId statusWnd_ = 0;
     CmStyleList* lines_ = nullptr;
     QPushButton* ok_ = nullptr;
     bool isClosed_ = false;
