@@ -81,6 +81,8 @@ void CmCompoDataConn::Create (std::string_view text, unsigned style, const QRect
 
 void CmCompoDataConn::DestroyWnd ()
 {
+    if (window_)
+        window_->blockSignals (true); // tabs and lists would tell that they lose their entries
     delete window_;
 }
 

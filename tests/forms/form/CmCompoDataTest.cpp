@@ -235,3 +235,43 @@ TEST (CmCompoData, measuresWithoutControls)
     ASSERT_TRUE (other.build ());
     EXPECT_FALSE (other.form.ApplyLayoutFrom (measured));
 }
+
+// With the keys alone, people reach every page, and whatever must be filled in. A page that is too high scrolls to where
+// the focus goes.
+TEST (CmCompoData, pagesAreTurnedWithKeys)
+{
+    const UiDriver user;
+    std::string definition = "[Data]\nRequired=N\n", fields;
+    for (int i = 0; i < 40; ++i)
+    {
+        definition += CuFormat ("F[*]\n", i);
+        fields += CuFormat ("[Data|F[*]]\nType=Text\nConfig=F[*]\nTitle=Field [*]\nTabPage=[*]\nRequired=[*]\n", i, i,
+                            i, i < 30 ? "High" : "Low", i == 25 || i == 35 ? "Y" : "N");
+    }
+    FormDialog dialog (definition + fields);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    const auto isSeen = [&dialog] (const char* name)
+    {
+        const QWidget& field = *control (dialog, name).Window ();
+        return field.isVisible () && field.visibleRegion ().boundingRect ().height () == field.height ();
+    };
+    EXPECT_TRUE (control (dialog, "F0").Window ()->hasFocus ());
+    EXPECT_FALSE (isSeen ("F29"));
+
+    window.key (Qt::Key_Down, Qt::ControlModifier);
+    EXPECT_TRUE (control (dialog, "F25").Window ()->hasFocus () && isSeen ("F25"));
+    window.key (Qt::Key_Down, Qt::ControlModifier);
+    EXPECT_TRUE (control (dialog, "F35").Window ()->hasFocus () && isSeen ("F35"));
+    window.key (Qt::Key_Return, Qt::ShiftModifier);
+    EXPECT_TRUE (control (dialog, "F25").Window ()->hasFocus ());
+    window.key (Qt::Key_Up, Qt::ControlModifier);
+    EXPECT_EQ (dialog.form.CurrentPage (), 1);
+
+    window.key (Qt::Key_Tab, Qt::ControlModifier); // where the focus was when the page was left
+    EXPECT_EQ (dialog.form.CurrentPage (), 0);
+    EXPECT_TRUE (control (dialog, "F25").Window ()->hasFocus ());
+    window.key (Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ (dialog.form.CurrentPage (), 1);
+}
