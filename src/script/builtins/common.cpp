@@ -1,6 +1,9 @@
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"
+#include "files/CuFileMask.h"
+#include "files/CuFindFile.h"
+#include "files/CuPath.h"
 #include "programs/CwDriveMask.h"
 
 #include <algorithm>
@@ -15,9 +18,17 @@ void CwSNoteDrive (CwSCall& call, std::string_view path)
     call.engine->usedDriveMask = mask.drives;
 }
 
-std::string_view CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise)
+std::string CwSPathOf (std::string_view text)
 {
-    const std::string_view path = call.Text (i, otherwise);
+    const std::size_t name = text.find_last_of ("/\\") + 1;
+    if (!text.starts_with ('/') || !CuHasWildcards (text.substr (name)))
+        return CuPath::FromHostForm (text);
+    return CuJoinPath (CuPath::FromHostForm (text.substr (0, name)), text.substr (name));
+}
+
+std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise)
+{
+    std::string path = CwSPathOf (call.Text (i, otherwise));
     CwSNoteDrive (call, path);
     return path;
 }

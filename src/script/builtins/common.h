@@ -30,8 +30,12 @@
 // only checks: who carries out the call for the script connects these drives.
 void CwSNoteDrive (CwSCall& call, std::string_view path);
 
-// A path argument, noted.
-std::string_view CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise = {});
+// A path as a script writes it, in the program's own form: one of this host, /srv/data, gets its drive. What has wildcards
+// in its last name is a pattern in either form.
+std::string CwSPathOf (std::string_view text);
+
+// A path argument in that form, noted.
+std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise = {});
 
 // Delimiters, quotes and fillings are the first character of a text; an empty one counts as left out.
 char CwSChar (const CwSCall& call, std::size_t i, char otherwise) noexcept;

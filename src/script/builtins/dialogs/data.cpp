@@ -63,7 +63,7 @@ std::optional<bool> runDataDlg (CwSCall& call, std::size_t buttonsAt, int& press
     if (!width)
         return std::nullopt;
     auto* const ini = call.Has (4) ? &call[4].Get<CwSIni> () : nullptr;
-    std::string file (ini ? std::string_view () : CwSPath (call, 0));
+    std::string file = ini ? std::string () : CwSPath (call, 0);
     if (call.checkOnly)
         return false;
     if (!CwSCanAsk (*call.engine))

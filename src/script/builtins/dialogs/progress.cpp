@@ -60,7 +60,7 @@ bool Func_ProgressDlgTextEx (CwSCall& call)
 bool Func_ProgressDlgStreamFileEx (CwSCall& call)
 {
     const auto delay = call.UInt32 (1, 1000);
-    const std::string_view file = CwSPath (call, 0);
+    const std::string file = CwSPath (call, 0);
     return delay && (call.checkOnly ||
                      call.engine->Host ().ProgressDlgStreamFileEx (file, static_cast<std::uint32_t> (*delay)));
 }

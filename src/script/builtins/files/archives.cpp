@@ -102,7 +102,7 @@ bool keepTargets (CuArcEntries& entries, std::string_view directory, MyArcIO& io
 
 bool Func_PackDir (CwSCall& call)
 {
-    const std::string_view archive = CwSPath (call, 0), directory = CwSPath (call, 1);
+    const std::string archive = CwSPath (call, 0), directory = CwSPath (call, 1);
     if (call.checkOnly)
         return true;
     CuArc::Selection selection {.recursive = call.Bool (2, true)};
@@ -113,19 +113,21 @@ bool Func_PackDir (CwSCall& call)
 
 bool Func_PackFiles (CwSCall& call)
 {
-    const std::string_view archive = CwSPath (call, 0);
+    const std::string archive = CwSPath (call, 0);
     CuArcEntries entries;
-    for (const std::string_view file : CwSTexts (call, 1))
+    for (const std::string_view text : CwSTexts (call, 1))
     {
+        const std::string file = CwSPathOf (text);
         CwSNoteDrive (call, file);
-        entries.push_back ({.source = std::string (file), .name = nameInArchive (file)});
+        entries.push_back ({.source = file, .name = nameInArchive (file)});
     }
     return call.checkOnly || CuArc::Create (archive, entries, volumesOf (call.Integer (2)));
 }
 
 bool Func_UnpackComponent (CwSCall& call)
 {
-    const std::string_view archive = CwSPath (call, 1), directory = CwSPath (call, 2), subdirectory = call.Text (3);
+    const std::string archive = CwSPath (call, 1), directory = CwSPath (call, 2);
+    const std::string_view subdirectory = call.Text (3);
     const auto flags = call.UInt32 (4);
     if (!flags)
         return false;

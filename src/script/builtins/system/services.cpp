@@ -52,7 +52,7 @@ bool Func_RegisterService (CwSCall& call)
     const auto type = call.UInt32 (3, ownProcess);
     const auto start = type ? call.UInt32 (4, automatic) : std::nullopt;
     const auto errorControl = start ? call.UInt32 (5, 1) : std::nullopt;
-    const std::string_view program = CwSPath (call, 2);
+    const std::string program = CwSPath (call, 2);
     if (!errorControl || call.checkOnly)
         return errorControl.has_value ();
 
@@ -61,7 +61,7 @@ bool Func_RegisterService (CwSCall& call)
                             *start <= disabled && call.Text (6).empty () && CwSTexts (call, 8).empty ();
     const platform::ServicePlan plan {
         std::string (call.Text (0)),    std::string (call.Text (1)),
-        std::string (program),          static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
+        program,                        static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
         toStrings (CwSTexts (call, 7)), startUser (call.Text (9))};
     // The host knows neither drivers of this kind nor groups in which services are loaded.
     return (isHere (call.Text (11)) && (isPossible || platform::fail (platform::error::invalidParameter)) &&
@@ -138,7 +138,7 @@ bool Func_IsRegisteredService (CwSCall& call)
 // The command file goes to the administration service, which has the rights for it.
 bool Func_AdmServiceCom (CwSCall& call)
 {
-    const std::string_view file = CwSPath (call, 0);
+    const std::string file = CwSPath (call, 0);
     const auto seconds = call.Int32 (2, -1);
     call.result.SetInteger (0);
     if (!seconds || call.checkOnly)

@@ -57,7 +57,7 @@ bool Func_CalcCrc64 (CwSCall& call)
 
 bool Func_CalcFileCrc (CwSCall& call)
 {
-    const std::string_view file = CwSPath (call, 0);
+    const std::string file = CwSPath (call, 0);
     const auto flags = call.UInt32 (1, defaultFlags), start = call.UInt32 (2), limit = call.UInt32 (3);
     if (!flags || !start || !limit || call.checkOnly)
         return flags && start && limit;
@@ -73,7 +73,7 @@ bool Func_CalcFileCrc (CwSCall& call)
 
 bool Func_CalcFileCrc64 (CwSCall& call)
 {
-    const std::string_view file = CwSPath (call, 0);
+    const std::string file = CwSPath (call, 0);
     const auto flags = call.UInt32 (1);
     if (!flags || call.checkOnly)
         return flags.has_value ();

@@ -89,7 +89,7 @@ bool Func_DecodeBase64Str (CwSCall& call)
 
 bool Func_EncodeBase64 (CwSCall& call)
 {
-    const std::string_view path = CwSPath (call, 0);
+    const std::string path = CwSPath (call, 0);
     if (call.checkOnly)
         return true;
     CuFileB file;
@@ -106,6 +106,6 @@ bool Func_EncodeBase64 (CwSCall& call)
 
 bool Func_DecodeBase64 (CwSCall& call)
 {
-    const std::string_view path = CwSPath (call, 1);
+    const std::string path = CwSPath (call, 1);
     return call.checkOnly || CuFile::ReplaceContent (path, CuBase64Decode (call.Text (0)));
 }

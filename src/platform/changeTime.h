@@ -1,0 +1,14 @@
+// When anything about a file was changed last: its content, its name, its rights. The host keeps this time by itself, and
+// nobody can set it.
+#pragma once
+
+#include "platform/time.h"
+
+#include <optional>
+#include <string_view>
+
+namespace platform
+{
+// In UTC. Of a link, its own.
+std::optional<FileTime> changeTime (std::string_view path);
+}

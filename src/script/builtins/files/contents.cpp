@@ -1,0 +1,172 @@
+// What is in files: whole files of bytes and of text, and the encoding of new text files.
+#include "script/builtins/common.h"
+
+#include "base/CuFail.h"
+#include "base/CuListText.h"
+#include "files/CuDrive.h"
+#include "files/CuFile.h"
+#include "files/CuFileOut.h"
+#include "files/CuFileTarget.h"
+#include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
+#include "script/value/CwSBinary.h"
+
+#include <algorithm>
+
+namespace
+{
+// By the numbers that scripts know. Where several are asked for, the first one holds.
+constexpr std::pair<std::int64_t, CuTextEncoding> encodings[] {{4, CuTextEncoding::Ansi},
+                                                               {8, CuTextEncoding::Oem},
+                                                               {16, CuTextEncoding::Utf16Le},
+                                                               {32, CuTextEncoding::Utf16Be},
+                                                               {64, CuTextEncoding::Utf8}};
+
+bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, std::span<const std::string_view> lines)
+{
+    constexpr std::size_t block = 1 << 20;
+    CuFileOut file;
+    if (!file.Open (path, append, encoding))
+        return false;
+    for (const std::string_view line : lines)
+    {
+        CuStrVar text (line);
+        text.ToCrLf ();
+        file.Pending ().Append (text.Peek ());
+        file.Pending ().Append ("\r\n");
+        if (file.Pending ().Peek ().size () > block && !file.Flush ())
+            return false;
+    }
+    return file.Flush () && file.Close ();
+}
+
+// An old file stays until all of the new one is there.
+bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<const std::string_view> lines)
+{
+    std::optional<std::string> fresh;
+    if (CuDrive::FileExists (path) && !CuDrive::IsStream (path))
+    {
+        const CuMsgSuppress quiet;
+        const auto full = CuPath::FullPathWide (path);
+        fresh = full ? CuFile::MakeBeside (*full) : std::nullopt;
+    }
+    if (!fresh) // there is none, or its directory takes no further file
+        return writeLines (path, false, encoding, lines);
+    if (writeLines (*fresh, false, encoding, lines) && CuFile::ReplaceBy (path, *fresh))
+        return true;
+    const CuMsgSuppress quiet;
+    CuDrive::DeleteFile (*fresh);
+    return false;
+}
+}
+
+bool Func_ReadBinaryFile (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    std::string& bytes = call.result.Create<CwSBinary> ().Data ();
+    if (call.checkOnly)
+        return true;
+    CuFileB file;
+    const auto size = file.Open (path) ? file.MeasureSize () : std::nullopt;
+    if (!size)
+        return false;
+    if (*size > 0xFFFFFFFF)
+        return CuFail (14761,
+                       {"Die Datei \"[*]\" ist zu groß, um sie als Ganzes zu lesen.",
+                        "The file \"[*]\" is too large to be read as a whole."},
+                       path);
+    auto content = file.ReadAlloc (*size);
+    if (content)
+        bytes = std::move (*content);
+    return content && file.Close ();
+}
+
+bool Func_WriteBinaryFile (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    return call.checkOnly || CuFile::ReplaceContent (path, call[1].Get<CwSBinary> ().Data ());
+}
+
+bool Func_ReadTextFile (CwSCall& call)
+{
+    constexpr std::int64_t convertUnicode = 16;
+    const auto flags = call.UInt32 (1);
+    const std::string path = CwSPath (call, 0);
+    CwSList& list = call.result.Create<CwSMultiSz> ();
+    if (!flags || call.checkOnly)
+        return flags.has_value ();
+    CuFile::ReadOptions options {.lenient = (*flags & convertUnicode) != 0, .open = "(*", .close = "*)"};
+    CuNameValueList variables;
+    if (call.Has (2))
+    {
+        variables = call[2].Get<CwSMap> ().ToNameValueList ();
+        options.variables = &variables;
+        options.spacing = true;
+    }
+    const auto text = CuFile::ReadAllLines (path, options);
+    if (!text)
+        return false;
+    // Empty lines at the end are none.
+    std::string_view rest = *text;
+    rest = rest.substr (0, rest.find_last_not_of ('\n') + 1);
+    list.Reserve (rest.empty () ? 0 : static_cast<std::size_t> (std::ranges::count (rest, '\n')) + 1);
+    while (!rest.empty ())
+    {
+        const std::size_t end = std::min (rest.find ('\n'), rest.size ());
+        list.AddString (rest.substr (0, end));
+        rest.remove_prefix (std::min (end + 1, rest.size ()));
+    }
+    return true;
+}
+
+bool Func_WriteTextFile (CwSCall& call)
+{
+    constexpr std::int64_t create = 1, append = 2;
+    const auto flags = call.UInt32 (2, create);
+    const std::string path = CwSPath (call, 0);
+    if (!flags || call.checkOnly)
+        return flags.has_value ();
+    const auto* const asked =
+        std::ranges::find_if (encodings, [&] (const auto& entry) { return *flags & entry.first; });
+    const CuTextEncoding encoding = asked == std::end (encodings) ? CuTextEncoding::Default : asked->second;
+    const std::vector<std::string_view> lines = CwSTexts (call, 1);
+    return *flags & append ? writeLines (path, true, encoding, lines) : replaceLines (path, encoding, lines);
+}
+
+bool Func_AppendTextLine (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    const std::string_view line = call.Text (1);
+    if (call.checkOnly)
+        return true;
+    CuFileOut file;
+    file.SetSharedLog (true); // scripts write their logs this way
+    if (!file.Open (path, true))
+        return false;
+    file.Pending ().Assign (line);
+    if (!line.empty () && !line.ends_with ('\n'))
+        file.Pending ().Append ("\n");
+    return file.Flush () && file.Close ();
+}
+
+bool Func_SetDefTextfileEncoding (CwSCall& call)
+{
+    if (call.checkOnly)
+        return true;
+    const std::int64_t wanted = call.Integer (0);
+    const auto* const found = std::ranges::find (encodings, wanted, [] (const auto& entry) { return entry.first; });
+    if (found == std::end (encodings))
+        return CuFail (14761,
+                       {"Das Encoding [*] wird von diesem Programm nicht unterstützt.",
+                        "The encoding [*] is not supported by this program."},
+                       wanted);
+    CuFileOut::SetDefaultEncoding (found->second);
+    return true;
+}
+
+bool Func_GetDefTextfileEncoding (CwSCall& call)
+{
+    const auto* const found =
+        std::ranges::find (encodings, CuFileOut::DefaultEncoding (), [] (const auto& entry) { return entry.second; });
+    return call.Return (call.checkOnly ? 0 : found->first);
+}

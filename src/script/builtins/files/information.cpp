@@ -1,0 +1,216 @@
+// What is known about a file: whether it is there and can be written, its size, attributes and times.
+#include "script/builtins/common.h"
+#include "script/builtins/files/FileTimes.h"
+
+#include "base/CuFail.h"
+#include "files/CuDrive.h"
+#include "files/CuFileB.h"
+#include "files/CuFileInfo.h"
+#include "files/CuPath.h"
+#include "platform/changeTime.h"
+
+namespace
+{
+// Any other number means the last change of the content.
+enum Which : std::int64_t
+{
+    Created = 1,
+    Accessed = 2,
+    Written = 3,
+    Changed = 4
+};
+
+std::optional<platform::FileTime> readTime (std::string_view path, std::int64_t which)
+{
+    const auto full = CuPath::FullPath (path, 14663);
+    if (!full)
+        return std::nullopt;
+    const auto view = full->View ();
+    if (which == Changed)
+        return platform::changeTime (full->text);
+    const auto info = platform::fileInfo (full->text);
+    if (!info)
+        return std::nullopt;
+    return which == Created ? info->times.created : which == Accessed ? info->times.accessed : info->times.written;
+}
+
+// In local time; 0 where the call is only checked.
+std::optional<platform::FileTime> queryTime (CwSCall& call)
+{
+    const auto which = call.UInt32 (1, Written);
+    const std::string path = CwSPath (call, 0);
+    if (!which || call.checkOnly)
+        return which ? std::optional<platform::FileTime> (0) : std::nullopt;
+    if (const auto time = readTime (path, *which))
+        return CuToLocalFileTime (*time);
+    CuFail (14663,
+            {"Das Datum der Datei \"[*]\" kann nicht ermittelt werden: [*]",
+             "Couldn't retrieve the file date for \"[*]\": [*]"},
+            call.Text (0), CuSysError ("FindFirstFileW"));
+    return std::nullopt;
+}
+
+bool writeTime (std::string_view path, platform::FileTime local, std::int64_t which)
+{
+    const auto utc = platform::toSystemTime (local);
+    if (!utc || which == Changed) // the host sets that one by itself
+        return platform::fail (utc ? platform::error::notSupported : platform::error::invalidParameter);
+    const auto full = CuPath::FullPath (path, 14691);
+    if (!full)
+        return platform::fail (platform::error::invalidName);
+    const auto view = full->View ();
+    platform::File file = CuStuff::CreateFileRetry (full->text, {.access = platform::Access::Write});
+    platform::FileTimes times;
+    (which == Created ? times.created : which == Accessed ? times.accessed : times.written) = *utc;
+    return file && file.setTimes (times);
+}
+
+bool setTime (CwSCall& call, platform::FileTime local, std::size_t whichAt)
+{
+    const auto which = call.UInt32 (whichAt, Written);
+    const std::string path = CwSPath (call, 0);
+    if (!which || call.checkOnly)
+        return which.has_value ();
+    return writeTime (path, local, *which) || CuFail (14691,
+                                                      {"Das Datum der Datei \"[*]\" kann nicht gesetzt werden: [*]",
+                                                       "Couldn't set the file date for \"[*]\": [*]"},
+                                                      call.Text (0), CuSysError ("SetFileTime"));
+}
+}
+
+bool Func_ExistsDir (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    return call.ReturnBool (!call.checkOnly && CuDrive::DirExists (path));
+}
+
+bool Func_ExistsFile (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    return call.ReturnBool (!call.checkOnly && CuDrive::FileExists (path));
+}
+
+bool Func_CanWriteFile (CwSCall& call)
+{
+    if (call.checkOnly)
+        return call.ReturnBool (true);
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (CwSPathOf (call.Text (0)));
+    if (!full || full->text.empty ())
+        return call.ReturnBool (false);
+    const auto view = full->View ();
+    // Only what was made here is deleted again, not what somebody else makes at the same moment.
+    platform::File fresh (full->text,
+                          {.access = platform::Access::ReadWrite, .disposition = platform::Disposition::CreateNew});
+    if (fresh)
+        return call.ReturnBool (fresh.close () && platform::deleteFile (full->text));
+    return call.ReturnBool (static_cast<bool> (platform::File (full->text, {.access = platform::Access::ReadWrite})));
+}
+
+// ---- Attributes
+
+bool Func_GetFileAttr (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    if (call.checkOnly)
+        return call.Return (0);
+    const auto full = CuPath::FullPath (path, 14689);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    if (const auto attributes = platform::fileAttributes (full->text))
+        return call.Return (*attributes);
+    return CuFail (14689,
+                   {"Fehler beim Ermitteln der Attribute der Datei \"[*]\": [*]",
+                    "Error while retrieving attributes of file \"[*]\": [*]"},
+                   call.Text (0), CuSysError ("GetFileAttributesW"));
+}
+
+bool Func_SetFileAttr (CwSCall& call)
+{
+    const auto attributes = call.UInt32 (1);
+    const std::string path = CwSPath (call, 0);
+    if (!attributes || call.checkOnly)
+        return attributes.has_value ();
+    const auto full = CuPath::FullPath (path, 14690);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    return platform::setFileAttributes (full->text, static_cast<std::uint32_t> (*attributes)) ||
+           CuFail (14690,
+                   {"Fehler beim Setzen der Attribute der Datei \"[*]\": [*]",
+                    "Error while setting attributes of file \"[*]\": [*]"},
+                   call.Text (0), CuSysError ("SetFileAttributesW"));
+}
+
+// ---- Times
+
+bool Func_GetFileDate (CwSCall& call)
+{
+    const auto time = queryTime (call);
+    if (time)
+        call.result.SetDate (CuFileTimeDate (*time));
+    return time.has_value ();
+}
+
+bool Func_GetFileTime (CwSCall& call)
+{
+    const auto time = queryTime (call);
+    if (time)
+        call.result.SetTime (CuFileTimeTimeOnly (*time));
+    return time.has_value ();
+}
+
+bool Func_GetFileDateTime (CwSCall& call)
+{
+    const auto time = queryTime (call);
+    if (time)
+        call.result.SetDateTime (*time);
+    return time.has_value ();
+}
+
+bool Func_SetFileDateTime (CwSCall& call)
+{
+    return setTime (call, call[1].GetTime (), 2);
+}
+
+bool Func_SetFileTime (CwSCall& call)
+{
+    return setTime (call, call[1].GetTime () + call[2].GetTime (), 3);
+}
+
+// ---- Size
+
+bool Func_GetFileSize (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    if (call.checkOnly)
+        return call.Return (0);
+    CuFileB file;
+    const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
+    return size && call.Return (static_cast<std::int64_t> (*size));
+}
+
+bool Func_GetFileInfo (CwSCall& call)
+{
+    const std::string path = CwSPath (call, 0);
+    const std::span<CwSValue> members =
+        call.result.Create<CwSStruct> (CwSStructMan::Builtin ("ccFileInfo")).Values ();
+    if (call.checkOnly)
+        return true;
+    const auto full = CuPath::FullPath (path, 14685);
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    const platform::File file (full->text);
+    const auto size = file ? file.size () : std::nullopt;
+    const auto times = size ? file.times () : std::nullopt;
+    if (!times)
+        return CuFail (14685,
+                       {"Fehler beim Abfragen von Informationen der Datei \"[*]\": [*]",
+                        "Couldn't retrieve information on file \"[*]\": [*]"},
+                       call.Text (0), CuSysError (file ? "GetFileTime" : "CreateFileW"));
+    members[0].SetInteger (static_cast<std::int64_t> (*size));
+    CwSPutFileTimes (members.subspan<1, 6> (), *times);
+    return true;
+}
