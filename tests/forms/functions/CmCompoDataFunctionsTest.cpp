@@ -221,3 +221,20 @@ EndFunction
     EXPECT_FALSE (dialog.form.ValidateAll ({}));
     EXPECT_EQ (takeMessages (), "Not like this.");
 }
+
+// A field that is disabled takes its title along, and gives the focus to the one before it.
+TEST (CmCompoDataFunctions, leaveTheFocusWhereItIsOfUse)
+{
+    const UiDriver user;
+    FormDialog dialog (withHandler ("DataEnable (\"Pick\", False) DataShow (\"Many\", False)"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    const CmCompoDataField &pick = *dialog.form.FindField ("Pick"), &secret = *dialog.form.FindField ("Secret");
+    dialog.form.FocusControl (pick.Main ());
+    dialog.form.CallDataOnCustomAction (*dialog.form.FindField ("Text"), "");
+    EXPECT_EQ (window.focus (), secret.controls.back ()->Window ());
+    EXPECT_FALSE (pick.Main ()->Window ()->isEnabled ());
+    EXPECT_FALSE (window.shows ("Many:"));
+    EXPECT_TRUE (window.shows ("Pick:"));
+}
