@@ -101,8 +101,9 @@ void CmCompoDataConn::SetField (CmCompoDataField& field)
         return other.kind == CwSetVarItemKind::Title && other.textOwner == field.variable &&
                other.Main ()->GetWndText () == field.variable->title; // and not the mark of what must be filled in
     };
+    const auto shown = std::ranges::find_if (field.controls, &CmCompoDataConn::Window); // a date may have no day
     if (const auto title = std::ranges::find_if (owner_.Fields (), isTitle);
-        field.Main () == this && title != owner_.Fields ().end ())
+        *shown == this && title != owner_.Fields ().end ())
         static_cast<CmCompoDataStatic*> (title->Main ())->GetControl ()->setBuddy (window_);
 }
 

@@ -1,4 +1,5 @@
 // Fields whose values are chosen: boxes, lists, dates, sliders.
+#include "base/CuFormat.h"
 #include "forms/fields/CmCompoDataButton.h"
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataControls.h"
@@ -7,6 +8,7 @@
 #include "forms/fields/CmCompoDataSlider.h"
 #include "forms/form/CmCompoDataBuild.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/text.h"
 #include "script/value/CwSValue.h"
 #include "time/CuDateText.h"
 
@@ -18,6 +20,16 @@ using Type = CmCompoDataAction::Type;
 using Choice = CwSetVarData::Choice;
 
 constexpr int choiceIcon = 2593, todayIcon = 2366;
+
+// Screen readers name a combo box by its label. The eye needs none for each part of a date.
+void nameByLabel (QWidget* box, const std::string& name)
+{
+    if (!box)
+        return;
+    auto* const label = new QLabel (platform::toQt (name), box->parentWidget ());
+    label->setBuddy (box);
+    label->hide ();
+}
 
 unsigned sortedStyle (const Choice& choice)
 {
@@ -195,6 +207,7 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
 {
     using Date = CwSetVarData::SimpleDate;
     constexpr std::array parts {Date::Day, Date::Month, Date::Year};
+    const CuText names[] = {{"Tag", "day"}, {"Monat", "month"}, {"Jahr", "year"}};
     constexpr int mostBetween = 4, roomForMonths = 45;
     CwSetVarVar& variable = *item.variable;
     const Date& date = *variable.As<Date> ();
@@ -237,6 +250,7 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
         x += wide + SmallGap ();
         return result;
     };
+    bool isFirst = true;
     const auto show = [&] (const Half& half, bool isLast)
     {
         for (std::size_t i = 0; i < parts.size (); ++i)
@@ -244,6 +258,11 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
             {
                 Create (*half.combos[i], item, CmStyle::TabStop, place (widths[i] + spare));
                 FillDatePart (*half.combos[i], date, parts[i], spare < roomForMonths);
+                if (!std::exchange (isFirst, false)) // that one has the title
+                    nameByLabel (
+                        half.combos[i]->Window (),
+                        CuFormat (isLast && date.isRange ? CuText {"[*], Ende: [*]", "[*], end: [*]"} : "[*]: [*]",
+                                  PlainTitle (variable), names[i]));
             }
         if (isLast)
             x = end - side; // what the division leaves stands before it

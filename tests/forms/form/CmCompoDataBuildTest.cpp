@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include <QElapsedTimer>
+#include <QLabel>
 #include <QTextDocumentFragment>
 
 namespace
@@ -86,6 +87,24 @@ TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
         EXPECT_EQ (field.Main ()->GetWndText (), "b");
         EXPECT_EQ (dialog.form.GetValue (field).value, "b");
     }
+}
+
+TEST (CmCompoDataBuild, LeadsFromTheTitleToWhatIsShownOfADate)
+{
+    CuSetLanguage (CuEnglish);
+    FormDialog dialog ("[Data]\nX\n[Data|X]\nConfig=X\nTitle=&Paid:\nType=SimpleDate\nShowControl=6\n"
+                       "RequiredControl=4\nMinYear=2030\nMaxYear=2031\n");
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    const std::vector<CmCompoDataConn*>& controls = dialog.form.FindField ("X")->controls;
+    EXPECT_EQ (controls[0]->Window (), nullptr);
+    EXPECT_EQ (controls[1]->CbGetCount (), 13); // with an empty one
+    EXPECT_EQ (controls[2]->CbGetCount (), 2);
+    std::string labels;
+    for (const QLabel* const label : dialog.findChildren<QLabel*> ())
+        if (label->buddy ())
+            labels += platform::fromQt (label->text ()) +
+                      (label->buddy () == controls[1]->Window () ? " month|" : " year|");
+    EXPECT_EQ (labels, "&Paid: month|Paid: year year|");
 }
 
 // Where other fields have help, F1 says that this one has none.
