@@ -113,12 +113,13 @@ TEST (ScriptDataDlg, hasTheButtonsOfItsCaller)
 TEST (ScriptDataDlg, keepsItsPlaceAndSize)
 {
     UiDriver user;
-    ASSERT_TRUE (CuFile::WriteAllText ("C:\\form.cfg", std::string (oneField) +
-                                                           "Nullable=Y\n[Handler|a@]\n"
-                                                           "Function DataOnChange_V (uData As Struct DataChange)\n"
-                                                           "  If (uData.iFlags = DataValue)\n"
-                                                           "    DataDialogAction (\"(ok3)\")\n"
-                                                           "  EndIf\nEndFunction\n"));
+    std::string definition = oneField;
+    definition += "Nullable=Y\n[Handler|a@]\n"
+                  "Function DataOnChange_V (uData As Struct DataChange)\n"
+                  "  If (uData.iFlags = DataValue)\n"
+                  "    DataDialogAction (\"(ok3)\")\n"
+                  "  EndIf\nEndFunction\n";
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\form.cfg", definition));
     CuDataVarList values;
     CuDataRequest request {.values = values, .file = "C:\\form.cfg", .section = "Data", .stateKey = ""};
     QSize size;
