@@ -21,7 +21,11 @@ void CwSNoteDrive (CwSCall& call, std::string_view path)
 std::string CwSPathOf (std::string_view text)
 {
     const std::size_t name = text.find_last_of ("/\\") + 1;
-    if (!text.starts_with ('/') || !CuHasWildcards (text.substr (name)))
+    if (!text.starts_with ('/'))
+        return std::string (text);
+    if (name == text.size ()) // a directory, also where there is none yet
+        return CuJoinPath (CuPath::FromHostForm (text), "\\");
+    if (!CuHasWildcards (text.substr (name)))
         return CuPath::FromHostForm (text);
     return CuJoinPath (CuPath::FromHostForm (text.substr (0, name)), text.substr (name));
 }

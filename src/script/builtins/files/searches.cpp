@@ -1,0 +1,261 @@
+// Searches: for files by their names, for what directories hold, and for something in a file.
+#include "script/builtins/files/FileTimes.h"
+#include "script/builtins/files/Progress.h"
+
+#include "base/CuStr.h"
+#include "files/CuDrive.h"
+#include "files/CuFile.h"
+#include "files/CuFileB.h"
+#include "files/CuFindFile.h"
+#include "files/CwFind.h"
+#include "script/value/CwSBinary.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace
+{
+using Tell = std::function<void (std::string_view)>;
+
+class Finder : public CwFind
+{
+public:
+    Tell tell;
+
+private:
+    void OnProgress (std::string_view directory, std::string_view name, bool isReading) override
+    {
+        if (tell && name.empty () && isReading)
+            tell (directory);
+    }
+};
+
+// What was read for searches that ask for it is kept for the next ones.
+struct KeptFinder : CwSState
+{
+    std::optional<Finder> finder;
+};
+
+// Of all files that are marked, directories first.
+void addMarked (const CwFindNode& directory, CwSTypeDesc type, CwSList& list)
+{
+    for (const auto& child : directory.children)
+    {
+        if (child->IsDirectory ())
+        {
+            if (child->totals.markedFiles > 0)
+                addMarked (*child, type, list);
+            continue;
+        }
+        if (child->marks.empty ())
+            continue;
+        CwSValue element;
+        const std::span<CwSValue> members = element.Create<CwSStruct> (type).Values ();
+        members[0].SetString (child->path);
+        members[1].SetInteger (static_cast<std::int64_t> (child->size));
+        CwSPutFileTimes (members.subspan<2, 6> (), child->times);
+        list.Add (std::move (element));
+    }
+}
+
+class DirectorySize : public CuFindFile
+{
+public:
+    explicit DirectorySize (Tell tell) : tell_ (std::move (tell)) {}
+
+    CwSValue Result () const
+    {
+        const auto number = [] (std::uint64_t value)
+        { return CwSValue::Integer (static_cast<std::int64_t> (value)); };
+        return CwSMakeStruct ("ccDirSize", {number (files_), number (directories_), number (DeniedCount ()),
+                                            number (total_), number (largest_), number (files_ > 0 ? smallest_ : 0)});
+    }
+
+private:
+    ReturnCode OnFile (std::string_view, const FINDDATA& entry) override
+    {
+        if (entry.attributes & platform::attribute::directory)
+        {
+            ++directories_;
+            return Continue;
+        }
+        ++files_;
+        total_ += entry.size;
+        largest_ = std::max (largest_, entry.size);
+        smallest_ = std::min (smallest_, entry.size);
+        return Continue;
+    }
+
+    ReturnCode OnEnterDir (std::string_view path) override
+    {
+        if (tell_)
+            tell_ (path);
+        return Continue;
+    }
+
+    const Tell tell_;
+    std::uint64_t files_ = 0, directories_ = 0, total_ = 0, largest_ = 0;
+    std::uint64_t smallest_ = std::numeric_limits<std::uint64_t>::max ();
+};
+
+// The bytes that are looked for; nothing after a message.
+std::optional<std::string> searchedBytes (const CwSValue& value, bool inText)
+{
+    if (value.GetEffectiveType () == CwSType::Binary)
+    {
+        if (!inText)
+            return value.Get<CwSBinary> ().Data ();
+        CuFail (14687, {"Bei der Suche in Textdateien sind keine Binärdaten als Suchargument erlaubt.",
+                        "No binary data are allowed as search argument when searching text files."});
+        return std::nullopt;
+    }
+    CwSValue text = value;
+    text.UnwrapAll ();
+    if (!CwSValue::ConvertToType (0, text, CwSType::String))
+        return std::nullopt;
+    return std::string (text.GetString ());
+}
+
+std::optional<bool> findInText (const std::string& path, std::string_view searched, bool ignoreCase, bool isLenient)
+{
+    constexpr std::uint64_t largest = 10'000'000;
+    CuFileB file;
+    const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
+    if (!size)
+        return std::nullopt;
+    if (*size > largest)
+    {
+        CuFail (14687,
+                {"Die Datei \"[*]\" ist zu groß, um als Textdatei geladen zu werden.",
+                 "File \"[*]\" is too large to be loaded as text file."},
+                path);
+        return std::nullopt;
+    }
+    const auto text = CuFile::ReadAllLines (path, {.lenient = isLenient, .open = {}, .close = {}});
+    if (!text)
+        return std::nullopt;
+    return (ignoreCase ? CuStrIStr (*text, searched) : text->find (searched)) != std::string::npos;
+}
+
+// Large files are read piece by piece; what may begin at the end of one goes on with the next.
+std::optional<bool> findBytes (const std::string& path, std::string_view searched)
+{
+    CuFileB file;
+    if (!file.Open (path))
+        return std::nullopt;
+    const std::size_t kept = searched.empty () ? 0 : searched.size () - 1;
+    std::string window (std::max<std::size_t> (searched.size (), 1 << 16) * 2, '\0');
+    for (std::size_t filled = 0;;)
+    {
+        const auto count = file.ReadSome (window.data () + filled, window.size () - filled);
+        if (!count)
+            return std::nullopt;
+        filled += *count;
+        if (std::string_view (window).substr (0, filled).find (searched) != std::string_view::npos)
+            return true;
+        if (*count == 0)
+            return false;
+        const std::size_t next = std::min (kept, filled);
+        std::copy_n (window.data () + filled - next, next, window.data ());
+        filled = next;
+    }
+}
+
+std::optional<bool> findBytesAt (const std::string& path, std::string_view searched, std::uint64_t position)
+{
+    CuFileB file;
+    const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
+    if (!size)
+        return std::nullopt;
+    if (*size < searched.size () || *size - searched.size () < position)
+        return false;
+    const auto bytes =
+        file.Seek (static_cast<std::int64_t> (position)) ? file.ReadAlloc (searched.size ()) : std::nullopt;
+    return bytes ? std::optional (*bytes == searched) : std::nullopt;
+}
+}
+
+bool Func_FindAll (CwSCall& call)
+{
+    enum Flag : std::int64_t
+    {
+        AcceptDenied = 1,
+        Cache = 2,
+        Recursive = 4
+    };
+    const CwSTypeDesc type = CwSStructMan::Builtin ("ccFFind");
+    const auto flags = call.UInt32 (2, AcceptDenied | Recursive);
+    const std::string directory = CwSPath (call, 0);
+    CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (type));
+    if (!flags || call.checkOnly)
+        return flags.has_value ();
+
+    std::optional<Finder> own;
+    std::optional<Finder>& finder = *flags & Cache ? call.engine->State<KeptFinder> ().finder : own;
+    if (!finder)
+        finder.emplace ();
+    finder->ClearMarks ();
+    finder->tell = CwSProgress (call, *flags);
+    const std::string path = CuJoinPath (directory, call.Text (1));
+    const bool ok =
+        finder->Search ({.path = path,
+                         .flags = CwFindRequest::Quiet | (*flags & Recursive ? CwFindRequest::Recursive : 0u) |
+                                  (*flags & AcceptDenied ? CwFindRequest::SkipDenied : 0u),
+                         .exclusions = {}});
+    if (ok)
+    {
+        list.Reserve (static_cast<std::size_t> (finder->Root ().totals.markedFiles));
+        addMarked (finder->Root (), type, list);
+    }
+    return ok;
+}
+
+bool Func_FindClearCache (CwSCall& call)
+{
+    if (!call.checkOnly)
+        call.engine->State<KeptFinder> ().finder.reset ();
+    return true;
+}
+
+bool Func_GetDirSize (CwSCall& call)
+{
+    const auto flags = call.UInt32 (1);
+    const std::string path = CwSPath (call, 0);
+    call.result = CwSMakeStruct ("ccDirSize");
+    if (!flags || call.checkOnly)
+        return flags.has_value ();
+    if (!CuDrive::DirExists (path))
+        return CuFail (10137,
+                       {"Unter dem Namen \"[*]\" existiert kein Verzeichnis.",
+                        "Couldn't find a directory with the name \"[*]\"."},
+                       path);
+    DirectorySize size (CwSProgress (call, *flags));
+    if (!size.Find (path, "*.*",
+                    CuFindFile::Files | CuFindFile::Directories | CuFindFile::Recurse | CuFindFile::SkipDenied))
+        return false;
+    call.result = size.Result ();
+    return true;
+}
+
+bool Func_FindInFile (CwSCall& call)
+{
+    enum Flag : std::int64_t
+    {
+        IgnoreCase = 2,
+        InBytes = 4,
+        InText = 8,
+        Lenient = 0x10
+    };
+    const auto flags = call.UInt32 (2, InBytes);
+    const std::string path = CwSPath (call, 0);
+    if (!flags || call.checkOnly)
+        return flags && call.ReturnBool (false);
+    const bool inText = *flags & InText;
+    const auto searched = searchedBytes (call[1], inText);
+    if (!searched)
+        return false;
+    const std::int64_t position = call.Integer (3, -1);
+    return call.ReturnBool (inText         ? findInText (path, *searched, *flags & IgnoreCase, *flags & Lenient)
+                            : position < 0 ? findBytes (path, *searched)
+                                           : findBytesAt (path, *searched, static_cast<std::uint64_t> (position)));
+}
