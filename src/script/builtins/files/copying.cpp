@@ -1,0 +1,190 @@
+// Copying files and directories.
+//
+// Nothing is written outside of the directory that is copied to, whatever links are in it. A file that is in use is
+// replaced when the machine starts next, and the script's run then needs to be finished.
+#include "script/builtins/files/LocalDrive.h"
+#include "script/builtins/files/Progress.h"
+
+#include "archive/CuArcTargets.h"
+#include "archive/CuArcVersion.h"
+#include "files/CuDrive.h"
+#include "files/CuDriveCopy.h"
+#include "files/CuFileInfo.h"
+#include "files/CuPath.h"
+#include "files/CuPathBelow.h"
+#include "files/CwSync.h"
+#include "platform/pinned.h"
+#include "platform/signals.h"
+#include "system/CuSystemInfo.h"
+#include "text/CuSplitPath.h"
+#include "time/CuFileTime.h"
+
+namespace
+{
+enum Flag : std::int64_t
+{
+    CompareFlags = 0xF,
+    TargetIsFile = 0x100,
+    Recursive = 0x200,
+    Optional = 0x400,
+    Simple = 0x800,
+    EmptyDirectories = 0x1000,
+    TargetIsDirectory = 0x2000,
+    CopyAttributes = 0x4000,
+    FlushOften = 0x8000
+};
+
+// Any other number means always.
+enum Mode : std::int64_t
+{
+    Always = 1,
+    ByVersion = 2,
+    Keep = 4
+};
+
+class Copy
+{
+public:
+    Copy (CwSCall& call, std::string_view target, std::int64_t flags, std::int64_t mode, bool intoFile)
+        : target_ (target),
+          flags_ (flags),
+          mode_ (flags & Simple ? std::int64_t (Always) : mode),
+          intoFile_ (intoFile),
+          tell_ (CwSProgress (call, flags)),
+          delayed_ (intoFile ? CuStuff::SplitDirFile (target).directory : std::string (target)),
+          mayDelay_ (!(flags & Simple) && CwSIsLocalPath (target))
+    {
+        if (tell_)
+            progress_ = [this] (CuCopyProgress& now) { Tell (now); };
+    }
+
+    bool Run (std::string_view source)
+    {
+        const unsigned plan = (flags_ & Recursive ? CwSync::Recursive : 0u) |
+                              (intoFile_ ? CwSync::TargetIsFile : 0u) | (flags_ & Optional ? CwSync::Quiet : 0u) |
+                              (flags_ & EmptyDirectories ? CwSync::ListDirectories : 0u);
+        std::vector<CwSync::Entry> entries; // they keep names apart as long as they live
+        if (!CwSync::Plan (entries, source, plan, {}, target_, tell_))
+            return false;
+        if (entries.empty ())
+            return true;
+        std::optional<platform::PinnedDirectory> pinned;
+        if (!intoFile_ && !Pin (pinned))
+            return false;
+        for (const CwSync::Entry& entry : entries)
+        {
+            if (platform::stopRequest ().isSet ())
+                return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
+            if (!CopyEntry (entry))
+                return false;
+        }
+        return true;
+    }
+
+    bool IsReplacePending () const noexcept { return delayed_.IsReplacePending (); }
+
+private:
+    // From now on nobody can lead the files out of the target directory.
+    bool Pin (std::optional<platform::PinnedDirectory>& pinned) const
+    {
+        const auto full = CuDrive::CreateDirectory (target_) ? CuPath::FullPath (target_, 14660) : std::nullopt;
+        if (!full)
+            return false;
+        const auto view = full->View ();
+        pinned.emplace (full->text);
+        return *pinned || CuFail (14660, "[*]", CuSysError ());
+    }
+
+    bool CopyEntry (const CwSync::Entry& entry)
+    {
+        if (!intoFile_ && entry.target != target_ && !CuPath::LiesBelow (entry.target, target_))
+            return CuFail (14660,
+                           {"Das Ziel \"[*]\" liegt hinter einem Link, der aus dem Verzeichnis \"[*]\" herausführt.",
+                            "The target \"[*]\" lies behind a link that leads out of the directory \"[*]\"."},
+                           entry.target, target_);
+        if (entry.attributes & platform::attribute::directory)
+            return CuDrive::CopyDirectory (entry.name, entry.target);
+        const auto isWanted = mode_ == ByVersion || mode_ == Keep ? IsWanted (entry) : true;
+        if (!isWanted || !*isWanted)
+            return isWanted.has_value ();
+        if (tell_)
+            tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
+        std::string target = entry.target;
+        if (mayDelay_ && !delayed_.MapTarget (entry.name, target, nullptr))
+            return false;
+        return CuDrive::CopyFile (entry.name, target,
+                                  CuDrive::CreateParents | CuDrive::CopyTimes |
+                                      (flags_ & CopyAttributes ? CuDrive::CopyAllAttributes : 0u) |
+                                      (flags_ & FlushOften ? CuDrive::FlushOften : 0u),
+                                  progress_);
+    }
+
+    std::optional<bool> IsWanted (const CwSync::Entry& entry) const
+    {
+        const auto full = CuPath::FullPath (entry.name, 14660);
+        if (!full)
+            return std::nullopt;
+        const auto view = full->View ();
+        const platform::File file (full->text);
+        const auto times = file ? file.times () : std::nullopt;
+        if (!times)
+        {
+            CuFail (14660,
+                    {"Das Datum der Datei \"[*]\" kann nicht ermittelt werden: [*]",
+                     "Couldn't retrieve the file date for \"[*]\": [*]"},
+                    entry.name, CuSysError (file ? "GetFileTime" : "CreateFileW"));
+            return std::nullopt;
+        }
+        CuFileVersion version = CuArc::GetFileVersion (entry.name);
+        version.written = CuToLocalFileTime (times->written);
+        return CuArc::CheckReplace (entry.target, version,
+                                    mode_ == Keep ? CuArc::ReplaceMode::Never : CuArc::ReplaceMode::ByVersion,
+                                    static_cast<unsigned> (flags_ & CompareFlags), language_);
+    }
+
+    void Tell (const CuCopyProgress& now)
+    {
+        constexpr std::uint64_t worthIt = 5'000'000;
+        if (now.total <= worthIt || (now.percent == shownPercent_ && now.target == shownTarget_))
+            return;
+        shownPercent_ = now.percent;
+        shownTarget_ = now.target;
+        tell_ (CuFormat ({"Datei \"[*]\"...\n[*]%", "File \"[*]\"...\n[*]%"}, now.target, now.percent));
+    }
+
+    const std::string target_;
+    const std::int64_t flags_, mode_;
+    const bool intoFile_;
+    const std::function<void (std::string_view)> tell_;
+    CuDrive::CbCopy progress_;
+    CuDelayedIO delayed_;
+    const bool mayDelay_;
+    const std::uint16_t language_ = static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ());
+    std::uint32_t shownPercent_ = 0;
+    std::string shownTarget_;
+};
+}
+
+bool Func_Copy (CwSCall& call)
+{
+    const auto flags = call.UInt32 (2), mode = flags ? call.UInt32 (3, Always) : std::nullopt;
+    const std::string source = CwSPath (call, 0), target = CwSPath (call, 1);
+    if (!mode || call.checkOnly)
+        return mode.has_value ();
+    if (source.empty () || target.empty ())
+        return CuFail (14660, {"Quelle und Ziel des Kopierens müssen angegeben werden.",
+                               "The source and the target of a copy must be specified."});
+    const bool intoDirectory = *flags & TargetIsDirectory;
+    if (intoDirectory && CuDrive::FileExists (target))
+        return CuFail (14660,
+                       {"Unter dem Namen des Zielverzeichnisses \"[*]\" existiert eine Datei.",
+                        "A file exists under the name of the target directory \"[*]\"."},
+                       target);
+    const bool intoFile =
+        *flags & TargetIsFile || (!intoDirectory && CuDrive::FileExists (source) && !CuDrive::DirExists (target));
+    Copy copy (call, target, *flags, *mode, intoFile);
+    const bool ok = copy.Run (source);
+    if (copy.IsReplacePending ())
+        call.engine->SetNeedsFinish (true);
+    return ok;
+}

@@ -1,0 +1,171 @@
+// Deleting files and directories.
+//
+// A link is deleted as such; what it leads to stays. What cannot be deleted now goes when the machine starts next, and the
+// script's run then needs to be finished.
+#include "script/builtins/files/LocalDrive.h"
+#include "script/builtins/files/Progress.h"
+
+#include "files/CuDrive.h"
+#include "files/CuDriveTree.h"
+#include "files/CuFileInfo.h"
+#include "files/CuFileMask.h"
+#include "platform/files.h"
+#include "platform/pinned.h"
+
+namespace
+{
+constexpr std::uint32_t isDirectory = platform::attribute::directory;
+
+bool isLink (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    return CuDrive::GetLinkType (path).value_or (CuDrive::LinkType::None) != CuDrive::LinkType::None;
+}
+
+// The top of a drive or a share, also by another name of it.
+bool isRoot (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    for (const auto& full : {CuPath::FullPathWide (path), CuDrive::GetFinalPath (path)})
+        if (full && full->find_first_not_of ('\\', CuStuff::SplitPathFile (*full).drive.size ()) == std::string::npos)
+            return true;
+    return false;
+}
+
+class Deletion
+{
+public:
+    Deletion (std::function<void (std::string_view)> tell, bool isSimple)
+        : tell_ (std::move (tell)), isSimple_ (isSimple)
+    {
+    }
+
+    // Gives whether something is left for the next start; nothing after a message.
+    std::optional<bool> Level (const std::vector<CuDirEntry>& entries)
+    {
+        bool isLeft = false;
+        for (const CuDirEntry& entry : entries)
+        {
+            const auto left = entry.attributes & isDirectory ? Directory (entry) : File (entry.path);
+            if (!left)
+                return std::nullopt;
+            isLeft |= *left;
+        }
+        return isLeft;
+    }
+
+    // The administrator meets what was in the directory, and nothing that a link put in its place leads to.
+    std::optional<bool> Content (const std::string& directory, const std::vector<CuDirEntry>& entries)
+    {
+        if (entries.empty ())
+            return false;
+        const auto full = CuPath::FullPath (directory, 14661);
+        if (!full)
+            return std::nullopt;
+        const auto view = full->View ();
+        const platform::PinnedDirectory pinned (full->text);
+        if (pinned)
+            return Level (entries);
+        CuFail (14661, "[*]", CuSysError ());
+        return std::nullopt;
+    }
+
+private:
+    std::optional<bool> Directory (const CuDirEntry& entry)
+    {
+        const auto left = Content (entry.path, entry.children);
+        const bool ok =
+            left && (*left ? CuStuff::DeleteFileAtReboot (entry.path) : CuDrive::RemoveDirectory (entry.path));
+        return ok ? left : std::nullopt;
+    }
+
+    std::optional<bool> File (const std::string& path)
+    {
+        if (tell_)
+            tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, path));
+        if (isSimple_)
+            return CuDrive::DeleteFile (path) ? std::optional (false) : std::nullopt;
+        {
+            const CuMsgSuppress quiet;
+            if (CuDrive::DeleteFile (path) || platform::lastError () == platform::error::fileNotFound)
+                return false;
+        }
+        return CuStuff::DeleteFileAtReboot (path) ? std::optional (true) : std::nullopt;
+    }
+
+    const std::function<void (std::string_view)> tell_;
+    const bool isSimple_;
+};
+
+bool deleteDirectory (CwSCall& call, const std::string& path, Deletion& deletion,
+                      const CuDrive::DirEntryNotice& notice)
+{
+    const auto entries = CuDrive::ListTree (path, notice);
+    const auto left = entries ? deletion.Content (path, *entries) : std::nullopt;
+    if (!left)
+        return false;
+    if (*left)
+    {
+        call.engine->SetNeedsFinish (true);
+        return CuStuff::DeleteFileAtReboot (path);
+    }
+    {
+        const CuMsgSuppress quiet;
+        if (CuDrive::RemoveDirectory (path))
+            return true;
+    }
+    return CuStuff::DeleteFileAtReboot (path);
+}
+}
+
+bool Func_Delete (CwSCall& call)
+{
+    constexpr std::int64_t optional = 0x400, simple = 0x800;
+    const auto flags = call.UInt32 (1);
+    const std::string path = CwSPath (call, 0);
+    if (!flags || call.checkOnly)
+        return flags.has_value ();
+    const bool isPattern = CuHasWildcards (path), hasDirectory = !isPattern && CuDrive::DirExists (path),
+               hasFile = !isPattern && !hasDirectory && CuDrive::FileExists (path);
+    if (path.empty () || (!isPattern && !hasDirectory && !hasFile && !(*flags & optional)))
+        return CuFail (14661, {"Die Datei \"[*]\" wurde nicht gefunden.", "Couldn't find file \"[*]\"."}, path);
+    if (hasDirectory && !isLink (path) && isRoot (path))
+        return CuFail (14661,
+                       {"\"[*]\" ist ein ganzes Laufwerk und wird nicht gelöscht.",
+                        "\"[*]\" is a whole drive and is not deleted."},
+                       path);
+    if (!isPattern && !hasDirectory && !hasFile)
+        return true;
+
+    const bool isSimple = *flags & simple || !CwSIsLocalPath (path);
+    if (!isPattern && (isSimple || (hasDirectory && isLink (path))))
+        return CuDrive::Delete (path);
+    const auto tell = CwSProgress (call, *flags);
+    Deletion deletion (tell, isSimple);
+    if (hasDirectory)
+    {
+        CuDrive::DirEntryNotice notice;
+        if (tell)
+            notice = [&] (const CuDirEntry& entry)
+            {
+                if (entry.attributes & isDirectory)
+                    tell (CuFormat ({"Durchsuche Verzeichnis  \"[*]\"", "Searching directory  \"[*]\""}, entry.path));
+            };
+        return deleteDirectory (call, path, deletion, notice);
+    }
+
+    // Of what fits a pattern, directories stay.
+    std::vector<CuDirEntry> files {{.name = {}, .path = path, .children = {}}};
+    if (isPattern)
+    {
+        auto found = CuDrive::ListDirectory (path, {}, !(*flags & optional));
+        if (!found)
+            return false;
+        files = std::move (*found);
+        std::erase_if (files, [] (const CuDirEntry& entry) { return entry.attributes & isDirectory; });
+    }
+    const auto left = deletion.Level (files);
+    if (left && *left)
+        call.engine->SetNeedsFinish (true);
+    return left.has_value ();
+}
