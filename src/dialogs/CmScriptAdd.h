@@ -68,6 +68,7 @@ public:
     bool TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result) override;
     std::optional<bool> TreeDlg (const CwSTable& catalogue, const ListChoice& choice, CwSList& result) override;
     std::optional<bool> TreeListDlg (CwSTreeListDlgArgs& arguments) override;
+    bool OsLangDlg (CwSOsLangDlgArgs& arguments) override;
     std::optional<bool> ProcessDlg (CwSProcessDlgArgs& arguments) override;
     bool TableInputDlg (CwSTableInputDlgArgs& arguments) override;
     bool TableStateDlg (CwSTableStateDlgArgs& arguments) override;

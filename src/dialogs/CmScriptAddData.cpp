@@ -177,6 +177,7 @@ bool CmScriptAdd::ExplorerDlg (CwSExplorerDlgArgs& arguments)
     const std::pair<const char*, std::string> entries[] = {{"Type", "Explorer"},
                                                            {"Config", explorerValue},
                                                            {"FullRow", "Y"},
+                                                           {"Lines", "20"},
                                                            {"Tree", entryText (*tree)},
                                                            {"TableColumns", entryText (*columns)},
                                                            {"Description", entryText (arguments.header, '\xFE')},
@@ -200,7 +201,8 @@ bool CmScriptAdd::ExplorerDlg (CwSExplorerDlgArgs& arguments)
                            .definition = &definition,
                            .section = "Base",
                            .picture = std::string (arguments.bitmap),
-                           .stateKey = UiFrameDialog::StateKey (arguments.registryKey, {})};
+                           .stateKey = UiFrameDialog::StateKey (arguments.registryKey, {}),
+                           .width = 800};
     int pressed = 0;
     const auto answer = RunData (request, pressed);
     const std::string chosen = variables.Get (explorerValue).value_or (CwDataVar ()).value;

@@ -2,6 +2,7 @@
 #include "base/CuFormat.h"
 #include "base/CuInteger.h"
 #include "dialogs/CmFontDlg.h"
+#include "dialogs/CmOsLangDlg.h"
 #include "dialogs/CmRegDlg.h"
 #include "dialogs/CmScriptAdd.h"
 #include "dialogs/CmScriptMszDlg.h"
@@ -172,8 +173,57 @@ std::optional<bool> CmScriptAdd::TreeDlg (const CwSTable& catalogue, const ListC
 
 std::optional<bool> CmScriptAdd::TreeListDlg (CwSTreeListDlgArgs& arguments)
 {
-    return platform::askGui (
-        [&] { return checkRun (CmScriptTreeDlg (GetHostCWnd (), arguments).run (), cannotStart); });
+    return platform::askGui ([&]
+                             { return checkRun (CmScriptTreeDlg (GetHostCWnd (), arguments).run (), cannotStart); });
+}
+
+bool CmScriptAdd::OsLangDlg (CwSOsLangDlgArgs& arguments)
+{
+    constexpr std::int64_t separator = -1;
+    constexpr int cannotStartOsLang = 12258;
+    CmOsLangDlg::Choice choice {.systems = {}, .architectures = static_cast<int> (arguments.architecture)};
+    for (const std::int64_t system : arguments.systems)
+    {
+        if (system == separator)
+            break; // languages follow
+        choice.systems.push_back ({static_cast<std::uint16_t> (system), static_cast<std::uint16_t> (system >> 16)});
+    }
+    if (arguments.languages)
+    {
+        choice.languages.emplace ();
+        for (const CwSValue& language : arguments.languages->Values ())
+            choice.languages->push_back (static_cast<int> (language.GetInteger ()));
+    }
+    const auto chosen = platform::askGui (
+        [&] () -> std::optional<CmOsLangDlg::Choice>
+        {
+            CmOsLangDlg dialog (
+                GetHostCWnd (),
+                {std::string (arguments.title),
+                 std::string (arguments.header),
+                 {},
+                 UiFrameDialog::StateKey (arguments.registryKey, "HKCU\\Software\\Morvane\\QTZ\\OsLangDlg")},
+                arguments.mode, arguments.withOldSystems, choice);
+            const auto isConfirmed = checkRun (dialog.run (), cannotStartOsLang);
+            if (!isConfirmed)
+                return std::nullopt;
+            return *isConfirmed ? dialog.Chosen () : CmOsLangDlg::Choice {.architectures = CuArchitecture::None};
+        });
+    if (!chosen || chosen->architectures == CuArchitecture::None) // failed, or cancelled
+        return chosen.has_value ();
+
+    const auto add = [&] (std::int64_t number) { arguments.result.Add (CwSValue::Integer (number)); };
+    if (chosen->architectures != CuArchitecture::Any)
+    {
+        add (CwSOsLangDlgArgs::architectureMark);
+        add (chosen->architectures);
+    }
+    for (const CuOsRange& range : chosen->systems)
+        add (range.first | static_cast<std::int64_t> (range.last) << 16);
+    add (separator);
+    for (const int language : chosen->languages.value_or (std::vector<int> ()))
+        add (language);
+    return true;
 }
 
 std::optional<bool> CmScriptAdd::ProcessDlg (CwSProcessDlgArgs& arguments)

@@ -1,6 +1,6 @@
 #include "dialogs/CmScriptTreeDlg.h"
 
-#include "base/CuStr.h"
+#include "platform/ui/text.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/value/CwSList.h"
 
@@ -18,8 +18,7 @@ UiFrameDialog::Look lookOf (const CwScriptAdd::ListChoice& choice)
 CuNameValueList textsOf (const CwSTreeListDlgArgs& arguments)
 {
     static constexpr std::array<const char*, std::tuple_size_v<decltype (arguments.texts)>> names {
-        "ColCount",   "ColObj",      "ColText",   "ColCat",    "ColDesc",
-        "CountLabel", "CountHeader", "TextLabel", "TextHeader"};
+        "ColCount", "ColObj", "ColText", "ColCat", "ColDesc", "CountLabel", "CountHeader", "TextLabel", "TextHeader"};
     CuNameValueList texts;
     for (std::size_t i = 0; i < names.size (); ++i)
         if (arguments.texts[i])
@@ -57,6 +56,8 @@ void CmScriptTreeDlg::makeContent ()
                             list_->textPresets ? list_->textPresets->Format (0).value_or ("") : "");
     else
         tree_ = new MyTree (*this, Mode::Tree);
+    tree_->focusProxy ()->setAccessibleName (
+        platform::toQt (choice_.header.empty () ? choice_.title : choice_.header));
     tree_->SetData (catalogue_, {.key = look ().stateKey ? *look ().stateKey + "Tree" : "",
                                  .descriptionLines = choice_.descriptionLines,
                                  .minSelect = choice_.minSelect,

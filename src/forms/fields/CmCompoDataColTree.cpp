@@ -1,6 +1,5 @@
 #include "forms/fields/CmCompoDataColTree.h"
 
-#include "base/CuFindCursor.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "ui/controls/CuTreeView.h"
@@ -111,41 +110,12 @@ bool fits (const UiTreeItem& item, const CmCompoDataSearch& search)
 }
 }
 
-// Through the tree as it stands on the screen when all is open. Where the search begins is looked at once more when it has
-// gone around.
 void CmCompoDataColTree::Find (const CmCompoDataSearch& search)
 {
-    const auto find = [&search] (CmScriptQtzColTreeCtrl& control)
-    {
-        CColumnTreeCtrl& tree = control.GetTree ();
-        if (!tree.root ())
-            return;
-        const bool isBackward = search.flags & CuFindCursor::Backward;
-        bool isWrapped = false;
-        const auto next = [&] (const UiTreeItem& item)
+    On<CmScriptQtzColTreeCtrl> (
+        [&search] (CmScriptQtzColTreeCtrl& control)
         {
-            return isBackward ? CuStuff::TreePrevItem (tree, item, isWrapped)
-                              : CuStuff::TreeNextItem (tree, item, isWrapped);
-        };
-
-        UiTreeItem* start = control.GetNodes ().FindNode (search.start);
-        const bool isCurrent = !start && tree.current ();
-        if (!start)
-            start = isCurrent ? tree.current () : isBackward ? next (*tree.root ()) : tree.root ();
-        tree.setCurrentItem (nullptr);
-
-        bool isTested = !isCurrent || search.flags & CuFindCursor::CurrentLine, isBack = false;
-        for (UiTreeItem* item = start;; isTested = true)
-        {
-            if (isTested && fits (*item, search))
-                return tree.setCurrentItem (item);
-            if (isBack)
-                return;
-            item = next (*item);
-            if (isWrapped && !(search.flags & CuFindCursor::Wrap))
-                return;
-            isBack = item == start;
-        }
-    };
-    On<CmScriptQtzColTreeCtrl> (find);
+            CuStuff::TreeFind (control.GetTree (), control.GetNodes ().FindNode (search.start), search.flags,
+                               [&search] (const UiTreeItem& item) { return fits (item, search); });
+        });
 }

@@ -46,6 +46,7 @@ public:
     bool TableInput (const CwSetVarItemView& item);
     bool Tree (const CwSetVarItemView& item);
     bool ColumnTree (const CwSetVarItemView& item);
+    bool Explorer (const CwSetVarItemView& item);
     bool RichEdit (const CwSetVarItemView& item);
     bool FormatText (const CwSetVarItemView& item);
 

@@ -3,6 +3,7 @@
 #include "base/CuListText.h"
 #include "forms/fields/CmCompoDataColTree.h"
 #include "forms/fields/CmCompoDataControls.h"
+#include "forms/fields/CmCompoDataExplorer.h"
 #include "forms/fields/CmCompoDataFormatText.h"
 #include "forms/fields/CmCompoDataRichEdit.h"
 #include "forms/fields/CmCompoDataTable.h"
@@ -11,6 +12,7 @@
 #include "script/engine/CwSNumericConstant.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
+#include "script/value/CwSTree.h"
 
 namespace
 {
@@ -187,6 +189,41 @@ bool CmCompoDataBuild::ColumnTree (const CwSetVarItemView& item)
         const std::vector<int> widths (columns, (item.place.width () - actionButton) / static_cast<int> (columns));
         window->SetHeader (widths, false, false); // until the user has others
     }
+    return Finish (field, item, state, item.place);
+}
+
+bool CmCompoDataBuild::Explorer (const CwSetVarItemView& item)
+{
+    const auto& data = *item.variable->As<CwSetVarData::Explorer> ();
+    CwSValue tree, columns;
+    if (!data.isVirtual)
+    {
+        if (!convert ("Tree", data.tree, CwSTypeDesc::InitTree (), tree))
+            return false;
+    }
+    else if (form_.isCheckOnly_ && !form_.CallingEngine ()) // what the script will have is not known
+        tree.Create<CwSTree> ().InsertNode ("Root", {});
+    else if (!CopyGlobal (data.tree, CwSTypeDesc::InitTree (), tree))
+        return false;
+    if (!data.tableColumns.empty () &&
+        !convert ("TableColumns", data.tableColumns, CwSTypeDesc::InitTable (CwSType::String, 3), columns))
+        return false;
+
+    const CmCompoData::ControlState state = InitialState (*item.variable);
+    CmCompoDataExplorer& explorer = CmCompoDataExplorer::New (form_, item.variable);
+    CmCompoDataField& field = AddField (item, {&explorer});
+    Create (explorer, item, CmStyle::TabStop, item.place);
+    NumberParts (explorer);
+    if (CmScriptExplorerCtrl* const window = explorer.GetControl ())
+        window->Fill (tree.Get<CwSTree> (), data.tableColumns.empty () ? nullptr : &columns.Get<CwSTable> (),
+                      {.key = data.store,
+                       .descriptionLines = data.descriptionLines,
+                       .minSelect = data.minSelect,
+                       .options = data.flags,
+                       .treeWidth = data.treeWidth,
+                       .icon = data.icon,
+                       .openIcon = data.iconFolderOpen,
+                       .closedIcon = data.iconFolderClosed});
     return Finish (field, item, state, item.place);
 }
 

@@ -55,7 +55,7 @@ std::span<const CwSFuncDef> CmCompoDataExt::Functions () const
         {"DataText_GetSel", "UDataTextSel.0", "Vo", "OS'sVar'", DataText_GetSel, open},
         {"DataText_SetSel", "Vo", "Vo", "OS'sVar'OI'iStart'OI'iEnd'", DataText_SetSel, open},
         {"DataText_Insert", "Vo", "Vo", "OS'sVar'OS'sInsert'", DataText_Insert, open},
-        {"DataExplorer_ExpandTreeNodes", "Vo", "Vo", "OS'sVar'OB'bExpand'OB'bAll'", nullptr, open},
+        {"DataExplorer_ExpandTreeNodes", "Vo", "Vo", "OS'sVar'OB'bExpand'OB'bAll'", DataExplorer_ExpandTreeNodes, open},
     };
     // clang-format on
     return functions;

@@ -7,6 +7,7 @@
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataEdit.h"
+#include "forms/fields/CmCompoDataExplorer.h"
 #include "forms/fields/CmCompoDataRichEdit.h"
 #include "forms/fields/CmCompoDataTable.h"
 #include "forms/fields/CmCompoDataTree.h"
@@ -420,6 +421,16 @@ void CmCompoDataValues::readTree (const CmCompoDataField& field, CwSetVarInput& 
 void CmCompoDataValues::writeTree (CmCompoDataField& field, const CwSetVarRaw& state)
 {
     writeRows<CmCompoDataTree> (field, state);
+}
+
+void CmCompoDataValues::readExplorer (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    readRows<CmCompoDataExplorer> (field, input);
+}
+
+void CmCompoDataValues::writeExplorer (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    writeRows<CmCompoDataExplorer> (field, state);
 }
 
 void CmCompoDataValues::readTableInput (const CmCompoDataField& field, CwSetVarInput& input)

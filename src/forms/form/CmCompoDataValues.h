@@ -29,6 +29,7 @@ void readTable (const CmCompoDataField& field, CwSetVarInput& input);
 void readTableInput (const CmCompoDataField& field, CwSetVarInput& input);
 void readTree (const CmCompoDataField& field, CwSetVarInput& input);
 void readColumnTree (const CmCompoDataField& field, CwSetVarInput& input);
+void readExplorer (const CmCompoDataField& field, CwSetVarInput& input);
 void readBox (const CmCompoDataField& field, CwSetVarInput& input); // always "1"
 
 void writeText (CmCompoDataField& field, const CwSetVarRaw& state);
@@ -48,5 +49,6 @@ void writeRichEdit (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeTable (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeTableInput (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeTree (CmCompoDataField& field, const CwSetVarRaw& state);
+void writeExplorer (CmCompoDataField& field, const CwSetVarRaw& state);
 void writeColumnTree (CmCompoDataField& field, const CwSetVarRaw& state);
 }

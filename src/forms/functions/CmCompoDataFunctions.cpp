@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "drawing/CuIconSpec.h"
 #include "forms/fields/CmCompoDataControls.h"
+#include "forms/fields/CmCompoDataExplorer.h"
 #include "forms/fields/CmCompoDataMenuButton.h"
 #include "forms/functions/CmCompoDataCall.h"
 #include "platform/ui/fonts.h"
@@ -273,6 +274,17 @@ bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
 }
 
 // ---- Fields of one kind
+
+bool CmCompoDataFunctions::DataExplorer_ExpandTreeNodes (CwSCall& call)
+{
+    return onField (call, writing, {Kind::Explorer},
+                    [&call] (const CmCompoData&, const CmCompoDataField& field)
+                    {
+                        if (auto* const explorer = static_cast<CmCompoDataExplorer*> (field.Main ())->GetControl ())
+                            explorer->SetOpen (call.Bool (1, true), call.Bool (2, true));
+                        return true;
+                    });
+}
 
 bool CmCompoDataFunctions::DataLabel_SetText (CwSCall& call)
 {

@@ -7,6 +7,7 @@ namespace CmCompoDataFunctions
 {
 CwSFunction DataInternalMagic, DataGetGlobal, DataSetGlobal, DataLoadStr, DataDialogAction;
 CwSFunction DataGetValue, DataSetValue, DataEnable, DataShow, DataSetFocus, DataSetTimer, DataFindInCtrl;
+CwSFunction DataExplorer_ExpandTreeNodes;
 CwSFunction DataLabel_SetText, DataCombo_SetText, DataList_SetText, DataSlider_Change, DataFormatText_Reset;
 CwSFunction DataText_GetSel, DataText_SetSel, DataText_Insert;
 CwSFunction DataSetActionButton, DataSetMenuButton;

@@ -147,7 +147,7 @@ const std::array<Row, CwSetVarItemKinds> rows {{
     {Kind::EditCombo,   &Build::Combo,      readEditCombo,   writeEditCombo,  ""s, combo,                           Title::Field,  nullptr,                              true},
     {Kind::TimeSpan,    &Build::Edit,       readText,        writeText,       ""s, edit,                            Title::Field,  nullptr,                              true},
     {Kind::Box,         &Build::Box,        readBox,         nullptr,         ""s, box},
-    {Kind::Explorer,    nullptr,            nullptr,         nullptr,         ""s, tree<CwSetVarData::Explorer>,    Title::Line,   always,                               true, true},
+    {Kind::Explorer,    &Build::Explorer,   readExplorer,    writeExplorer,   ""s, tree<CwSetVarData::Explorer>,    Title::Line,   always,                               true, true},
     {Kind::RichEdit,    &Build::RichEdit,   readRichEdit,    writeRichEdit,   ""s, lines<CwSetVarData::RichEdit>,   Title::Line,   withoutLines<CwSetVarData::RichEdit>, true},
     {Kind::Slider,      &Build::Slider,     readSlider,      writeSlider,     ""s, slider,                          Title::Field,  nullptr,                              true},
     {Kind::List,        &Build::List,       readList,        writeList,       -1,  list,                            Title::Line,   withoutLines<CwSetVarData::Choice>,   true, true},

@@ -10,11 +10,10 @@
 #include "platform/ui/text.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSTable.h"
-#include "settings/CwReg.h"
+#include "ui/controls/CuTreeListState.h"
 #include "ui/controls/CuTreeMarks.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CuWindowState.h"
 
 #include <QContextMenuEvent>
 
@@ -34,10 +33,6 @@ std::string textOf (const CwSValue& value)
     return CwSValue::ConvertToType (0, text, CwSType::String) ? std::string (text.GetString ()) : std::string ();
 }
 
-QString picked (const CuText& text)
-{
-    return platform::toQt (CuPickText (text));
-}
 }
 
 CmScriptTreeCtrl::CmScriptTreeCtrl (QWidget* parent, Mode mode, CuNameValueList texts, std::string textPresets)
@@ -49,7 +44,6 @@ CmScriptTreeCtrl::CmScriptTreeCtrl (QWidget* parent, Mode mode, CuNameValueList 
 {
     CuUseTreeMarks (*tree_);
     tree_->images = {QIcon (), platform::iconOf (2350), platform::iconOf (2348)};
-    tree_->setAccessibleName (picked ({"Objekte", "Objects"}));
     setFocusProxy (tree_.get ());
     tree_->expanding = [this] (UiTreeItem&, bool) { return isFilling_ || !Has (KeepOpen); };
     tree_->expanded = [] (UiTreeItem& item, bool isOpen) { item.image = isOpen ? openFolder : closedFolder; };
@@ -149,8 +143,9 @@ void CmScriptTreeCtrl::SetData (const CwSTable& catalogue, Setup setup)
     tree_->setItemsExpandable (!Has (KeepOpen));
     Insert (catalogue);
     if (Has (Sorted))
-        SortTree (nullptr);
-    const bool isRestored = LoadState ();
+        CuStuff::TreeSort (*tree_, nullptr,
+                           [] (const UiTreeItem& item) { return !dynamic_cast<const Object*> (&item); });
+    const bool isRestored = CuStuff::LoadTreeAndList (setup_.key, *tree_, list_.get (), sortPosition_);
     if (Has (OpenAll | KeepOpen))
         CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);
     if (!isRestored)
@@ -172,8 +167,8 @@ void CmScriptTreeCtrl::Insert (const CwSTable& catalogue)
         object->category = textOf (cells[0]);
         object->name = textOf (cells[1]);
         object->description = textOf (cells[2]);
-        object->image = AddSpecIconToImageList (icons_, textOf (cells[3]), HasBoxes () ? noImage : blankImage,
-                                                {tree_->images});
+        object->image =
+            AddSpecIconToImageList (icons_, textOf (cells[3]), HasBoxes () ? noImage : blankImage, {tree_->images});
         object->mark = HasBoxes () ? Unchecked : NoMark;
         object->setText (object->name);
         const bool isAtTop = object->category.find_first_not_of ('\\') == std::string::npos;
@@ -183,61 +178,9 @@ void CmScriptTreeCtrl::Insert (const CwSTable& catalogue)
     }
 }
 
-// Directories stand before objects.
-void CmScriptTreeCtrl::SortTree (UiTreeItem* parent)
-{
-    struct Key
-    {
-        bool isObject;
-        std::string name;
-        UiTreeItem* item;
-    };
-    std::vector<Key> keys;
-    for (int i = 0; i < tree_->countBelow (parent); ++i)
-    {
-        UiTreeItem* const item = tree_->itemBelow (parent, i);
-        const Object* const object = AsObject (item);
-        keys.push_back ({object != nullptr, object ? object->name : item->text (), item});
-    }
-    std::ranges::stable_sort (keys,
-                              [] (const Key& a, const Key& b) {
-                                  return a.isObject != b.isObject ? b.isObject : CuStrICmp (a.name, b.name) < 0;
-                              });
-    std::vector<UiTreeItem*> items;
-    std::ranges::transform (keys, std::back_inserter (items), &Key::item);
-    tree_->setChildOrder (parent, items);
-    for (UiTreeItem* const item : items)
-        if (item->childCount () > 0)
-            SortTree (item);
-}
-
 void CmScriptTreeCtrl::SaveState () const
 {
-    if (setup_.key.empty ())
-        return;
-    const CuMsgSuppress quiet;
-    CuStuff::TreeSaveState (*tree_, nullptr, setup_.key + "Tree", ~0u);
-    if (!HasList ())
-        return;
-    const std::string key = setup_.key + "List";
-    CuStuff::ListViewSaveColumns (*list_, key);
-    CwReg::WriteValue (key, "SortCol", CwRegValue::FromNumber (static_cast<std::uint32_t> (sortPosition_)));
-}
-
-// False where nothing is stored of the tree.
-bool CmScriptTreeCtrl::LoadState ()
-{
-    if (setup_.key.empty ())
-        return false;
-    const CuMsgSuppress quiet;
-    if (HasList ())
-    {
-        const std::string key = setup_.key + "List";
-        CuStuff::ListViewLoadColumns (*list_, key);
-        if (const auto column = CwReg::GetUInt32 (key, "SortCol"))
-            sortPosition_ = static_cast<int> (*column);
-    }
-    return CuStuff::TreeRestoreState (*tree_, nullptr, setup_.key + "Tree");
+    CuStuff::SaveTreeAndList (setup_.key, *tree_, list_.get (), sortPosition_);
 }
 
 // ---- What is chosen
@@ -360,8 +303,7 @@ void CmScriptTreeCtrl::FillTreeMenu (UiMenu& menu) const
     menu.addLine ();
     menu.add (SelectInDirectory, CuPickText ({"Alle im &Verzeichnis auswählen", "Select &all in directory"}));
     if (HasBoxes ())
-        menu.add (DeselectInDirectory,
-                  CuPickText ({"Alle &im Verzeichnis abwählen", "Deselect all &in directory"}));
+        menu.add (DeselectInDirectory, CuPickText ({"Alle &im Verzeichnis abwählen", "Deselect all &in directory"}));
 }
 
 void CmScriptTreeCtrl::Choose (const std::vector<Object*>& objects, bool on)
@@ -385,15 +327,15 @@ void CmScriptTreeCtrl::RunCommand (int command)
     {
     case ExpandAll:
     case CollapseAll:
-        return CuStuff::TreeExpandAll (*tree_, nullptr,
-                                       command == ExpandAll ? CuStuff::TreeAction::Expand
-                                                            : CuStuff::TreeAction::Collapse);
+        return CuStuff::TreeExpandAll (
+            *tree_, nullptr, command == ExpandAll ? CuStuff::TreeAction::Expand : CuStuff::TreeAction::Collapse);
     case SelectThis:
         if (Object* const object = Chosen ())
             return AddToList ({object});
-        CwMsgBox::Show (this, "Velantis",
-                        CuPickText ({"Bitte wählen Sie im Baum das Objekt aus, das in die Liste übernommen werden soll.",
-                                     "Please select the node from the tree which you want to add to the list."}));
+        CwMsgBox::Show (
+            this, "Velantis",
+            CuPickText ({"Bitte wählen Sie im Baum das Objekt aus, das in die Liste übernommen werden soll.",
+                         "Please select the node from the tree which you want to add to the list."}));
         return;
     case SelectAll:
     case DeselectAll: return Choose (ObjectsBelow (nullptr), command == SelectAll);

@@ -142,9 +142,7 @@ private:
     Object* Chosen () const; // without boxes
     std::vector<Object*> ObjectsBelow (UiTreeItem* directory) const;
     void Insert (const CwSTable& catalogue);
-    void SortTree (UiTreeItem* parent);
     void SaveState () const;
-    bool LoadState ();
     void LayOut ();
 
     void RunCommand (int command);

@@ -24,7 +24,7 @@
 
 namespace
 {
-constexpr int columnWidth = 100, dialogWidth = 640;
+constexpr int countWidth = 70, objectWidth = 160, columnWidth = 100, dialogWidth = 640;
 
 unsigned countFrom (std::string_view text)
 {
@@ -40,10 +40,11 @@ void CmScriptTreeCtrl::MakeList ()
         Command command;
         CuText name;
     };
-    const Tool tools[] = {{2334, SelectThis, {"Objekt auswählen", "Select object"}},
-                          {2333, RemoveRow, {"Aus der Liste entfernen (Entf)", "Remove from the list (Del)"}},
-                          {2335, MoveUp, {"Nach oben (Strg+Pfeil oben)", "Move upwards (Control+Cursor up)"}},
-                          {2332, MoveDown, {"Nach unten (Strg+Pfeil unten)", "Move downwards (Control+Cursor down)"}}};
+    const Tool tools[] = {
+        {2334, SelectThis, {"Objekt auswählen", "Select object"}},
+        {2333, RemoveRow, {"Aus der Liste entfernen (Entf)", "Remove from the list (Del)"}},
+        {2335, MoveUp, {"Nach oben (Strg+Pfeil oben)", "Move upwards (Control+Cursor up)"}},
+        {2332, MoveDown, {"Nach unten (Strg+Pfeil unten)", "Move downwards (Control+Cursor down)"}}};
     QWidget* before = &description_;
     for (const Tool& tool : tools)
     {
@@ -81,8 +82,10 @@ void CmScriptTreeCtrl::SetColumns ()
         titles.push_back (GetText (column));
     list_->setColumns (titles);
     list_->setHeaderClickable (!Has (SortByHand));
-    for (int position = 0; position < std::ssize (columns_); ++position)
-        list_->header ()->resizeSection (position, columnWidth);
+    for (int position = 0; const Text column : columns_)
+        list_->header ()->resizeSection (position++, column == ColCount ? countWidth
+                                                     : column == ColObj ? objectWidth
+                                                                        : columnWidth);
     sortPosition_ = -1;
     list_->setSortMark (-1, false);
     for (const int button : {2, 3})
@@ -255,10 +258,9 @@ void CmScriptTreeCtrl::Remove ()
     Row* const row = SelectedRow ();
     if (!row)
     {
-        CwMsgBox::Show (
-            this, "Velantis",
-            CuPickText ({"Bitte wählen Sie einen Eintrag aus, der aus der Liste entfernt werden soll.",
-                         "Please select the line to be removed from the list."}));
+        CwMsgBox::Show (this, "Velantis",
+                        CuPickText ({"Bitte wählen Sie einen Eintrag aus, der aus der Liste entfernt werden soll.",
+                                     "Please select the line to be removed from the list."}));
         return;
     }
     CuStuff::TreeDeleteItem (*list_, *row);

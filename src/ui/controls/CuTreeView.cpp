@@ -1,5 +1,6 @@
 #include "ui/controls/CuTreeView.h"
 
+#include "base/CuFindCursor.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 
@@ -153,6 +154,61 @@ UiTreeItem* CuStuff::TreePrevItem (const UiTree& tree, const UiTreeItem& item, b
     UiTreeItem* const previous = tree.previous (&item);
     wrapped = !previous;
     return previous ? previous : tree.lastBelow (tree.root (tree.topLevelItemCount () - 1));
+}
+
+void CuStuff::TreeSort (UiTree& tree, UiTreeItem* parent, const std::function<bool (const UiTreeItem&)>& isDirectory)
+{
+    struct Key
+    {
+        bool isDirectory;
+        std::string name;
+        UiTreeItem* item;
+    };
+    std::vector<Key> keys;
+    for (int i = 0; i < tree.countBelow (parent); ++i)
+    {
+        UiTreeItem* const item = tree.itemBelow (parent, i);
+        keys.push_back ({isDirectory (*item), item->text (), item});
+    }
+    std::ranges::stable_sort (
+        keys, [] (const Key& a, const Key& b)
+        { return a.isDirectory != b.isDirectory ? a.isDirectory : CuStrICmp (a.name, b.name) < 0; });
+    std::vector<UiTreeItem*> items;
+    std::ranges::transform (keys, std::back_inserter (items), &Key::item);
+    tree.setChildOrder (parent, items);
+    for (UiTreeItem* const item : items)
+        if (item->childCount () > 0)
+            TreeSort (tree, item, isDirectory);
+}
+
+// Where the search begins is looked at once more when it has gone around.
+void CuStuff::TreeFind (UiTree& tree, UiTreeItem* start, unsigned flags,
+                        const std::function<bool (const UiTreeItem&)>& fits)
+{
+    if (!tree.root ())
+        return;
+    const bool isBackward = flags & CuFindCursor::Backward;
+    bool isWrapped = false;
+    const auto next = [&] (const UiTreeItem& item)
+    { return isBackward ? TreePrevItem (tree, item, isWrapped) : TreeNextItem (tree, item, isWrapped); };
+
+    const bool isCurrent = !start && tree.current ();
+    if (!start)
+        start = isCurrent ? tree.current () : isBackward ? next (*tree.root ()) : tree.root ();
+    tree.setCurrentItem (nullptr);
+
+    bool isTested = !isCurrent || flags & CuFindCursor::CurrentLine, isBack = false;
+    for (UiTreeItem* item = start;; isTested = true)
+    {
+        if (isTested && fits (*item))
+            return tree.setCurrentItem (item);
+        if (isBack)
+            return;
+        item = next (*item);
+        if (isWrapped && !(flags & CuFindCursor::Wrap))
+            return;
+        isBack = item == start;
+    }
 }
 
 void CuStuff::TreeRefreshRoot (UiTree& tree)

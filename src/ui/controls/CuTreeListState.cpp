@@ -1,0 +1,36 @@
+#include "ui/controls/CuTreeListState.h"
+
+#include "base/CuFail.h"
+#include "settings/CwReg.h"
+#include "ui/windows/CuWindowState.h"
+
+namespace
+{
+constexpr char sortEntry[] = "SortCol";
+}
+
+void CuStuff::SaveTreeAndList (const std::string& key, const UiTree& tree, const UiReportList* list, int sortPosition)
+{
+    if (key.empty ())
+        return;
+    const CuMsgSuppress quiet;
+    TreeSaveState (tree, nullptr, key + "Tree", ~0u);
+    if (!list)
+        return;
+    ListViewSaveColumns (*list, key + "List");
+    CwReg::WriteValue (key + "List", sortEntry, CwRegValue::FromNumber (static_cast<std::uint32_t> (sortPosition)));
+}
+
+bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, int& sortPosition)
+{
+    if (key.empty ())
+        return false;
+    const CuMsgSuppress quiet;
+    if (list)
+    {
+        ListViewLoadColumns (*list, key + "List");
+        if (const auto position = CwReg::GetUInt32 (key + "List", sortEntry))
+            sortPosition = static_cast<int> (*position);
+    }
+    return TreeRestoreState (tree, nullptr, key + "Tree");
+}

@@ -1,0 +1,63 @@
+#include "../FormDialog.h"
+#include "base/CuFormat.h"
+#include "platform/ui/UiTree.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+std::string oneField (std::string_view keys)
+{
+    return CuFormat ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\n[*]\n"
+                     "[Handler|All@]\nFunction DataOnChange_V (uData As Struct DataChange)\n"
+                     "  DataInternalMagic (\"Log\", \"changed\")\nEndFunction\n",
+                     keys);
+}
+
+#define CATALOGUE "Table=4|||||||||Printers|Laser A|||Printers|Laser B|||Scanners|Scan 1||\n"
+}
+
+// What is in the field comes out again, and is changed by whoever marks something.
+TEST (TreeFields, holdTheirValues)
+{
+    const UiDriver user;
+    const struct
+    {
+        const char *keys, *before, *chosen, *after;
+    } cases[] = {
+        {"Type=Tree\nFlags=ccTreeOpenAll\n" CATALOGUE, "2", "Scan 1", "3"},
+        {"Type=Tree\nFlags=1+ccTreeOpenAll\n" CATALOGUE, "1|2", "Laser A", "2"},
+        {"Type=Explorer\nFlags=ccExplorerFilesInTree+ccExplorerSelectInTree+ccTreeOpenAll\n"
+         "Tree={N\"Manuals\"{}{N\"setup.txt\"{\"Id\"\"m1\"}{}N\"use.txt\"{\"Id\"\"m2\"}{}}}\n",
+         "3|||||||m1|1|", "use.txt", "3|||||||m1|1||m2|1|"},
+    };
+    for (const auto& [keys, before, chosen, after] : cases)
+    {
+        CuDataVarList values;
+        values.Set ("V", {before});
+        FormDialog dialog (oneField (keys), std::move (values));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        ASSERT_TRUE (dialog.present ());
+        const CmCompoDataField& field = *dialog.form.FindField ("V");
+        EXPECT_EQ (dialog.form.GetValue (field).value, before);
+        UiWindow window (&dialog);
+        EXPECT_EQ (window.find<UiTree> ()->accessibleName (), QStringLiteral ("Value"));
+        window.choose (chosen);
+        window.key (Qt::Key_Space);
+        EXPECT_EQ (dialog.form.GetValue (field).value, after);
+        EXPECT_EQ (dialog.takeLog (), "changed");
+    }
+}
+
+TEST (TreeFields, sayWhatIsWrongWithTheirDefinition)
+{
+    const UiDriver user;
+    for (const auto& [keys, name] : {std::pair {"Type=Tree\nTable=x|y\n", "\"Table\""},
+                                     {"Type=TreeList\nTable=4||||||||\nTextMap=a\n", "\"TextMap\""},
+                                     {"Type=Explorer\nTree={\n", "\"Tree\""}})
+    {
+        FormDialog dialog (oneField (keys));
+        EXPECT_FALSE (dialog.build ()) << keys;
+        EXPECT_NE (takeMessages ().find (name), std::string::npos) << keys;
+    }
+}
