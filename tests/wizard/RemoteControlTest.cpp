@@ -118,6 +118,49 @@ TEST (RemoteControl, waitsForTheUser)
     CDlg (configFile ()).run ();
 }
 
+// Whoever waits for the wizard gets an answer when it closes, and so does the thread that has a warning open.
+TEST (RemoteControl, endsWithTheWizard)
+{
+    const UiDriver user;
+    std::future<std::string> waiting;
+    user.expect ("Control",
+                 [&] (UiWindow& wizard)
+                 {
+                     user.expect ("Velantis",
+                                  [&] (UiWindow& question)
+                                  {
+                                      waiting = std::async (std::launch::async, [] { return ask (7); });
+                                      question.wait (200);
+                                      question.press ("Yes");
+                                  });
+                     wizard.press ("Quit");
+                 });
+    CDlg (configFile ()).run ();
+    EXPECT_EQ (waiting.get ().substr (0, 5), "Res 6");
+
+    user.expect ("Control",
+                 [&] (UiWindow& wizard)
+                 {
+                     user.expect ("Velantis",
+                                  [&] (UiWindow& warning)
+                                  {
+                                      EXPECT_TRUE (
+                                          warning.shows ("An error occurred in the remote control interface."));
+                                      wizard.end ();
+                                  });
+                     auto other = std::async (std::launch::async,
+                                              []
+                                              {
+                                                  CuPipeClient client ("Velantis.Tests.Control");
+                                                  return client.Connect (1000) == CuPipeClient::Status::Connected &&
+                                                         client.WriteU32 (2);
+                                              });
+                     platform::pumpUntil ([&] { return !wizard.isOpen (); });
+                     EXPECT_TRUE (other.get ());
+                 });
+    CDlg (configFile ()).run ();
+}
+
 TEST (RemoteControl, findsTheWizardThatIsOpen)
 {
     const UiDriver user;

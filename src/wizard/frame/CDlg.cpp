@@ -368,6 +368,14 @@ void CDlg::resizeEvent (QResizeEvent* event)
     LayoutButtons ();
 }
 
+// Boxes above the window keep its loop from returning.
+void CDlg::done (int answer)
+{
+    if (remote_)
+        remote_->CloseWarning ();
+    CmWizard::done (answer);
+}
+
 std::vector<QWidget*> CDlg::ButtonsBelow () const
 {
     return {back_, next_, finish_, restart_, options_, quit_};

@@ -154,6 +154,7 @@ protected:
     void ShowAbout ();
 
     void resizeEvent (QResizeEvent* event) override;
+    void done (int answer) override;
 
 private:
     class Host;

@@ -145,7 +145,7 @@ void CRemoteThread::Warn (const CwStopSignal& stop)
                   context.messageId, context.details.Peek ());
     CuMsgLines::ClearError ();
     CwMsgBox::Options options;
-    options.isToClose = [&stop] { return stop.Requested (); };
+    options.isToClose = [&] { return isClosing_ || stop.Requested (); };
     CwMsgBox::Show (nullptr, "Velantis", text, CwMsgBox::Warning, options);
 }
 

@@ -30,6 +30,9 @@ public:
     };
     Started Start ();
 
+    // The wizard closes, so nobody needs to be warned any more.
+    void CloseWarning () noexcept { isClosing_ = true; }
+
     // Brings the wizard to the front that is open already.
     enum class Other
     {
@@ -49,5 +52,6 @@ private:
     const std::string pipe_;
     const WizardConfig::Remote mode_;
     std::promise<CuPipeServer::Status> created_;
+    std::atomic<bool> isClosing_ = false;
     CwThread thread_;
 };

@@ -1,5 +1,7 @@
-// Values that all scripts of a machine share: in a file that the registry names, and with the administration service.
+// Values that all scripts of a machine share: in a file that the registry names, and with the administration service. And
+// what components say of themselves.
 #include "admService.h"
+#include "archive/cabinetWriter.h"
 #include "runScript.h"
 
 #include <gmock/gmock.h>
@@ -50,4 +52,13 @@ TEST (GlobalStore, givesBackWhatTheScriptHasTaken)
                           "(\"taken\", 1)\nENDIF"),
                "");
     EXPECT_EQ (log, "+s1 +s2 -S1 +staken -s2 ");
+}
+
+TEST (Components, tellWhatTheyAre)
+{
+    ASSERT_TRUE (makers::write ("C:\\tool.qtk", {}));
+    EXPECT_EQ (runScript ("DIM u AS STRUCT ccQtkInfo = GetQtkInfo (\"C:\\tool\", 7)\n"
+                          "THROW (u.sGuid & u.iVersion & u.iBuild & u.iConfigVersion & u.sTitle & u.sLang & "
+                          "u.bInstallMachine & u.bUninstallMachine & u.bMachineMode & u.sFilePath, 1)"),
+               "{guid}789TitelDE|ENTrueFalseFalseC:\\tool.qtk.");
 }
