@@ -21,6 +21,7 @@ protected:
     void makeContent () override;
     void placeContent (const QRect& place) override;
     QSize contentSize () const override;
+    QSize smallestContent () const override { return contentSize (); }
     QWidget* mainControl () const override;
     std::string takeChoice () override;
     bool agrees () override;
