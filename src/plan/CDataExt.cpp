@@ -30,6 +30,17 @@ std::string_view WizardEntryName (WizardEntry entry) noexcept
     return names[static_cast<std::size_t> (entry)];
 }
 
+std::vector<std::string> FindWizardIds (const CwSProgram& program, WizardEntry entry)
+{
+    const std::string_view prefix = WizardEntryName (entry);
+    std::vector<std::string> ids;
+    for (const CwSLoadedFile& file : program.files)
+        for (const CwSFunc* const function : file.lists.functions)
+            if (CuStartsWith (function->name, prefix) && function->name.size () > prefix.size ())
+                ids.emplace_back (function->name.substr (prefix.size ()));
+    return ids;
+}
+
 CuNameValueList& CDataExt::Globals ()
 {
     static CuNameValueList globals;
@@ -125,6 +136,23 @@ void CDataExt::RegisterConstants (CwScript& engine)
     engine.Host ().extensions.UpdateConstants (*this);
 }
 
+void CDataExt::OnCheck (const CwSProgram* program)
+{
+    RegisterConstants ();
+    if (!program)
+        return;
+    for (const std::string& id : FindWizardIds (*program, WizardEntry::DefinePage))
+        AddIdConstant ("VxPage", id);
+    for (const std::string& id : FindWizardIds (*program, WizardEntry::DefineAction))
+        AddIdConstant ("VxAction", id);
+}
+
+void CDataExt::AddIdConstant (std::string_view prefix, const std::string& id)
+{
+    const char* const name = constantTexts_.emplace_back (std::string (prefix) + id).c_str ();
+    constants_.push_back ({name, constantTexts_.emplace_back (id).c_str (), nullptr, 0});
+}
+
 void CDataExt::RegisterConstants ()
 {
     static constexpr std::pair<const char*, CwSFixedValue> fixed[] {
@@ -151,20 +179,15 @@ void CDataExt::RegisterConstants ()
 
     constants_.clear ();
     constantTexts_.clear ();
-    const auto add = [&] (std::string_view prefix, const std::string& id)
-    {
-        const char* const name = constantTexts_.emplace_back (std::string (prefix) + id).c_str ();
-        constants_.push_back ({name, constantTexts_.emplace_back (id).c_str (), nullptr, 0});
-    };
     for (const auto& [name, value] : fixed)
         constants_.push_back ({name, value, nullptr, 0});
     constants_.push_back ({"VxConfigFile", constantTexts_.emplace_back (model.configFile).c_str (), nullptr, 0});
     for (const WizardPage& page : model.pages)
-        add ("VxPage", page.id);
+        AddIdConstant ("VxPage", page.id);
     for (const WizardAction& action : model.actions)
-        add ("VxAction", action.id);
+        AddIdConstant ("VxAction", action.id);
     for (const std::string& id : keptActions_)
-        add ("VxAction", id);
+        AddIdConstant ("VxAction", id);
     std::ranges::stable_sort (constants_, CuNameLess (), &CwSConstDef::name);
 }
 

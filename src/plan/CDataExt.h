@@ -48,6 +48,9 @@ inline constexpr std::size_t WizardEntryCount = static_cast<std::size_t> (Wizard
 
 std::string_view WizardEntryName (WizardEntry entry) noexcept; // "VxepInitPage_"
 
+// The ids of the pages or actions that a program defines: for each there is a function of that entry.
+std::vector<std::string> FindWizardIds (const CwSProgram& program, WizardEntry entry);
+
 // What an entry point may answer besides the id of an action.
 namespace WizardAnswer
 {
@@ -63,6 +66,7 @@ public:
     std::span<const CwSFuncDef> Functions () const override;
     std::span<const CwSTypeDesc> Structs () const override;
     std::span<const CwSConstDef> Constants () const override { return constants_; }
+    void OnCheck (const CwSProgram* program) override;
 
     WizardServices* Window () const noexcept { return window_; }
     WizardModel model;
@@ -127,6 +131,7 @@ public:
 
 private:
     void RegisterConstants ();
+    void AddIdConstant (std::string_view prefix, const std::string& id);
 
     WizardServices* window_;
     std::vector<std::string> keptActions_; // removed ones whose constants stay

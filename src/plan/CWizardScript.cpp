@@ -321,28 +321,22 @@ CWizardScript::Started CWizardScript::Start (const std::string& file, bool showA
 // The pages and actions are those that the script has functions for.
 bool CWizardScript::FindIds ()
 {
+    pageIds_ = FindWizardIds (program_, WizardEntry::DefinePage);
+    actionIds_ = FindWizardIds (program_, WizardEntry::DefineAction);
     for (const CwSLoadedFile& file : program_.files)
         for (const CwSFunc* const function : file.lists.functions)
-            for (const auto& [entry, ids] :
-                 {std::pair (WizardEntry::DefinePage, &pageIds_), std::pair (WizardEntry::DefineAction, &actionIds_)})
-            {
-                const std::string_view prefix = WizardEntryName (entry);
-                if (!CuStartsWith (function->name, prefix))
-                    continue;
-                if (function->name.size () > prefix.size ())
+            for (const WizardEntry entry : {WizardEntry::DefinePage, WizardEntry::DefineAction})
+                if (const std::string_view prefix = WizardEntryName (entry); CuStrIEqual (function->name, prefix))
                 {
-                    ids->emplace_back (function->name.substr (prefix.size ()));
-                    continue;
+                    CuFail (129,
+                            {"Fehlende Id hinter dem Funktionsnamen-Präfix \"[*]\".",
+                             "Missing id after the function name's prefix \"[*]\"."},
+                            prefix);
+                    return CuFail (0,
+                                   {"Der folgende Fehler wurde erkannt bei Funktion \"[*]\" in Datei \"[*]\":",
+                                    "The following error was found at function \"[*]\" in file \"[*]\":"},
+                                   function->name, file.path);
                 }
-                CuFail (129,
-                        {"Fehlende Id hinter dem Funktionsnamen-Präfix \"[*]\".",
-                         "Missing id after the function name's prefix \"[*]\"."},
-                        prefix);
-                return CuFail (0,
-                               {"Der folgende Fehler wurde erkannt bei Funktion \"[*]\" in Datei \"[*]\":",
-                                "The following error was found at function \"[*]\" in file \"[*]\":"},
-                               function->name, file.path);
-            }
     return true;
 }
 

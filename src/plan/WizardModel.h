@@ -115,8 +115,9 @@ struct WizardLogin
     int fields = 0;
     std::string userName; // to begin with
     bool overwriteUser = false;
-    std::string storeEntry;              // in the registry, for the user's name; empty: beside the other data
-    std::optional<std::string> reuseKey; // for data that are used again; empty: beside the others, none: the usual one
+    std::string storeEntry; // in the registry, for the user's name; empty: beside the other data
+    std::optional<std::string>
+        reuseKey; // for data that are used again; empty: beside the others, none: the usual one
 
     bool isReused = false; // the user wants to be asked no more
 };

@@ -3,6 +3,7 @@
 #include "places.h"
 #include "platform/files.h"
 #include "script/catalogue/CwSCatalogue.h"
+#include "script/engine/CwSCheckFile.h"
 
 #include <gmock/gmock.h>
 
@@ -324,4 +325,20 @@ TEST_F (WizardScript, startsLargeWizardsAtOnce)
     const auto begin = std::chrono::steady_clock::now ();
     EXPECT_EQ (Start (text), Ready) << takeMessages ();
     EXPECT_LT (std::chrono::steady_clock::now () - begin, std::chrono::seconds (1));
+}
+
+// The constants with the ids come up while a wizard runs; a check knows them all the same.
+TEST_F (WizardScript, canBeChecked)
+{
+    CDataExt main;
+    ASSERT_TRUE (host.extensions.Attach (main));
+    platform::replaceFile ("C:\\wizard.qtz",
+                           Make ({"A"}, {"Do"}) + "FUNCTION F () AS STRING\nRETURN (VxPageB)\nENDFUNCTION\n");
+    std::vector<CwSMsg> messages;
+    EXPECT_TRUE (CheckScriptFile (host, "C:\\wizard.qtz", messages));
+    const std::string errors = FormatMessageList (messages, CwSMsg::Severity::Error);
+    EXPECT_THAT (errors, HasSubstr ("Undefined variable \"VxPageB\""));
+    EXPECT_EQ (std::ranges::count (errors, '\n'), 1) << errors;
+    EXPECT_FALSE (host.extensions.FindConstant ("VxPageA"));
+    host.extensions.Detach (main);
 }

@@ -77,6 +77,7 @@ bool CheckScriptFile (CwScriptAdd& host, std::string_view path, std::vector<CwSM
         return false;
     }
 
+    const CwSExtensions::Check constants (host.extensions, program);
     CwSCheck check (engine);
     const bool isWhole = check.CheckProgram (program, full);
     messages = std::move (check.messages);

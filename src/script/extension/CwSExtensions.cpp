@@ -43,6 +43,15 @@ void CwSExtensions::UpdateConstants (const CwScriptExt& extension)
             attached.constants = CwSNameIndex (extension.Constants ());
 }
 
+void CwSExtensions::Tell (const CwSProgram* checked)
+{
+    for (Entry& attached : attached_)
+    {
+        attached.extension->OnCheck (checked);
+        attached.constants = CwSNameIndex (attached.extension->Constants ());
+    }
+}
+
 std::vector<const CwScriptExt*> CwSExtensions::Attached () const
 {
     std::vector<const CwScriptExt*> extensions;

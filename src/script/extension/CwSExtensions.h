@@ -28,6 +28,22 @@ public:
     // After the extension has changed its constants.
     void UpdateConstants (const CwScriptExt& extension);
 
+    // While one is alive, the constants are those that the program would bring about.
+    class Check
+    {
+    public:
+        Check (CwSExtensions& extensions, const CwSProgram& program) : extensions_ (extensions)
+        {
+            extensions_.Tell (&program);
+        }
+        ~Check () { extensions_.Tell (nullptr); }
+        Check (const Check&) = delete;
+        Check& operator= (const Check&) = delete;
+
+    private:
+        CwSExtensions& extensions_;
+    };
+
     // The extension of a class, for its functions; null when there is none.
     template <class Extension>
     Extension* Find () const noexcept
@@ -85,6 +101,7 @@ private:
         std::string name; // of the library
     };
 
+    void Tell (const CwSProgram* checked);
     bool LoadLibrary (std::string_view path, std::string_view script, std::string_view directory,
                       CwSStructMan& structs, bool complainIfMissing, bool checkOnly);
     void Release (std::string_view name);

@@ -7,6 +7,8 @@
 
 #include <span>
 
+struct CwSProgram;
+
 class CwScriptExt
 {
 public:
@@ -16,4 +18,8 @@ public:
     virtual std::span<const CwSFuncDef> Functions () const { return {}; }
     virtual std::span<const CwSTypeDesc> Structs () const { return {}; }
     virtual std::span<const CwSConstDef> Constants () const { return {}; }
+
+    // A program is about to be checked, without running: constants that it would bring about itself are to be there.
+    // Null when the check is over.
+    virtual void OnCheck (const CwSProgram* /*program*/) {}
 };
