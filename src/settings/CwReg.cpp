@@ -168,6 +168,14 @@ std::optional<CwRegValue> CwReg::QueryValue (std::string_view path, Entry entry,
     return std::nullopt;
 }
 
+std::optional<CwRegValue> CwReg::QueryAnyValue (std::string_view path, Entry entry)
+{
+    std::optional<std::uint32_t> type;
+    if (!ValueInfo (path, entry, type))
+        return std::nullopt;
+    return type == None ? QueryValue (path, entry, {None}) : QueryValue (path, entry);
+}
+
 std::optional<std::string> CwReg::GetString (std::string_view path, Entry entry)
 {
     const auto value = QueryValue (path, entry, {Sz});

@@ -31,6 +31,9 @@ bool DeleteValue (std::string_view path, Entry entry = {});
 std::optional<CwRegValue> QueryValue (std::string_view path, Entry entry = {},
                                       std::initializer_list<std::uint32_t> accepted = {});
 
+// A value of any type, REG_NONE included.
+std::optional<CwRegValue> QueryAnyValue (std::string_view path, Entry entry = {});
+
 // REG_SZ or REG_EXPAND_SZ, as stored.
 std::optional<std::string> GetString (std::string_view path, Entry entry = {});
 std::optional<std::uint32_t> GetUInt32 (std::string_view path, Entry entry = {});

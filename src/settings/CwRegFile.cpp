@@ -6,6 +6,18 @@
 
 #include <algorithm>
 
+void CwReg::SortTree (CwRegTree& tree)
+{
+    const auto sort = [] (auto& list)
+    {
+        std::ranges::stable_sort (list, [] (const auto& a, const auto& b)
+                                  { return a.deleted != b.deleted ? a.deleted : CuStrICmp (a.name, b.name) < 0; });
+    };
+    sort (tree);
+    for (CwRegFileKey& key : tree)
+        sort (key.entries);
+}
+
 void CwReg::PruneTree (CwRegTree& tree)
 {
     std::erase_if (tree, [] (const CwRegFileKey& key) { return key.deleted; });

@@ -25,7 +25,6 @@ struct CwRegFileKey
     bool deleted = false; // the key is to be deleted
 };
 
-// Deleted keys first, then by name; the entries of a key likewise.
 using CwRegTree = std::vector<CwRegFileKey>;
 
 namespace CwReg
@@ -44,6 +43,9 @@ struct ReadOptions
 };
 
 std::optional<CwRegTree> ReadRegFile (std::string_view file, const ReadOptions& options = {});
+
+// The order of a tree that was read: deleted keys first, then by name; the entries of a key likewise.
+void SortTree (CwRegTree& tree);
 
 // Drops the keys and the entries that are to be deleted.
 void PruneTree (CwRegTree& tree);

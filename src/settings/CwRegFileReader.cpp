@@ -219,16 +219,8 @@ std::optional<CwRegTree> Reader::Read ()
             tree_[current_].entries.push_back (std::move (entry));
     }
 
-    if (options_.asInFile)
-        return std::move (tree_);
-    const auto sort = [] (auto& list)
-    {
-        std::ranges::stable_sort (list, [] (const auto& a, const auto& b)
-                                  { return a.deleted != b.deleted ? a.deleted : CuStrICmp (a.name, b.name) < 0; });
-    };
-    sort (tree_);
-    for (CwRegFileKey& key : tree_)
-        sort (key.entries);
+    if (!options_.asInFile)
+        CwReg::SortTree (tree_);
     return std::move (tree_);
 }
 

@@ -204,11 +204,7 @@ bool CwReg::FormatKeyLines (std::string_view key, Entry entry, Lines& lines, uns
     std::optional<CwRegValue> stored;
     if (entry && !value && !(flags & Deletion))
     {
-        // Values of type REG_NONE count as missing unless they are asked for.
-        std::optional<std::uint32_t> type;
-        if (!ValueInfo (key, entry, type))
-            return false;
-        stored = type == None ? QueryValue (key, entry, {None}) : QueryValue (key, entry);
+        stored = QueryAnyValue (key, entry);
         if (!stored)
             return false;
         value = &*stored;

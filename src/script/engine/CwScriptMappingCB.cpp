@@ -4,31 +4,11 @@
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSDynStruct.h"
-#include "script/value/CwSList.h"
+#include "script/value/CwSRegValue.h"
 
 namespace
 {
 constexpr int messageId = 14674;
-
-CwSValue toScript (const CwRegValue& value)
-{
-    switch (value.Type ())
-    {
-    case CwReg::Sz:
-    case CwReg::ExpandSz: return CwSValue::String (value.Text ());
-    case CwReg::DWord:
-    case CwReg::DWordBigEndian:
-    case CwReg::QWord: return CwSValue::Integer (static_cast<std::int64_t> (value.Number ()));
-    default: break;
-    }
-    CwSValue result;
-    if (value.Type () != CwReg::MultiSz)
-        result.Create<CwSBinary> (value.GetRawData ());
-    else
-        for (CwSMultiSz& list = result.Create<CwSMultiSz> (); const std::string& text : value.MultiString ())
-            list.AddString (text);
-    return result;
-}
 
 // False after a message for a value that does not go with the type.
 bool fromScript (const CwSValue& value, std::int64_t type, CwRegValue& result)
@@ -41,12 +21,7 @@ bool fromScript (const CwSValue& value, std::int64_t type, CwRegValue& result)
     else if (value.Is (CwSType::Integer) && type == CwReg::QWord)
         result = CwRegValue::FromNumber (static_cast<std::uint64_t> (value.GetInteger ()), code);
     else if (value.Is (CwSType::List) && value.Get<CwSList> ().GetElementType ().Type () == CwSType::String)
-    {
-        CwRegValue::Texts texts;
-        for (const CwSValue& text : value.Get<CwSList> ().Values ())
-            texts.emplace_back (text.GetString ());
-        result = CwRegValue::FromTexts (std::move (texts));
-    }
+        result = CwSToMultiString (value.Get<CwSList> ());
     else if (value.Is (CwSType::Binary))
         return result.SetFromRaw (code, value.Get<CwSBinary> ().Data ());
     else if (value.Is (CwSType::String) || value.Is (CwSType::Integer))
@@ -104,7 +79,7 @@ void CwScriptMappingCB::Fill (const CwRegMapRequest& request)
     if (!request.entry)
         return;
     CwSValue value;
-    value.SetAny (toScript (request.value));
+    value.SetAny (CwSFromRegValue (request.value));
     structure.SetMemberRaw ("Entry", CwSValue::String (*request.entry));
     structure.SetMemberRaw ("Value", value);
     structure.SetMemberRaw ("Type", CwSValue::Integer (request.value.Type ()));

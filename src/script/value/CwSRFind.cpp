@@ -216,12 +216,7 @@ std::optional<CwRegValue> CwSRFind::GetValue () const
     }
     if (file_)
         return Entry ().value;
-    // REG_NONE is a value only for those who name it.
-    const std::optional<std::int64_t> found = GetType ();
-    if (!found)
-        return std::nullopt;
-    return *found == CwReg::None ? CwReg::QueryValue (path_, *name_, {CwReg::None})
-                                 : CwReg::QueryValue (path_, *name_);
+    return CwReg::QueryAnyValue (path_, *name_);
 }
 
 std::optional<std::string> CwSRFind::GetS () const
