@@ -44,6 +44,18 @@ std::string startUser (std::string_view name)
         name.remove_prefix (2);
     return std::string (name == "LocalSystem" ? "" : name);
 }
+
+// Where the source named by the first argument is registered. Without a name, that would be the key of all sources.
+std::optional<std::string> eventSourceKey (const CwSCall& call)
+{
+    std::string_view name = call.Text (0);
+    name.remove_prefix (std::min (name.find_first_not_of ('\\'), name.size ()));
+    if (!name.empty ())
+        return "HKLM\\System\\CurrentControlSet\\Services\\EventLog\\Application\\" + std::string (name);
+    CuFail (14761, {"Ungültiger Wert für den Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
+            "sName", call.Text (0));
+    return std::nullopt;
+}
 }
 
 bool Func_RegisterService (CwSCall& call)
@@ -160,15 +172,17 @@ bool Func_AddEventSource (CwSCall& call)
     if (call.checkOnly)
         return true;
     constexpr char allTypes[] {7, 0, 0, 0}; // errors, warnings and information
-    std::string_view name = call.Text (0);
-    name.remove_prefix (std::min (name.find_first_not_of ('\\'), name.size ()));
-    if (name.empty ())
-        return CuFail (14761,
-                       {"Ungültiger Wert für den Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
-                       "sName", call.Text (0));
-    const std::string key = "HKLM\\System\\CurrentControlSet\\Services\\EventLog\\Application\\" + std::string (name);
-    return CuRegSetStr (key, "EventMessageFile", call.Text (1)) &&
-           CwReg::SetValue (key, "TypesSupported", std::string_view (allTypes, 4), 4);
+    const auto key = eventSourceKey (call);
+    return key && CuRegSetStr (*key, "EventMessageFile", call.Text (1)) &&
+           CwReg::SetValue (*key, "TypesSupported", std::string_view (allTypes, 4), 4);
+}
+
+bool Func_RemoveEventSource (CwSCall& call)
+{
+    if (call.checkOnly)
+        return true;
+    const auto key = eventSourceKey (call);
+    return key && CwReg::DeleteKey (*key);
 }
 
 bool Func_DebugMsg (CwSCall& call)
