@@ -272,7 +272,11 @@ std::size_t CuIni::FindLine (const Lines& lines, std::string_view section, Text 
 
 bool CuIni::WriteValue (std::string_view section, Text key, Text value, bool overwrite)
 {
-    if (key && value && !CuStuff::CheckEntryLine (name_, section, *key, *value))
+    const auto withoutBreaks = [] (std::string_view text)
+    { return text.substr (0, text.find_last_not_of ("\r\n") + 1); };
+    if (key && !value)
+        key = withoutBreaks (*key);
+    if (!CuStuff::CheckEntryLine (name_, section, key.value_or (""), value.value_or ("")))
     {
         hasFailed_ = true;
         return false;
@@ -282,7 +286,7 @@ bool CuIni::WriteValue (std::string_view section, Text key, Text value, bool ove
         return false;
     std::string line (key.value_or (""));
     if (value)
-        (line = CuSkipBlanks (line)).append ("=").append (value->substr (0, value->find_last_not_of ("\r\n") + 1));
+        (line = CuSkipBlanks (line)).append ("=").append (withoutBreaks (*value));
     line = text_.Write (line);
     if (const std::size_t found = FindLine (lines, section, key, !value); found < lines.size ())
     {
