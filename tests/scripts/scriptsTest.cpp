@@ -130,7 +130,7 @@ TEST_P (Scripts, printsWhatItSays)
         EXPECT_NE (at, std::string::npos) << message << "\n" << errors;
         at = at == std::string::npos ? 0 : at;
     }
-    if (expected.exitCode == 0)
+    if (expected.exitCode == 0 && expected.messages.empty ())
     {
         EXPECT_EQ (errors, "");
     }
