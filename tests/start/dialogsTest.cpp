@@ -40,11 +40,12 @@ ENDFUNCTION
     EXPECT_EQ (shown.exitCode, 0);
 
     for (const char* const call :
-         {"MsgBox (\"?\", \"\", 4)", "ListDlg ({ \"a\" })", "FileDlg (True)", "DirDlg ()", "DontshowDlg (m)",
-          "SelectFontDlg ()", "RegDlg (1)", "OsLangDlg (1)", "DataDlg (\"a\", \"b\")", "ExplorerDlg (tr)"})
+         {"MsgBox (\"?\", \"\", 4)", "ListDlg ({ \"a\" })", "TreeDlg (t)", "TreeMultiDlg (t)", "TreeListDlg (t)",
+          "FileDlg (True)", "DirDlg ()", "DontshowDlg (m)", "SelectFontDlg ()", "RegDlg (1)", "OsLangDlg (1)",
+          "DataDlg (\"a\", \"b\")", "ExplorerDlg (tr)"})
     {
-        writeText (home () / "ask.qtz",
-                   "FUNCTION Main\nMap String To String m\nTree tr\n" + std::string (call) + "\nENDFUNCTION\n");
+        writeText (home () / "ask.qtz", "FUNCTION Main\nMap String To String m\nTree tr\nTable [4] Of String t\n" +
+                                            std::string (call) + "\nENDFUNCTION\n");
         const Outcome asked = run (std::string (withoutDisplay) + "$V ask.qtz");
         EXPECT_EQ (asked.exitCode, 8) << call;
         EXPECT_THAT (asked.errors, HasSubstr ("14665")) << call;

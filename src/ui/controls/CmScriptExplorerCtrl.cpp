@@ -79,11 +79,13 @@ CmScriptExplorerCtrl::CmScriptExplorerCtrl (QWidget* parent)
             item.image = isOpen ? node.openImage : node.image;
     };
     tree_->selected = [this] (UiTreeItem* item)
-    {
-        treeText_.SetText (item ? static_cast<Item*> (item)->node->description : "");
-        if (!isFilling_)
-            ShowDirectory (false);
-    };
+    { treeText_.SetText (item ? static_cast<Item*> (item)->node->description : ""); };
+    connect (tree_.get (), &QTreeWidget::itemSelectionChanged, this,
+             [this]
+             {
+                 if (!isFilling_)
+                     ShowDirectory (false);
+             });
     tree_->markClicked = [this] (UiTreeItem& item) { Toggle (*static_cast<Item&> (item).node); };
     connect (tree_.get (), &QTreeWidget::itemPressed, this,
              [this] (QTreeWidgetItem* item)
@@ -107,6 +109,7 @@ CmScriptExplorerCtrl::CmScriptExplorerCtrl (QWidget* parent)
 CmScriptExplorerCtrl::~CmScriptExplorerCtrl ()
 {
     SaveState ();
+    isFilling_ = true;
     tree_->selected = list_->selected = nullptr;
 }
 
@@ -155,6 +158,11 @@ void CmScriptExplorerCtrl::Fill (const CwSTree& tree, const CwSTable* columns, S
         CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);
     if (!isRestored)
         tree_->setFirstVisible (tree_->root ());
+    // Entries that only the list can show come first.
+    if (!tree_->current () && std::ranges::all_of (top_.children, [] (const auto& node) { return node->item; }))
+        tree_->setCurrentItem (tree_->root ());
+    if (tree_->accessibleName ().isEmpty ())
+        tree_->setAccessibleName (platform::toQt (CuPickText ({"Verzeichnisse", "Directories"})));
     tree_->setUpdatesEnabled (true);
     ShowDirectory (true);
     isFilling_ = false;
@@ -277,6 +285,12 @@ bool CmScriptExplorerCtrl::LoadState ()
 }
 
 // ---- The current directory
+
+CmScriptExplorerCtrl::Item* CmScriptExplorerCtrl::CurrentItem () const
+{
+    const QList<QTreeWidgetItem*> items = tree_->selectedItems ();
+    return items.isEmpty () ? nullptr : static_cast<Item*> (items[0]);
+}
 
 CmScriptExplorerCtrl::Node& CmScriptExplorerCtrl::CurrentDirectory ()
 {

@@ -162,7 +162,7 @@ private:
     bool Has (std::uint64_t options) const { return setup_.options & options; }
     bool HasColumns () const { return !columns_.empty (); }
     bool HasDragBar () const { return HasColumns () && (setup_.treeWidth <= 0 || setup_.treeWidth >= 100); }
-    Item* CurrentItem () const { return static_cast<Item*> (tree_->current ()); }
+    Item* CurrentItem () const; // none before the user has chosen one
     Row* CurrentRow () const { return static_cast<Row*> (list_->current ()); }
 
     void ReadColumns (const CwSTable* columns);

@@ -176,4 +176,31 @@ TEST (CmScriptExplorerCtrl, holdsMoreThanAnybodyReads)
                                   QApplication::processEvents ();
                               }));
     EXPECT_EQ (explorer.Part (1)->current ()->text (), "Entry 999");
+
+    // All in one directory.
+    CwSTree wide;
+    const auto directory = *wide.InsertNode ("Directory", {});
+    for (int i = 0; i < 100'000; ++i)
+        wide.SetAttr (*wide.InsertNode ("Entry " + std::to_string (i * 7919ll % 100'000), {}, directory), "Size",
+                      std::to_string (i));
+    EXPECT_TRUE (worksWithin (1000,
+                              [&]
+                              {
+                                  explorer.Fill (wide, &columns.Get<CwSTable> (), {.options = Explorer::SelectInList});
+                                  QApplication::processEvents ();
+                              }));
+    EXPECT_EQ (explorer.Part (1)->topLevelItemCount (), 100'000);
+    const auto isQuick = [] (const auto& work)
+    {
+        return worksWithin (300,
+                            [&]
+                            {
+                                work ();
+                                QApplication::processEvents ();
+                            });
+    };
+    EXPECT_TRUE (isQuick ([&] { static_cast<UiReportList*> (explorer.Part (1))->headerClicked (1); }));
+    EXPECT_TRUE (isQuick ([&] { explorer.Key (1, Qt::Key_End); }));
+    EXPECT_TRUE (isQuick ([&] { explorer.Key (1, Qt::Key_Space); }));
+    EXPECT_TRUE (isQuick ([&] { explorer.FindText (3, "entry 5"); }));
 }
