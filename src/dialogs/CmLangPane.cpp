@@ -60,6 +60,7 @@ CmLangPane::CmLangPane (QWidget* parent, std::string_view favorites)
     sortByName (*tree_, *favorites_);
     sortByName (*tree_, *others_);
     SetView (*tree_);
+    SetButtonText (CuPickText ({"Ak&tion", "Ac&tion"}));
 }
 
 CmLangPane::Item& CmLangPane::Insert (Item* group, const CuLanguage* language, std::string_view name, int image)

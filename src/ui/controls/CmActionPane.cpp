@@ -49,6 +49,11 @@ void CmActionPane::SetButton (Button button)
     menuButton_.setToolTip (button == Button::Compact ? menuButton_.accessibleName () : QString ());
 }
 
+void CmActionPane::SetButtonText (std::string_view text)
+{
+    menuButton_.setText (platform::toQt (text));
+}
+
 int CmActionPane::SetControlIds (int id)
 {
     if (id == 0)

@@ -30,6 +30,9 @@ protected:
     void SetView (UiTree& view);
     void SetButton (Button button);
 
+    // "Action", but with another letter marked: where a dialog has two of them.
+    void SetButtonText (std::string_view text);
+
     virtual bool HasMenu () const { return button_ != Button::None; } // for the list
     virtual void FillMenu (UiMenu& menu) = 0;
     virtual void OnMenuCommand (int command) = 0;
