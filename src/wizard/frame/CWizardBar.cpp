@@ -138,6 +138,10 @@ void CWizardBar::resizeEvent (QResizeEvent*)
     const int start = head ? head->Size ().width () : nameMargin;
     const bool hasRoom = width () - start >= CuWizardPictures::RoomForText;
     name_->setVisible (hasRoom);
+    QPalette colors = palette ();
+    if (head && head->IsDark ())
+        colors.setColor (QPalette::WindowText, Qt::white);
+    name_->setPalette (colors);
     const int nameHeight = nameLines * name_->fontMetrics ().height ();
     name_->setGeometry (start, (heightOf (head) - nameHeight) / 2, width () - start - nameMargin, nameHeight);
     ShowCurrent ();

@@ -73,7 +73,7 @@ void CWizardButton::paintEvent (QPaintEvent*)
 
     if (const int start = picture->Size ().width (); width () - start >= CuWizardPictures::RoomForText)
     {
-        const bool isDark = qGray (ground.rgb ()) < 128;
+        const bool isDark = picture->IsDark ();
         const QColor tick = isDark ? QColor (Qt::white) : systemColor (SystemColor::SecondText);
         const bool isPale = !isEnabled () || (row_.place == Place::ToCome && !isHot);
         QFont letters = font ();

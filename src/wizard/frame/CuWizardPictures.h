@@ -16,6 +16,7 @@ struct CuWizardPicture
     QColor background; // invalid: that of the place where it stands
 
     QSize Size () const { return pixels.deviceIndependentSize ().toSize (); }
+    bool IsDark () const { return background.isValid () && qGray (background.rgb ()) < 128; } // texts on it are white
 };
 
 class CuWizardPictures
