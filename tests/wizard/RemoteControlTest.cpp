@@ -164,14 +164,17 @@ TEST (RemoteControl, endsWithTheWizard)
 TEST (RemoteControl, findsTheWizardThatIsOpen)
 {
     const UiDriver user;
-    for (const char* const name : {"control.cfg", "steps.cfg"})
+    const struct
     {
-        user.expect (name[0] == 'c' ? "Control" : "Steps",
+        const char *title, *config, *script;
+    } wizards[] {{"Control", "control.cfg", "control.qtz"}, {"Steps", "steps.cfg", "steps.qtz"}};
+    for (const auto& [title, config, script] : wizards)
+    {
+        user.expect (title,
                      [&] (UiWindow& wizard)
                      {
-                         const std::string command = std::string (VELANTIS_PROGRAM " '") + VELANTIS_TESTS +
-                                                     "/wizard/definitions/" + std::string (name, strlen (name) - 3) +
-                                                     "qtz' </dev/null 2>&1";
+                         const std::string command = CuFormat ("'[*]' '[*]/wizard/definitions/[*]' </dev/null 2>&1",
+                                                               VELANTIS_PROGRAM, VELANTIS_TESTS, script);
                          auto second =
                              std::async (std::launch::async, [&] { return std::system (command.c_str ()); });
                          platform::pumpUntil (
@@ -180,7 +183,7 @@ TEST (RemoteControl, findsTheWizardThatIsOpen)
                          EXPECT_TRUE (wizard.isOpen ());
                          wizard.end ();
                      });
-        CDlg (configFile (name)).run ();
+        CDlg (configFile (config)).run ();
     }
 }
 }
