@@ -40,8 +40,9 @@ struct DesktopWindow
 {
     WindowId id = 0, owner = 0;
     std::string className, text;
-    int controlId = 0; // of a control in a window
-    int depth = 0;     // of a control: 0 in the window itself, 1 in one of its controls ...
+    int controlId = 0;         // of a control in a window
+    int depth = 0;             // of a control: 0 in the window itself, 1 in one of its controls ...
+    std::uint32_t process = 0; // of a window: whose it is; 0 where that is unknown, or on another computer
 };
 
 // The hotkeys of one caller. They go with it.

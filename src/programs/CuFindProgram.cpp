@@ -4,28 +4,7 @@
 #include "programs/CuProcess.h"
 #include "report/CuScreenPart.h"
 
-#include <algorithm>
-
-namespace
-{
-// Without a display there are no windows to find.
-bool hasWindow (const CuStuff::ProgramSearch& search)
-{
-    const CuScreenPart* const screen = CuScreenPart::Get ();
-    if (!screen)
-        return false;
-    using CuStuff::ProgramSearch;
-    const bool isByClass = search.kind & (ProgramSearch::WindowClass | ProgramSearch::WindowClassAndTitle);
-    const bool isByTitle = !(search.kind & ProgramSearch::WindowClass);
-    const std::string& title = isByClass ? search.title : search.name;
-    return std::ranges::any_of (screen->desktop ().windows (),
-                                [&] (const platform::DesktopWindow& window)
-                                {
-                                    return (!isByClass || CuStrIEqual (window.className, search.name)) &&
-                                           (!isByTitle || CuStrIEqual (window.text, title));
-                                });
-}
-}
+#include <utility>
 
 bool CuStuff::IsWantedUser (const platform::Account& account, const platform::Account& wanted)
 {
@@ -35,16 +14,36 @@ bool CuStuff::IsWantedUser (const platform::Account& account, const platform::Ac
            (wanted.name.empty () || CuStrIEqual (account.name, wanted.name));
 }
 
+std::optional<platform::DesktopWindow> CuStuff::FindProgramWindow (const ProgramSearch& search)
+{
+    const CuScreenPart* const screen = CuScreenPart::Get ();
+    if (!screen)
+        return std::nullopt;
+    const bool isByClass = search.kind & (ProgramSearch::WindowClass | ProgramSearch::WindowClassAndTitle);
+    const bool isByTitle = !(search.kind & ProgramSearch::WindowClass);
+    const std::string& title = isByClass ? search.title : search.name;
+    for (platform::DesktopWindow& window : screen->desktop ().windows ())
+        if ((!isByClass || CuStrIEqual (window.className, search.name)) &&
+            (!isByTitle || CuStrIEqual (window.text, title)))
+            return std::move (window);
+    return std::nullopt;
+}
+
+bool CuStuff::FindProgramProcess (const ProgramSearch& search, std::optional<platform::ProcessInfo>& found)
+{
+    return EnumProcesses (
+        [&] (const platform::ProcessInfo& process)
+        {
+            if (CuStrICmp (process.file, search.name) == 0 && IsWantedUser (process.owner, search.user))
+                found = process;
+            return !found;
+        });
+}
+
 std::optional<bool> CuStuff::FindProgram (const ProgramSearch& search)
 {
     if (!(search.kind & ProgramSearch::Process))
-        return hasWindow (search);
-    bool isFound = false;
-    const bool isComplete = EnumProcesses (
-        [&] (const platform::ProcessInfo& process)
-        {
-            isFound = CuStrICmp (process.file, search.name) == 0 && IsWantedUser (process.owner, search.user);
-            return !isFound;
-        });
-    return isComplete ? std::optional (isFound) : std::nullopt;
+        return FindProgramWindow (search).has_value ();
+    std::optional<platform::ProcessInfo> found;
+    return FindProgramProcess (search, found) ? std::optional (found.has_value ()) : std::nullopt;
 }

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "platform/accounts.h"
+#include "platform/desktop.h"
+#include "platform/process.h"
 
 #include <cstdint>
 #include <optional>
@@ -25,6 +27,12 @@ struct ProgramSearch
 
 // Nothing after a message.
 std::optional<bool> FindProgram (const ProgramSearch& search);
+
+// The first one that fits, if any; false after a message.
+bool FindProgramProcess (const ProgramSearch& search, std::optional<platform::ProcessInfo>& found);
+
+// The front one that fits. Without a display there are no windows to find.
+std::optional<platform::DesktopWindow> FindProgramWindow (const ProgramSearch& search);
 
 // Whether an account is the wanted one: by its SID if that is given, else by what is given of its names.
 bool IsWantedUser (const platform::Account& account, const platform::Account& wanted);

@@ -11,6 +11,7 @@
 #include "platform/ui/x11.h"
 
 #include <QApplication>
+#include <QSysInfo>
 #include <QWidget>
 #include <QWindow>
 
@@ -62,7 +63,11 @@ DesktopWindow describe (QWidget& window)
     const QWindow* const host = window.windowHandle ();
     const QWindow* const owner = host && window.isWindow () ? host->transientParent () : nullptr;
     QWidget* const above = owner ? QWidget::find (owner->winId ()) : nullptr;
-    return {idOf (&window), above ? idOf (above) : 0, classNameOf (window), textOf (idOf (&window))};
+    return {.id = idOf (&window),
+            .owner = above ? idOf (above) : 0,
+            .className = classNameOf (window),
+            .text = textOf (idOf (&window)),
+            .process = static_cast<std::uint32_t> (QCoreApplication::applicationPid ())};
 }
 
 // The program's own windows, with the numbers that they have on the display server.
@@ -338,6 +343,12 @@ private:
                process.front () == static_cast<std::uint32_t> (QCoreApplication::applicationPid ());
     }
 
+    static const std::string& machineName ()
+    {
+        static const std::string name = QSysInfo::machineHostName ().toStdString ();
+        return name;
+    }
+
     DesktopWindow foreignWindow (std::uint32_t window) const
     {
         DesktopWindow result {window};
@@ -352,6 +363,9 @@ private:
             result.className = announced.front ().className;
         if (const auto owner = display_.numbers (window, "WM_TRANSIENT_FOR"); !owner.empty ())
             result.owner = owner.front ();
+        const auto process = display_.numbers (window, "_NET_WM_PID");
+        if (!process.empty () && display_.bytes (window, "WM_CLIENT_MACHINE") == machineName ())
+            result.process = process.front ();
         return result;
     }
 
