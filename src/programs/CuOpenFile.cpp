@@ -1,0 +1,76 @@
+#include "programs/CuOpenFile.h"
+
+#include "base/CuStr.h"
+#include "files/CuFindExecutable.h"
+#include "files/CuPath.h"
+#include "platform/files.h"
+#include "platform/process.h"
+#include "platform/screenPart.h"
+#include "system/CwImp.h"
+
+#include <optional>
+#include <string>
+
+namespace
+{
+constexpr platform::ErrorCode noApplication = 1155;
+constexpr std::uint32_t longestRefusal = 2000; // ms; a program that runs on has taken the document
+
+platform::ProcessStart startOf (std::string_view program)
+{
+    platform::ProcessStart what;
+    what.program = program;
+    what.login = CwImp::LoginForPrograms ();
+    what.inheritStreams = false;
+    return what;
+}
+
+// What a name means: a file or folder, else a program that the system finds. Empty where there is none.
+std::string pathOf (std::string_view target)
+{
+    const std::string path =
+        platform::fileAttributes (target)
+            ? std::string (target)
+            : CuStuff::FindExecutable (target, CuStuff::FindDefault | CuStuff::FindQuietly).value_or ("");
+    return path.empty () ? path : CuPath::FullPathWide (path).value_or ("");
+}
+
+// The desktops have agreed on the first one; the second comes with the libraries of most.
+bool openOnDesktop (const std::string& target)
+{
+    constexpr unsigned inSystem = 0x100;
+    if (platform::isDisplayNamed ())
+        for (const std::string_view name : {"xdg-open", "gio"})
+        {
+            const auto opener = CuStuff::FindExecutable (name, inSystem | CuStuff::FindQuietly);
+            if (!opener || opener->empty ())
+                continue;
+            platform::ProcessStart what = startOf (*opener);
+            if (name == "gio")
+                what.arguments.push_back ("open");
+            what.arguments.push_back (target);
+            auto process = platform::Process::start (what);
+            if (process && process->wait (longestRefusal).value_or (0) == 0)
+                return true;
+        }
+    return platform::fail (noApplication);
+}
+}
+
+bool CuStuff::OpenFile (std::string_view target)
+{
+    if (CuIsUrl (target) || CuStartsWith (target, "mailto:"))
+        return openOnDesktop (std::string (target));
+    const std::string path = target.empty () ? std::string () : pathOf (target);
+    if (path.empty ())
+        return platform::fail (platform::error::fileNotFound);
+    // On some volumes every file has the mark of a program.
+    if (platform::isProgramFile (path))
+    {
+        if (platform::Process::start (startOf (path)))
+            return true;
+        if (platform::lastError () != platform::error::badProgram)
+            return false;
+    }
+    return openOnDesktop (path);
+}
