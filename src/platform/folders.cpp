@@ -5,6 +5,7 @@
 #include "platform/hostPath.h"
 #include "platform/hostUser.h"
 #include "platform/names.h"
+#include "platform/userFolders.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -140,6 +141,35 @@ std::string locate (const Place& place)
     return onDrive (place.path);
 }
 
+// What every new user finds in his home.
+std::string locateForNewUsers (const Place& place)
+{
+    const std::string path (place.path), home = "/etc/skel";
+    const std::string below = path.empty () ? path : '/' + path;
+    switch (place.base)
+    {
+    case Base::Home: return programPath (path.empty () ? home : "/home");
+    case Base::Config: return programPath (home + "/.config" + below);
+    case Base::Data: return programPath (home + "/.local/share" + below);
+    case Base::Cache: return programPath (home + "/.cache" + below);
+    case Base::Personal: return programPath (home + '/' + path.substr (path.find ('=') + 1));
+    case Base::User: return onDrive ("Users\\Default\\" + path);
+    case Base::Public:
+    case Base::Drive: break;
+    }
+    return locate (place);
+}
+
+std::optional<std::string> find (Folder folder, std::string (*locateIt) (const Place&))
+{
+    const auto place =
+        std::find_if (places.begin (), places.end (), [&] (const Place& known) { return known.folder == folder; });
+    if (place != places.end ())
+        return locateIt (*place);
+    fail (error::fileNotFound);
+    return std::nullopt;
+}
+
 std::string makeSystemTree ()
 {
     const std::filesystem::path drive = std::filesystem::path (homeDirectory ()) / "drive_c";
@@ -164,12 +194,17 @@ const std::string& systemTree ()
 
 std::optional<std::string> specialFolder (Folder folder)
 {
-    const auto place =
-        std::find_if (places.begin (), places.end (), [&] (const Place& known) { return known.folder == folder; });
-    if (place != places.end ())
-        return locate (*place);
-    fail (error::fileNotFound);
-    return std::nullopt;
+    return find (folder, locate);
+}
+
+std::optional<std::string> folderOfNewUsers (Folder folder)
+{
+    return find (folder, locateForNewUsers);
+}
+
+std::string downloadsFolder ()
+{
+    return programPath (personalDirectory ("DOWNLOAD=Downloads").string ());
 }
 
 std::string systemDirectory ()

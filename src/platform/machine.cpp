@@ -80,6 +80,12 @@ MachineInfo machineInfo ()
     return {lineOf (folder / "sys_vendor"), lineOf (folder / "product_name"), domain == "(none)" ? "" : domain};
 }
 
+bool startsWithUefi ()
+{
+    std::error_code ignored;
+    return std::filesystem::exists ("/sys/firmware/efi", ignored);
+}
+
 std::vector<ProcessorInfo> processors ()
 {
     // The host lists every thread; those of one socket have the same number.
@@ -140,6 +146,12 @@ MemoryInfo memoryInfo ()
                    const auto kilobytes = wanted ? numberIn<std::uint64_t> (value) : std::nullopt;
                    if (kilobytes)
                        *wanted = *kilobytes * 1024;
+               });
+    eachEntry ("/proc/self/status", ':',
+               [&] (std::string_view name, std::string_view value)
+               {
+                   if (const auto kilobytes = name == "VmSize" ? numberIn<std::uint64_t> (value) : std::nullopt)
+                       memory.ownAddresses = *kilobytes * 1024;
                });
     return memory;
 }

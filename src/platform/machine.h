@@ -19,6 +19,9 @@ struct MachineInfo
 };
 MachineInfo machineInfo ();
 
+// Whether the machine was started by a UEFI firmware; else it was a BIOS of the old kind.
+bool startsWithUefi ();
+
 struct ProcessorInfo // one for each socket
 {
     std::string name, maker;
@@ -30,6 +33,7 @@ std::vector<ProcessorInfo> processors ();
 struct MemoryInfo // in bytes
 {
     std::optional<std::uint64_t> total, available, swapTotal, swapFree;
+    std::optional<std::uint64_t> ownAddresses; // taken by this program
 };
 MemoryInfo memoryInfo ();
 
