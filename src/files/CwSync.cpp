@@ -11,6 +11,8 @@
 #include "platform/names.h"
 #include "text/CuSplitPath.h"
 
+#include <utility>
+
 namespace
 {
 constexpr std::uint32_t isDirectory = platform::attribute::directory;
@@ -58,6 +60,7 @@ public:
             entries_.push_back (
                 {.name = path, .attributes = isDirectory, .target = target.value_or (""), .ownNames = ownNames_});
         }
+        const bool wasNew = std::exchange (isNew_, isNew_ || (target && !CuPathExists (*target)));
         bool isTwin = false; // they follow each other
         for (std::size_t i = 0; i < found->size (); ++i)
         {
@@ -68,6 +71,7 @@ public:
                 return false;
             isTwin = hasNext;
         }
+        isNew_ = wasNew;
         if (flags_ & CwSync::AddCounts && self && parent)
             AddCounts (entries_[*parent].counts, entries_[*self].counts);
         return true;
@@ -139,7 +143,7 @@ private:
                 return false;
             const auto view = full->View ();
             entry.target = *target;
-            const auto there = platform::fileInfo (full->text);
+            const auto there = isNew_ ? std::nullopt : platform::fileInfo (full->text);
             if (there && !there->isStream) // opening a pipe waits for somebody who writes
                 entry.targetSize = platform::File (full->text).size ().value_or (0);
         }
@@ -162,6 +166,7 @@ private:
     const CwSync::Progress& progress_;
     std::shared_ptr<platform::OwnNames> ownNames_;
     std::optional<CuWalk> walk_;
+    bool isNew_ = false; // nothing is yet where the files of this directory go
 };
 
 enum class SourceKind

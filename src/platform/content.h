@@ -12,6 +12,13 @@ namespace platform
 // What others may do with a new file, as the user has set it.
 std::uint32_t newFileMode ();
 
+// Nobody may do more with a copy than with the original, except that its owner may write it.
+constexpr std::uint32_t modeOfCopy (std::uint32_t original, std::uint32_t usual) noexcept
+{
+    const std::uint32_t allowed = usual | (usual & 0444) >> 2; // who may read a new file may run it
+    return ((original & allowed) | 0200) & 0777;
+}
+
 // Everything that was asked for, unless the file or the disk ends before. Nothing when it fails at once.
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size);
 std::optional<std::size_t> writeTo (int handle, std::string_view data);

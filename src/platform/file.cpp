@@ -116,13 +116,6 @@ bool claimsOnePage (int handle, const HostInfo& info)
     return info.size == page && fstatfs (handle, &volume) == 0 && volume.f_type == SYSFS_MAGIC;
 }
 
-timespec hostTime (FileTime time)
-{
-    constexpr std::int64_t unixStart = 116'444'736'000'000'000;
-    const std::int64_t units = static_cast<std::int64_t> (time) - unixStart;
-    const std::int64_t seconds = units / 10'000'000 - (units % 10'000'000 < 0);
-    return {seconds, (units - seconds * 10'000'000) * 100};
-}
 }
 
 File::File (std::string_view path, const OpenMode& mode)
@@ -244,10 +237,9 @@ bool File::takeRights (const File& original)
     const auto from = hostInfo (original.handle_), to = hostInfo (handle_);
     if (!from || !to)
         return failHost ();
-    const std::uint32_t usual = to->isDirectory () ? to->mode : newFileMode ();
-    const std::uint32_t allowed = usual | (usual & 0444) >> 2; // who may read a new file may run it
-    const std::uint32_t mode = (from->mode & allowed) | (to->isDirectory () ? 0700 : 0200);
-    return fchmod (handle_, (mode & 0777) | (to->mode & 07000)) == 0 || failHost ();
+    const std::uint32_t mode =
+        to->isDirectory () ? modeOfCopy (from->mode, to->mode) | 0700 : modeOfCopy (from->mode, newFileMode ());
+    return fchmod (handle_, mode | (to->mode & 07000)) == 0 || failHost ();
 }
 
 bool File::letRun ()

@@ -53,7 +53,7 @@ std::string lastName (std::string_view host)
 // What stands in the way of deleting or renaming something. The host would do both.
 ErrorCode refusalToMove (const Entry& entry, bool isDeleted)
 {
-    if (isDeleted && (entry.info.isReadOnly () || leadsToDirectory (entry)))
+    if (isDeleted && (entry.info.isFile () ? entry.info.isReadOnly () : leadsToDirectory (entry)))
         return error::accessDenied;
     return entry.info.isFile () && isOpenElsewhere (entry.host) ? error::sharingViolation : error::none;
 }

@@ -111,6 +111,14 @@ bool isMarkKept (const std::string& path)
 }
 }
 
+timespec hostTime (FileTime time)
+{
+    constexpr std::int64_t unixStart = 116'444'736'000'000'000;
+    const std::int64_t units = static_cast<std::int64_t> (time) - unixStart;
+    const std::int64_t seconds = units / 10'000'000 - (units % 10'000'000 < 0);
+    return {seconds, (units - seconds * 10'000'000) * 100};
+}
+
 bool HostInfo::isDirectory () const noexcept
 {
     return S_ISDIR (mode);

@@ -9,6 +9,7 @@
 #include "platform/files.h"
 
 #include <cstdint>
+#include <ctime>
 #include <optional>
 #include <string>
 
@@ -26,6 +27,8 @@ struct HostInfo
     bool isFile () const noexcept;     // a plain one, no device or pipe
     bool isReadOnly () const noexcept; // nobody may write
 };
+
+timespec hostTime (FileTime time);
 
 // Of an entry of an open directory, of a path, of an open file. Leaves errno.
 std::optional<HostInfo> hostInfo (int directory, const char* name);

@@ -24,7 +24,10 @@ std::string CwSPathOf (std::string_view text)
     if (!text.starts_with ('/'))
         return std::string (text);
     if (name == text.size ()) // a directory, also where there is none yet
-        return CuJoinPath (CuPath::FromHostForm (text), "\\");
+    {
+        std::string directory = CuPath::FromHostForm (text);
+        return directory.append (directory.ends_with ('\\') ? "" : "\\");
+    }
     if (!CuHasWildcards (text.substr (name)))
         return CuPath::FromHostForm (text);
     return CuJoinPath (CuPath::FromHostForm (text.substr (0, name)), text.substr (name));

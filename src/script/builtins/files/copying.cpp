@@ -13,11 +13,15 @@
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "files/CwSync.h"
+#include "platform/newCopies.h"
 #include "platform/pinned.h"
 #include "platform/signals.h"
 #include "system/CuSystemInfo.h"
 #include "text/CuSplitPath.h"
 #include "time/CuFileTime.h"
+
+#include <algorithm>
+#include <set>
 
 namespace
 {
@@ -69,25 +73,20 @@ public:
         if (entries.empty ())
             return true;
         std::optional<platform::PinnedDirectory> pinned;
-        if (!intoFile_ && !Pin (pinned))
+        if (!intoFile_ && !Pin (source, pinned))
             return false;
-        for (const CwSync::Entry& entry : entries)
-        {
-            if (platform::stopRequest ().isSet ())
-                return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
-            if (!CopyEntry (entry))
-                return false;
-        }
-        return true;
+        return std::ranges::all_of (entries, [this] (const CwSync::Entry& entry) { return CopyEntry (entry); });
     }
 
     bool IsReplacePending () const noexcept { return delayed_.IsReplacePending (); }
 
 private:
     // From now on nobody can lead the files out of the target directory.
-    bool Pin (std::optional<platform::PinnedDirectory>& pinned) const
+    bool Pin (std::string_view source, std::optional<platform::PinnedDirectory>& pinned)
     {
-        const auto full = CuDrive::CreateDirectory (target_) ? CuPath::FullPath (target_, 14660) : std::nullopt;
+        const bool isCopy = CuDrive::DirExists (source); // who could not enter the original cannot enter the copy
+        const auto full =
+            MakeDirectory (isCopy ? source : "", target_) ? CuPath::FullPath (target_, 14660) : std::nullopt;
         if (!full)
             return false;
         const auto view = full->View ();
@@ -95,15 +94,31 @@ private:
         return *pinned || CuFail (14660, "[*]", CuSysError ());
     }
 
+    // Notes the directories that were not there before: nothing is in the way in them.
+    bool MakeDirectory (std::string_view source, const std::string& target)
+    {
+        if (CuDrive::DirExists (target))
+            return true;
+        if (source.empty () ? !CuDrive::CreateDirectory (target) : !CuDrive::CopyDirectory (source, target))
+            return false;
+        made_.insert (target + (target.ends_with ('\\') ? "" : "\\"));
+        return true;
+    }
+
     bool CopyEntry (const CwSync::Entry& entry)
     {
+        const bool isDirectory = entry.attributes & platform::attribute::directory;
+        if (!isDirectory && !intoFile_ && CopyToNew (entry))
+            return true;
+        if (platform::stopRequest ().isSet ())
+            return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
         if (!intoFile_ && entry.target != target_ && !CuPath::LiesBelow (entry.target, target_))
             return CuFail (14660,
                            {"Das Ziel \"[*]\" liegt hinter einem Link, der aus dem Verzeichnis \"[*]\" herausführt.",
                             "The target \"[*]\" lies behind a link that leads out of the directory \"[*]\"."},
                            entry.target, target_);
-        if (entry.attributes & platform::attribute::directory)
-            return CuDrive::CopyDirectory (entry.name, entry.target);
+        if (isDirectory)
+            return MakeDirectory (entry.name, entry.target);
         const auto isWanted = mode_ == ByVersion || mode_ == Keep ? IsWanted (entry) : true;
         if (!isWanted || !*isWanted)
             return isWanted.has_value ();
@@ -117,6 +132,31 @@ private:
                                       (flags_ & CopyAttributes ? CuDrive::CopyAllAttributes : 0u) |
                                       (flags_ & FlushOften ? CuDrive::FlushOften : 0u),
                                   progress_);
+    }
+
+    // The short way for most files of a tree. False leaves a file to the long one, which also tells what is wrong.
+    bool CopyToNew (const CwSync::Entry& entry)
+    {
+        const auto [from, name] = CuStuff::SplitDirFile (entry.name);
+        const std::string to = CuStuff::SplitDirFile (entry.target).directory;
+        if (flags_ & CopyAttributes || platform::stopRequest ().isSet ())
+            return false;
+        if (to != newDirectory_)
+        {
+            newCopies_.reset ();
+            newDirectory_ = to;
+            if (!made_.contains (to) &&
+                (CuDrive::DirExists (to) || !CuPath::LiesBelow (entry.target, target_) || !MakeDirectory (from, to)))
+                return false;
+            const auto source = CuPath::FullPath (from), target = CuPath::FullPath (to);
+            if (!source || !target)
+                return false;
+            const auto view = source->View ();
+            newCopies_.emplace (source->text, target->text);
+        }
+        if (newCopies_ && tell_)
+            tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
+        return newCopies_ && newCopies_->add (name);
     }
 
     std::optional<bool> IsWanted (const CwSync::Entry& entry) const
@@ -160,6 +200,9 @@ private:
     CuDelayedIO delayed_;
     const bool mayDelay_;
     const std::uint16_t language_ = static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ());
+    std::set<std::string> made_; // with their last backslash
+    std::string newDirectory_;
+    std::optional<platform::NewCopies> newCopies_; // into that one, if it is new
     std::uint32_t shownPercent_ = 0;
     std::string shownTarget_;
 };
