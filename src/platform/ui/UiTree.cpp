@@ -97,6 +97,8 @@ public:
         QFont font = cell.font;
         font.setBold (font.bold () || item.isBold);
         painter->setFont (font);
+        if (item.isCut)
+            color.setAlphaF (0.5F);
         painter->setPen (color);
         const QString text = QFontMetrics (font).elidedText (cell.text, Qt::ElideRight, label.width ());
         const int title = tree_.headerItem ()->textAlignment (index.column ());

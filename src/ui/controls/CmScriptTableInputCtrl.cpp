@@ -99,6 +99,8 @@ CmScriptTableInputCtrl::CmScriptTableInputCtrl (QWidget* parent, const Definitio
 CmScriptTableInputCtrl::~CmScriptTableInputCtrl ()
 {
     SaveColumns ();
+    list_->removeEventFilter (this); // it still sends events while it goes
+    list_->viewport ()->removeEventFilter (this);
 }
 
 int CmScriptTableInputCtrl::SetControlIds (int id)
