@@ -4,6 +4,7 @@
 #include "platform/error.h"
 #include "platform/files.h"
 #include "platform/names.h"
+#include "platform/registry.h"
 
 #include <unistd.h>
 
@@ -117,6 +118,34 @@ std::string toHostValue (Form form, std::string_view value)
     return toHostText (value);
 }
 
+// Directories that were added to the stored search path for good. Programs find them behind the host's own; a run keeps
+// those that it began with. The system's own two hold no programs of this host.
+std::vector<std::string> readStoredPath ()
+{
+    using registry::Root;
+    constexpr std::string_view known[] = {"%SystemRoot%", "%SystemRoot%\\system32"};
+    const std::string itself = foldHostName ("%PATH%");
+    constexpr std::string_view machine = "SYSTEM\\CurrentControlSet\\Control\\Session Manager\\Environment";
+    std::vector<std::string> directories;
+    for (const registry::Place& key :
+         {registry::Place {Root::localMachine, {}, machine}, registry::Place {Root::currentUser, {}, "Environment"}})
+    {
+        const auto stored = registry::readValue (key, "Path");
+        const std::string list = stored ? stored->data.substr (0, stored->data.find ('\0')) : "";
+        for (const std::string_view piece : split (list, ';'))
+            if (!piece.empty () && foldHostName (piece).find (itself) == std::string::npos &&
+                std::ranges::none_of (known, [&] (auto one) { return isSameName (one, piece); }))
+                directories.push_back (expandEnvironment (piece));
+    }
+    return directories;
+}
+
+const std::vector<std::string>& storedPath ()
+{
+    static const std::vector<std::string>& directories = *new std::vector<std::string> (readStoredPath ());
+    return directories;
+}
+
 // Asks other parts of this room, which may ask for variables themselves: never call it with the table locked.
 std::optional<std::string> valueOf (const Variable& variable)
 {
@@ -130,7 +159,13 @@ std::optional<std::string> valueOf (const Variable& variable)
     switch (standard ? standard->form : Form::Text)
     {
     case Form::Directory: return programPath (value);
-    case Form::DirectoryList: return convertList (value, ':', ';', programPath);
+    case Form::DirectoryList:
+    {
+        std::string list = convertList (value, ':', ';', programPath);
+        for (const std::string& directory : storedPath ())
+            list += ';' + directory;
+        return list;
+    }
     case Form::Text: break;
     }
     return fromHostText (value);
@@ -239,6 +274,10 @@ std::vector<std::string> hostEnvironment ()
         if (!variable.changed)
         {
             result.insert (result.end (), variable.hostEntries.begin (), variable.hostEntries.end ());
+            if (variable.standard && variable.standard->form == Form::DirectoryList && !variable.hostEntries.empty ())
+                for (const std::string& directory : storedPath ())
+                    if (const std::string path = toHostDirectory (directory); !path.empty ())
+                        result.back () += ':' + path;
             continue;
         }
         if (!variable.value)

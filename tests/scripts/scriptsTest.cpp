@@ -207,6 +207,19 @@ TEST (Program, waitsForNobodyWhenItIsToldToEnd)
     EXPECT_EQ (run.output, "waiting\ndone\n");
 }
 
+TEST (Program, hasWhatWasAddedToTheStoredPathFromTheNextRunOn)
+{
+    const fs::path home = std::getenv ("VELANTIS_HOME");
+    for (const auto& [change, wasThere] :
+         {std::pair ("AddEnvPath", "False\n"), std::pair ("RemoveEnvPath", "True\n")})
+    {
+        std::ofstream (home / "path.qtz") << "FUNCTION Main " << change
+                                          << R"( ("C:\Added") PrintLine (InStr (GetEnv ("Path"), "C:\Added") > 0))"
+                                             " ENDFUNCTION";
+        EXPECT_EQ (start ("path.qtz").output, wasThere);
+    }
+}
+
 TEST (Program, saysWhatIsWrongWithItsFile)
 {
     const fs::path home = std::getenv ("VELANTIS_HOME");
