@@ -36,6 +36,13 @@ public:
                                            powersOff ? "poweroff" : "reboot"});
     }
 
+    bool noteRecentFile (std::string_view path) override
+    {
+        const auto file = hostPath (path);
+        return file && noteRecentHostFile (*file);
+    }
+    bool forgetRecentFiles () override { return forgetRecentHostFiles (); }
+
     bool setClock (std::int64_t seconds) override
     {
         const timespec time {static_cast<time_t> (seconds), 0};
@@ -138,6 +145,16 @@ bool RecordingHost::shutDown (ShutDownKind kind, ShutDownMode mode)
                                  : mode == ShutDownMode::Force ? "force"
                                                                : "forceIfHung";
     return record ("shutDown " + kindName + ' ' + modeName);
+}
+
+bool RecordingHost::noteRecentFile (std::string_view path)
+{
+    return record ("noteRecentFile " + std::string (path));
+}
+
+bool RecordingHost::forgetRecentFiles ()
+{
+    return record ("forgetRecentFiles");
 }
 
 bool RecordingHost::setClock (std::int64_t seconds)

@@ -89,6 +89,10 @@ public:
     virtual bool registerService (const ServicePlan& plan) = 0;
     virtual bool unregisterService (std::string_view name) = 0;
 
+    // The files that the user has worked with lately, as his desktop lists them.
+    virtual bool noteRecentFile (std::string_view path) = 0;
+    virtual bool forgetRecentFiles () = 0;
+
     // Whether programs of another user may show windows on this screen. Tells whether that was different before.
     virtual bool allowOnScreen (const std::string& user, bool allow, bool& changed) = 0;
 };
@@ -114,6 +118,8 @@ public:
     bool stopService (std::string_view name) override;
     bool registerService (const ServicePlan& plan) override;
     bool unregisterService (std::string_view name) override;
+    bool noteRecentFile (std::string_view path) override;
+    bool forgetRecentFiles () override;
     bool allowOnScreen (const std::string& user, bool allow, bool& changed) override;
 
     std::vector<std::string> calls;

@@ -18,6 +18,10 @@ struct ToolResult
 std::optional<ToolResult> runHostTool (std::string_view tool, std::vector<std::string> arguments,
                                        std::string input = {});
 
+// Host paths.
+bool noteRecentHostFile (const std::string& hostFile);
+bool forgetRecentHostFiles ();
+
 bool mountNetworkShare (std::string_view server, std::string_view share, const NetworkAccount& account,
                         const std::string& directory);
 bool unmountNetworkShare (const std::string& directory, bool force);

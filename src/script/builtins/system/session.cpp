@@ -24,6 +24,7 @@ bool editStoredPath (std::string_view directories, std::int64_t flags, bool add)
                                      ? "HKLM\\SYSTEM\\CurrentControlSet\\Control\\Session Manager\\Environment"
                                      : "HKCU\\Environment";
     constexpr std::string_view entry = "Path";
+    CuStuff::GetEnvironmentVar (entry); // this run keeps the one that it has
     std::optional<std::uint32_t> type;
     if (!CwReg::ValueInfo (key, entry, type))
         return false;
@@ -55,6 +56,22 @@ bool Func_RemoveEnvPath (CwSCall& call)
 {
     const auto flags = call.UInt32 (1, PathOfUser);
     return flags && (call.checkOnly || editStoredPath (call.Text (0), *flags, false));
+}
+
+// Nobody is told when one of them fails: the list is a help for people, and no part of the work.
+bool Func_AddToRecentDocs (CwSCall& call)
+{
+    if (!call.checkOnly)
+        for (const std::string_view file : CwSTexts (call, 0))
+            platform::host ().noteRecentFile (CwSPathOf (file));
+    return true;
+}
+
+bool Func_DeleteRecentDocs (CwSCall& call)
+{
+    if (!call.checkOnly)
+        platform::host ().forgetRecentFiles ();
+    return true;
 }
 
 // Windows and programs of this host follow its settings by themselves, and so do file managers with files: there is nobody
