@@ -1,5 +1,6 @@
 #include "platform/ui/fonts.h"
 
+#include "platform/messageFont.h"
 #include "platform/names.h"
 #include "platform/text.h"
 #include "platform/ui/screen.h"
@@ -84,7 +85,7 @@ FontSpec specOf (const QFont& font)
 QFont messageFont ()
 {
     startScreen (); // which asks for this font too, so it must not wait for it
-    static const QFont font = fontFrom ({"MS Shell Dlg", 13});
+    static const QFont font = fontFrom ({std::string (messageFace), messageHeight});
     return font;
 }
 
