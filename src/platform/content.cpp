@@ -170,6 +170,14 @@ std::uint32_t newFileMode ()
     return 0666 & ~mask;
 }
 
+Descriptor openPlace (std::string_view path)
+{
+    int handle = -1;
+    onHost (path, [&] (const std::string& host)
+            { return (handle = open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC)) >= 0; });
+    return Descriptor (handle);
+}
+
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)
 {
     std::size_t done = 0;

@@ -1,6 +1,8 @@
 // The content of files, by the host's handle, and whole files that come from elsewhere.
 #pragma once
 
+#include "platform/descriptor.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -9,6 +11,9 @@
 
 namespace platform
 {
+// A directory, for calls that name what is in it. Nothing behind an error.
+Descriptor openPlace (std::string_view path);
+
 // What others may do with a new file, as the user has set it.
 std::uint32_t newFileMode ();
 

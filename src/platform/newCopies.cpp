@@ -17,14 +17,6 @@ namespace
 {
 constexpr std::uint64_t largest = 4 << 20; // others show their progress, or have holes that are worth keeping
 
-Descriptor openDirectory (std::string_view path)
-{
-    int handle = -1;
-    onHost (path, [&] (const std::string& host)
-            { return (handle = open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC)) >= 0; });
-    return Descriptor (handle);
-}
-
 // Some files of the host tell a size that is not theirs.
 bool copyAll (int from, int to, std::uint64_t size)
 {
@@ -41,7 +33,7 @@ bool copyAll (int from, int to, std::uint64_t size)
 }
 
 NewCopies::NewCopies (std::string_view source, std::string_view target)
-    : source_ (openDirectory (source)), target_ (openDirectory (target)), usualMode_ (newFileMode ())
+    : source_ (openPlace (source)), target_ (openPlace (target)), usualMode_ (newFileMode ())
 {
 }
 

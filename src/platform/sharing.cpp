@@ -103,7 +103,12 @@ bool claimFile (int handle, Access access, Share share)
 
 bool isOpenElsewhere (const std::string& hostPath)
 {
-    const int handle = open (hostPath.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
+    return isOpenElsewhere (AT_FDCWD, hostPath);
+}
+
+bool isOpenElsewhere (int directory, const std::string& name)
+{
+    const int handle = openat (directory, name.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
     if (handle < 0)
         return false;
     const bool isOpen = isSetElsewhere (handle, Open, Open);

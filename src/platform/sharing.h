@@ -14,4 +14,5 @@ bool claimFile (int handle, Access access, Share share);
 
 // Whether some copy of this program has the file open.
 bool isOpenElsewhere (const std::string& hostPath);
+bool isOpenElsewhere (int directory, const std::string& name);
 }

@@ -11,6 +11,7 @@
 #include "files/CuFileMask.h"
 #include "platform/files.h"
 #include "platform/pinned.h"
+#include "platform/plainDeletion.h"
 
 namespace
 {
@@ -41,11 +42,14 @@ public:
     }
 
     // Gives whether something is left for the next start; nothing after a message.
-    std::optional<bool> Level (const std::vector<CuDirEntry>& entries)
+    std::optional<bool> Level (const std::vector<CuDirEntry>& entries, platform::PlainDeletion* plain = nullptr)
     {
+        constexpr std::uint32_t needsCare = isDirectory | platform::attribute::readOnly | platform::attribute::link;
         bool isLeft = false;
         for (const CuDirEntry& entry : entries)
         {
+            if (plain && !tell_ && !(entry.attributes & needsCare) && plain->remove (entry.name))
+                continue;
             const auto left = entry.attributes & isDirectory ? Directory (entry) : File (entry.path);
             if (!left)
                 return std::nullopt;
@@ -65,7 +69,10 @@ public:
         const auto view = full->View ();
         const platform::PinnedDirectory pinned (full->text);
         if (pinned)
-            return Level (entries);
+        {
+            platform::PlainDeletion plain (full->text);
+            return Level (entries, isSimple_ ? nullptr : &plain);
+        }
         CuFail (14661, "[*]", CuSysError ());
         return std::nullopt;
     }

@@ -1,0 +1,22 @@
+// Deletes many files of one directory, with few host calls for each.
+#pragma once
+
+#include "platform/descriptor.h"
+
+#include <string_view>
+
+namespace platform
+{
+class PlainDeletion
+{
+public:
+    explicit PlainDeletion (std::string_view directory);
+
+    // Of files that are not read-only. False, and the file is still there, when something stands against it: deleteFile
+    // tells what.
+    bool remove (std::string_view name);
+
+private:
+    Descriptor directory_;
+};
+}
