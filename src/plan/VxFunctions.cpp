@@ -103,8 +103,12 @@ bool ShowWizard (CDataExt&, CwSCall& call)
     const CuScreenPart* const screen = CuScreenPart::Get ();
     if (screen && screen->showWizard)
         return screen->showWizard (call.Text (0));
-    return CuFail (14665, {"Diese Anweisung kann im Silent-Modus nicht ausgeführt werden.",
-                           "This statement cannot be executed in silent mode."});
+    CuFail (14665, {"Diese Anweisung kann im Silent-Modus nicht ausgeführt werden.",
+                    "This statement cannot be executed in silent mode."});
+    return CuFail (
+        0, {"Ein Wizard braucht einen Desktop. Starten Sie das Programm dort, oder von einem anderen Computer "
+            "aus mit \"ssh -X\".",
+            "A wizard needs a desktop. Start the program there, or from another computer with \"ssh -X\"."});
 }
 
 bool ShowDebugDlg (CDataExt& extension, CwSCall& call)

@@ -171,6 +171,14 @@ TEST_P (Checks, findWhatIsMarked)
     EXPECT_EQ (found.find ("must never be seen\n"), std::string::npos);
 }
 
+// Wizards wait for somebody at a display.
+std::vector<std::string> withoutWizards (std::vector<std::string> names)
+{
+    std::erase_if (names, [] (const std::string& name)
+                   { return readFile (folder / (name + ".qtz")).find ("VxShowWizard (") != std::string::npos; });
+    return names;
+}
+
 const auto nameTest = [] (const auto& info) { return info.param.substr (info.param.rfind ('/') + 1); };
 
 INSTANTIATE_TEST_SUITE_P (All, Checks, testing::ValuesIn (programs ()), nameTest);
@@ -178,7 +186,8 @@ INSTANTIATE_TEST_SUITE_P (Checked, Checks, testing::ValuesIn (programs ("checked
 INSTANTIATE_TEST_SUITE_P (Examples, Checks, testing::ValuesIn (programs ("../../examples/")), nameTest);
 
 INSTANTIATE_TEST_SUITE_P (All, Scripts, testing::ValuesIn (programs ()), nameTest);
-INSTANTIATE_TEST_SUITE_P (Examples, Scripts, testing::ValuesIn (programs ("../../examples/")), nameTest);
+INSTANTIATE_TEST_SUITE_P (Examples, Scripts, testing::ValuesIn (withoutWizards (programs ("../../examples/"))),
+                          nameTest);
 
 // Ctrl+C and `kill` end a script like an error that nobody can catch.
 TEST (Program, cleansUpWhenItIsToldToEnd)
@@ -233,12 +242,14 @@ TEST (Program, saysWhatIsWrongWithItsFile)
         int exitCode;
         const char* message;
     } cases[] = {
-        {"", 11, "was called without command line parameters"},
+        {"", 8, "A wizard needs a desktop."}, // the one beside the program
         {"missing.qtz", 7, "Could not locate the wizard control file"},
         {".", 7, "Could not locate the wizard control file"},
         {"empty.qtz", 8, "Undefined function \"Main\""},
         {"binary.qtz", 5, "The text file contains an invalid 0 byte"},
     };
+    for (const char* const display : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"})
+        unsetenv (display);
     for (const auto& [file, exitCode, message] : cases)
     {
         const Outcome run = start (file);
