@@ -1,9 +1,6 @@
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"
-#include "files/CuFileMask.h"
-#include "files/CuFindFile.h"
-#include "files/CuPath.h"
 #include "programs/CwDriveMask.h"
 
 #include <algorithm>
@@ -16,21 +13,6 @@ void CwSNoteDrive (CwSCall& call, std::string_view path)
     CwDriveMask mask {call.engine->usedDriveMask};
     mask.AddPath (path);
     call.engine->usedDriveMask = mask.drives;
-}
-
-std::string CwSPathOf (std::string_view text)
-{
-    const std::size_t name = text.find_last_of ("/\\") + 1;
-    if (!text.starts_with ('/'))
-        return std::string (text);
-    if (name == text.size ()) // a directory, also where there is none yet
-    {
-        std::string directory = CuPath::FromHostForm (text);
-        return directory.append (directory.ends_with ('\\') ? "" : "\\");
-    }
-    if (!CuHasWildcards (text.substr (name)))
-        return CuPath::FromHostForm (text);
-    return CuJoinPath (CuPath::FromHostForm (text.substr (0, name)), text.substr (name));
 }
 
 std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise)

@@ -14,6 +14,7 @@
 #include "script/engine/CwScript.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
+#include "script/value/CwSPathOf.h"
 #include "script/value/CwSStruct.h"
 
 #include <cstdint>
@@ -30,11 +31,7 @@
 // only checks: who carries out the call for the script connects these drives.
 void CwSNoteDrive (CwSCall& call, std::string_view path);
 
-// A path as a script writes it, in the program's own form: one of this host, /srv/data, gets its drive. What has wildcards
-// in its last name is a pattern in either form.
-std::string CwSPathOf (std::string_view text);
-
-// A path argument in that form, noted.
+// A path argument as CwSPathOf gives it, noted.
 std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise = {});
 
 // Delimiters, quotes and fillings are the first character of a text; an empty one counts as left out.

@@ -5,6 +5,7 @@
 #include "base/CuFail.h"
 #include "platform/text.h"
 #include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSPathOf.h"
 #include "settings/CuSettings.h"
 
 namespace
@@ -144,10 +145,10 @@ bool Func_BinFile_GetNextItem (CwSCall& call)
 
 bool Func_BinFile_ReadFile (CwSCall& call)
 {
-    return receiver (call).ReadFile (call.Text (0), call.Text (1));
+    return receiver (call).ReadFile (CwSPathOf (call.Text (0)), call.Text (1));
 }
 
 bool Func_BinFile_WriteFile (CwSCall& call)
 {
-    return receiver (call).WriteFile (call.Text (0), call.Text (1));
+    return receiver (call).WriteFile (CwSPathOf (call.Text (0)), call.Text (1));
 }

@@ -4,6 +4,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSPathOf.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
 #include "time/CuFileTime.h"
@@ -93,12 +94,12 @@ const platform::FileInfo* CwSFFind::Current () const
 
 bool Func_FFind_FindFirstFile (CwSCall& call)
 {
-    return call.ReturnBool (receiver (call).FindFirst (call.Text (0), false));
+    return call.ReturnBool (receiver (call).FindFirst (CwSPathOf (call.Text (0)), false));
 }
 
 bool Func_FFind_FindFirstDir (CwSCall& call)
 {
-    return call.ReturnBool (receiver (call).FindFirst (call.Text (0), true));
+    return call.ReturnBool (receiver (call).FindFirst (CwSPathOf (call.Text (0)), true));
 }
 
 bool Func_FFind_FindNext (CwSCall& call)

@@ -1,6 +1,7 @@
 // The methods that scripts call on pictures.
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSGraphic.h"
+#include "script/value/CwSPathOf.h"
 
 #include <array>
 
@@ -35,12 +36,12 @@ bool Func_Graphic_Create (CwSCall& call)
 
 bool Func_Graphic_Load (CwSCall& call)
 {
-    return call.checkOnly || receiver (call).Load (call.Text (0));
+    return call.checkOnly || receiver (call).Load (CwSPathOf (call.Text (0)));
 }
 
 bool Func_Graphic_Save (CwSCall& call)
 {
-    return call.checkOnly || receiver (call).Save (call.Text (0));
+    return call.checkOnly || receiver (call).Save (CwSPathOf (call.Text (0)));
 }
 
 bool Func_Graphic_DrawText (CwSCall& call)

@@ -1,6 +1,7 @@
 #include "script/value/CwSIni.h"
 
 #include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSPathOf.h"
 #include "script/value/CwSTable.h"
 
 #include <algorithm>
@@ -190,12 +191,12 @@ bool Func_IniFile_PlainString (CwSCall& call)
 
 bool Func_IniFile_ReadFile (CwSCall& call)
 {
-    return receiver (call).OpenFile (call.Text (0));
+    return receiver (call).OpenFile (CwSPathOf (call.Text (0)));
 }
 
 bool Func_IniFile_WriteFile (CwSCall& call)
 {
-    return receiver (call).SaveFile (call.Text (0));
+    return receiver (call).SaveFile (CwSPathOf (call.Text (0)));
 }
 
 bool Func_IniFile_SetEntry (CwSCall& call)

@@ -5,6 +5,7 @@
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
+#include "script/value/CwSPathOf.h"
 #include "script/value/CwSRFind.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
@@ -149,7 +150,7 @@ bool Func_RFind_LoadFile (CwSCall& call)
         { host.ProgressDlgText (std::nullopt, text, true); };
     if (call.Has (2))
         options.variables = call[2].Get<CwSMap> ().ToNameValueList ();
-    return receiver (call).LoadFile (call.Text (0), options);
+    return receiver (call).LoadFile (CwSPathOf (call.Text (0)), options);
 }
 
 bool Func_RFind_UnloadFile (CwSCall& call)

@@ -1,0 +1,9 @@
+// Paths that scripts write. Every function and method with a file asks here first.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// In the program's own form: a path of this host, /srv/data, gets its drive. What has wildcards in its last name is a
+// pattern in either form.
+std::string CwSPathOf (std::string_view text);
