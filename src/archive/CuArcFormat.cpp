@@ -51,7 +51,7 @@ std::string CuArcFormat::HeaderBytes (const Header& header, std::uint32_t versio
     bytes.Put (header.type);
     bytes.Put (header.volumeCount);
     bytes.Data ().resize (HeaderSize);
-    return std::move (bytes.Data ());
+    return bytes.Data ();
 }
 
 CuArcFormat::Header CuArcFormat::ReadHeader (std::string_view data, std::uint32_t version)

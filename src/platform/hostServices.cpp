@@ -51,10 +51,11 @@ bool hasManager ()
     return access ("/run/systemd/system", F_OK) == 0 || fail (noServiceManager);
 }
 
-bool callManager (std::vector<std::string> arguments, ErrorCode otherwise)
+bool callManager (const std::vector<std::string>& arguments, ErrorCode otherwise)
 {
-    arguments.insert (arguments.begin (), "--no-ask-password");
-    const auto result = runHostTool (tool, std::move (arguments));
+    std::vector<std::string> all (1 + arguments.size (), "--no-ask-password");
+    std::ranges::copy (arguments, all.begin () + 1);
+    const auto result = runHostTool (tool, std::move (all));
     return result && (result->exitCode == 0 || fail (geteuid () == 0 ? otherwise : error::accessDenied));
 }
 
@@ -166,7 +167,8 @@ std::optional<std::string> serviceUnit (const ServicePlan& plan)
     if (!plan.user.empty () && (!account || account->kind != AccountKind::User))
         return nothing (1057);
 
-    std::string text = std::string (mark) + "\n[Unit]\nDescription=" + plainLine (plan.description) + '\n';
+    std::string text (mark);
+    text += "\n[Unit]\nDescription=" + plainLine (plan.description) + '\n';
     if (plan.start == ServiceStart::Disabled)
         text += "RefuseManualStart=yes\n";
     for (const std::string& needed : plan.needed)

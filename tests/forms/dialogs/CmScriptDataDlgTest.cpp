@@ -207,9 +207,9 @@ TEST (ScriptDataDlg, tellsWhatIsWrongWithADefinition)
     EXPECT_THAT (takeMessages (), HasSubstr ("Invalid data type \"Texte\" for variable \"V\"."));
 
     // Errors in handlers name lines of the definition.
-    ASSERT_TRUE (CuFile::WriteAllText ("C:\\wrong.cfg", std::string (oneField) +
-                                                            "[Handler|a@]\nFunction F ()\n"
-                                                            "  NoSuchFunction ()\nEndFunction\n"));
+    std::string wrong (oneField);
+    wrong += "[Handler|a@]\nFunction F ()\n  NoSuchFunction ()\nEndFunction\n";
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\wrong.cfg", wrong));
     std::vector<CwSMsg> messages;
     CuDataDialog::Check ("C:\\wrong.cfg", false, "Data", messages);
     ASSERT_EQ (messages.size (), 1u);
