@@ -6,6 +6,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
 #include "files/CuWalk.h"
 #include "platform/pinned.h"
 #include "text/CuSplitPath.h"
@@ -96,7 +97,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
 bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bool keepRoot)
 {
     if (!DirExists (directory))
-        return !isOutOfReach (directory) || RemoveDirectory (directory); // which tells why
+        return CuFile::IsMissing (directory) || RemoveDirectory (directory); // which tells why
     if (!keepRoot && isLink (directory))
         return RemoveDirectory (directory);
 

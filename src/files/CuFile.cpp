@@ -1,7 +1,7 @@
 #include "files/CuFile.h"
 
 #include "files/CuFileIn.h"
-#include "files/CuFileOut.h"
+#include "files/CuReplaceFile.h"
 #include "text/CuExpand.h"
 
 #include <vector>
@@ -26,9 +26,5 @@ std::optional<std::string> CuFile::ReadAllLines (std::string_view path, const Re
 
 bool CuFile::WriteAllText (std::string_view path, std::string_view text)
 {
-    CuFileOut file;
-    if (!file.Open (path))
-        return false;
-    file.Pending ().Assign (text);
-    return file.Flush () && file.Close ();
+    return ReplaceText (path, text);
 }

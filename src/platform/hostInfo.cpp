@@ -102,13 +102,6 @@ bool isTrusted (const HostInfo& link, const HostInfo& target)
 {
     return geteuid () != 0 || link.owner == 0 || link.owner == target.owner;
 }
-
-// Some volumes take any mode and go on with their own.
-bool isMarkKept (const std::string& path)
-{
-    const auto info = hostInfo (path, true);
-    return info && info->mode & S_ISVTX;
-}
 }
 
 timespec hostTime (FileTime time)
@@ -162,7 +155,7 @@ FileRecords::FileRecords ()
 
 FileRecord FileRecords::read (const HostInfo& info, const std::string& path) const
 {
-    if (info.isDirectory () || (info.isFile () && info.mode & S_ISVTX))
+    if (info.isDirectory () || info.isFile ())
         if (const auto record = readAttribute (path))
             return *record;
     return areBeside_ ? readSideRecord (info) : FileRecord {};
@@ -179,14 +172,11 @@ bool FileRecords::write (const HostInfo& info, const std::string& path, const Fi
     const auto written = info.isLink () ? std::nullopt : writeAttribute (path, record, isEmpty);
     if (written && !*written)
         failHost ();
-    const bool isMarked = written == true ? !isEmpty : (info.mode & S_ISVTX) != 0;
-    const std::uint32_t mode = isMarked ? info.mode | S_ISVTX : info.mode & ~S_ISVTX;
+    const std::uint32_t mode = info.mode & ~S_ISVTX; // older programs marked files so that have a record
     if (info.isFile () && (isLocked || mode != info.mode) && chmod (path.c_str (), mode & 07777) != 0)
         return failHost ();
-    if (written == false)
-        return false;
-    if (written && !isEmpty && (!info.isFile () || isMarkKept (path)))
-        return true;
+    if (written)
+        return *written;
 
     areBeside_ = areBeside_ || !isEmpty;
     return !areBeside_ || writeSideRecord (info, record, isEmpty) || failHost ();

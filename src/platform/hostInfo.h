@@ -1,9 +1,8 @@
 // What the host knows about a file, and the little that the program must remember beside it.
 //
 // The host has no hidden or system mark, no archive bit and no creation time that can be set. Files that have such a
-// record carry it as an extended attribute, and the sticky bit, which means nothing for files here, tells that there is
-// one: so a directory of 100,000 plain files is listed without asking each of them. Where a volume does not keep
-// both, and for links, the record is a small file in the program's home.
+// record carry it as an extended attribute, which ordinary tools neither show nor lose. Where a volume keeps none, and for
+// links, the record is a small file in the program's home.
 #pragma once
 
 #include "platform/files.h"

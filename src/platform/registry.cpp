@@ -60,6 +60,9 @@ enum class Sql
     beginReading,
     commit,
     rollback,
+    save,
+    release,
+    undo,
     findKey,
     keyById,
     keyName,
@@ -84,6 +87,9 @@ constexpr std::array<const char*, static_cast<std::size_t> (Sql::count)> sqlText
     "BEGIN",
     "COMMIT",
     "ROLLBACK",
+    "SAVEPOINT part",
+    "RELEASE part",
+    "ROLLBACK TO part",
     "SELECT id FROM key WHERE path = ?1",
     "SELECT 1 FROM key WHERE id = ?1",
     "SELECT name FROM key WHERE path = ?1",
@@ -183,9 +189,12 @@ public:
     bool openForReading ();
     bool openForWriting ();
 
-    // For the start and the end of a burst.
+    // For the start and the end of a burst. Its writes come together in few transactions, of which theirs are parts.
     bool chooseFlushing ();
     void flushLog ();
+    bool joinBurst (Sql begin);
+    bool endPart ();
+    bool finishBurst ();
 
     sqlite3_stmt* statement (Sql sql);
     void noteFailure (int result);
@@ -214,6 +223,7 @@ private:
     bool execute (const char* sql);
     bool openFile ();
     bool openWithoutLog ();
+    bool isShared () const { return machine_ && directory_ != homeDirectory (); } // by all users of the machine
     State state () const;
     bool openDraft (const std::string& path);
     int emptyLog (int pages);
@@ -226,6 +236,8 @@ private:
     bool isDraft_ = false;
     std::optional<State> stateWithoutLog_;
     int emptiedAt_ = 0; // pages in the log
+    int partCount_ = 0; // of the transaction that a burst has open
+    bool isInBurst_ = false;
     std::array<std::unique_ptr<sqlite3_stmt, CloseStatement>, sqlTexts.size ()> statements_;
 };
 
@@ -284,12 +296,38 @@ private:
     bool ok_ = true;
 };
 
+bool Store::joinBurst (Sql begin)
+{
+    if (burstDepth > 0 && !isDraft_ && !isInBurst_ && begin == Sql::begin)
+        isInBurst_ = Query (*this, begin).run ();
+    return isInBurst_;
+}
+
+// Others wait meanwhile, so a transaction does not become long.
+bool Store::endPart ()
+{
+    constexpr int most = 1000;
+    return Query (*this, Sql::release).run () && (++partCount_ < most || finishBurst ());
+}
+
+bool Store::finishBurst ()
+{
+    partCount_ = 0;
+    if (!std::exchange (isInBurst_, false) || Query (*this, Sql::commit).run ())
+        return true;
+    const ErrorCode reason = lastError ();
+    Query (*this, Sql::rollback).run ();
+    return fail (reason);
+}
+
 // Undone unless it is committed.
 class Transaction
 {
 public:
     explicit Transaction (Store& store, Sql begin = Sql::begin)
-        : store_ (store), isOpen_ (Query (store, begin).run ())
+        : store_ (store),
+          isPart_ (store.joinBurst (begin)),
+          isOpen_ (Query (store, isPart_ ? Sql::save : begin).run ())
     {
     }
     ~Transaction ()
@@ -297,7 +335,9 @@ public:
         if (!isOpen_)
             return;
         const ErrorCode reason = lastError ();
-        Query (store_, Sql::rollback).run ();
+        Query (store_, isPart_ ? Sql::undo : Sql::rollback).run ();
+        if (isPart_)
+            Query (store_, Sql::release).run ();
         setLastError (reason);
     }
     Transaction (const Transaction&) = delete;
@@ -307,14 +347,13 @@ public:
 
     bool commit ()
     {
-        if (!Query (store_, Sql::commit).run ())
-            return false;
-        isOpen_ = false;
-        return true;
+        isOpen_ = !(isPart_ ? store_.endPart () : Query (store_, Sql::commit).run ());
+        return !isOpen_;
     }
 
 private:
     Store& store_;
+    const bool isPart_;
     bool isOpen_;
 };
 
@@ -420,6 +459,10 @@ bool Store::openFile ()
     sqlite3_file_control (database_.get (), "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
     if (!execute ("PRAGMA journal_size_limit = 16777216") || !chooseFlushing ())
         return false;
+    // Whoever may read the log could lock it, and hold up everybody. Others read the file alone.
+    if (isShared ())
+        for (const char* const part : {"-wal", "-shm"})
+            chmod ((path_ + part).c_str (), 0600);
     const auto empty = [] (void* store, sqlite3*, const char*, int pages)
     { return static_cast<Store*> (store)->emptyLog (pages); };
     sqlite3_wal_hook (database_.get (), empty, this);
@@ -431,7 +474,7 @@ bool Store::openFile ()
 bool Store::openWithoutLog ()
 {
     const State now = state ();
-    if (now.logSize > 0)
+    if (now.logSize > 0 && access ((path_ + "-wal").c_str (), R_OK) == 0)
         return fail (error::accessDenied);
     std::string name = "file:";
     for (const char c : path_)
@@ -469,6 +512,9 @@ void Store::flushLog ()
 int Store::emptyLog (int pages)
 {
     constexpr int enough = 1000;
+    if (isShared ()) // for those who read the file alone
+        return sqlite3_wal_checkpoint_v2 (database_.get (), "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr),
+               SQLITE_OK;
     emptiedAt_ = std::min (emptiedAt_, pages);
     if (pages - emptiedAt_ >= enough)
     {
@@ -507,8 +553,7 @@ bool Store::createFile ()
     const int file = mkostemp (draft.data (), O_CLOEXEC);
     if (file < 0)
         return errno == ENOENT ? fail (error::accessDenied) : failHost ();
-    const bool forAll = machine_ && directory_ != homeDirectory ();
-    fchmod (file, forAll ? 0644 : 0600);
+    fchmod (file, isShared () ? 0644 : 0600);
     close (file);
 
     bool ok = openDraft (draft) &&
@@ -807,16 +852,25 @@ WriteBurst::WriteBurst ()
 
 WriteBurst::~WriteBurst ()
 {
-    if (--burstDepth > 0)
-        return;
-    const ProgramRights rights;
     const ErrorCode latest = lastError ();
+    finish ();
+    setLastError (latest);
+}
+
+bool WriteBurst::finish ()
+{
+    if (std::exchange (isFinished_, true) || --burstDepth > 0)
+        return true;
+    const ProgramRights rights;
+    bool ok = true;
     for (const bool machine : {false, true})
     {
-        Store::of (machine).chooseFlushing ();
-        Store::of (machine).flushLog ();
+        Store& store = Store::of (machine);
+        ok = store.finishBurst () && ok;
+        store.chooseFlushing ();
+        store.flushLog ();
     }
-    setLastError (latest);
+    return ok;
 }
 
 bool connect (std::string_view computer)

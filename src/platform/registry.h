@@ -106,6 +106,11 @@ public:
     ~WriteBurst ();
     WriteBurst (const WriteBurst&) = delete;
     WriteBurst& operator= (const WriteBurst&) = delete;
+
+    bool finish (); // tells whether all has been written; the destructor does the same in silence
+
+private:
+    bool isFinished_ = false;
 };
 
 // Whether a computer's registry can be reached. Only this computer's can, by any of its names; else error 53.

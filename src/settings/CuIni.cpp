@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
+#include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
 #include "text/CuEntryLine.h"
 
@@ -225,6 +226,14 @@ std::string CuIni::GetLine (bool unescape) const
     return text;
 }
 
+platform::FileTurn CuIni::TakeTurn (bool makesFile) const
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (name_);
+    const auto view = full ? full->View () : platform::NativeSystemView (false);
+    return platform::FileTurn (full ? full->text : std::string (), makesFile);
+}
+
 bool CuIni::LoadLines (Lines& lines)
 {
     if (CuFile::IsMissing (name_))
@@ -281,6 +290,7 @@ bool CuIni::WriteValue (std::string_view section, Text key, Text value, bool ove
         hasFailed_ = true;
         return false;
     }
+    const platform::FileTurn turn = TakeTurn (true);
     Lines lines;
     if (!LoadLines (lines))
         return false;
@@ -310,6 +320,7 @@ bool CuIni::WriteValue (std::string_view section, Text key, Text value, bool ove
 
 bool CuIni::DeleteEntry (std::string_view section, Text key, bool wholeLine)
 {
+    const platform::FileTurn turn = TakeTurn (false);
     Lines lines;
     if (!LoadLines (lines))
         return false;

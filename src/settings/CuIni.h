@@ -2,12 +2,13 @@
 //
 // Every call reads the file anew, so that it sees what others have written, and every change is on the disk when the
 // call returns. A change leaves the bytes of all other lines alone, whatever they are written in; only their leading
-// blanks go, and all lines end with CR LF.
+// blanks go. Lines end as the file has them, in new files with CR LF. Programs that change a file at the same time take turns.
 //
 // A file may hold its sections in several versions: its section [Info] lists them, [Name@version] is used instead of
 // [Name] where there is one. The two are never merged.
 #pragma once
 
+#include "platform/fileTurn.h"
 #include "settings/CuIniText.h"
 
 #include <optional>
@@ -58,6 +59,7 @@ private:
     using Lines = CuIniText::Lines;
 
     bool Load ();
+    platform::FileTurn TakeTurn (bool makesFile) const;
     bool LoadLines (Lines& lines);
     bool SaveLines (const Lines& lines);
     bool ReadInfo ();

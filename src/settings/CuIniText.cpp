@@ -66,6 +66,8 @@ void CuIniText::Create (std::string_view name)
     const CuTextEncoding encoding = CuFileOut::DefaultEncoding ();
     name_ = name;
     bytes_.clear ();
+    lineEnd_ = "\r\n";
+    lastEnd_ = {};
     mark_ = markOf (encoding);
     letters_ = mark_ == CuBom::Ansi ? encoding : CuTextEncoding::Utf8;
     next_ = 0;
@@ -80,6 +82,8 @@ bool CuIniText::Load (std::string_view name)
     if (!bytes)
         return false;
     bytes_ = std::move (*bytes);
+    if (bytes_.empty ()) // as good as a new one
+        return true;
 
     const CuFoundBom found = CuDetectBom (std::string_view (bytes_).substr (0, 4));
     if (static_cast<int> (found.encoding) >= CuSupportedEncodingCount)
@@ -98,6 +102,11 @@ bool CuIniText::Load (std::string_view name)
     }
     if (bytes_.ends_with ('\0')) // some programs end their texts with one
         bytes_.pop_back ();
+    if (bytes_.find ('\n') != std::string::npos && bytes_.find ('\r') == std::string::npos)
+    {
+        lineEnd_ = "\n";
+        lastEnd_ = bytes_.ends_with ('\n') ? lineEnd_ : "";
+    }
     return true;
 }
 
@@ -114,7 +123,8 @@ bool CuIniText::Save (const Lines& lines)
     std::string text;
     text.reserve (bytes_.size () + bytes_.size () / 16 + 256);
     for (std::size_t i = 0; i < lines.size (); ++i)
-        (text += i ? "\r\n" : "") += lines[i];
+        (text += i ? lineEnd_ : "") += lines[i];
+    text += lastEnd_;
     if (const auto page = widePage (mark_))
     {
         const auto wide = CuStuff::MultiByteToWide (text, CuStuff::Utf8CodePage);

@@ -52,6 +52,7 @@ private:
     bool WouldMisread (std::string_view text);
 
     std::string name_, bytes_; // without a mark; UTF-8 for a file in UTF-16
+    std::string_view lineEnd_ = "\r\n", lastEnd_;
     CuBom mark_ = CuBom::Ansi;
     CuTextEncoding letters_ = CuTextEncoding::Default; // until a letter beyond ASCII in a file without a mark matters
     std::size_t next_ = 0;

@@ -60,7 +60,8 @@ bool writeKey (const CwRegFileKey& key)
 bool CwReg::WriteTree (const CwRegTree& tree)
 {
     platform::registry::WriteBurst burst;
-    return std::ranges::all_of (tree, writeKey);
+    return std::ranges::all_of (tree, writeKey) &&
+           (burst.finish () || CuFail (10520, "[*]", CuSysError ("RegSetValueEx")));
 }
 
 bool CwReg::ReadRegList (const Lines& section, std::string_view file, std::vector<ListItem>& items)

@@ -8,8 +8,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
+
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace
 {
@@ -112,13 +116,13 @@ TEST (Ini, changesOnePlace)
         {"[S]\r\na=1\r\n[T]", [&] { return ini.WriteValue ("S", "b", "2"); }, "[S]\r\na=1\r\nb=2\r\n[T]"},
         {"[S]\r\nK = 1\r\nk=2", [&] { return ini.WriteValue ("S", "k", "3"); }, "[S]\r\nk=3\r\nk=2"},
         {"[S]\nk=1\n", [&] { return ini.WriteValue ("S", "k", "3", false); }, "[S]\nk=1\n"},
-        {"[S] ; old\nk=1", [&] { return ini.WriteValue ("S", "k", "2"); }, "[S] ; old\r\nk=2"},
+        {"[S] ; old\nk=1", [&] { return ini.WriteValue ("S", "k", "2"); }, "[S] ; old\nk=2"},
         {"[S]\r\nLine x", [&] { return ini.WriteValue ("S", "LINE X", {}); }, "[S]\r\nLINE X"},
         {"a", [&] { return ini.WriteValue ("S", {}, {}); }, "a\r\n[S]"},
         {"[S]\n", [&] { return ini.WriteValue ("S", {}, {}); }, "[S]\n"},
-        {"[S]\nx=1\nx\n", [&] { return ini.DeleteEntry ("S", "X", true); }, "[S]\r\nx=1"},
-        {"[S]\nx\nx=1\n", [&] { return ini.DeleteEntry ("S", "x"); }, "[S]\r\nx"},
-        {"a\n[S]\n;c\n\nx\n[T]\ny", [&] { return ini.DeleteEntry ("S"); }, "a\r\n[T]\r\ny"},
+        {"[S]\nx=1\nx\n", [&] { return ini.DeleteEntry ("S", "X", true); }, "[S]\nx=1\n"},
+        {"[S]\nx\nx=1\n", [&] { return ini.DeleteEntry ("S", "x"); }, "[S]\nx\n"},
+        {"a\n[S]\n;c\n\nx\n[T]\ny", [&] { return ini.DeleteEntry ("S"); }, "a\n[T]\ny"},
         {"[S]\n x", [&] { return ini.DeleteEntry ("U"); }, "[S]\n x"},
     };
     for (const auto& [before, change, after] : cases)
@@ -128,6 +132,30 @@ TEST (Ini, changesOnePlace)
         EXPECT_TRUE (change ()) << takeMessages ();
         EXPECT_EQ (content (), after) << before;
     }
+}
+
+TEST (Ini, programsThatChangeItAtOnceLoseNothing)
+{
+    constexpr int programs = 4, entries = 50;
+    platform::deleteFile (path);
+    std::vector<pid_t> children;
+    for (int program = 0; program < programs; ++program)
+        if (children.push_back (fork ()); children.back () == 0)
+        {
+            CuIni ini;
+            bool ok = ini.Open (path, false);
+            for (int i = 0; i < entries; ++i)
+                ok = ok && ini.WriteValue ("S", std::to_string (program) + '.' + std::to_string (i), "x");
+            _exit (ok ? 0 : 1);
+        }
+    for (const pid_t child : children)
+    {
+        int status = 1;
+        waitpid (child, &status, 0);
+        EXPECT_EQ (status, 0);
+    }
+    const std::string all = content ();
+    EXPECT_EQ (std::ranges::count (all, '='), programs * entries);
 }
 
 // Whatever a file is written in: the other lines keep their bytes, and the new one fits to them.

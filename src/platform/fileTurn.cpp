@@ -1,0 +1,54 @@
+#include "platform/fileTurn.h"
+
+#include "platform/hostInfo.h"
+#include "platform/hostPath.h"
+#include "platform/signals.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace platform
+{
+namespace
+{
+// Behind everything that others could lock, and in front of the marks of share modes.
+constexpr off_t place = off_t {1} << 61;
+
+bool isStillThere (int file, const std::string& path)
+{
+    const auto opened = hostInfo (file), now = hostInfo (path, true);
+    return opened && now && opened->device == now->device && opened->inode == now->inode;
+}
+}
+
+// A file is replaced by another one, so the turn is at the one that has the name once the lock is there.
+FileTurn::FileTurn (std::string_view path, bool makesFile)
+{
+    constexpr int most = 5000;
+    const auto host = hostPath (path);
+    const int flags = O_RDWR | O_CLOEXEC | O_NONBLOCK | O_NOCTTY | (makesFile ? O_CREAT : 0);
+    for (int tries = 0; host && tries < most && !stopRequest ().isSet (); ++tries)
+    {
+        if (!file_)
+            file_ = Descriptor (open (host->c_str (), flags, 0666));
+        if (!file_)
+            return;
+        struct flock lock
+        {
+        };
+        lock.l_type = F_WRLCK;
+        lock.l_whence = SEEK_SET;
+        lock.l_start = place;
+        lock.l_len = 1;
+        const bool isLocked = fcntl (file_.get (), F_OFD_SETLK, &lock) == 0;
+        if (isLocked && isStillThere (file_.get (), *host))
+            return;
+        if (!isLocked && errno != EAGAIN && errno != EACCES) // a volume without locks
+            break;
+        file_.close ();
+        if (!isLocked)
+            usleep (2000);
+    }
+    file_.close ();
+}
+}
