@@ -3,10 +3,52 @@
 #include "base/CuThreadContext.h"
 #include "script/engine/CwSCheck.h"
 #include "script/parser/CwSPrint.h"
+#include "script/parser/CwSWalkTree.h"
 
 namespace
 {
 constexpr std::uint32_t withContext = 0x800; // in LOGFILTER
+
+// Whether a node is part of an argument that no message may show.
+class SecretSearch : public CwSWalkTree
+{
+public:
+    SecretSearch (const CwSObject& wanted, const CwSFindFunction& find) : wanted_ (wanted), find_ (find) {}
+
+    bool IsInside (const CwSStmnt& statement)
+    {
+        VisitStmnt (const_cast<CwSStmnt&> (statement)); // which it leaves as it is
+        return isFound_;
+    }
+
+private:
+    using CwSWalkTree::VisitExpr;
+
+    void VisitExpr (CwSExpr& node) override
+    {
+        isFound_ = isFound_ || (depth_ > 0 && &node == &wanted_);
+        if (!isFound_)
+            CwSWalkTree::VisitExpr (node);
+    }
+
+    void VisitFuncCall (CwSFuncCall& node) override
+    {
+        for (std::size_t i = 0; i < node.arguments.size (); ++i)
+            if (node.arguments[i].expr && CwSIsSecret (node, i, find_))
+            {
+                ++depth_;
+                VisitExpr (*node.arguments[i].expr);
+                --depth_;
+            }
+        if (!isFound_)
+            CwSWalkTree::VisitFuncCall (node);
+    }
+
+    const CwSObject& wanted_;
+    const CwSFindFunction& find_;
+    int depth_ = 0;
+    bool isFound_ = false;
+};
 }
 
 int CwSMessage::PendingId () noexcept
@@ -46,9 +88,22 @@ std::string CwSMachine::Source (const CwSObject& node) const
 {
     if (node.kind == CwSNodeKind::FuncCall && CuStrIEqual (node.As<CwSFuncCall> ().name, "Throw"))
         return {};
-    return CuFormat (
-        {" bei \"[*]\"", " at \"[*]\""},
-        CwSPrintLine (node, [&] (std::string_view name) { return engine_.Host ().extensions.FindFunction (name); }));
+    const CwSFindFunction find = [&] (std::string_view name)
+    { return engine_.Host ().extensions.FindFunction (name); };
+    const CwSStmnt* const statement = stack_->run ? RunningStatement () : nullptr;
+    const bool isSecret = statement && SecretSearch (node, find).IsInside (*statement);
+    return CuFormat ({" bei \"[*]\"", " at \"[*]\""}, isSecret ? "***" : CwSPrintLine (node, find));
+}
+
+const CwSStmnt* CwSMachine::RunningStatement () const noexcept
+{
+    const CwSBody& body = RunningBody ();
+    const auto place = stack_->pc - body.code.data ();
+    const CwSStmnt* innermost = nullptr;
+    for (const CwSBody::Statement& statement : body.statements)
+        if (statement.from <= place && place < statement.to)
+            innermost = statement.node;
+    return innermost;
 }
 
 // The beginning of a message: "Error in line 5 of file "C:\t.qtz" at "x = 1 / 0": ".

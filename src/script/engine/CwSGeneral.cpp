@@ -276,7 +276,7 @@ bool CwSMachine::Compare (const CwSInstruction& instruction, CwSCell* frame)
 // ---- Texts and lists of many pieces
 
 // Leaves the text in `joined_`.
-bool CwSMachine::JoinPieces (const CwSOperands& pieces, CwSCell* frame)
+bool CwSMachine::JoinPieces (const CwSOperands& pieces, CwSCell* frame, bool isStart)
 {
     joined_.clear ();
     for (const CwSOperand& piece : pieces)
@@ -304,7 +304,8 @@ bool CwSMachine::JoinPieces (const CwSOperands& pieces, CwSCell* frame)
         if (!convertQuietly (text, CwSType::String))
         {
             CwSValue empty = CwSValue::String ({});
-            return MatchOperands (CwSOperator::Join, empty, text);
+            return isStart && &piece == pieces.data () ? MatchOperands (CwSOperator::Join, text, empty)
+                                                       : MatchOperands (CwSOperator::Join, empty, text);
         }
         joined_ += text.GetString ();
     }
@@ -313,7 +314,7 @@ bool CwSMachine::JoinPieces (const CwSOperands& pieces, CwSCell* frame)
 
 bool CwSMachine::Join (const CwSOperands& pieces, CwSCell* frame, CwSPlace target)
 {
-    if (!JoinPieces (pieces, frame))
+    if (!JoinPieces (pieces, frame, true))
         return false;
     CwSValue text = CwSValue::String (joined_); // which can fail, and then the pieces are released elsewhere
     releaseOwned (pieces, frame);

@@ -285,6 +285,7 @@ private:
     void LowerReturn (const CwSStmnt& statement);
     void FinallyPart (Cleanup& cleanup, std::int32_t from);
     void EndCleanup (Cleanup& cleanup, CwSPlace kept);
+    void GoOn (Cleanup& cleanup);
     void Exit (Label& target, std::size_t depth);
     void ReturnResult ();
 

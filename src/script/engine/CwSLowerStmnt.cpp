@@ -659,13 +659,25 @@ void CwSLowerer::LowerTry (const CwSTry& node)
         return;
 
     Label end;
+    Cleanup success; // it also runs when the body is left by RETURN or the end of a loop
+    const bool hasSuccess = !node.successPart.empty ();
+    if (hasSuccess)
+    {
+        success.state = LastingNumber ();
+        EmitK (CwSOp::LoadK, 0, success.state);
+        cleanups_.push_back (&success);
+    }
     const std::int32_t from = here ();
     const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;
     Lower (node.body);
     if (machine_.check && node.handler == CwSCatch::CatchAll)
         machine_.check->Suppress (found);
     const std::int32_t to = here ();
+    if (hasSuccess)
+        cleanups_.pop_back ();
+    Bind (success.start);
     Lower (node.successPart);
+    GoOn (success);
     EmitJump (CwSOp::Jump, end);
     body_->regions.push_back (
         {from, to, here (),
@@ -787,6 +799,12 @@ void CwSLowerer::FinallyPart (Cleanup& cleanup, std::int32_t from)
 void CwSLowerer::EndCleanup (Cleanup& cleanup, CwSPlace kept)
 {
     Emit (CwSOp::EndCleanup, cleanup.state, kept);
+    GoOn (cleanup);
+}
+
+// To where its body was left for.
+void CwSLowerer::GoOn (Cleanup& cleanup)
+{
     for (const Cleanup::Exit& exit : cleanup.exits)
     {
         Label next;

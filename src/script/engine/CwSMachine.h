@@ -153,6 +153,7 @@ private:
     class SortOrder;
     static const bool isKnownToLists; // which so find the callbacks of scripts
     std::string Source (const CwSObject& node) const;
+    const CwSStmnt* RunningStatement () const noexcept;
     std::string Line (std::string_view text, const CwSObject* node);
     const std::string& Context (const CwSObject& node);
 
@@ -219,7 +220,7 @@ private:
     bool Append (const CwSOperands& pieces, CwSCell* frame, CwSValue& target);
     bool AppendToAny (const CwSOperands& pieces, CwSCell* frame, CwSValue& target);
     bool Lengthen (CwSValue& old, const CwSOperands& pieces, CwSCell* frame, CwSValue& target);
-    bool JoinPieces (const CwSOperands& pieces, CwSCell* frame);
+    bool JoinPieces (const CwSOperands& pieces, CwSCell* frame, bool isStart = false);
     void MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPlace target);
     bool StoreConverted (CwSValue& target, CwSValue& value, bool isOwned);
     void GetSystem (int which, CwSValue& result) const;

@@ -53,6 +53,12 @@ std::string CwSPrintLine (const CwSObject& node, const CwSFindFunction& find)
     return text;
 }
 
+bool CwSIsSecret (const CwSFuncCall& call, std::size_t argument, const CwSFindFunction& find)
+{
+    std::string unused;
+    return CwSPrinter (unused, 0, find).IsSecret (call, argument);
+}
+
 void CwSPrinter::Print (const CwSObject& node, int indent)
 {
     switch (node.kind)

@@ -26,3 +26,6 @@ std::string QuoteScriptString (std::string_view text);
 // As messages quote it. Functions that are not part of the language are looked up for their secrets.
 using CwSFindFunction = std::function<const CwSFuncDef*(std::string_view name)>;
 std::string CwSPrintLine (const CwSObject& node, const CwSFindFunction& find = {});
+
+// Whether no message may show an argument of a call.
+bool CwSIsSecret (const CwSFuncCall& call, std::size_t argument, const CwSFindFunction& find);

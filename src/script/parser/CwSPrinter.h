@@ -16,6 +16,7 @@ public:
     }
 
     void Print (const CwSObject& node, int indent = 0);
+    bool IsSecret (const CwSFuncCall& call, std::size_t argument) const;
 
 private:
     // ---- CwSPrint.cpp
@@ -24,7 +25,6 @@ private:
     void Literal (const CwSLit& node);
     void Access (const CwSVarAccess& node);
     void Call (const CwSFuncCall& node);
-    bool IsSecret (const CwSFuncCall& call, std::size_t argument) const;
 
     void Statement (const CwSStmnt& node, int indent);
     void Statements (CwSStmnts statements, int indent, bool alignsBlock = true);

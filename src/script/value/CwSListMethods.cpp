@@ -5,6 +5,7 @@
 #include "script/value/CwSStringMode.h"
 
 #include "base/CuFail.h"
+#include "script/builtins/text/variableSources.h"
 #include "settings/CuVariables.h"
 
 namespace
@@ -148,5 +149,5 @@ bool Func_StringList_ReplaceVar (CwSCall& call)
     if (!sources)
         return false;
     const CuNameValueList own = call.Has (1) ? call[1].Get<CwSMap> ().ToNameValueList () : CuNameValueList ();
-    return receiver (call).ReplaceVar (static_cast<unsigned> (*sources), own, delimiterOf (call));
+    return receiver (call).ReplaceVar (CwSVariableSources (call, *sources), own, delimiterOf (call));
 }

@@ -35,12 +35,17 @@ struct CwSTextPool::Leaver
 CwSTextPool& CwSTextPool::Adopt ()
 {
     static thread_local const Leaver leaver;
-    const std::lock_guard lock (left ().guard);
-    std::vector<CwSTextPool*>& pools = left ().pools;
-    if (pools.empty ())
-        pools.push_back (new CwSTextPool);
-    own_ = pools.back ();
-    pools.pop_back ();
+    {
+        const std::lock_guard lock (left ().guard);
+        std::vector<CwSTextPool*>& pools = left ().pools;
+        if (!pools.empty ())
+        {
+            own_ = pools.back ();
+            pools.pop_back ();
+        }
+    }
+    if (!own_)
+        own_ = new CwSTextPool; // a lack of memory ends the program, which needs that lock itself
     return *own_;
 }
 

@@ -5,6 +5,7 @@
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "files/CuFindExecutable.h"
+#include "script/builtins/text/variableSources.h"
 #include "script/value/CwSRange.h"
 #include "settings/CuVariables.h"
 #include "text/CuRegexTokenize.h"
@@ -115,6 +116,13 @@ bool Func_TokenizeString (CwSCall& call)
 
 // ---- Variables
 
+unsigned CwSVariableSources (const CwSCall& call, std::int64_t wanted)
+{
+    const CuMsgSuppress quiet;
+    const bool mayRead = !call.engine || call.engine->Host ().CheckSystemAccess (false, "ReplaceVar");
+    return static_cast<unsigned> (wanted) & (mayRead ? ~0u : CuStuff::FromBuiltin | CuStuff::ListFirst);
+}
+
 // Two delimiters stand for one, and what has no partner begins no name.
 bool Func_FindVars (CwSCall& call)
 {
@@ -139,12 +147,13 @@ bool Func_ReplaceVar (CwSCall& call)
         const CwSValue* const value = map ? map->GetString (name) : nullptr;
         return value ? std::optional (std::string (value->GetString ())) : std::nullopt;
     };
+    const unsigned sources = CwSVariableSources (call, *mode);
     std::uint64_t length = call.Text (0).size ();
     const auto lookup = [&] (std::string_view name)
     {
         std::optional<std::string> value = *mode & CuStuff::ListFirst ? own (name) : std::nullopt;
         if (!value)
-            value = CuStuff::LookupVariable (name, static_cast<unsigned> (*mode) & CuStuff::AllSources);
+            value = CuStuff::LookupVariable (name, sources & CuStuff::AllSources);
         if (!value)
             value = own (name);
         if ((length += value ? value->size () : 0) > CwSMaxTextLength)
