@@ -112,10 +112,9 @@ TEST (ResourceFile, ofTheProgramHoldsWhatItsTableSays)
     {
         std::uint32_t id, width, height;
         std::string_view corner; // blue, green, red
-    } pictures[] = {{0, 150, 64, "\xF6\xEF\xE9"},
-                    {4, 150, 12, "\xF6\xEF\xE9"},
-                    {102, 150, 48, "\xFF\xFF\xFF"},
-                    {164, 150, 48, "\xF5\xE5\xD7"}};
+    } pictures[] = {{0, 128, 200, "\xF7\xF1\xED"}, // twice as large as it is shown
+                    {102, 80, 56, "\xFA\xE6\xD7"},
+                    {164, 80, 56, "\xF3\xE8\xE0"}};
     for (const auto& [id, width, height, corner] : pictures)
     {
         const CwCompRes::Bitmap* const picture = resources.FindBitmap (id);

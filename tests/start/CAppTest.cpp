@@ -86,7 +86,7 @@ TEST (Start, endsWithTheCodeOfItsFailure)
         {8, "$V empty.qtz", "Undefined function \"Main\"", "Unbekannte Funktion \"Main\""},
         // The program's own directory has gone, so there is no way back.
         {10, "mkdir own && cp $V own/ && exec 9<own/velantis && rm -r own && /proc/self/fd/9 good.qvk", "", ""},
-        {11, "$V", "none of the possible wizard definition files", "ohne Kommandozeilenparameter aufgerufen"},
+        {11, "mkdir -p alone && cp $V alone/ && alone/velantis", "none of the possible wizard definition files", "ohne Kommandozeilenparameter aufgerufen"},
         {12, "$V torn.qvk", "torn.qvk", "torn.qvk"},
         {14, "$V helpless.qtz", "invalid URL \"nowhere\"", "ltige URL \"nowhere\""},
         {16, "$V good.qtz /CONFIGFILE:missing", "configuration values specified for the call", "Konfigurationswerte"},

@@ -114,6 +114,8 @@ void CmCompoDataConn::NameParts (const CwSetVarVar& variable)
     const QString name = platform::toQt (PlainTitle (variable));
     QList<QWidget*> parts = window_->findChildren<QWidget*> ();
     parts.push_front (window_);
+    if (window_->accessibleName ().isEmpty () && !dynamic_cast<const QComboBox*> (window_.data ()))
+        window_->setAccessibleName (name); // also of what holds parts with names of their own
     for (QWidget* const part : parts)
     {
         const auto* const button = dynamic_cast<const QAbstractButton*> (part);
