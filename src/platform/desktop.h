@@ -100,11 +100,15 @@ public:
     virtual std::optional<unsigned> keyFor (char character) = 0;
     virtual void sendKey (unsigned key, bool isDown) = 0;
     virtual bool isKeyDown (unsigned key) = 0;
-    virtual void beep (unsigned frequency, unsigned milliseconds) = 0;
+    virtual void beep (unsigned frequency, unsigned milliseconds) = 0; // 0, 0: the sound that the user has chosen
+
+    // Takes keyboard and mouse from the user until they are given back, or the program ends. Keys that are sent arrive.
+    virtual bool blockInput (bool isBlocked) = 0;
 
     // The visible windows that stand on the desktop, the front one first.
     virtual std::vector<DesktopWindow> windows () = 0;
     virtual std::optional<DesktopWindow> window (WindowId id) = 0;
+    virtual std::optional<DesktopWindow> foreground () = 0; // the one that the user works with
 
     // What stands in a window of this program, also one that another instance of it has shown: in order, each followed
     // by what stands in it.

@@ -114,10 +114,27 @@ void CwAutoEvent::RemoveTrayIcon ()
 
 void CwAutoEvent::Stop ()
 {
+    StopHotkeys ();
+    RemoveTrayIcon ();
+}
+
+void CwAutoEvent::StopHotkeys ()
+{
     const auto lock = platform::lockPumping (callers_);
     listener_.reset ();
     hotkeys_.reset ();
-    RemoveTrayIcon ();
+}
+
+void CwAutoEvent::SetReceiver (std::function<void (const Event& event)> receiver)
+{
+    const std::lock_guard lock (queue_);
+    receiver_ = std::move (receiver);
+    if (!receiver_ || events_.empty ())
+        return;
+    for (const Event& event : events_)
+        receiver_ (event);
+    events_.clear ();
+    signal_->reset ();
 }
 
 void CwAutoEvent::SetAccepted (std::vector<std::uint32_t> codes)
@@ -131,7 +148,10 @@ void CwAutoEvent::AddEvent (std::uint32_t code, std::uint32_t parameter)
     const std::lock_guard lock (queue_);
     if (code == None || (!accepted_.empty () && std::ranges::find (accepted_, code) == accepted_.end ()))
         return;
-    events_.push_back ({code, parameter, std::time (nullptr)});
+    const Event event {code, parameter, std::time (nullptr)};
+    if (receiver_)
+        return receiver_ (event);
+    events_.push_back (event);
     signal_->set ();
 }
 

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <optional>
 
@@ -42,6 +43,7 @@ public:
     // Modifiers: 1 Alt, 2 Ctrl, 4 Shift, 8 Windows.
     bool SetHotkey (std::uint32_t id, unsigned key, unsigned modifiers);
     bool RemHotkey (std::uint32_t id);
+    void StopHotkeys ();
 
     // An empty file name takes the icon away.
     bool SetTrayIcon (std::string_view iconFile, std::string_view tip = {}, const std::vector<MenuItem>& menu = {});
@@ -54,6 +56,9 @@ public:
     void AddEvent (std::uint32_t code, std::uint32_t parameter);
     std::optional<Event> GetEvent ();
     std::optional<Event> PeekEvent () const;
+
+    // Gets each event, on any thread, in place of the queue, and first what is in there; none: the queue again.
+    void SetReceiver (std::function<void (const Event& event)> receiver);
 
     // Signalled while there are events. Nothing while none can come.
     std::shared_ptr<const platform::Event> GetWaitHandle () const;
@@ -70,5 +75,6 @@ private:
     mutable std::mutex queue_;
     std::deque<Event> events_;
     std::vector<std::uint32_t> accepted_;
+    std::function<void (const Event& event)> receiver_;
     const std::shared_ptr<platform::Event> signal_ = std::make_shared<platform::Event> ();
 };

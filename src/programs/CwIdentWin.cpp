@@ -136,6 +136,12 @@ CwIdentWin::WindowId CwIdentWin::GetFoundWindow (Id id) const
     return found == requests_.end () ? 0 : found->second.found;
 }
 
+bool CwIdentWin::IsWatching () const
+{
+    const std::lock_guard lock (mutex_);
+    return isWatching_;
+}
+
 void CwIdentWin::WaitForScan () const
 {
     std::optional<std::uint64_t> next; // the first round that begins from now on

@@ -63,6 +63,9 @@ public:
     std::uint32_t GetMatchCount (Id id) const;
     WindowId GetFoundWindow (Id id) const;
 
+    // Not before the first request, nor after the end of the watch.
+    bool IsWatching () const;
+
     // Until everything that was asked for by now has been looked for once, or the watch has ended.
     void WaitForScan () const;
 

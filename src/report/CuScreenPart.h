@@ -8,6 +8,8 @@
 #include "report/CuMsgSink.h"
 
 #include <memory>
+#include <optional>
+#include <string>
 #include <string_view>
 
 class CuDelayCallback;
@@ -35,6 +37,10 @@ struct CuScreenPart
 
     // The windows of a script that has started without them; `front` is the host that it knows.
     std::unique_ptr<CwScriptAdd> (*makeScriptHost) (CwScriptAdd& front);
+
+    // What the user has copied, and a text for him to paste; false after a message.
+    std::optional<std::string> (*clipboardText) ();
+    bool (*setClipboardText) (std::string_view text);
 
     // Loaded at the first call; nothing where the user has no display, or the part is missing.
     static const CuScreenPart* Get ();

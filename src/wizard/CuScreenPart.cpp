@@ -8,6 +8,7 @@
 #include "platform/ui/windows.h"
 #include "report/CuExit.h"
 #include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuClipboard.h"
 #include "ui/windows/CuHelp.h"
 #include "ui/windows/CuTrayEvents.h"
 #include "ui/windows/CwWorkingDlg.h"
@@ -74,9 +75,16 @@ bool showWizard (std::string_view configFile)
 // Found by its name. A display that is named but does not answer is none: terminals keep its name long after it has gone.
 extern "C" const CuScreenPart* velantisScreenPart ()
 {
-    static constexpr CuScreenPart part {
-        CwMsgBox::ShowReport, platform::displayDesktop, CuMakeTrayIcon, showText, showProgress, showHelp, showWizard,
-        makeScriptHost};
+    static constexpr CuScreenPart part {CwMsgBox::ShowReport,
+                                        platform::displayDesktop,
+                                        CuMakeTrayIcon,
+                                        showText,
+                                        showProgress,
+                                        showHelp,
+                                        showWizard,
+                                        makeScriptHost,
+                                        CuStuff::GetClipboardText,
+                                        CuStuff::CopyToClipboard};
     if (!platform::hasScreen ())
         return nullptr;
     static std::once_flag isExplained;

@@ -49,7 +49,12 @@ public:
     {
         Note ("beep " + std::to_string (frequency) + " " + std::to_string (milliseconds));
     }
+    bool blockInput (bool isBlocked) override { return Note (isBlocked ? "block" : "unblock"); }
     std::vector<platform::DesktopWindow> windows () override { return all; }
+    std::optional<platform::DesktopWindow> foreground () override
+    {
+        return all.empty () ? std::nullopt : std::optional (all.front ());
+    }
     std::optional<platform::DesktopWindow> window (platform::WindowId id) override
     {
         for (const platform::DesktopWindow& window : all)

@@ -125,9 +125,13 @@ public:
             codes.resize (1);
         else if (codes.size () > 1) // whichever of the two is held
             std::erase_if (codes, [this, down = downKeys ()] (KeyMap::Code code) { return !isIn (down, code); });
+        if (isBlocked_) // or the key would come back to this program; the server does all this in one go
+            xcb_ungrab_keyboard (display_.get (), XCB_CURRENT_TIME);
         for (const KeyMap::Code code : codes)
             xcb_test_fake_input (display_.get (), isDown ? XCB_KEY_PRESS : XCB_KEY_RELEASE, code, XCB_CURRENT_TIME, 0,
                                  0, 0, 0);
+        if (isBlocked_)
+            xcb_discard_reply (display_.get (), grabKeyboard ().sequence);
         xcb_flush (display_.get ());
     }
 
@@ -150,11 +154,63 @@ public:
         };
         if (!display_)
             return;
+        if (frequency == 0 && milliseconds == 0)
+        {
+            xcb_bell (display_.get (), 0);
+            xcb_flush (display_.get ());
+            return;
+        }
         sound (std::min (frequency, 0x7FFFu), std::min (milliseconds, 0x7FFFu));
         xcb_bell (display_.get (), loudness);
         sound (byDefault, byDefault);
         xcb_flush (display_.get ());
         std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
+    }
+
+    // A display server that is itself a guest on the desktop has no say over the user's keyboard.
+    bool blockInput (bool isBlocked) override
+    {
+        const std::lock_guard lock (mutex_);
+        if (!display_ || qEnvironmentVariableIsSet ("WAYLAND_DISPLAY"))
+            return fail (error::notSupported);
+        if (isBlocked)
+        {
+            const Owned<xcb_grab_keyboard_reply_t> keyboard (
+                xcb_grab_keyboard_reply (display_.get (), grabKeyboard (), nullptr), std::free);
+            const Owned<xcb_grab_pointer_reply_t> pointer (
+                xcb_grab_pointer_reply (display_.get (),
+                                        xcb_grab_pointer (display_.get (), false, display_.root (), 0,
+                                                          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC, XCB_NONE,
+                                                          XCB_NONE, XCB_CURRENT_TIME),
+                                        nullptr),
+                std::free);
+            isBlocked_ = keyboard && keyboard->status == XCB_GRAB_STATUS_SUCCESS && pointer &&
+                         pointer->status == XCB_GRAB_STATUS_SUCCESS;
+            if (isBlocked_)
+                return true;
+        }
+        isBlocked_ = false;
+        xcb_ungrab_keyboard (display_.get (), XCB_CURRENT_TIME);
+        xcb_ungrab_pointer (display_.get (), XCB_CURRENT_TIME);
+        xcb_flush (display_.get ());
+        return !isBlocked || fail (error::accessDenied);
+    }
+
+    // Panels stand in front of all windows, so that the order alone does not tell.
+    std::optional<DesktopWindow> foreground () override
+    {
+        const auto active =
+            display_ ? display_.numbers (display_.root (), "_NET_ACTIVE_WINDOW") : std::vector<std::uint32_t> ();
+        if (active.empty ())
+        {
+            const std::vector<DesktopWindow> all = windows ();
+            return all.empty () ? std::nullopt : std::optional (all.front ());
+        }
+        for (const OwnWindow& own : askSoon (ownWindows).value_or (std::vector<OwnWindow> ()))
+            if (own.host == active.front ())
+                return own.window;
+        return active.front () == 0 || isOwn (active.front ()) ? std::nullopt
+                                                               : std::optional (foreignWindow (active.front ()));
     }
 
     std::vector<DesktopWindow> windows () override
@@ -261,6 +317,12 @@ private:
 
     template <class Reply>
     using Owned = std::unique_ptr<Reply, decltype (&std::free)>;
+
+    xcb_grab_keyboard_cookie_t grabKeyboard () const
+    {
+        return xcb_grab_keyboard (display_.get (), false, display_.root (), XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC,
+                                  XCB_GRAB_MODE_ASYNC);
+    }
 
     // Read anew after the user has changed his keyboard, or the layout that he writes with.
     const KeyMap& keys ()
@@ -416,6 +478,7 @@ private:
     std::mutex mutex_; // of the keys
     std::optional<KeyMap> keys_;
     unsigned layout_ = 0;
+    bool isBlocked_ = false;
 };
 }
 
