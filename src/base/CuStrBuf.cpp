@@ -13,20 +13,13 @@ std::string_view umlautEntity (char c) noexcept
 {
     switch (c)
     {
-    case '\xE4':
-    case '\x84': return "&auml;";
-    case '\xC4':
-    case '\x8E': return "&Auml;";
-    case '\xF6':
-    case '\x94': return "&ouml;";
-    case '\xD6':
-    case '\x99': return "&Ouml;";
-    case '\xFC':
-    case '\x81': return "&uuml;";
-    case '\xDC':
-    case '\x9A': return "&Uuml;";
-    case '\xDF':
-    case '\xE1': return "&szlig;";
+    case '\xE4': return "&auml;";
+    case '\xC4': return "&Auml;";
+    case '\xF6': return "&ouml;";
+    case '\xD6': return "&Ouml;";
+    case '\xFC': return "&uuml;";
+    case '\xDC': return "&Uuml;";
+    case '\xDF': return "&szlig;";
     default: return {};
     }
 }

@@ -6,6 +6,7 @@
 #include "base/CuStrBuf.h"
 #include "files/CuFileB.h"
 #include "files/CuReplaceFile.h"
+#include "platform/names.h"
 #include "platform/text.h"
 #include "script/value/CwSRange.h"
 #include "script/value/CwSStringMode.h"
@@ -16,6 +17,29 @@
 namespace
 {
 constexpr int utf16 = 1200; // what EncodeBase64Str encodes: its texts go to programs that work with Unicode
+
+// Characters that code page 1252 lacks are held as in names of files, see platform/names.h.
+std::u16string unitsOf (std::string_view text)
+{
+    std::u16string units;
+    units.reserve (text.size ());
+    while (!text.empty ())
+    {
+        const std::optional<char16_t> encoded = platform::readEncodedUnit (text);
+        units += encoded.value_or (platform::unicodeOf (text[0]));
+        text.remove_prefix (encoded ? platform::encodedLength : 1);
+    }
+    return units;
+}
+
+std::string textOf (std::u16string_view units)
+{
+    std::string text;
+    text.reserve (units.size ());
+    for (const char16_t unit : units)
+        platform::appendCharacter (text, unit);
+    return text;
+}
 
 bool returnFileName (CwSCall& call, CuStrBuf::FileNameForm form)
 {
@@ -75,7 +99,7 @@ bool Func_EncodeBase64Str (CwSCall& call)
 {
     if (!CwSCheckTextLength (call.Text (0).size () * 8 / 3))
         return false;
-    const std::optional<std::string> bytes = platform::encodeText (platform::toUtf16 (call.Text (0)), utf16);
+    const std::optional<std::string> bytes = platform::encodeText (unitsOf (call.Text (0)), utf16);
     return call.Return (CuBase64Encode (bytes.value_or ("")));
 }
 
@@ -84,7 +108,7 @@ bool Func_DecodeBase64Str (CwSCall& call)
     std::string bytes = CuBase64Decode (call.Text (0));
     if (bytes.size () % 2 != 0)
         bytes += '\0';
-    return call.Return (platform::fromUtf16 (platform::decodeText (bytes, utf16).value_or (u"")));
+    return call.Return (textOf (platform::decodeText (bytes, utf16).value_or (u"")));
 }
 
 bool Func_EncodeBase64 (CwSCall& call)
