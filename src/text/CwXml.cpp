@@ -4,6 +4,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/names.h"
+#include "platform/text.h"
 #include "text/CuTextConvert.h"
 
 #include <algorithm>
@@ -251,7 +252,7 @@ private:
                 return false;
             const char quote = Next ();
             if (quote != '"' && quote != '\'')
-                return Fail (17005, {"Der Wert des Attributs wird in \"-Zeichen erwartet.",
+                return Fail (17005, {"Der Wert des Attributs muss in Anführungszeichen (\") stehen.",
                                      "Expecting the attribut's value, enclosed in \" marks."});
             ++position_;
             const std::size_t end = text_.find (quote, position_);
@@ -294,17 +295,21 @@ private:
         return ReplaceReferences (text);
     }
 
+    // Letters that the program's code page lacks stay what they are, see platform/names.h.
     bool ConvertText (std::string& text) const
     {
-        const CuMsgSuppress quiet;
+        if (codePage_ == Latin1) // has no letter that code page 1252 lacks
+            return true;
         if (codePage_ == Utf8)
         {
             text = CuStuff::ConvertFromUtf8 (text);
             return true;
         }
-        const auto converted = CuStuff::ConvertCodePage (text, codePage_);
-        text = converted.value_or ("");
-        return converted.has_value ();
+        const auto units = platform::decodeText (text, codePage_, true);
+        text.clear ();
+        for (const char16_t unit : units.value_or (u""))
+            platform::appendCharacter (text, unit);
+        return units.has_value ();
     }
 
     std::optional<std::string> ReplaceReferences (std::string_view text)

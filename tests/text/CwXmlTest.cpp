@@ -47,6 +47,7 @@ TEST (Xml, readsTrees)
         {"<a>\n x\r\ny </a>", "<a>'x  y '</>"},
         {"<a>x<!-- -- \n<b> -->y</a>", "<a>'xy'</>"},
         {"<?xml version='1.0' encoding='iso-8859-1'?><a>\xFC</a>", "<a>'ü'</>"},
+        {"<?xml version='1.0' encoding='iso-8859-2'?><a>\xFC\xA3</a>", "<a>'ü\2170141'</>"},
         {"<a>\xC3\xBC</a>", "<a>'ü'</>"},
         {"<a>\xC5\x81&#321;&#128512;</a>", "<a>'\2170141\2170141\217D83D\217DE00'</>"},
         {"<a><b/><c>1</c >2</a> end", "<a><b></><c>'1'</>'2end'</>"},
@@ -74,6 +75,7 @@ TEST (Xml, tellsWhereItsErrorsAre)
         {"text", "17015 Line 1: The text was found outside of any element.\n"},
         {"<a/><b/>", "17031 Line 1: There may be only one element in the root of the XML tree.\nPosition: \"<b/>\""},
         {"<?xml encoding='x'?><a/>", "17032 Line 1: Unbekannte Zeichenkodierung \"x\"."},
+        {"<?xml encoding='iso-8859-3'?><a>\xA5</a>", "17035 Line 1: "}, // a code without a letter
         {"<a x>", "17004 "},
         {"<a x=1>", "17005 "},
         {"<a x='1>", "17006 "},
