@@ -32,7 +32,7 @@ std::size_t lengthByFirst (char first) noexcept
 }
 
 // Code page 1252 has other characters in the places of the OEM letters. Their neighbours tell which of the two is meant,
-// except where both can stand, as at the start of a word: "ä" or an opening quotation mark.
+// except where both can stand, at the start of a word: see beginsWord.
 bool isOemLetter (char before, char c, char after) noexcept
 {
     const auto isOneOf = [] (char letter, std::string_view letters)
@@ -52,6 +52,24 @@ bool isOemLetter (char before, char c, char after) noexcept
     default: return false;
     }
 }
+
+// "ä" or „, "ö" or ”: a quotation mark is closed again somewhere.
+bool beginsWord (char before, char c, char after) noexcept
+{
+    return (c == '\x84' || c == '\x94') && !CuIsWordChar (before) && CuIsLetter (after);
+}
+
+bool closesQuotation (char before, char c, char after) noexcept
+{
+    return (c == '\x93' || c == '\x94') && !CuIsWhite (before) && !CuIsLetter (after);
+}
+}
+
+void CuUnmarkedText::AddCharacter (char before, char c, char after) noexcept
+{
+    hasOemLetters_ = hasOemLetters_ || isOemLetter (before, c, after);
+    hasOpenWords_ = hasOpenWords_ || beginsWord (before, c, after);
+    hasClosingMarks_ = hasClosingMarks_ || closesQuotation (before, c, after);
 }
 
 void CuUnmarkedText::Add (std::string_view piece)
@@ -61,7 +79,7 @@ void CuUnmarkedText::Add (std::string_view piece)
         return;
     if (canBeUtf8_)
         CheckUtf8 (piece);
-    hasOemLetters_ = hasOemLetters_ || isOemLetter (beforeLast_, last_, piece[0]);
+    AddCharacter (beforeLast_, last_, piece[0]);
     for (std::size_t at = asciiLength (piece); at < piece.size (); at += 1 + asciiLength (piece.substr (at + 1)))
     {
         isAscii_ = false;
@@ -69,8 +87,9 @@ void CuUnmarkedText::Add (std::string_view piece)
         if (hasAnsiLetters_)
             return;
         if (at + 1 < piece.size ())
-            hasOemLetters_ = hasOemLetters_ || isOemLetter (at > 0 ? piece[at - 1] : last_, piece[at], piece[at + 1]);
+            AddCharacter (at > 0 ? piece[at - 1] : last_, piece[at], piece[at + 1]);
     }
+    hasClosingMarks_ = hasClosingMarks_ || (hasOpenWords_ && piece.find ('"') != std::string_view::npos);
     beforeLast_ = piece.size () > 1 ? piece[piece.size () - 2] : last_;
     last_ = piece.back ();
 }
@@ -116,6 +135,7 @@ CuTextEncoding CuUnmarkedText::Encoding () const noexcept
         return CuTextEncoding::Ansi;
     if (canBeUtf8_ && incomplete_.empty ())
         return CuTextEncoding::Utf8;
-    const bool isOem = hasOemLetters_ || isOemLetter (beforeLast_, last_, '\0');
+    const bool isOpen = hasOpenWords_ && !hasClosingMarks_ && !closesQuotation (beforeLast_, last_, '\0');
+    const bool isOem = hasOemLetters_ || isOpen || isOemLetter (beforeLast_, last_, '\0');
     return isOem && !hasAnsiLetters_ ? CuTextEncoding::Oem : CuTextEncoding::Ansi;
 }

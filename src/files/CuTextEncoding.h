@@ -37,9 +37,11 @@ public:
 
 private:
     void CheckUtf8 (std::string_view piece);
+    void AddCharacter (char before, char c, char after) noexcept;
 
     std::string incomplete_; // the start of a character whose rest comes with the next piece
     bool canBeUtf8_ = true, isAscii_ = true;
     bool hasAnsiLetters_ = false, hasOemLetters_ = false;
-    char beforeLast_ = '\0', last_ = '\0'; // a letter is known by its neighbours
+    bool hasOpenWords_ = false, hasClosingMarks_ = false; // words behind an OEM letter or an opening quotation mark
+    char beforeLast_ = '\0', last_ = '\0';                // a letter is known by its neighbours
 };

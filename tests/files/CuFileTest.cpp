@@ -72,6 +72,7 @@ TEST_F (TextFiles, linesAreReadFromEveryEncoding)
                                        "e, \x8E"
                                        "rger, \x84hnlich\n",
                                        "Straße, Ärger, ähnlich|", Oem},
+                                      {"\x84hnlich\n", "ähnlich|", Oem}, // no quotation mark, which would be closed
                                       // Codes of OEM letters, where no such letter stands.
                                       {"\x84"
                                        "Ein\x94, Office\x99, Du\x9A"
