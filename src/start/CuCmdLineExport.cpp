@@ -1,8 +1,12 @@
 // What other programs learn about this one: its options as the definition of a form, and its versions.
+#include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "base/CuModuleInfo.h"
 #include "base/CuStr.h"
 #include "files/CuFileB.h"
+#include "files/CuPath.h"
+#include "platform/error.h"
+#include "platform/files.h"
 #include "report/CuMsgSink.h"
 #include "settings/CwCfgFile.h"
 #include "start/CuCmdLine.h"
@@ -105,6 +109,15 @@ bool CuCmdLine::ExportOptions (std::string_view path) const
 
 bool CuCmdLine::WriteVersionInfoFile (std::string_view path) const
 {
+    // Whoever asks has made the directory: a path without one is a slip, and nobody would look there for the answer.
+    const std::optional<std::string> full = CuPath::FullPathWide (path);
+    if (!full)
+        return false;
+    if (!platform::fileInfo (*full) && platform::lastError () == platform::error::pathNotFound)
+        return CuFail (10301,
+                       {"Beim Neuerzeugen der Datei \"[*]\" ist ein Fehler aufgetreten: [*]",
+                        "Couldn't create the file \"[*]\": [*]"},
+                       path, CuSysError ());
     const CuModuleInfo::List modules = CuModuleInfo::BuildList ();
     std::string text = CuFormat ("[*]\n[*]\n[*]\n[*]\n[*]\n[*]\n", CuProgramVersion.name, CuProgramVersion.major,
                                  CuProgramVersion.minor, CuProgramVersion.build, modules.idHigh, modules.idLow);

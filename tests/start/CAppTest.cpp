@@ -86,7 +86,8 @@ TEST (Start, endsWithTheCodeOfItsFailure)
         {8, "$V empty.qtz", "Undefined function \"Main\"", "Unbekannte Funktion \"Main\""},
         // The program's own directory has gone, so there is no way back.
         {10, "mkdir own && cp $V own/ && exec 9<own/velantis && rm -r own && /proc/self/fd/9 good.qvk", "", ""},
-        {11, "mkdir -p alone && cp $V alone/ && alone/velantis", "none of the possible wizard definition files", "ohne Kommandozeilenparameter aufgerufen"},
+        {11, "mkdir -p alone && cp $V alone/ && alone/velantis", "none of the possible wizard definition files",
+         "ohne Kommandozeilenparameter aufgerufen"},
         {12, "$V torn.qvk", "torn.qvk", "torn.qvk"},
         {14, "$V helpless.qtz", "invalid URL \"nowhere\"", "ltige URL \"nowhere\""},
         {16, "$V good.qtz /CONFIGFILE:missing", "configuration values specified for the call", "Konfigurationswerte"},
@@ -169,6 +170,13 @@ TEST (Start, handsConfigurationValuesToTheScript)
     };
     for (const auto& one : cases)
         EXPECT_EQ (run (std::string ("$V values.qtz ") + one.arguments).output, one.output) << one.arguments;
+}
+
+TEST (Start, versionsGoIntoNoDirectoryThatIsMissing)
+{
+    const Outcome seen = run ("$V /MaGiC_GeTvEr_sWiTcH \"$PWD/missing/versions\"; R=$?; ls -d missing; exit $R");
+    EXPECT_NE (seen.exitCode, 0);
+    EXPECT_EQ (seen.output, "");
 }
 
 TEST (Start, answersWhatPeopleAskTheProgram)
