@@ -17,6 +17,7 @@ using namespace CuTimeRuleWords;
 namespace
 {
 constexpr int messageId = 10693;
+constexpr int longestInterval = 0xFFFF; // scripts set long ones, and their rules are stored as texts
 
 // Letters beyond ASCII are as good as each other: a rule may come from a file in another code page.
 bool sameLetter (char a, char b)
@@ -210,7 +211,7 @@ bool readRule (std::string_view text, CuTimeRule& rule, int& interval)
     if (reader.atEnd ())
         return true;
     int kind = 0, day = 0, month = 0, weekday = 0;
-    if (!reader.keyword (kindWords, kind) || (reader.skip ('/') && !reader.number (2, 30, interval)))
+    if (!reader.keyword (kindWords, kind) || (reader.skip ('/') && !reader.number (2, longestInterval, interval)))
         return false;
 
     const auto ordinal = [&]

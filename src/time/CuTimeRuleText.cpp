@@ -36,17 +36,16 @@ std::string shortName (const CuText& name)
 }
 }
 
+// An empty rule has an empty time window in its line: without one, it would be read as "always".
 std::string CuTimeRule::Format () const
 {
-    if (IsEmpty ())
-        return {};
     const bool fixed = weekdays_ == 0;
     const KindWord word = kind_ == Kind::Daily     ? KindWord::Daily
                           : kind_ == Kind::Weekly  ? KindWord::Weekly
                           : kind_ == Kind::Monthly ? (fixed ? KindWord::MonthlyFixed : KindWord::MonthlyDyn)
                                                    : (fixed ? KindWord::YearlyFixed : KindWord::YearlyDyn);
     std::string text (kindWords[static_cast<std::size_t> (word)].english);
-    if (interval_ != 1)
+    if (interval_ > 1)
         CuAppendFormat (text, "/[*]", interval_);
     text += ' ';
 
@@ -74,7 +73,9 @@ std::string CuTimeRule::Format () const
     if (IsWholeDay () && start_ == defaultStart)
         return text;
     text += "# ";
-    if (!IsWholeDay ())
+    if (IsEmpty ())
+        text += timeText (0) + '-' + timeText (0) + ' ';
+    else if (!IsWholeDay ())
         text += timeText (windowStart_) + '-' + timeText (windowEnd_) + ' ';
     if (start_ != defaultStart)
         CuAppendFormat (text, "# [*].[*].[*]", twoDigits (start_.day), twoDigits (start_.month), start_.year);

@@ -85,7 +85,8 @@ TEST (CuTimeRule, textsInBothLanguages)
          "Jeden Tag von 08:59:59 bis 17:00:00"},
         {"Daily # # 31.2.2023", "Daily # # 03.03.2023", "Every day continuously starting 3.3.2023",
          "Jeden Tag durchgehend ab dem 3.3.2023"},
-        {"Daily # 0:0:0-0:0:0", "", "", ""},
+        {"Daily/90", "Daily/90 ", "Every 90. day continuously", "Jeden 90. Tag durchgehend"},
+        {"Weekly Mon # 0:0:0-0:0:0", "Weekly Mon # 00:00:00-00:00:00 ", "", ""}, // never
     };
     for (const Case& c : cases)
     {
@@ -95,7 +96,7 @@ TEST (CuTimeRule, textsInBothLanguages)
         CuSetLanguage (CuGerman);
         EXPECT_EQ (parsed.Describe (), c.german);
         CuSetLanguage (CuEnglish);
-        EXPECT_TRUE (parsed.IsEmpty () || rule (c.format) == parsed) << c.format;
+        EXPECT_TRUE (rule (c.format) == parsed) << c.format;
     }
     EXPECT_EQ (rule ("MonthlyFixed 1").Describe (CuTimeRule::RulePart), "Every month on the 1th");
 }
@@ -106,9 +107,9 @@ TEST (CuTimeRule, failuresNameThePlace)
         {"M", "Could not parse the time rule \"M\":\n"
               "Error in the string at \"M\":\n"
               "The identifier is not unique, it can be interpreted as \"MonatlichFest\" or as \"MonatlichDyn\"."},
-        {"Daily/31", "Could not parse the time rule \"Daily/31\":\n"
-                     "Error in the string at \"31\":\n"
-                     "Expecting a number in the range from 2-30."},
+        {"Daily/1", "Could not parse the time rule \"Daily/1\":\n"
+                    "Error in the string at \"1\":\n"
+                    "Expecting a number in the range from 2-65535."},
         {"Daily # 8-17 # 15.3", "Could not parse the time rule \"Daily # 8-17 # 15.3\":\n"
                                 "Invalid date specification \"15.3\":\n"
                                 "Unexpected end of the input string."},
@@ -128,7 +129,7 @@ TEST (CuTimeRule, failuresNameThePlace)
     for (const auto& [text, message] : cases)
         EXPECT_EQ (failure (text), message);
     for (const char* text :
-         {"Daily/1", "Weekly -", "Weekly Mon--", "Weekly Mon/", "YearlyFixed 32 Jan", "Daily # 24-"})
+         {"Daily/65536", "Weekly -", "Weekly Mon--", "Weekly Mon/", "YearlyFixed 32 Jan", "Daily # 24-"})
         EXPECT_NE (failure (text), "");
 }
 
