@@ -4,16 +4,20 @@
 #include "base/CuStr.h"
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
 
 namespace
 {
 // Below this, comparing all keys is faster than computing a hash.
 constexpr std::size_t indexedFrom = 8;
 
-bool hasHash (CwSType type) noexcept
+// A "not a number" equals all others.
+bool hasHash (const CwSValue& key) noexcept
 {
-    switch (type)
+    switch (key.GetEffectiveType ())
     {
+    case CwSType::Float: return !std::isnan (key.GetFloat ());
     case CwSType::String:
     case CwSType::Integer:
     case CwSType::Bool:
@@ -56,6 +60,7 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
     case CwSType::String: return key.GetText ().Hash ();
     case CwSType::Version: return mixAll (key.GetVersion ().parts);
     case CwSType::IpAddress6: return mixAll (key.GetIpAddress6 ().groups);
+    case CwSType::Float: return mix (std::bit_cast<std::uint64_t> (key.GetFloat () + 0.0)); // -0 is 0
     default: return mix (static_cast<std::uint64_t> (key.GetInteger ()));
     }
 }
@@ -63,7 +68,7 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
 
 std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
 {
-    if (!index_.empty () && key.GetEffectiveType () == hashed_)
+    if (!index_.empty () && key.GetEffectiveType () == hashed_ && hasHash (key))
     {
         const std::uint32_t hash = hashOf (key);
         for (std::size_t i = hash & (index_.size () - 1);; i = (i + 1) & (index_.size () - 1))
@@ -112,9 +117,9 @@ void CwSMap::BuildIndex ()
 void CwSMap::Insert (CwSValue key, CwSValue value)
 {
     // With ANY as key type, the first key decides: no search with another type gets past it.
-    if (const CwSType type = key.GetEffectiveType (); count_ == 0 && type != hashed_)
+    if (const CwSType type = key.GetEffectiveType (); (count_ == 0 && type != hashed_) || !hasHash (key))
     {
-        hashed_ = hasHash (type) ? type : CwSType::Void;
+        hashed_ = hasHash (key) ? type : CwSType::Void;
         index_.clear ();
     }
 
