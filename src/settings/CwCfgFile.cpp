@@ -100,11 +100,16 @@ bool CwCfgFile::WriteFile ()
 
 bool CwCfgFile::Write (std::string_view path)
 {
+    return CheckWritable (path) && CuFile::ReplaceText (path, GetText ());
+}
+
+bool CwCfgFile::CheckWritable (std::string_view path) const
+{
     for (const CwCfgVersion& version : versions_)
         for (const CwCfgSection& section : version.sections)
             if (!CheckWritable (path, section))
                 return false;
-    return CuFile::ReplaceText (path, GetText ());
+    return true;
 }
 
 // Scripts can name things as they like. What the reader would refuse must not reach the file, since it would cost all the
@@ -113,8 +118,8 @@ bool CwCfgFile::CheckWritable (std::string_view path, const CwCfgSection& sectio
 {
     if (!(flags & NoVersions) && section.name.find ('@') < section.name.size () - 1)
         return CuFail (10707,
-                       {"Die Sektion [[*]] kann nicht in die Datei \"[*]\" geschrieben werden, da dort hinter dem "
-                        "@-Zeichen eine Version steht.",
+                       {"Die Sektion [[*]] kann nicht in die Datei \"[*]\" geschrieben werden, da der Text hinter "
+                        "dem @-Zeichen als Version gelesen würde.",
                         "The section [[*]] cannot be written to file \"[*]\", since the text behind the @ character "
                         "would be read as a version."},
                        section.name, path);

@@ -56,6 +56,10 @@ public:
     bool SaveFile (std::string_view name, bool keepName = true);
     bool WriteFile ();
 
+    // Whether all of it would be read back as it is; what would not is reported, with the name of the file. Saving asks
+    // this first, and so does whoever hands out the text.
+    bool CheckWritable (std::string_view path) const;
+
     // The text of the file. It names the versions, if there are any, in the section [Info].
     std::string GetText ();
     std::vector<std::string> GetLines ();

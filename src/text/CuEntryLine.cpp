@@ -18,8 +18,10 @@ bool CuStuff::FailEntryLine (std::string_view file, std::string_view section, st
     return CuFail (
         10707,
         {"Der Eintrag \"[*]\" in der Sektion [[*]] der Datei \"[*]\" kann nicht geschrieben werden, da er "
-         "nicht als ein Eintrag lesbar wäre.",
-         "The entry \"[*]\" of section [[*]] in file \"[*]\" cannot be written, since it could not be read "
-         "as one entry."},
+         "beim Lesen kein einzelner Eintrag mehr wäre. Bitte prüfen Sie ihn auf Zeilenumbrüche, auf = oder | im "
+         "Namen "
+         "und auf [ am Anfang.",
+         "The entry \"[*]\" of section [[*]] in file \"[*]\" cannot be written, since it would not be read "
+         "back as one entry. Please check it for line breaks, for = or | in its name and for [ at its start."},
         name, section, file);
 }

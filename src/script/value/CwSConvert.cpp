@@ -124,8 +124,8 @@ Text textOf (unsigned flags, const CwSValue& value)
     std::optional<std::string> text;
     if (IsRefTypeCode (value.GetType ()))
         text = value.GetObject ().GetText ();
-    const bool none = !text;
-    return {std::move (text), !none};
+    const bool hasReported = value.GetType () == CwSType::Ini; // why it has none; others never have one
+    return {std::move (text), hasReported};
 }
 
 bool toString (unsigned flags, CwSValue& value)

@@ -38,11 +38,14 @@ bool returnList (CwSCall& call, const std::vector<std::string>& texts)
 }
 }
 
-void CwSIni::ToList (CwSList& lines) const
+bool CwSIni::ToList (CwSList& lines) const
 {
     lines.Clear ();
+    if (!file_.CheckWritable ("INIFILE"))
+        return false;
     for (const std::string& line : file_.GetLines ())
         lines.AddString (line);
+    return true;
 }
 
 bool CwSIni::FromList (const CwSList& lines)
@@ -56,12 +59,13 @@ bool CwSIni::FromList (const CwSList& lines)
 std::optional<std::string> CwSIni::GetText () const
 {
     CwSMultiSz lines;
-    ToList (lines);
-    return lines.Format (0);
+    return ToList (lines) ? lines.Format (0) : std::nullopt;
 }
 
-std::string CwSIni::PlainString () const
+std::optional<std::string> CwSIni::PlainString () const
 {
+    if (!file_.CheckWritable ("INIFILE"))
+        return std::nullopt;
     std::string text;
     for (const std::string& line : file_.GetLines ())
         (text += line) += '\n';
@@ -145,8 +149,7 @@ bool Func_IniFile_FromList (CwSCall& call)
 
 bool Func_IniFile_ToList (CwSCall& call)
 {
-    call.receiver->Get<CwSIni> ().ToList (call.result.Create<CwSMultiSz> ());
-    return true;
+    return call.receiver->Get<CwSIni> ().ToList (call.result.Create<CwSMultiSz> ());
 }
 
 bool Func_IniFile_GetEntries (CwSCall& call)

@@ -11,11 +11,12 @@ public:
 
     CwCfgFile& File () noexcept { return file_; }
 
-    // One text for each line of the file. Reading replaces everything.
-    void ToList (CwSList& lines) const;
+    // One text for each line of the file. Reading replaces everything. What would be read back as something else, such as
+    // a value with a line break, is refused with a message, here and in the texts.
+    bool ToList (CwSList& lines) const;
     bool FromList (const CwSList& lines);
 
-    std::string PlainString () const;
+    std::optional<std::string> PlainString () const;
     std::optional<std::string> GetText () const override; // the lines as a LIST OF STRING has them
 
 private:

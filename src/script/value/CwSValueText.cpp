@@ -10,6 +10,7 @@
 #include "time/CuFileTime.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace
@@ -141,6 +142,10 @@ std::optional<std::int64_t> ParseIntegerValue (std::string_view text, int base)
 
 std::optional<double> ParseFloatValue (std::string_view text)
 {
+    // What a calculation beyond the largest number leaves is stored like any other result.
+    for (const double unusual : {HUGE_VAL, -HUGE_VAL, std::numeric_limits<double>::quiet_NaN ()})
+        if (CuTrim (text) == CuDoubleText (unusual))
+            return unusual;
     std::size_t used = 0;
     const std::optional<double> number = CuReadDouble (text, &used);
     if (!number || !CuSkipWhite (text.substr (used)).empty ())
