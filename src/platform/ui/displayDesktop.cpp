@@ -397,6 +397,12 @@ private:
                state->_class == XCB_WINDOW_CLASS_INPUT_OUTPUT;
     }
 
+    // Toolkits name a window that nobody ever sees, or the root, as the owner of dialogs without one.
+    bool isManaged (std::uint32_t window) const
+    {
+        return window != display_.root () && (!display_.numbers (window, "WM_STATE").empty () || isShown (window));
+    }
+
     // By its process: while the GUI thread is busy, the program's own windows must not pass for those of others.
     bool isOwn (std::uint32_t window) const
     {
@@ -423,7 +429,8 @@ private:
             result.className = fromUtf8 (names.substr (end + 1, names.find ('\0', end + 1) - end - 1));
         if (const auto announced = announcedBy (display_, window); !announced.empty ())
             result.className = announced.front ().className;
-        if (const auto owner = display_.numbers (window, "WM_TRANSIENT_FOR"); !owner.empty ())
+        if (const auto owner = display_.numbers (window, "WM_TRANSIENT_FOR");
+            !owner.empty () && isManaged (owner.front ()))
             result.owner = owner.front ();
         const auto process = display_.numbers (window, "_NET_WM_PID");
         if (!process.empty () && display_.bytes (window, "WM_CLIENT_MACHINE") == machineName ())
