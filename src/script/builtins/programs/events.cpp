@@ -39,12 +39,10 @@ CwAutoEvent& currentRecorder (const CwSCall& call)
     return recorder;
 }
 
-bool returnEvent (CwSCall& call, const std::optional<CwAutoEvent::Event>& recorded)
+CwSValue eventValue (const CwAutoEvent::Event& event)
 {
-    const CwAutoEvent::Event event = recorded.value_or (CwAutoEvent::Event ());
-    call.result = CwSMakeStruct ("ccEvent", {CwSValue::Integer (event.code), CwSValue::Integer (event.parameter),
-                                             CwSValue::DateTime (CuTimeTToFileTime (event.time))});
-    return true;
+    return CwSMakeStruct ("ccEvent", {CwSValue::Integer (event.code), CwSValue::Integer (event.parameter),
+                                      CwSValue::DateTime (CuTimeTToFileTime (event.time))});
 }
 
 // Until the event, a request to end the program, or the end of the time.
@@ -142,12 +140,16 @@ bool Func_SetEventHandler (CwSCall& call)
 
 bool Func_PeekEvent (CwSCall& call)
 {
-    return returnEvent (call, call.checkOnly ? std::nullopt : currentRecorder (call).PeekEvent ());
+    call.result = call.checkOnly ? CwSMakeStruct ("ccEvent")
+                                 : eventValue (currentRecorder (call).PeekEvent ().value_or (CwAutoEvent::Event ()));
+    return true;
 }
 
 bool Func_GetEvent (CwSCall& call)
 {
-    return returnEvent (call, call.checkOnly ? std::nullopt : currentRecorder (call).GetEvent ());
+    call.result = call.checkOnly ? CwSMakeStruct ("ccEvent")
+                                 : eventValue (currentRecorder (call).GetEvent ().value_or (CwAutoEvent::Event ()));
+    return true;
 }
 
 // Where neither a hotkey nor an icon is set, nothing can come.
