@@ -1,3 +1,4 @@
+// One open file: its share mode, content, size and times.
 #include "platform/files.h"
 
 #include "platform/content.h"

@@ -1,3 +1,4 @@
+// The running programs, as /proc shows them.
 #include "platform/drives.h"
 #include "platform/hostText.h"
 #include "platform/names.h"

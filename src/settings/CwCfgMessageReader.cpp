@@ -1,3 +1,4 @@
+// Reads the texts in two languages at the start of a configuration file.
 #include "settings/CwCfgReader.h"
 
 #include <algorithm>

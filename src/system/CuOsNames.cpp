@@ -1,3 +1,4 @@
+// The systems that definitions can ask for: code, short name, full name.
 #include "system/CuOsVersion.h"
 
 namespace

@@ -1,3 +1,4 @@
+// What the part with windows does for the rest of the program.
 #include "report/CuScreenPart.h"
 
 #include "base/CuDelayCallback.h"

@@ -1,4 +1,4 @@
-// Reckoning: rounding, functions of real numbers, bits, colours and chance.
+// Calculating: rounding, functions of real numbers, bits, colours and random numbers.
 //
 // A FLOAT function gives what mathematics gives, "not a number" and infinity included. Only rounding never makes an
 // infinity out of a number.

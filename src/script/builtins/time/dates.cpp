@@ -37,7 +37,7 @@ bool setClock (const CwSCall& call, FileTime local, int messageId)
 }
 }
 
-// ---- Reckoning
+// ---- Calculating
 
 bool Func_AddToDate (CwSCall& call)
 {
