@@ -82,7 +82,10 @@ bool checkExists (const std::string& definition)
         return true;
     for (const std::string& named : {definition, withoutExtension (definition)})
         if (CuDrive::DirExists (named))
-            CuFail (0, {"\"[*]\" ist ein Verzeichnis.", "\"[*]\" is a directory."}, named);
+            CuFail (0,
+                    {"\"[*]\" ist ein Verzeichnis. Bitte geben Sie eine Datei an.",
+                     "\"[*]\" is a directory. Please specify a file."},
+                    named);
     if (!platform::fileInfo (definition) && platform::lastError () == platform::error::accessDenied)
         CuFail (0, "[*]", CuSysError ());
     return CuFail (0,

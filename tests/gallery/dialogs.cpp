@@ -54,7 +54,7 @@ const GalleryPicture folders (
     [] (const GalleryPicture::Shot& shot)
     {
         const UiDriver user;
-        user.expect (CuPickText ({"Ordner suchen", "Browse for folder"}), takeAndClose (shot));
+        user.expect (CuPickText ({"Verzeichnis auswählen", "Choose a directory"}), takeAndClose (shot));
         CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\Windows\\System32"});
     });
 

@@ -95,7 +95,7 @@ constexpr Text texts[] = {
     {"%1 already exists.\nDo you want to overwrite it?",
      u"%1 ist schon vorhanden.\nMöchten Sie die Datei überschreiben?"},
     {"%1 is a directory.\nPlease choose a different file name.",
-     u"%1 ist ein Ordner.\nBitte wählen Sie einen anderen Dateinamen."},
+     u"%1 ist ein Verzeichnis.\nBitte wählen Sie einen anderen Dateinamen."},
     {"File %1 is not writable.\nPlease choose a different file name.",
      u"Die Datei %1 kann nicht geschrieben werden.\nBitte wählen Sie einen anderen Dateinamen."},
     {"Print To File ...", u"In Datei drucken..."},

@@ -35,7 +35,7 @@ class Dialog : public UiDialog
 public:
     Dialog (QWidget* owner, const CuStuff::FolderChoice& choice) : UiDialog (owner, Sizable), choice_ (choice)
     {
-        setTitle (CuPickText ({"Ordner suchen", "Browse for folder"}));
+        setTitle (CuPickText ({"Verzeichnis auswählen", "Choose a directory"}));
     }
 
     std::string path;
@@ -122,7 +122,7 @@ void Dialog::makeFolder ()
     if (!parent)
         return;
     load (*parent);
-    const std::string_view base = CuPickText ({"Neuer Ordner", "New folder"});
+    const std::string_view base = CuPickText ({"Neues Verzeichnis", "New directory"});
     std::string name (base), directory;
     for (int number = 2;; name = CuFormat ("[*] ([*])", base, number++))
     {
@@ -132,8 +132,9 @@ void Dialog::makeFolder ()
         if (platform::lastError () == platform::error::alreadyExists)
             continue;
         CuFail (0,
-                {"Der Ordner \"[*]\" konnte nicht erstellt werden: [*]", "Could not create the folder \"[*]\": [*]"},
-                directory, CuSysError ("CreateDirectory"));
+                {"Das Verzeichnis \"[*]\" konnte nicht erstellt werden: [*]",
+                 "Could not create the directory \"[*]\": [*]"},
+                directory, CuSysError ());
         return CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, 0, 0);
     }
     UiTreeItem* const item = add (parent, name, directory, folder);
@@ -181,7 +182,7 @@ void Dialog::prepare ()
         row->addWidget (button);
         return button;
     };
-    auto* const make = addButton ({"&Neuer Ordner", "&New folder"});
+    auto* const make = addButton ({"&Neues Verzeichnis", "&New directory"});
     row->addStretch ();
     ok_ = addButton ("&Ok");
     ok_->setDefault (true);

@@ -150,7 +150,7 @@ void Dialog::addControls ()
         grid->addWidget (push, row, 2);
         return push;
     };
-    addRow (0, {"&Suchen in:", "Look &in:"}, places_, {"Ü&bergeordnet", "&Up"},
+    addRow (0, {"&Suchen in:", "Look &in:"}, places_, {"Nach &oben", "&Up"},
             [this]
             {
                 if (const std::string above = folderAbove (directory_); !above.empty ())
@@ -159,7 +159,7 @@ void Dialog::addControls ()
     grid->addWidget (list_, 1, 0, 1, 3);
     const CuText confirm = choice_.toSave ? CuText {"S&peichern", "&Save"} : CuText {"Ö&ffnen", "&Open"};
     addRow (2, {"Datei&name:", "File &name:"}, name_, confirm, [this] { accept (); })->setDefault (true);
-    addRow (3, {"Datei&typ:", "Files of &type:"}, types_, {"&Abbrechen", "&Cancel"}, [this] { cancelled (); });
+    addRow (3, {"Datei&typ:", "File &type:"}, types_, {"&Abbrechen", "&Cancel"}, [this] { cancelled (); });
     grid->setColumnStretch (1, 1);
 
     list_->setAccessibleName (platform::toQt (CuPickText ({"Dateien", "Files"})));
@@ -276,8 +276,9 @@ void Dialog::listPlaces ()
 void Dialog::open (const std::string& directory)
 {
     if (!show (directory))
-        refuse ({"Der Ordner \"[*]\" konnte nicht geöffnet werden: [*]", "Could not open the folder \"[*]\": [*]"},
-                directory, CuSysError ("FindFirstFileW"));
+        refuse ({"Das Verzeichnis \"[*]\" konnte nicht geöffnet werden: [*]",
+                 "Could not open the directory \"[*]\": [*]"},
+                directory, CuSysError ());
 }
 
 void Dialog::sortBy (int column)
@@ -356,7 +357,9 @@ bool Dialog::accepts (const std::string& path)
     if (const auto found = platform::fileInfo (path))
     {
         if (has (FileChoice::NoReadOnlyReturn) && found->attributes & platform::attribute::readOnly)
-            return refuse ({"Die Datei \"[*]\" ist schreibgeschützt.", "The file \"[*]\" is write-protected."}, path);
+            return refuse ({"Die Datei \"[*]\" ist schreibgeschützt. Bitte wählen Sie eine andere.",
+                            "The file \"[*]\" is write-protected. Please choose another one."},
+                           path);
         return !choice_.toSave || !has (FileChoice::OverwritePrompt) ||
                ask ({"Die Datei \"[*]\" ist bereits vorhanden. Möchten Sie sie ersetzen?",
                      "The file \"[*]\" already exists. Do you want to replace it?"},
@@ -366,7 +369,8 @@ bool Dialog::accepts (const std::string& path)
         return refuse ({"Die Datei \"[*]\" wurde nicht gefunden.", "Could not find the file \"[*]\"."}, path);
     const std::string directory = CuStuff::SplitDirFile (path).directory;
     if (has (FileChoice::PathMustExist) && !CuDrive::DirExists (directory))
-        return refuse ({"Der Ordner \"[*]\" wurde nicht gefunden.", "Could not find the folder \"[*]\"."}, directory);
+        return refuse ({"Das Verzeichnis \"[*]\" wurde nicht gefunden.", "Could not find the directory \"[*]\"."},
+                       directory);
     return choice_.toSave || !has (FileChoice::CreatePrompt) ||
            ask ({"Die Datei \"[*]\" ist nicht vorhanden. Möchten Sie sie erstellen?",
                  "The file \"[*]\" does not exist. Do you want to create it?"},

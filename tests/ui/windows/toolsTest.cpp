@@ -327,11 +327,11 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
     const UiDriver user;
     ASSERT_TRUE (platform::createDirectory ("C:\\One"));
     ASSERT_TRUE (platform::createDirectory ("C:\\One\\Two"));
-    user.expect ("Browse for folder",
+    user.expect ("Choose a directory",
                  [] (UiWindow& window)
                  {
                      EXPECT_EQ (window.find<UiTree> ()->current ()->text (), "Two");
-                     window.press ("New folder");
+                     window.press ("New directory");
                      window.type ("Three");
                      window.key (Qt::Key_Return);
                      window.press ("Ok");
@@ -339,7 +339,7 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
     EXPECT_EQ (CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\one\\two"}), "C:\\One\\Two\\Three");
     EXPECT_TRUE (platform::fileInfo ("C:\\One\\Two\\Three"));
 
-    user.expect ("Browse for folder",
+    user.expect ("Choose a directory",
                  [] (UiWindow& window)
                  {
                      EXPECT_FALSE (window.isEnabled ("Ok"));
