@@ -90,13 +90,13 @@ std::string checkRanges (const Parts& parts)
 {
     if (parts[1] > 23)
         return CuFormat (
-            {"Die Stunde muß im Bereich von 0 bis 23 liegen.", "Hour must be in the range from 0 to 23."});
+            {"Die Stunde muss im Bereich von 0 bis 23 liegen.", "Hour must be in the range from 0 to 23."});
     if (parts[2] > 59)
         return CuFormat (
-            {"Die Minute muß im Bereich von 0 bis 59 liegen.", "Minute must be in the range from 0 to 59."});
+            {"Die Minute muss im Bereich von 0 bis 59 liegen.", "Minute must be in the range from 0 to 59."});
     if (parts[3] > 59)
         return CuFormat (
-            {"Die Sekunde muß im Bereich von 0 bis 59 liegen.", "Second must be in the range from 0 to 59."});
+            {"Die Sekunde muss im Bereich von 0 bis 59 liegen.", "Second must be in the range from 0 to 59."});
     return {};
 }
 }

@@ -17,8 +17,7 @@
 
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
 inline constexpr CuText CwSNoResult {
-    "Die Funktion \"[*]\" ist so definiert, daß sie einen Wert vom Typ [*] zurückliefert; tatsächlich gibt sie aber "
-    "keinen Wert zurück",
+    "Die Funktion \"[*]\" soll laut ihrer Definition einen Wert vom Typ [*] zurückgeben, gibt aber keinen zurück",
     "The function \"[*]\" is defined to return a value of type [*], while it actually returns no value"};
 
 inline constexpr CuText CwSOneParameter {"Die Funktion \"[*]\" erwartet einen Parameter",

@@ -346,7 +346,7 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         else
         {
             Raise (14716,
-                   {"Innerhalb der CASE-Anweisung muß ein konstanter Wert angegeben werden; Ausdrücke, "
+                   {"Innerhalb der CASE-Anweisung muss ein konstanter Wert angegeben werden; Ausdrücke, "
                     "Funktionsaufrufe, Variablen usw. sind an dieser Position nicht erlaubt",
                     "Within the CASE statement a constant value must be provided; expressions, function calls, "
                     "variables etc. are not allowed at this position"});
@@ -839,7 +839,7 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
     {
         if (givesValue)
             Raise (14651,
-                   {"Die Funktion \"[*]\" muß einen Wert zurückgeben", "The function \"[*]\" must return a value"},
+                   {"Die Funktion \"[*]\" muss einen Wert zurückgeben", "The function \"[*]\" must return a value"},
                    name);
         else
             Raise (14651,

@@ -103,7 +103,7 @@ CwSValue* CwSMachine::ReachIndex (CwSValue& base, const CwSStep& step, CwSValue*
     };
     constexpr CuText oneIndex {"Der [*]-Index darf nur eine Dimension haben",
                                "[*] index must have one dimension only"};
-    constexpr CuText manyIndexes {"Der [*]-Index muß [*] Dimensionen haben", "[*] index must have [*] dimensions"};
+    constexpr CuText manyIndexes {"Der [*]-Index muss [*] Dimensionen haben", "[*] index must have [*] dimensions"};
 
     const CwSType type = base.GetType ();
     const std::string_view word = GetContainerKeyword (type);

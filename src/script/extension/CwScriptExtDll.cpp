@@ -59,7 +59,7 @@ bool checkParameters (const char* function, std::string_view signature, const Cw
         const std::optional<CwSParam> parameter = ParseSignatureParam (signature, &structs);
         if (!parameter || (parameter->isMandatory && hadOptional))
             return CuFail (14601,
-                           {"Ungültige Parameterdefinition in der Funktion \"[*]\" bei \"[*]\" .",
+                           {"Ungültige Parameterdefinition in der Funktion \"[*]\" bei \"[*]\".",
                             "Invalid parameter definition in function \"[*]\" at \"[*]\" ."},
                            function, rest);
         hadOptional |= !parameter->isMandatory;

@@ -302,7 +302,7 @@ bool CwSParser::CheckDoc (Place start, CwSDocTag block, CwSDoc documentation)
         if (second != documentation.end ())
             return Fail (
                 start, docId,
-                {"das Dokumentations-Tag [*] kann in diesem Bereich nur einmal verwendet werden, wurde aber "
+                {"Das Dokumentations-Tag [*] kann in diesem Bereich nur einmal verwendet werden, wurde aber "
                  "mehrfach gefunden (in den Zeilen [*] und [*])",
                  "the documentation tag [*] may only be used once in this area, but was found multiple time (in "
                  "lines [*] and [*])"},

@@ -272,7 +272,7 @@ CwSExpr* CwSParser::ParseMultiLangString ()
     } while (Take (','));
     if (!Take ('#'))
         return Fail (start, 14622,
-                     {"Fehlendes abschließendes \"#\" am Ende der mehrsprachigen Zeichenkette",
+                     {"Fehlendes abschließendes \"#\" am Ende des mehrsprachigen Strings",
                       "Missing closing \"#\" at the end of the multi-language string"});
 
     const auto find = [&] (std::string_view language, auto from) {
@@ -282,10 +282,10 @@ CwSExpr* CwSParser::ParseMultiLangString ()
     for (auto piece = pieces.begin (); piece != pieces.end (); ++piece)
         if (find (piece->language, piece + 1) != pieces.end ())
             return piece->language.empty () ? Fail (start, 14622,
-                                                    {"Zwei Zeichenketten ohne Sprachangabe gefunden",
+                                                    {"Zwei Strings ohne Sprachangabe gefunden",
                                                      "Found two strings without language specification"})
                                             : Fail (start, 14622,
-                                                    {"Zwei Zeichenketten mit der Sprachangabe \"[*]\" gefunden",
+                                                    {"Zwei Strings mit der Sprachangabe \"[*]\" gefunden",
                                                      "Found two strings with language specification \"[*]\""},
                                                     piece->language);
     const auto plain = find ("", pieces.begin ()), named = find (english, pieces.begin ());
@@ -296,7 +296,7 @@ CwSExpr* CwSParser::ParseMultiLangString ()
                      english);
     if (plain != pieces.end () && named != pieces.end ())
         return Fail (start, 14622,
-                     {"Zeichenkette ohne Sprachangabe und Zeichenkette mit der Sprachangabe \"[*]\" gefunden",
+                     {"String ohne Sprachangabe und String mit der Sprachangabe \"[*]\" gefunden",
                       "Found both a string without language specification and with language name \"[*]\""},
                      english);
 

@@ -400,7 +400,7 @@ CwSFuncCall* CwSParser::ParseRelease (std::string_view variable)
     if (isReserved)
         return Fail (
             start, 0,
-            {"Erwarte innerhalb der Klammern eine einzelne Zeichenkette, die alle Parameter zur Freigabe des "
+            {"Erwarte innerhalb der Klammern einen einzelnen String, der alle Parameter zur Freigabe des "
              "Wertes enthält",
              "Expecting a single string within the parantheses that contains all the parameters for releasing "
              "the value"});

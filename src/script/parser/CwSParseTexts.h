@@ -9,7 +9,7 @@ inline constexpr CuText missingOpen {"Fehlende öffnende Klammer '(' am Anfang d
                                      "Missing opening bracket '(' at expression start"};
 inline constexpr CuText missingClose {"Fehlende schließende Klammer ')' am Ende des vorhergehenden Ausdrucks",
                                       "Missing closing bracket ')' at end of preceeding expression"};
-inline constexpr CuText missingString {"Fehlende Zeichenkette", "Missing string literal"};
+inline constexpr CuText missingString {"Fehlender String", "Missing string literal"};
 inline constexpr CuText missingFunctionName {"Fehlender Funktionsname", "Missing function name"};
 inline constexpr CuText missingStructName {"Fehlender Name der Struktur", "Missing struct name"};
 inline constexpr CuText missingVariableName {"Fehlender Variablenname", "Missing variable name"};

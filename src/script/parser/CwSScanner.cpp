@@ -118,8 +118,7 @@ std::optional<std::string_view> CwSScanner::ParseStringConst (char quote)
         if (*at_)
             return std::string_view (first, at_++);
         Fail (start, 14620,
-              {"Fehlendes abschließendes [*] für die Zeichenkette", "Missing closing [*] for string constant"},
-              quote);
+              {"Fehlendes abschließendes [*] für den String", "Missing closing [*] for string constant"}, quote);
         return std::nullopt;
     };
 

@@ -139,7 +139,7 @@ private:
         while (end < code.size () - 1 && code[end + 1] == quote && ++end);
         if (end == std::string_view::npos)
             return CuFail (quote == '"' ? 14614 : 14615,
-                           {"Fehler in Zeile [*] der Datei \"[*]\": fehlendes abschließendes \" für die Zeichenkette "
+                           {"Fehler in Zeile [*] der Datei \"[*]\": fehlendes abschließendes \" für den String "
                             "\"[*]\".",
                             "Error in line [*] of file \"[*]\": missing closing \" character for string \"[*]\"."},
                            line_, fileName_, code);

@@ -338,7 +338,7 @@ bool fillMap (unsigned flags, std::span<const CwSValue> items, CwSMap& map)
 {
     if (items.size () % 2 != 0)
         return CuFail (
-            0, {"Die Anzahl der Listenelemente muß gerade sein.", "The number of list elements must be even."});
+            0, {"Die Anzahl der Listenelemente muss gerade sein.", "The number of list elements must be even."});
     for (std::size_t i = 0; i < items.size (); i += 2)
     {
         CwSValue key = items[i], value = items[i + 1];

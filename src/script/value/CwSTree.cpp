@@ -21,7 +21,7 @@ template <class Argument>
 std::nullopt_t failHandle (const Argument& handle)
 {
     CuFail (15955,
-            {"[*] ist kein gültiger Handle für diesen Baum, oder nicht an dieser Stelle.",
+            {"[*] ist kein gültiger Handle für diesen Baum oder für diese Stelle.",
              "[*] is not a valid handle for this tree, or at this position."},
             handle);
     return std::nullopt;

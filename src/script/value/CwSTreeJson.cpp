@@ -421,7 +421,7 @@ bool CwSTree::HasJsonType (Handle node, std::string_view required, bool orNull) 
     const std::string_view found = type->empty () ? "String" : std::string_view (*type);
     return CuStrIEqual (found, required) || (orNull && CuStrIEqual (found, "Null")) ||
            CuFail (failed,
-                   {"Erwarte einen Knoten vom Typ \"[*]\", habe aber den Typ \"[*]\" gefunden.",
+                   {"Erwarte einen Knoten vom Typ \"[*]\", gefunden wurde aber der Typ \"[*]\".",
                     "Expecting a node of type \"[*]\", but found the type \"[*]\"."},
                    required, found);
 }

@@ -77,21 +77,21 @@ bool checkCount (std::size_t count, const CwSTree::Criteria& criteria)
     {
         const std::uint32_t fewest = *criteria.fewest;
         if (fewest == 1)
-            ok = CuFail (id, {"Erwarte mindestens ein Element, habe aber keines gefunden.",
+            ok = CuFail (id, {"Erwarte mindestens ein Element, gefunden wurde aber keines.",
                               "Expecting at least one element, but found none."});
         else if (count == 0)
             ok = CuFail (id,
-                         {"Erwarte mindestens [*] Elemente, habe aber keines gefunden.",
+                         {"Erwarte mindestens [*] Elemente, gefunden wurde aber keines.",
                           "Expecting at least [*] elements, but found none."},
                          fewest);
         else if (count == 1)
             ok = CuFail (id,
-                         {"Erwarte mindestens [*] Elemente, habe aber nur eines gefunden.",
+                         {"Erwarte mindestens [*] Elemente, gefunden wurde aber nur eines.",
                           "Expecting at least [*] elements, but found only one."},
                          fewest);
         else
             ok = CuFail (id,
-                         {"Erwarte mindestens [*] Elemente, habe aber nur [*] gefunden.",
+                         {"Erwarte mindestens [*] Elemente, gefunden wurden aber nur [*].",
                           "Expecting at least [*] elements, but found only [*]."},
                          fewest, count);
     }
@@ -99,11 +99,11 @@ bool checkCount (std::size_t count, const CwSTree::Criteria& criteria)
         return ok;
     if (*criteria.most == 1)
         return CuFail (id,
-                       {"Erwarte höchstens ein Element, habe aber [*] gefunden.",
+                       {"Erwarte höchstens ein Element, gefunden wurden aber [*].",
                         "Expecting not more than one element, but found [*]."},
                        count);
     return CuFail (id,
-                   {"Erwarte höchstens [*] Elemente, habe aber [*] gefunden.",
+                   {"Erwarte höchstens [*] Elemente, gefunden wurden aber [*].",
                     "Expecting not more than [*] elements, but found [*]."},
                    *criteria.most, count);
 }
