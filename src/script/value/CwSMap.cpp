@@ -2,20 +2,30 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "script/value/CwSBinary.h"
+#include "script/value/CwSDynStruct.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <span>
 
 namespace
 {
 // Below this, comparing all keys is faster than computing a hash.
 constexpr std::size_t indexedFrom = 8;
 
-// A "not a number" equals all others.
-bool hasHash (const CwSValue& key) noexcept
+bool isObject (CwSType type) noexcept
 {
-    switch (key.GetEffectiveType ())
+    return type == CwSType::Binary || type == CwSType::Struct || type == CwSType::DynStruct;
+}
+
+// A "not a number" equals all others. Objects may change while they are keys, and are found by what they were when they
+// came; so their hash counts only where the script asks for it.
+bool hasHash (const CwSValue& key, bool withObjects) noexcept
+{
+    const CwSType type = key.GetEffectiveType ();
+    switch (type)
     {
     case CwSType::Float: return !std::isnan (key.GetFloat ());
     case CwSType::String:
@@ -27,7 +37,7 @@ bool hasHash (const CwSValue& key) noexcept
     case CwSType::Version:
     case CwSType::IpAddress:
     case CwSType::IpAddress6: return true;
-    default: return false;
+    default: return withObjects && isObject (type);
     }
 }
 
@@ -48,9 +58,13 @@ std::uint32_t mixAll (const Parts& parts) noexcept
     return static_cast<std::uint32_t> (hash);
 }
 
-bool isSame (const CwSValue& a, const CwSValue& b)
+// Nothing after a message: some objects cannot be compared.
+std::optional<bool> isSame (const CwSValue& a, const CwSValue& b)
 {
-    return a.GetEffectiveType () == CwSType::String ? a.GetText ().Equals (b.GetText ()) : *a.Compare (b) == 0;
+    if (a.GetEffectiveType () == CwSType::String)
+        return a.GetText ().Equals (b.GetText ());
+    const std::optional<int> order = a.Compare (b);
+    return order ? std::optional (*order == 0) : std::nullopt;
 }
 
 std::uint32_t hashOf (const CwSValue& key) noexcept
@@ -61,6 +75,16 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
     case CwSType::Version: return mixAll (key.GetVersion ().parts);
     case CwSType::IpAddress6: return mixAll (key.GetIpAddress6 ().groups);
     case CwSType::Float: return mix (std::bit_cast<std::uint64_t> (key.GetFloat () + 0.0)); // -0 is 0
+    case CwSType::Binary: return mixAll (std::span (key.Get<CwSBinary> ().Data ()));
+    case CwSType::Struct:
+    case CwSType::DynStruct:
+    {
+        std::uint64_t hash = 0;
+        for (const CwSValue& member : key.Get<CwSDynStruct> ().Values ())
+            if (hasHash (member, false))
+                hash = mix (hash ^ hashOf (member));
+        return static_cast<std::uint32_t> (hash);
+    }
     default: return mix (static_cast<std::uint64_t> (key.GetInteger ()));
     }
 }
@@ -68,7 +92,7 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
 
 std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
 {
-    if (!index_.empty () && key.GetEffectiveType () == hashed_ && hasHash (key))
+    if (!index_.empty () && key.GetEffectiveType () == hashed_ && hasHash (key, buckets_ > 1))
     {
         const std::uint32_t hash = hashOf (key);
         for (std::size_t i = hash & (index_.size () - 1);; i = (i + 1) & (index_.size () - 1))
@@ -76,8 +100,13 @@ std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
             const Slot slot = index_[i];
             if (slot.place == none)
                 return none;
-            if (slot.hash == hash && isSame (entries_[slot.place].key, key))
-                return slot.place;
+            if (slot.hash != hash)
+                continue;
+            const std::optional<bool> same = isSame (entries_[slot.place].key, key);
+            if (!same && failed)
+                *failed = true;
+            if (same.value_or (true))
+                return same ? slot.place : none;
         }
     }
     for (std::uint32_t place = SkipRemoved (first_); place != none; place = SkipRemoved (entries_[place].next))
@@ -117,9 +146,10 @@ void CwSMap::BuildIndex ()
 void CwSMap::Insert (CwSValue key, CwSValue value)
 {
     // With ANY as key type, the first key decides: no search with another type gets past it.
-    if (const CwSType type = key.GetEffectiveType (); (count_ == 0 && type != hashed_) || !hasHash (key))
+    if (const CwSType type = key.GetEffectiveType ();
+        (count_ == 0 && type != hashed_) || !hasHash (key, buckets_ > 1))
     {
-        hashed_ = hasHash (key) ? type : CwSType::Void;
+        hashed_ = hasHash (key, buckets_ > 1) ? type : CwSType::Void;
         index_.clear ();
     }
 
@@ -324,6 +354,13 @@ bool CwSMap::FastAccess (std::int64_t buckets)
                         "kompatibel ist.",
                         "This function may only be called for maps whose key data type is compatible to String."});
     buckets_ = buckets > 1 ? buckets : 0;
+    if (const CwSType type = count_ ? begin ()->key.GetEffectiveType () : CwSType::Void; isObject (type))
+    {
+        hashed_ = buckets_ ? type : CwSType::Void;
+        index_.clear ();
+        if (buckets_ && entries_.size () >= indexedFrom)
+            BuildIndex ();
+    }
     return true;
 }
 

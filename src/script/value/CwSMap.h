@@ -1,8 +1,8 @@
 // MAP: keys with their values, in the order in which they came.
 //
 // Entries lie in one array and are linked in map order; from a few entries on, an index of their hashes finds the keys
-// whose order is that of equality. Others are compared one by one: FLOAT, as a "not a number" equals all, and objects,
-// as they may change. The script's FastAccess is only felt in the order: keys that come later then stand in front.
+// whose order is that of equality. Others are compared one by one: objects, as they may change, unless the script asks
+// for FastAccess. For all other keys that is only felt in the order: those that come later then stand in front.
 //
 // A walk through a map may meet changes: what is removed keeps its empty place until the last walk has ended.
 #pragma once
