@@ -81,6 +81,7 @@ CDlg::CDlg (std::string configFile)
 
 CDlg::~CDlg ()
 {
+    disconnect (qApp, nullptr, this, nullptr); // the focus still moves while the controls go
     current = outer_;
     if (script_ && !script_->End ())
         ReportError (112);
