@@ -28,21 +28,10 @@ bool isSameFile (std::string_view a, std::string_view b)
     return first && second && platform::isSameFile (*first, *second);
 }
 
-// Empty when there is none.
-platform::FileInfo quietInfo (std::string_view path)
-{
-    const CuMsgSuppress quiet;
-    const auto full = CuPath::FullPath (path);
-    if (!full)
-        return {};
-    const auto view = full->View ();
-    return platform::fileInfo (full->text).value_or (platform::FileInfo {});
-}
-
 // As it is spelled on the disk.
 std::string spelledName (std::string_view path)
 {
-    return quietInfo (path).name;
+    return CuDrive::InfoOf (path).name;
 }
 
 bool failToWrite ()

@@ -16,8 +16,6 @@
 namespace
 {
 constexpr std::uint32_t isDirectory = platform::attribute::directory, isReadOnly = platform::attribute::readOnly;
-constexpr CuText cannotSearch = {"Bei der Suche nach dem Dateimuster \"[*]\" ist ein Fehler aufgetreten: [*]",
-                                 "An error occurred while searching for the file pattern \"[*]\": [*]"};
 
 bool isLink (std::string_view path)
 {
@@ -70,7 +68,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
     {
         if (!report)
             return entries;
-        CuFail (10154, cannotSearch, searched, CuSysError ("FindFirstFileW"));
+        CuFail (10154, CuSearchFailed, searched, CuSysError ("FindFirstFileW"));
         return std::nullopt;
     }
     for (platform::FileInfo& info : *found)
@@ -115,7 +113,7 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
             return false;
         const auto view = full->View ();
         const platform::PinnedDirectory pinned (full->text);
-        return (pinned || CuFail (10137, cannotSearch, directory, CuSysError ())) &&
+        return (pinned || CuFail (10137, CuSearchFailed, directory, CuSysError ())) &&
                FindFilename (CuJoinPath (directory, "*.*"), deleteEntry);
     };
     return isEmptied () && (keepRoot || RemoveDirectory (directory, RetryWhileNotEmpty));

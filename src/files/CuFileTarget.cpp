@@ -5,22 +5,24 @@
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
 
+platform::FileInfo CuDrive::InfoOf (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    if (!full)
+        return {};
+    const auto view = full->View ();
+    return platform::fileInfo (full->text).value_or (platform::FileInfo {});
+}
+
 bool CuDrive::IsStream (std::string_view path)
 {
     const CuMsgSuppress quiet;
-    const auto look = [] (std::string_view path)
-    {
-        const auto full = CuPath::FullPath (path);
-        if (!full)
-            return platform::FileInfo {};
-        const auto view = full->View ();
-        return platform::fileInfo (full->text).value_or (platform::FileInfo {});
-    };
-    const platform::FileInfo info = look (path);
+    const platform::FileInfo info = InfoOf (path);
     if (!info.isStream || info.link == platform::LinkKind::None)
         return info.isStream;
     const auto real = GetFinalPath (path);
-    return real && look (*real).isStream;
+    return real && InfoOf (*real).isStream;
 }
 
 // Behind a link, the file there goes, and nothing that somebody has put in its place.

@@ -31,6 +31,9 @@ private:
 
 namespace CuDrive
 {
+// What has that name, be it a link. Empty, without a message, where there is nothing.
+platform::FileInfo InfoOf (std::string_view path);
+
 // Whether what is written there is read meanwhile: a pipe or a device, also behind a link.
 bool IsStream (std::string_view path);
 }

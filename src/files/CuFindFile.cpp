@@ -7,9 +7,6 @@
 
 namespace
 {
-constexpr CuText searchFailed = {"Bei der Suche nach dem Dateimuster \"[*]\" ist ein Fehler aufgetreten: [*]",
-                                 "An error occurred while searching for the file pattern \"[*]\": [*]"};
-
 bool isMissing (platform::ErrorCode error)
 {
     return error == platform::error::fileNotFound || error == platform::error::pathNotFound;
@@ -110,7 +107,7 @@ std::optional<std::vector<FINDDATA>> CuFindFile::ReadEntries (const std::string&
     deniedCount_ += isSkipped;
     if (isMissing (error) || isSkipped)
         return std::vector<FINDDATA> ();
-    CuFail (10137, searchFailed, searched, CuSysError ());
+    CuFail (10137, CuSearchFailed, searched, CuSysError ());
     return std::nullopt;
 }
 

@@ -3,6 +3,7 @@
 // Directories come in the order of their names. Links are followed as every walk does it.
 #pragma once
 
+#include "base/CuText.h"
 #include "files/CuWalk.h"
 
 #include <cstdint>
@@ -14,6 +15,11 @@
 #include <vector>
 
 using FINDDATA = platform::FileInfo;
+
+// With what was searched, and the reason.
+inline constexpr CuText CuSearchFailed = {
+    "Bei der Suche nach dem Dateimuster \"[*]\" ist ein Fehler aufgetreten: [*]",
+    "An error occurred while searching for the file pattern \"[*]\": [*]"};
 
 class CuFindFile
 {
