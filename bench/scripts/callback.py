@@ -6,7 +6,7 @@ def backwards(a, b):
 def main():
     seed, numbers = 42, []
     for _ in range(200000):
-        seed = (seed * 1103515245 + 12345) % 2147483648
+        seed = seed * 16807 % 2147483647
         numbers.append(seed)
     numbers.sort(key=cmp_to_key(backwards))
     print(numbers[999])

@@ -1,6 +1,6 @@
 local whole, broken = 0, 0.0
 for i = 1, 1000000 do
-  whole = whole + math.tointeger (tostring (i * 37))
+  whole = whole + tonumber (tostring (i * 37))
   broken = broken + tonumber (tostring (i / 8.0))
 end
 print (whole)

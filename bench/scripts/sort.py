@@ -3,7 +3,7 @@ def main():
     for _ in range(5):
         numbers = []
         for _ in range(200000):
-            seed = (seed * 1103515245 + 12345) % 2147483648
+            seed = seed * 16807 % 2147483647
             numbers.append(seed)
         numbers.sort()
         total += numbers[999] % 1000
