@@ -203,11 +203,13 @@ public:
     // Gives the old state back, for the caller to restore.
     bool SetSystemAccessDenied (bool denied) noexcept { return std::exchange (systemAccessDenied_, denied); }
 
-    // Built-ins that a text from outside may call are marked `Unrestricted`; false after a message for the others while
-    // system access is denied.
+    // A text from outside may neither learn nor change anything of the system.
+    bool MayUseSystem () { return !systemAccessDenied_ && !IsSystemAccessDenied (); }
+
+    // Built-ins that such a text may call are marked `Unrestricted`; false after a message for the others.
     bool CheckSystemAccess (bool isUnrestricted, const char* function)
     {
-        return isUnrestricted || (!systemAccessDenied_ && !IsSystemAccessDenied ()) || FailSystemAccess (function);
+        return isUnrestricted || MayUseSystem () || FailSystemAccess (function);
     }
 
     // The data globals: values that every engine of this host sees. They are copied on their way in.

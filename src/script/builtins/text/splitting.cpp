@@ -118,8 +118,7 @@ bool Func_TokenizeString (CwSCall& call)
 
 unsigned CwSVariableSources (const CwSCall& call, std::int64_t wanted)
 {
-    const CuMsgSuppress quiet;
-    const bool mayRead = !call.engine || call.engine->Host ().CheckSystemAccess (false, "ReplaceVar");
+    const bool mayRead = !call.engine || call.engine->Host ().MayUseSystem ();
     return static_cast<unsigned> (wanted) & (mayRead ? ~0u : CuStuff::FromBuiltin | CuStuff::ListFirst);
 }
 
