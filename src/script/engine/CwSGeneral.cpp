@@ -1,6 +1,7 @@
 // Operations on values whose types are known only now, or that are too rare for an instruction of their own.
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
+#include "files/CuPath.h"
 #include "script/catalogue/CwSConstDef.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSList.h"
@@ -437,7 +438,7 @@ bool CwSMachine::SetSystem (int which, const CwSValue& value)
     case 0: engine_.SetNeedsFinish (value.GetBool ()); return true;
     case 1: engine_.SetSilent (value.GetBool ()); return true;
     case 2:
-        engine_.logFile = value.GetString ();
+        engine_.logFile = CuPath::FromHostForm (value.GetString ());
         engine_.logRights = platform::borrowedRights ();
         return true;
     default: break;
