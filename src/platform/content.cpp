@@ -90,6 +90,13 @@ std::string linkedPath (std::string host)
     return host;
 }
 
+// The file that has a name now, whatever somebody puts there later, but not what a link leads to: in the place of his file,
+// he could have the administrator's rights copied, or given away.
+Descriptor openPlain (const std::string& host, int access)
+{
+    return Descriptor (open (host.c_str (), access | O_NOFOLLOW | O_CLOEXEC));
+}
+
 // What the program has noted about a file. Not every volume keeps that as an attribute, or knows when a file was made:
 // there a note holds until the next change, so it comes last.
 bool copyRecord (const std::string& from, int to, bool keepsCreation)
@@ -343,11 +350,13 @@ bool replaceFile (std::string_view path, std::string_view content)
     if (info->links > 1)
         return rewrite (old, content);
     const std::string real = linkedPath (*host);
+    const Descriptor replaced = openPlain (real, O_PATH);
     NewContent fresh (real, 0600);
-    if (fresh.handle () < 0 || !copyRights (real, fresh.handle ()))
+    if (fresh.handle () < 0 || !replaced || !copyRights (openPath (replaced.get ()), fresh.handle ()))
         return rewrite (old, content);
     return writeAll (fresh.handle (), content) &&
-           ((copyRecord (real, fresh.handle (), false) && fresh.take (true)) || rewrite (old, content));
+           ((copyRecord (openPath (replaced.get ()), fresh.handle (), false) && fresh.take (true)) ||
+            rewrite (old, content));
 }
 
 bool replaceFileBy (std::string_view path, std::string_view fresh)
@@ -357,19 +366,28 @@ bool replaceFileBy (std::string_view path, std::string_view fresh)
         return false;
     const std::string real = linkedPath (*host);
     const auto info = hostInfo (*host, true);
+    const Descriptor content = openPlain (*from, O_RDWR);
+    if (!content)
+        return failHost ();
+    if (const auto written = hostInfo (content.get ());
+        !written || written->links > 1) // rights would go to another file
+        return fail (error::accessDenied);
     if (!info)
+    {
+        fchmod (content.get (), newFileMode ());
         return std::rename (from->c_str (), real.c_str ()) == 0 || failHost ();
+    }
 
     File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
     if (!old)
         return false;
     if (!info->isFile ())
         return fail (error::accessDenied);
-    const Descriptor content (open (from->c_str (), O_RDWR | O_CLOEXEC));
-    if (!content)
-        return failHost ();
-    copyRights (real, content.get ());
-    copyRecord (real, content.get (), false);
+    if (const Descriptor replaced = openPlain (real, O_PATH))
+    {
+        copyRights (openPath (replaced.get ()), content.get ());
+        copyRecord (openPath (replaced.get ()), content.get (), false);
+    }
     if (info->links == 1 && std::rename (from->c_str (), real.c_str ()) == 0)
         return true;
     return rewriteFrom (old, content.get ()) && (unlink (from->c_str ()) == 0 || failHost ());
