@@ -7,6 +7,7 @@
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
+#include "platform/privacy.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -65,6 +66,7 @@ void CuArcIO::Begin (std::string_view path)
     firstExtension_ = CuStuff::GetExtension (name).value_or ("");
     baseName_ = name.substr (0, name.size () - firstExtension_.size ());
     written_.clear ();
+    isPrivate_ = false;
     block_.reset ();
     volume_ = 0;
     firstVolumeSize_ = 0;
@@ -104,6 +106,8 @@ bool CuArcIO::OpenVolume (bool create)
             return false;
         CuMsgLines::ClearError ();
     }
+    const auto place = file_.Handle ().finalPath ();
+    isPrivate_ = isPrivate_ || (place && platform::isClosedToOthers (*place));
     const auto size = file_.GetSize ();
     volumeSize_ = size.value_or (0);
     return size.has_value ();
@@ -150,7 +154,7 @@ bool CuArcIO::Complete ()
         return false;
     for (NewVolume& volume : written_)
     {
-        if (volume.place != volume.name && !CuFile::ReplaceBy (volume.name, volume.place))
+        if (volume.place != volume.name && !CuFile::ReplaceBy (volume.name, volume.place, isPrivate_))
             return false;
         volume.place = volume.name;
     }

@@ -64,6 +64,10 @@ public:
     bool BeginWrite (std::string_view path, std::uint64_t volumeSize);
     bool Close ();
 
+    // While others may not read it, nobody else may use what is written, or unpack what is read for others.
+    bool IsPrivate () const noexcept { return isPrivate_; }
+    void SetPrivate () noexcept { isPrivate_ = true; }
+
     // Ends what was written: it takes the place of an older archive, which has stayed until now, or goes away.
     bool Complete ();
     void Discard ();
@@ -124,6 +128,7 @@ private:
     std::uint16_t volume_ = 0;
     std::uint64_t volumeSize_ = 0; // reading: of the open one; writing: the largest allowed
     std::uint64_t position_ = 0, firstVolumeSize_ = 0;
+    bool isPrivate_ = false;
 
     std::string input_; // bytes of the open volume, from `position_` on behind `inputStart_`
     std::size_t inputStart_ = 0;

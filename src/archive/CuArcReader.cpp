@@ -334,7 +334,7 @@ Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcE
     if (!Pin ())
         return Target::Failed;
     clearReadOnly (path);
-    return file.Open (path, !CuPathExists (path)) ? Target::Open : Target::Failed;
+    return file.Open (path, !CuPathExists (path), io_.IsPrivate ()) ? Target::Open : Target::Failed;
 }
 
 // From the first file on, nobody can lead the rest out of the target directory.

@@ -11,6 +11,7 @@
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/privacy.h"
 #include "platform/signals.h"
 #include "settings/CuSettings.h"
 #include "text/CuSplitPath.h"
@@ -73,6 +74,7 @@ private:
     bool WriteFiles ();
     bool WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuFileB& file);
     bool ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFileB& file);
+    void KeepPrivate (const CuArcEntry& entry, const platform::File& file);
     bool WriteRecord (const CuArcEntry& entry, std::uint16_t attributes);
     bool WriteChunks (std::string_view data);
     bool WriteDirectory ();
@@ -89,6 +91,7 @@ private:
     CuWorkers workers_;
     std::vector<CuZipPacker> packers_ {workers_.Count ()};
     CuArcIO::Placeholder header_, directoryPointer_, times_;
+    std::string openDirectory_; // others may read what is in it
 };
 
 bool Creator::Run (std::string_view path)
@@ -193,6 +196,7 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFile
     const auto version = CuArc::GetFileVersion (path->text);
     if (!file.Open (entry.source, CuFileBOpenArgs::Read))
         return false;
+    KeepPrivate (entry, file.Handle ());
     const auto size = file.MeasureSize ();
     if (!size)
         return false;
@@ -206,6 +210,27 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFile
     entry.file.written = localTimeOf (times->written);
     entry.created = localTimeOf (times->created);
     return true;
+}
+
+// Nobody may learn from the archive what he could not read himself, be it for the rights of a packed directory.
+void Creator::KeepPrivate (const CuArcEntry& entry, const platform::File& file)
+{
+    const auto path = io_.IsPrivate () ? std::nullopt : file.finalPath ();
+    if (!path)
+        return;
+    bool isClosed = platform::isClosedToOthers (*path);
+    std::string directory = path->substr (0, path->rfind ('\\'));
+    if (directory != openDirectory_)
+    {
+        openDirectory_ = directory;
+        for (auto levels = std::ranges::count (entry.name, '\\'); !isClosed && levels >= 0; --levels)
+        {
+            isClosed = platform::isClosedToOthers (directory);
+            directory.resize (std::min (directory.rfind ('\\'), directory.size ()));
+        }
+    }
+    if (isClosed)
+        io_.SetPrivate ();
 }
 
 bool Creator::WriteFile (CuArcEntry& entry, std::uint16_t attributes, CuFileB& file)

@@ -93,16 +93,20 @@ std::optional<std::string> CuFile::MakeBeside (std::string_view path)
         platform::lastError () != platform::error::fileNotFound)
         return reportWriting (path), std::nullopt;
     const std::string place = platform::behindLinks (full->text);
-    return CuPath::MakeTempName (CuTempName::Create,
+    return CuPath::MakeTempName (CuTempName::Create | CuTempName::Private,
                                  CuStuff::SplitDirFile (place == full->text ? path : place).directory);
 }
 
-bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh)
+bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh, bool isPrivate)
 {
     const auto to = CuPath::FullPath (path), from = CuPath::FullPath (fresh);
     if (!to || !from)
         return false;
     const auto view = to->View ();
+    if (isPrivate && !platform::fileAttributes (to->text))
+        return platform::moveFile (from->text, to->text) || reportWriting (path);
+    if (isPrivate) // the new file gets the rights of the old one
+        platform::File (to->text, {.access = platform::Access::ReadWrite}).takeRights (platform::File (from->text));
     return platform::replaceFileBy (to->text, from->text) || reportWriting (path);
 }
 

@@ -20,9 +20,9 @@ bool ReplaceContent (std::string_view path, std::string_view bytes);
 bool ReplaceText (std::string_view path, std::string_view text);
 
 // For those who write the new content themselves: the name of a new file beside the one that it shall replace, and
-// putting it into the place of that.
+// putting it into the place of that. Until then it is its owner's alone, with `isPrivate` for good.
 std::optional<std::string> MakeBeside (std::string_view path);
-bool ReplaceBy (std::string_view path, std::string_view fresh);
+bool ReplaceBy (std::string_view path, std::string_view fresh, bool isPrivate = false);
 }
 
 // The same for content that comes piece by piece.

@@ -35,16 +35,19 @@ enum class Made
 };
 
 // Whoever uses the name meets the reason of a failure again, and reports it.
-Made make (std::string_view path, bool isDirectory)
+Made make (std::string_view path, unsigned flags)
 {
     const CuMsgSuppress quiet;
     const auto full = CuPath::FullPath (path);
     if (!full)
         return Made::Failed;
     const auto view = full->View ();
-    const platform::OpenMode exclusive = {platform::Access::ReadWrite, platform::Share::None,
-                                          platform::Disposition::CreateNew};
-    if (isDirectory ? makeDirectories (full->text) : static_cast<bool> (platform::File (full->text, exclusive)))
+    const platform::OpenMode exclusive = {.access = platform::Access::ReadWrite,
+                                          .share = platform::Share::None,
+                                          .disposition = platform::Disposition::CreateNew,
+                                          .isPrivate = (flags & CuTempName::Private) != 0};
+    if (flags & CuTempName::Directory ? makeDirectories (full->text)
+                                      : static_cast<bool> (platform::File (full->text, exclusive)))
         return Made::Yes;
     const auto error = platform::lastError ();
     return error == platform::error::alreadyExists || error == platform::error::fileExists ? Made::Taken
@@ -81,9 +84,8 @@ std::string CuPath::MakeTempName (unsigned flags, std::string_view directory, st
             name.Append (".tmp");
         isPlain = false;
 
-        const bool isFree = flags & CuTempName::Create
-                                ? make (name.Peek (), flags & CuTempName::Directory) != Made::Taken
-                                : !CuPathExists (name.Peek ());
+        const bool isFree =
+            flags & CuTempName::Create ? make (name.Peek (), flags) != Made::Taken : !CuPathExists (name.Peek ());
         if (isFree)
             return name.Detach ();
     }
@@ -114,14 +116,14 @@ std::optional<std::string> CuPath::MakeNumberedName (const NumberedName& name)
     }
 
     if (name.create)
-        make (directory.empty () ? "." : directory, true);
+        make (directory.empty () ? "." : directory, CuTempName::Directory);
     for (;;)
     {
         std::string number = std::to_string (++highest);
         const auto width = static_cast<std::size_t> (std::clamp (name.width, 0, widest));
         number.insert (0, std::max (width, number.size ()) - number.size (), name.fill);
         std::string path = std::string (name.base).append (number).append (name.suffix);
-        if (!name.create || make (path, false) != Made::Taken)
+        if (!name.create || make (path, 0) != Made::Taken)
             return path;
     }
 }

@@ -15,7 +15,8 @@ enum Flags : unsigned
     InTempDir = 1,
     Create = 2,
     Directory = 4, // also without the extension ".tmp"
-    Plain = 8      // the prefix alone, as long as it is free
+    Plain = 8,     // the prefix alone, as long as it is free
+    Private = 16   // a file that only its owner can use
 };
 }
 

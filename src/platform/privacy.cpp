@@ -1,0 +1,38 @@
+#include "platform/privacy.h"
+
+#include "platform/content.h"
+#include "platform/hostInfo.h"
+#include "platform/hostPath.h"
+
+#include <unistd.h>
+
+namespace platform
+{
+namespace
+{
+constexpr std::uint32_t othersRead = 0044, othersWrite = 0022;
+
+bool isOwn (const std::string& host)
+{
+    const auto info = hostInfo (host, true);
+    const std::uint32_t user = geteuid ();
+    return info && (info->owner == 0 || info->owner == user) && (user != 0 || !(info->mode & othersWrite));
+}
+}
+
+bool isClosedToOthers (std::string_view path)
+{
+    const auto host = hostPath (path);
+    const auto info = host ? hostInfo (*host, true) : std::nullopt;
+    if (!info)
+        return false;
+    const std::uint32_t usual = newFileMode () & othersRead;
+    return (info->isDirectory () ? usual >> 2 : usual) & ~info->mode;
+}
+
+bool isOwnProgram (std::string_view path)
+{
+    const auto host = hostPath (path);
+    return host && isOwn (*host) && isOwn (host->substr (0, host->rfind ('/') + 1));
+}
+}

@@ -1,0 +1,14 @@
+// Who else on this machine has to do with a file: whether he could read it, and whether he may have put it there.
+#pragma once
+
+#include <string_view>
+
+namespace platform
+{
+// Whether others may do less with a file or directory than with a new one of the user. False where there is none.
+bool isClosedToOthers (std::string_view path);
+
+// Whether a program that lies there, in a directory that nobody has named, is the user's own or the administrator's. Root
+// also wants that nobody else could have written it.
+bool isOwnProgram (std::string_view path);
+}
