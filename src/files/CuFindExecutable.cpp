@@ -5,6 +5,7 @@
 #include "base/CuStr.h"
 #include "platform/environment.h"
 #include "platform/files.h"
+#include "platform/privacy.h"
 #include "platform/process.h"
 #include "text/CuSplitPath.h"
 
@@ -21,11 +22,13 @@ bool isFile (std::string_view path)
     return attributes && !(*attributes & platform::attribute::directory);
 }
 
+constexpr std::string_view here = ".";
+
 class ExecutableSearch
 {
 public:
     ExecutableSearch (const CuStuff::PathParts& name, std::string_view directory)
-        : name_ (name.name), directory_ (directory.empty () ? "." : directory)
+        : name_ (name.name), directory_ (directory.empty () ? here : directory)
     {
         if (!name.extension.empty ())
             extensions_ = {'.' + name.extension};
@@ -73,7 +76,8 @@ private:
                 return;
             // Only the mark of the host tells a program without an extension from any other file.
             const std::string path = CuFormat ("[*][*][*]", directory, CuPathPiece {name_}, extension);
-            if (extension.empty () ? platform::isProgramFile (path) : isFile (path))
+            if ((extension.empty () ? platform::isProgramFile (path) : isFile (path)) &&
+                (directory != here || platform::isOwnProgram (path)))
                 result_ = path;
         }
     }
@@ -116,8 +120,9 @@ std::optional<std::string> CuStuff::FindExecutable (std::string_view name, unsig
     std::string found;
     if (!parts.drive.empty () || !parts.directory.empty ())
     {
+        const bool isRelative = parts.drive.empty () && !name.starts_with ('\\');
         const std::string below = CuFormat ("[*][*]", directory, CuPathPiece {name});
-        if (isFile (name))
+        if ((!isRelative || directory.empty ()) && isFile (name))
             found = name;
         else if (parts.drive.empty () && !directory.empty () && isFile (below))
             found = below;

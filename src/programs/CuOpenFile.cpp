@@ -4,6 +4,7 @@
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/privacy.h"
 #include "platform/process.h"
 #include "platform/screenPart.h"
 #include "system/CwImp.h"
@@ -25,11 +26,14 @@ platform::ProcessStart startOf (std::string_view program)
     return what;
 }
 
-// What a name means: a file or folder, else a program that the system finds. Empty where there is none.
+// What a name means: a file or folder, else a program that the system finds. Empty where there is none. A program that
+// others may have put into the current directory is not meant by its mere name.
 std::string pathOf (std::string_view target)
 {
+    const bool isMereName = target.find ('\\') == target.npos;
     const std::string path =
-        platform::fileAttributes (target)
+        platform::fileAttributes (target) &&
+                !(isMereName && platform::isProgramFile (target) && !platform::isOwnProgram (target))
             ? std::string (target)
             : CuStuff::FindExecutable (target, CuStuff::FindDefault | CuStuff::FindQuietly).value_or ("");
     return path.empty () ? path : CuPath::FullPathWide (path).value_or ("");

@@ -116,7 +116,7 @@ bool CwSExtensions::Load (const void* user, const CwSProgram& program, CwSStruct
     return true;
 }
 
-// Beside the host's own libraries, beside the script, and where the system looks.
+// Beside the host's own libraries, beside the script, and, for a mere name, where the system looks.
 bool CwSExtensions::LoadLibrary (std::string_view path, std::string_view script, std::string_view directory,
                                  CwSStructMan& structs, bool complainIfMissing, bool checkOnly)
 {
@@ -143,9 +143,11 @@ bool CwSExtensions::LoadLibrary (std::string_view path, std::string_view script,
     std::vector<std::string> places;
     if (!directory.empty ())
         places.push_back (CuFormat ("[*][*]", directory, CuPathPiece {name}));
-    if (CuStuff::SplitPath (path).drive.empty ())
+    const bool hasDrive = !CuStuff::SplitPath (path).drive.empty ();
+    if (!hasDrive)
         places.push_back (CuFormat ("[*][*]", CuStuff::SplitDirFile (script).directory, CuPathPiece {path}));
-    places.emplace_back (path);
+    if (hasDrive || name == path || path.starts_with ('\\')) // others would count from where the user happens to be
+        places.emplace_back (path);
     platform::ErrorCode error = platform::error::moduleNotFound; // unless one is there that cannot be loaded
     for (const std::string& place : places)
     {

@@ -269,7 +269,7 @@ Status createProcess (const Object&, const Values& parameters, Values& results)
         return Status::Done;
     }
     CuStuff::CmdLineParts parts = CuStuff::SplitCmdLine (*line);
-    if (!parts.found) // a name without its path, as in "sleep 5"
+    if (!parts.found || parts.program.find ('\\') == parts.program.npos) // a name without its path, as in "sleep 5"
     {
         const std::string_view words = CuTrim (*line);
         const std::size_t end = std::min (words.find (' '), words.size ());
