@@ -250,8 +250,14 @@ QWidget* UiWindow::focus () const
 
 void UiWindow::type (std::string_view text)
 {
-    if (QWidget* const control = focus ())
-        QTest::keyClicks (control, toQt (text));
+    QWidget* const control = focus ();
+    if (!control)
+        return;
+    for (const QChar letter : toQt (text))
+        if (letter.unicode () < 128)
+            QTest::keyClick (control, letter.toLatin1 ());
+        else // not every keyboard has a key for it
+            QTest::sendKeyEvent (QTest::Click, control, Qt::Key_unknown, letter, Qt::NoModifier);
 }
 
 void UiWindow::key (Qt::Key key, Qt::KeyboardModifiers modifiers)

@@ -171,11 +171,15 @@ TEST_P (Checks, findWhatIsMarked)
     EXPECT_EQ (found.find ("must never be seen\n"), std::string::npos);
 }
 
-// Wizards wait for somebody at a display.
-std::vector<std::string> withoutWizards (std::vector<std::string> names)
+// Wizards and forms wait for somebody at a display.
+std::vector<std::string> withoutWindows (std::vector<std::string> names)
 {
-    std::erase_if (names, [] (const std::string& name)
-                   { return readFile (folder / (name + ".qtz")).find ("VxShowWizard (") != std::string::npos; });
+    std::erase_if (names,
+                   [] (const std::string& name)
+                   {
+                       const std::string text = readFile (folder / (name + ".qtz"));
+                       return text.find ("VxShowWizard (") != text.npos || text.find ("DataDlg (") != text.npos;
+                   });
     return names;
 }
 
@@ -186,7 +190,7 @@ INSTANTIATE_TEST_SUITE_P (Checked, Checks, testing::ValuesIn (programs ("checked
 INSTANTIATE_TEST_SUITE_P (Examples, Checks, testing::ValuesIn (programs ("../../examples/")), nameTest);
 
 INSTANTIATE_TEST_SUITE_P (All, Scripts, testing::ValuesIn (programs ()), nameTest);
-INSTANTIATE_TEST_SUITE_P (Examples, Scripts, testing::ValuesIn (withoutWizards (programs ("../../examples/"))),
+INSTANTIATE_TEST_SUITE_P (Examples, Scripts, testing::ValuesIn (withoutWindows (programs ("../../examples/"))),
                           nameTest);
 
 // Ctrl+C and `kill` end a script like an error that nobody can catch.
