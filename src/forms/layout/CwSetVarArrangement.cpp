@@ -491,7 +491,10 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     const int markX = x + width;
     width -= tipWidth_;
     if (variable.isFullRow)
-        width += x - std::exchange (x, label);
+    {
+        width += x - label;
+        x = label;
+    }
     if (!variable.toolTip.empty ())
         height = std::max (height, sideButton_);
     if (!variable.trailing.empty ())
@@ -508,11 +511,12 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         width -= checkBox + metrics_.smallGap;
         height = std::max (height, checkBox);
     }
-    const int firstLine = row.titleHeight == TitleHeight::Choice ? std::max (line, heights.list)
-                          : row.titleHeight == TitleHeight::Line ? heights.edit ()
-                                                                 : height;
-    if (const auto* const text = variable.As<CwSetVarData::FormatText> ();
-        text && text->isExtended && !text->constantValue.empty ())
+    const auto* const text = variable.As<CwSetVarData::FormatText> ();
+    const int firstLine = text && text->isTransparent              ? line // it has no frame
+                          : row.titleHeight == TitleHeight::Choice ? std::max (line, heights.list)
+                          : row.titleHeight == TitleHeight::Line   ? heights.edit ()
+                                                                   : height;
+    if (text && text->isExtended && !text->constantValue.empty ())
         height = std::max (height, documentHeight (*text, width, around_.font));
     const int titleHeight = std::min (firstLine, height);
     if (!variable.trailing.empty ())
