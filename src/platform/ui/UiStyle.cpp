@@ -10,8 +10,8 @@
 #include <QPainterPath>
 #include <QPushButton>
 #include <QStyleOption>
-#include <QTreeView>
 #include <QTabBar>
+#include <QTreeView>
 
 #include <algorithm>
 
@@ -353,7 +353,8 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     {
         const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*> (option);
         if (frame && frame->lineWidth > 0)
-            drawField (*painter, *option, option->palette.color (QPalette::Base));
+            drawField (*painter, *option,
+                       option->palette.color (option->state & State_ReadOnly ? QPalette::Window : QPalette::Base));
         else if (!widget || !dynamic_cast<QComboBox*> (widget->parentWidget ()))
             painter->fillRect (option->rect, option->palette.color (QPalette::Base));
         return;
