@@ -1,5 +1,6 @@
 #include "forms/fields/CmCompoDataConn.h"
 
+#include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "forms/fields/CmCompoDataButton.h"
@@ -102,25 +103,46 @@ void CmCompoDataConn::SetField (CmCompoDataField& field)
                other.Main ()->GetWndText () == field.variable->title; // and not the mark of what must be filled in
     };
     const auto shown = std::ranges::find_if (field.controls, &CmCompoDataConn::Window); // a date may have no day
-    if (const auto title = std::ranges::find_if (owner_.Fields (), isTitle);
-        *shown == this && title != owner_.Fields ().end ())
-        static_cast<CmCompoDataStatic*> (title->Main ())->GetControl ()->setBuddy (window_);
+    const auto title = std::ranges::find_if (owner_.Fields (), isTitle);
+    QLabel* label = nullptr;
+    if (*shown == this && title != owner_.Fields ().end ())
+        label = static_cast<CmCompoDataStatic*> (title->Main ())->GetControl ();
+    else if (dynamic_cast<const QComboBox*> (window_.data ()))
+    {
+        label = new QLabel (platform::toQt (SpokenName (*field.variable)), window_->parentWidget ());
+        label->hide ();
+    }
+    if (!label)
+        return;
+    label->setBuddy (window_);
+    // Labels lead only to what can have the focus itself, not to what passes it on to one of its parts.
+    if (const QWidget* const part = window_->focusProxy (); part && window_->focusPolicy () == Qt::NoFocus)
+        window_->setFocusPolicy (part->focusPolicy ());
+}
+
+std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
+{
+    const std::string title = !variable.title.empty ()         ? PlainTitle (variable)
+                              : !variable.description.empty () ? variable.description
+                                                               : variable.config;
+    return partName_.empty () ? title : CuFormat ("[*]: [*]", title, partName_);
 }
 
 // What the eye sees as its title is its name for those who do not see it. Combo boxes have none: theirs would be read in
-// place of what is chosen.
+// place of what is chosen, and a label names them.
 void CmCompoDataConn::NameParts (const CwSetVarVar& variable)
 {
-    const QString name = platform::toQt (PlainTitle (variable));
+    const QString name = platform::toQt (SpokenName (variable));
+    QWidget* const main = window_->focusProxy () ? window_->focusProxy () : window_.data ();
     QList<QWidget*> parts = window_->findChildren<QWidget*> ();
     parts.push_front (window_);
-    if (window_->accessibleName ().isEmpty () && !dynamic_cast<const QComboBox*> (window_.data ()))
-        window_->setAccessibleName (name); // also of what holds parts with names of their own
     for (QWidget* const part : parts)
     {
         const auto* const button = dynamic_cast<const QAbstractButton*> (part);
         const bool hasName = !part->accessibleName ().isEmpty () || (button && !button->text ().isEmpty ());
-        if (part->focusPolicy () != Qt::NoFocus && !hasName && !dynamic_cast<const QComboBox*> (part))
+        const bool isMain = part == main && (!button || !partName_.empty ()); // whatever the control calls it
+        const bool canBeMet = part == window_ || part->focusPolicy () != Qt::NoFocus;
+        if (canBeMet && (isMain || !hasName) && !dynamic_cast<const QComboBox*> (part))
             part->setAccessibleName (name);
     }
 }

@@ -98,6 +98,9 @@ public:
     CmCompoDataField* Field () const { return field_; }
     void SetField (CmCompoDataField& field);
 
+    // Tells those who have the form read to them which of a field's controls this is. Before SetField.
+    void SetPartName (std::string_view name) { partName_ = name; }
+
     // Makes the window; in a form that is only measured, a record of it. Scripts find it by its id.
     void Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id = 0);
     void DestroyWnd ();
@@ -233,8 +236,11 @@ protected:
     const CwSetVarVar* const variable_; // whose help F1 shows
 
 private:
+    std::string SpokenName (const CwSetVarVar& variable) const;
+
     QPointer<QWidget> window_;
     CmCompoDataField* field_ = nullptr;
     const unsigned traits_;
+    std::string partName_;
     bool isSorted_ = false;
 };

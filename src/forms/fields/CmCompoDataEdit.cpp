@@ -10,6 +10,8 @@ QWidget* CmCompoDataEdit::MakeWindow (QWidget* parent, unsigned style)
     {
         auto* const edit = new QPlainTextEdit (parent);
         edit->setReadOnly (style & CmStyle::ReadOnly);
+        if (edit->isReadOnly ()) // looks like a line that cannot be changed
+            edit->viewport ()->setBackgroundRole (QPalette::Window);
         edit->setLineWrapMode (style & CmStyle::WordWrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
         edit->setTabChangesFocus (true);
         QObject::connect (edit, &QPlainTextEdit::textChanged, edit, [this] { OnChanged (); });

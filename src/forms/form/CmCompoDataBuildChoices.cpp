@@ -21,16 +21,6 @@ using Choice = CwSetVarData::Choice;
 
 constexpr int choiceIcon = 2593, todayIcon = 2366;
 
-// Screen readers name a combo box by its label. The eye needs none for each part of a date.
-void nameByLabel (QWidget* box, const std::string& name)
-{
-    if (!box)
-        return;
-    auto* const label = new QLabel (platform::toQt (name), box->parentWidget ());
-    label->setBuddy (box);
-    label->hide ();
-}
-
 unsigned sortedStyle (const Choice& choice)
 {
     return choice.isSorted ? CmStyle::Sorted : 0u;
@@ -155,6 +145,7 @@ bool CmCompoDataBuild::Radio (const CwSetVarItemView& item)
     {
         Create (*buttons[i], item, i == 0 ? CmStyle::FirstRadio | CmStyle::TabStop : CmStyle::Radio, row,
                 choice.display[i]);
+        buttons[i]->SetPartName (choice.display[i]);
         row.translate (0, row.height ());
     }
     return Finish (field, item, state, first);
@@ -181,6 +172,8 @@ bool CmCompoDataBuild::DateTime (const CwSetVarItemView& item)
     {
         const bool isTime = kind == Kind::Time || picker != pickers.front ();
         Create (*picker, item, style | (isTime ? CmStyle::Time : 0u), place);
+        if (count > 1)
+            picker->SetPartName (CuPickText (isTime ? CuText {"Uhrzeit", "time"} : CuText {"Datum", "date"}));
         place.translate (place.width () + gap, 0);
     }
     return Finish (field, item, state, item.place);
@@ -250,7 +243,6 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
         x += wide + SmallGap ();
         return result;
     };
-    bool isFirst = true;
     const auto show = [&] (const Half& half, bool isLast)
     {
         for (std::size_t i = 0; i < parts.size (); ++i)
@@ -258,11 +250,8 @@ bool CmCompoDataBuild::SimpleDate (const CwSetVarItemView& item)
             {
                 Create (*half.combos[i], item, CmStyle::TabStop, place (widths[i] + spare));
                 FillDatePart (*half.combos[i], date, parts[i], spare < roomForMonths);
-                if (!std::exchange (isFirst, false)) // that one has the title
-                    nameByLabel (
-                        half.combos[i]->Window (),
-                        CuFormat (isLast && date.isRange ? CuText {"[*], Ende: [*]", "[*], end: [*]"} : "[*]: [*]",
-                                  PlainTitle (variable), names[i]));
+                half.combos[i]->SetPartName (
+                    CuFormat (isLast && date.isRange ? CuText {"Ende, [*]", "end, [*]"} : "[*]", names[i]));
             }
         if (isLast)
             x = end - side; // what the division leaves stands before it

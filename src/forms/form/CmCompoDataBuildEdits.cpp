@@ -4,7 +4,10 @@
 #include "forms/fields/CmCompoDataMenuButton.h"
 #include "forms/form/CmCompoDataBuild.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/text.h"
 #include "ui/windows/CuWindow.h"
+
+#include <QLineEdit>
 
 namespace
 {
@@ -190,6 +193,12 @@ bool CmCompoDataBuild::Password (const CwSetVarItemView& item)
         Create (*box, item, CmStyle::TabStop | CmStyle::Password, row);
         box->EditLimitText (password.max);
         row.translate (0, side + SmallGap ());
+    }
+    if (auto* const again = dynamic_cast<QLineEdit*> (boxes.back ()->Window ()); again && boxes.size () > 1)
+    {
+        const std::string_view hint = CuPickText ({"Wiederholung", "Repeat"});
+        again->setPlaceholderText (platform::toQt (hint));
+        boxes.back ()->SetPartName (hint);
     }
     if (canShow)
     {

@@ -41,9 +41,7 @@ TEST (TreeFields, holdTheirValues)
         const CmCompoDataField& field = *dialog.form.FindField ("V");
         EXPECT_EQ (dialog.form.GetValue (field).value, before);
         UiWindow window (&dialog);
-        const bool hasParts = std::string_view (keys).starts_with ("Type=Explorer");
-        const UiTree* const tree = window.find<UiTree> ();
-        EXPECT_EQ (tree->accessibleName (), hasParts ? QStringLiteral ("Directories") : QStringLiteral ("Value"));
+        EXPECT_EQ (window.find<UiTree> ()->accessibleName (), QStringLiteral ("Value"));
         window.choose (chosen);
         window.key (Qt::Key_Space);
         EXPECT_EQ (dialog.form.GetValue (field).value, after);
