@@ -4,13 +4,10 @@
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
-#include "platform/ui/windows.h"
 #include "settings/CwReg.h"
-#include "start/CApp.h"
 #include "ui/controls/CmStyleList.h"
 #include "ui/controls/CuComboList.h"
 #include "ui/windows/CuWindowState.h"
-#include "wizard/frame/CDlg.h"
 #include "wizard/pages/log/CuLogRows.h"
 
 #include <QHeaderView>
@@ -36,8 +33,7 @@ QLabel* makeLabel (QWidget* parent, const CuText& text, QWidget* field)
 }
 
 CPageLog::CPageLog (CDlg& dialog)
-    : CmWizardPage (dialog),
-      dialog_ (dialog),
+    : CmClosingPage (dialog, CDlg::Phase::Finished, LogChanged, "STDPAGE_LOG"),
       messagesLabel_ (nullptr),
       descriptionLabel_ (nullptr),
       messages_ (new UiReportList (this)),
@@ -85,20 +81,9 @@ std::string CPageLog::Subtitle ()
     return CuStuff::LogSubtitle (dialog_.Model ().log.size ());
 }
 
-std::optional<int> CPageLog::GetButtonId () const
-{
-    return buttonId_ > 0 ? std::optional (buttonId_) : std::nullopt;
-}
-
 bool CPageLog::IsPageActive ()
 {
-    return dialog_.GetPhase () == CDlg::Phase::Finished && (showsAlways_ || !dialog_.Model ().log.empty ());
-}
-
-void CPageLog::UpdatePage ()
-{
-    if (std::exchange (isOld_, false))
-        Fill ();
+    return IsPhase () && (showsAlways_ || !dialog_.Model ().log.empty ());
 }
 
 void CPageLog::Fill ()
@@ -139,16 +124,6 @@ void CPageLog::OnColumnClick (int column)
 QWidget* CPageLog::FirstControl ()
 {
     return messages_;
-}
-
-void CPageLog::OnPagesChanged (unsigned changes)
-{
-    isOld_ |= (changes & LogChanged) != 0;
-}
-
-void CPageLog::ShowPageHelp ()
-{
-    CApp::Get ().ShowHelpTopic (platform::idOf (&dialog_), "STDPAGE_LOG");
 }
 
 bool CPageLog::SaveSettings ()

@@ -2,18 +2,14 @@
 
 #include "base/CuFormat.h"
 #include "platform/ui/metrics.h"
-#include "platform/ui/windows.h"
-#include "start/CApp.h"
 #include "ui/controls/CmStyleList.h"
 #include "ui/controls/CuBusySign.h"
-#include "wizard/frame/CDlg.h"
 #include "wizard/pages/progress/CuStepList.h"
 
 #include <algorithm>
 
 CPageProgress::CPageProgress (CDlg& dialog)
-    : CmWizardPage (dialog),
-      dialog_ (dialog),
+    : CmClosingPage (dialog, CDlg::Phase::Executing, Everything, "STDPAGE_PROGRESS"),
       sign_ (new CuBusySign (this)),
       steps_ (new CuStepList (this)),
       description_ (new CmStyleList (this, CmStyleList::Mode::Text))
@@ -57,35 +53,9 @@ std::string CPageProgress::Subtitle ()
                      "Please be patient while the action is executed with you current settings."}));
 }
 
-std::optional<int> CPageProgress::GetButtonId () const
-{
-    return buttonId_ > 0 ? std::optional (buttonId_) : std::nullopt;
-}
-
-bool CPageProgress::IsPageActive ()
-{
-    return dialog_.GetPhase () == CDlg::Phase::Executing;
-}
-
-void CPageProgress::UpdatePage ()
-{
-    if (isOld_)
-        SetSteps ({}, 0, {});
-}
-
 QWidget* CPageProgress::FirstControl ()
 {
     return description_;
-}
-
-void CPageProgress::OnPagesChanged (unsigned changes)
-{
-    isOld_ |= changes != 0;
-}
-
-void CPageProgress::ShowPageHelp ()
-{
-    CApp::Get ().ShowHelpTopic (platform::idOf (&dialog_), "STDPAGE_PROGRESS");
 }
 
 CmWizardPage::Columns CPageProgress::WantedColumns () const

@@ -2,12 +2,9 @@
 
 #include "base/CuFail.h"
 #include "platform/ui/text.h"
-#include "platform/ui/windows.h"
 #include "settings/CwReg.h"
-#include "start/CApp.h"
 #include "ui/controls/CmScriptFormatTextCtrl.h"
 #include "ui/controls/CuComboList.h"
-#include "wizard/frame/CDlg.h"
 
 #include <QComboBox>
 
@@ -40,7 +37,9 @@ protected:
 }
 
 CPageResults::CPageResults (CDlg& dialog)
-    : CmWizardPage (dialog), dialog_ (dialog), categories_ (new QComboBox (this)), text_ (new ResultsText (this))
+    : CmClosingPage (dialog, CDlg::Phase::Finished, ResultsChanged, "STDPAGE_RESULTS"),
+      categories_ (new QComboBox (this)),
+      text_ (new ResultsText (this))
 {
     categories_->setAccessibleName (platform::toQt (CuPickText ({"Kategorie", "Category"})));
     connect (categories_, &QComboBox::currentIndexChanged, this,
@@ -64,20 +63,9 @@ void CPageResults::InitPage ()
     category_ = CwReg::GetString (dialog_.RegistryKey (CDlg::Key::Results), categoryEntry).value_or ("");
 }
 
-std::optional<int> CPageResults::GetButtonId () const
-{
-    return buttonId_ > 0 ? std::optional (buttonId_) : std::nullopt;
-}
-
 bool CPageResults::IsPageActive ()
 {
-    return dialog_.GetPhase () == CDlg::Phase::Finished && (showsAlways_ || dialog_.Model ().results.Count () > 0);
-}
-
-void CPageResults::UpdatePage ()
-{
-    if (std::exchange (isOld_, false))
-        Fill ();
+    return IsPhase () && (showsAlways_ || dialog_.Model ().results.Count () > 0);
 }
 
 void CPageResults::Fill ()
@@ -101,16 +89,6 @@ void CPageResults::ShowText ()
 QWidget* CPageResults::FirstControl ()
 {
     return text_;
-}
-
-void CPageResults::OnPagesChanged (unsigned changes)
-{
-    isOld_ |= (changes & ResultsChanged) != 0;
-}
-
-void CPageResults::ShowPageHelp ()
-{
-    CApp::Get ().ShowHelpTopic (platform::idOf (&dialog_), "STDPAGE_RESULTS");
 }
 
 bool CPageResults::SaveSettings ()
