@@ -48,6 +48,7 @@ public:
         colors.setColor (QPalette::WindowText,
                          systemColor (state == State::ToCome ? SystemColor::SecondText : SystemColor::WindowText));
         setPalette (colors);
+        update (); // its sign has changed also where the text and its colour have not
     }
 
 protected:
