@@ -150,7 +150,7 @@ void CDlg::SetTexts ()
         {finish_, {"&Fertigstellen", "&Finish"}},
         {quit_, {"&Beenden", "&Quit"}},
         {options_, {"&Optionen", "&Options"}},
-        {restart_, {"Eine &weitere Aktion ausführen", "E&xecute another action"}},
+        {restart_, {"Eine weitere &Aktion ausführen", "E&xecute another action"}},
     };
     constexpr int narrowest = 100, padding = 26 + 12 + 2 * platform::metrics::border;
     for (const auto& [button, text] : texts)
