@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/ui/metrics.h"
+#include "platform/ui/text.h"
 
 #include <algorithm>
 
@@ -57,7 +58,7 @@ void addText (CwFormatParagraph& paragraph, std::string_view text, const CwForma
     if (paragraph.items.empty () || !paragraph.items.back ().IsText () || paragraph.items.back ().style != style)
         paragraph.items.push_back ({paragraph.text.size (), style, {}});
     const std::size_t start = paragraph.text.size ();
-    paragraph.text += text;
+    paragraph.text += platform::readable (text);
     for (char& c : std::span (paragraph.text).subspan (start))
         if (c < ' ' && c != '\n') // no font has a letter for them
             c = ' ';

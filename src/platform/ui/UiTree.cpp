@@ -100,7 +100,9 @@ public:
         if (item.isCut)
             color.setAlphaF (0.5F);
         painter->setPen (color);
-        const QString text = QFontMetrics (font).elidedText (cell.text, Qt::ElideRight, label.width ());
+        const bool isPath = cell.text.contains (u'\\'); // the name of the file stands at its end
+        const QString text =
+            QFontMetrics (font).elidedText (cell.text, isPath ? Qt::ElideMiddle : Qt::ElideRight, label.width ());
         const int title = tree_.headerItem ()->textAlignment (index.column ());
         painter->drawText (
             label, (title ? title : static_cast<int> (cell.displayAlignment)) | Qt::AlignVCenter | Qt::TextSingleLine,

@@ -1,6 +1,8 @@
 #include "ui/controls/CmStyleList.h"
 
 #include "base/CuStr.h"
+#include "platform/names.h"
+#include "platform/text.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -78,9 +80,11 @@ public:
             if (!(rest_.front () == '&' && ReadEntity ()) &&
                 !(rest_.front () == '<' && (ReadTag () || ReadColor () || ReadRule ())))
             {
+                const auto encoded = platform::readEncodedUnit (rest_); // in names of files
+                const auto known = encoded ? platform::byteOf (*encoded) : std::nullopt;
                 if (!rest_.starts_with ("\r\n"))
-                    Add (rest_.front ());
-                rest_.remove_prefix (1);
+                    Add (known.value_or (rest_.front ()));
+                rest_.remove_prefix (known ? platform::encodedLength : 1);
             }
     }
 
