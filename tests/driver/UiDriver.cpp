@@ -28,6 +28,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <deque>
+#include <map>
 
 using platform::fromQt;
 using platform::toQt;
@@ -210,6 +211,26 @@ bool UiWindow::shows (std::string_view part) const
 {
     return std::ranges::any_of (texts (),
                                 [&] (const std::string& text) { return text.find (part) != std::string::npos; });
+}
+
+std::string UiWindow::sharedLetters () const
+{
+    std::map<QString, std::string> places;
+    std::string shared;
+    for (const QWidget* const child : everythingIn (*window_))
+    {
+        const auto* const button = dynamic_cast<const QAbstractButton*> (child);
+        const auto* const label = dynamic_cast<const QLabel*> (child);
+        const QString text = button ? button->text () : label && label->buddy () ? label->text () : QString ();
+        const QString letter = QKeySequence::mnemonic (text).toString ();
+        if (letter.isEmpty () || !child->isVisible ())
+            continue;
+        std::string& place = places[letter];
+        if (!place.empty ())
+            shared += fromQt (letter) + ": " + place + ", " + fromQt (text) + "\n";
+        place = fromQt (text);
+    }
+    return shared;
 }
 
 QWidget* UiWindow::control (std::string_view text) const

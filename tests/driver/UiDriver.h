@@ -31,6 +31,9 @@ public:
     std::vector<std::string> texts () const;
     bool shows (std::string_view part) const;
 
+    // The letters that lead to more than one control, with what is written there. Menus have letters of their own.
+    std::string sharedLetters () const;
+
     // A button, a box or an item by what is written on it, without its underlined letter. Fails the test where it is
     // not to be seen or not to be used.
     void press (std::string_view text);

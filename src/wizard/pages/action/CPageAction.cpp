@@ -475,7 +475,9 @@ int CPageAction::PlaceRadioButtons (int y)
             y += lineHeight + gap;
         }
         QAbstractButton& button = *buttons_->button (static_cast<int> (i));
-        button.setGeometry (area.left (), y, std::min (button.sizeHint ().width (), area.width ()), rowHeight);
+        // The ring of the focus needs a pixel on either side, or it hides the line below the letter.
+        button.setGeometry (area.left (), y - 1, std::min (button.sizeHint ().width (), area.width ()),
+                            rowHeight + 2);
         button.setToolTip (button.sizeHint ().width () > area.width ()
                                ? toQt (CuStuff::WithoutMnemonic (actions[i].label))
                                : QString ());

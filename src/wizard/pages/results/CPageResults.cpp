@@ -7,6 +7,7 @@
 #include "ui/controls/CuComboList.h"
 
 #include <QComboBox>
+#include <QLabel>
 
 namespace
 {
@@ -41,7 +42,9 @@ CPageResults::CPageResults (CDlg& dialog)
       categories_ (new QComboBox (this)),
       text_ (new ResultsText (this))
 {
-    categories_->setAccessibleName (platform::toQt (CuPickText ({"Kategorie", "Category"})));
+    auto* const name = new QLabel (platform::toQt (CuPickText ({"Kategorie", "Category"})), this);
+    name->setBuddy (categories_); // screen readers know boxes by their labels only
+    name->hide ();
     connect (categories_, &QComboBox::currentIndexChanged, this,
              [this]
              {

@@ -1,0 +1,172 @@
+// Whole wizards from the first page to the last, with keys and mouse: the calls that their scripts get, and that every
+// control can be reached by a letter of its own.
+#include "archive/CuArc.h"
+#include "base/CuText.h"
+#include "calls.h"
+#include "driver/UiDriver.h"
+#include "settings/CwReg.h"
+#include "wizard/frame/CDlg.h"
+
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+#include <QRadioButton>
+
+namespace
+{
+class Journey : public testing::TestWithParam<int>
+{
+protected:
+    Journey () { CwReg::DeleteKey ("HKCU\\Software\\Morvane\\Velantis\\Journey"); }
+    ~Journey () override { CuSetLanguage (CuEnglish); }
+
+    static std::string Text (const CuText& text)
+    {
+        CuSetLanguage (GetParam ());
+        return std::string (CuPickText (text));
+    }
+
+    const std::string next = Text ({"> Weiter", "> Next"}), back = Text ({"< Zurück", "< Back"}),
+                      finish = Text ({"Fertigstellen", "Finish"}), quit = Text ({"Beenden", "Quit"}),
+                      again = Text ({"Eine weitere Aktion ausführen", "Execute another action"});
+    const UiDriver user;
+};
+
+TEST_P (Journey, tellsTheScriptOfEveryStep)
+{
+    const auto look = [] (const UiWindow& wizard, const char* expected)
+    {
+        EXPECT_EQ (calls (), expected);
+        EXPECT_EQ (wizard.sharedLetters (), "");
+    };
+    const auto chooseIn = [&] (UiWindow& wizard, const CuText& menu, std::string_view command)
+    {
+        user.expectMenu (command);
+        wizard.press (Text (menu));
+    };
+    const auto letter = [] (UiWindow& wizard, Qt::Key key)
+    {
+        wizard.widget ()->activateWindow (); // the screen of tests has nobody who does it when a menu closes
+        wizard.wait (0);
+        wizard.key (key, Qt::AltModifier);
+        wizard.wait (200); // the button is seen to go down
+    };
+    for (const char* const password : {"wrong", "right"})
+        user.expect ("Journey",
+                     [password] (UiWindow& login)
+                     {
+                         EXPECT_EQ (login.sharedLetters (), "");
+                         for (QLineEdit* const field : login.widget ()->findChildren<QLineEdit*> ())
+                             if (field->isVisible ())
+                             {
+                                 field->setFocus ();
+                                 field->selectAll ();
+                                 login.type (field->echoMode () == QLineEdit::Normal ? "anna" : password);
+                             }
+                         login.key (Qt::Key_Return);
+                     });
+    user.expect ("Journey",
+                 [&] (UiWindow& wizard)
+                 {
+                     look (wizard, "InitAuth\nCheckAuth anna/wrong\nCheckAuth anna/right\nInit\n"
+                                   "DefinePage Ticket\nDefinePage Cabin\nDefineAction Home\nDefineAction Sea\n"
+                                   "PrepareWizard HomeSea\nChangeAction /T\n");
+                     letter (wizard, Qt::Key_S);
+                     look (wizard, "ChangeAction Sea/T\n");
+                     wizard.choose ("Ship");
+                     look (wizard, "ChangeAction Sea/S\n");
+                     chooseIn (wizard, {"Optionen", "Options"}, "Timetable");
+                     look (wizard, "CustomMenuAction 9\n");
+
+                     // What a page may answer
+                     tell ("LeaveActionPage", "(Stay)");
+                     wizard.press (next);
+                     look (wizard, "LeaveActionPage Sea/S\n");
+                     tell ("LeaveActionPage", "Home");
+                     wizard.press (next);
+                     look (wizard, "LeaveActionPage Sea/S\nChangeAction Home/S\n");
+                     EXPECT_TRUE (wizard.isChecked ("Home"));
+                     wizard.press ("To the sea");
+                     wizard.key (Qt::Key_Return);
+                     look (wizard, "ChangeAction Sea/S\nLeaveActionPage Sea/S\n"
+                                   "PreInitPage Ticket Sea/S\nInitPage Ticket new, from the start\n");
+                     tell ("LeavePage", "(Reset)");
+                     wizard.press (next);
+                     look (wizard, "LeavePage Ticket Anna\nChangeEvent Cabin for Anna\nChangeAction Sea/S\n");
+
+                     // The hidden page comes when somebody wants it
+                     wizard.press (next);
+                     calls ();
+                     chooseIn (wizard, {"Aktion", "Action"}, "With a cabin");
+                     look (wizard, "CustomAction Ticket 1\n");
+                     EXPECT_TRUE (wizard.shows ("Your cabin")) << "in the bar";
+                     wizard.press (next);
+                     look (wizard, "LeavePage Ticket Anna\nChangeEvent Cabin for Anna\n"
+                                   "PreInitPage Cabin Sea/S\nInitPage Cabin new, from the start\n");
+                     wizard.press (back);
+                     look (wizard, "InitPage Ticket old\n");
+                     wizard.press ("Last look"); // in the bar: by way of the pages before it
+                     look (wizard, "InitPage Cabin old\nLeavePage Cabin 10\nGetExtroText Sea/S\n");
+
+                     // The work, and what comes of it
+                     tell ("FinishAction", "(Stay)");
+                     wizard.press (finish);
+                     look (wizard, "FinishAction Sea/S\n");
+                     wizard.press (finish);
+                     look (wizard, "FinishAction Sea/S\n");
+                     EXPECT_TRUE (wizard.shows ("One bag is lost"));
+                     wizard.press (next);
+                     EXPECT_TRUE (wizard.shows ("Welcome!"));
+                     wizard.choose ("Hotel");
+                     EXPECT_TRUE (wizard.shows ("They are here."));
+                     look (wizard, "");
+                     letter (wizard, CuGetLanguage () == CuGerman ? Qt::Key_A : Qt::Key_X);
+                     look (wizard, "ChangeAction Sea/S\n");
+                     wizard.press ("Home");
+                     tell ("FinishAction", "(Close)");
+                     wizard.press (finish);
+                     EXPECT_FALSE (wizard.shows (again));
+                     calls ();
+                     user.expect ("Velantis",
+                                  [] (UiWindow& question)
+                                  {
+                                      EXPECT_EQ (question.sharedLetters (), "");
+                                      question.press (Text ({"Ja", "Yes"}));
+                                  });
+                     wizard.press (quit);
+                 });
+    EXPECT_EQ (CDlg (definition ("journey")).run (), UiDialog::Cancel);
+    EXPECT_EQ (calls (), "Finish\n");
+}
+
+// The wizard that comes with the program: every page of every action.
+TEST_P (Journey, hasALetterForEachControlOfTheSample)
+{
+    const std::string config = platform::programPath (VELANTIS_TESTS "/../examples/backupWizard.cfg"),
+                      archive = "C:\\backup.qvk";
+    CuArcEntries files {{.source = config, .name = "a"}};
+    ASSERT_TRUE (CuArc::Create (archive, files));
+    CuRegSetStr ("HKCU\\Software\\Morvane\\Velantis\\BackupWizard", "LastArchive", archive);
+    user.expect (Text ({"Sichern und Wiederherstellen", "Backup and restore"}),
+                 [&] (UiWindow& wizard)
+                 {
+                     const auto actions = wizard.widget ()->findChildren<QRadioButton*> ();
+                     ASSERT_EQ (actions.size (), 3);
+                     for (const int action : {0, 1, 2})
+                     {
+                         actions[action]->click ();
+                         for (bool isLast = false; !isLast; isLast = !wizard.isEnabled (next))
+                         {
+                             EXPECT_EQ (wizard.sharedLetters (), "") << wizard.texts ().front ();
+                             wizard.press (next);
+                         }
+                         while (wizard.isEnabled (back))
+                             wizard.press (back);
+                     }
+                     wizard.end ();
+                 });
+    CDlg (config).run ();
+}
+
+INSTANTIATE_TEST_SUITE_P (, Journey, testing::Values (CuEnglish, CuGerman));
+}
