@@ -27,7 +27,9 @@
 #include <climits>
 #include <cstdlib>
 #include <filesystem>
+#include <map>
 #include <mutex>
+#include <sstream>
 #include <thread>
 #include <utility>
 
@@ -105,7 +107,18 @@ bool carriesMark (pid_t id, std::string_view mark)
     return givenText ("/proc/" + std::to_string (id), "environ").find (mark) != std::string::npos;
 }
 
-std::vector<pid_t> carriersOf (std::string_view mark)
+// 0 for one that has gone.
+pid_t parentOf (pid_t id)
+{
+    const std::string status = hostText ("/proc/" + std::to_string (id) + "/stat");
+    std::istringstream fields (status.substr (std::min (status.rfind (')') + 1, status.size ())));
+    char state = 0;
+    pid_t parent = 0;
+    fields >> state >> parent;
+    return parent;
+}
+
+std::vector<pid_t> allProcesses ()
 {
     std::vector<pid_t> result;
     std::error_code ignored; // processes come and go meanwhile
@@ -114,28 +127,43 @@ std::vector<pid_t> carriersOf (std::string_view mark)
         const std::string name = entry->path ().filename ().string ();
         pid_t id = 0;
         std::from_chars (name.data (), name.data () + name.size (), id);
-        if (id > 0 && carriesMark (id, mark))
+        if (id > 0)
             result.push_back (id);
     }
     return result;
 }
 
-void endCarriersOf (std::string_view mark)
+// A process may start another one while the list is read. So all are stopped first, until there are no more: those that
+// carry the mark, and the children of one that do not, since some programs clean the environment of what they start.
+void endFamily (pid_t first, std::string_view mark)
 {
-    // A process may start another one while the list is read: it goes on until there is none.
-    for (int round = 0; round < 200; ++round)
+    std::map<pid_t, Descriptor> family; // a handle names one process for ever, the id only as long as that one lives
+    const auto belongs = [&] (pid_t id)
+    { return id == first || family.contains (parentOf (id)) || carriesMark (id, mark); };
+    const auto signal = [] (const Descriptor& handle, int number)
+    { return syscall (SYS_pidfd_send_signal, handle.get (), number, nullptr, 0) == 0; };
+
+    for (bool hasGrown = true; hasGrown;)
     {
-        const std::vector<pid_t> carriers = carriersOf (mark);
-        if (carriers.empty ())
-            return;
-        for (const pid_t id : carriers)
+        hasGrown = false;
+        for (const pid_t id : allProcesses ())
         {
-            // The handle names one process for ever, the id only as long as that one lives.
-            const Descriptor handle (static_cast<int> (syscall (SYS_pidfd_open, id, 0)));
-            if (handle.get () >= 0 && carriesMark (id, mark))
-                syscall (SYS_pidfd_send_signal, handle.get (), SIGKILL, nullptr, 0);
+            if (family.contains (id) || !belongs (id))
+                continue;
+            Descriptor handle (static_cast<int> (syscall (SYS_pidfd_open, id, 0)));
+            if (handle.get () < 0 || !belongs (id) || !signal (handle, SIGSTOP))
+                continue;
+            family.emplace (id, std::move (handle));
+            hasGrown = true;
         }
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
+    for (const auto& [id, handle] : family)
+        signal (handle, SIGKILL);
+    constexpr std::uint32_t longestEnd = 200; // one that hangs in the host's kernel ends later
+    for (const auto& [id, handle] : family)
+    {
+        const int end[] {handle.get ()};
+        waitForDescriptors (end, longestEnd);
     }
 }
 
@@ -410,9 +438,12 @@ std::optional<std::uint32_t> Process::waitFor (std::optional<std::uint32_t> time
 
 bool Process::end ()
 {
-    if (!state_->exitCode && kill (state_->id, SIGKILL) != 0)
+    const bool isRunning = !state_->exitCode;
+    if (isRunning && kill (state_->id, SIGSTOP) != 0)
         return failHost ();
-    endCarriersOf (state_->mark);
+    endFamily (isRunning ? state_->id : 0, state_->mark);
+    if (isRunning)
+        kill (state_->id, SIGKILL); // also on hosts without handles
     waitFor ({}, -1);
     return true;
 }

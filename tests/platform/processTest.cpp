@@ -98,12 +98,14 @@ TEST (Process, mayWriteMuch)
 
 TEST (Process, endsWithAllThatItHasStarted)
 {
-    // One child in its own session, one whose parent has gone, one that starts others all the time.
+    // One child in its own session, one whose parent has gone, one without its variables, one that starts others all the
+    // time.
     const std::string sleep = "sleep 9" + std::to_string (platform::currentProcessId ());
     const std::filesystem::path started = std::filesystem::temp_directory_path () / "velantis-all-started";
     std::filesystem::remove (started);
-    const std::string script = "setsid " + sleep + " & (" + sleep + " &) ; while :; do sleep 0.001; done & " +
-                               "echo started; : >" + started.string () + "; " + sleep;
+    const std::string script = "setsid " + sleep + " & (" + sleep + " &) ; env -i " + sleep +
+                               " & while :; do sleep 0.001; done & " + "echo started; : >" + started.string () +
+                               "; " + sleep;
     auto process = Process::start (command ("/bin/sh", {"-c", script}));
     ASSERT_TRUE (process);
     while (!std::filesystem::exists (started))
