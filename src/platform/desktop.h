@@ -2,8 +2,8 @@
 // hotkeys, and the icons beside the clock.
 //
 // Keys have the numbers that scripts know (ccVk...). Windows have numbers too; one that has gone, or whose program does
-// not answer, is like none. Of other programs only the windows themselves are known, not what stands in them. All this
-// can be called from any thread.
+// not answer, is like none. What stands in the windows of other programs is known where they tell it to screen readers. All
+// this can be called from any thread.
 #pragma once
 
 #include "platform/error.h"
@@ -26,6 +26,7 @@ namespace error
 inline constexpr ErrorCode invalidWindow = 1400;
 inline constexpr ErrorCode hotkeyTaken = 1409;
 inline constexpr ErrorCode hotkeyUnknown = 1419;
+inline constexpr ErrorCode noDesktop = 1459;
 }
 
 namespace key
@@ -110,8 +111,7 @@ public:
     virtual std::optional<DesktopWindow> window (WindowId id) = 0;
     virtual std::optional<DesktopWindow> foreground () = 0; // the one that the user works with
 
-    // What stands in a window of this program, also one that another instance of it has shown: in order, each followed
-    // by what stands in it.
+    // What stands in a window: in order, each followed by what stands in it.
     virtual std::vector<DesktopWindow> controls (WindowId id) = 0;
 
     // Keys go to the window as soon as this returns true.
@@ -119,7 +119,7 @@ public:
 
     // Neither waits for the window.
     virtual bool close (WindowId id) = 0;
-    virtual bool press (WindowId id, int command) = 0; // the button with this number; of this program only
+    virtual bool press (WindowId id, int command) = 0; // the button with this number
 
     virtual std::unique_ptr<Hotkeys> makeHotkeys () = 0;
 };

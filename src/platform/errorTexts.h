@@ -247,6 +247,7 @@ inline constexpr ErrorText errorTexts[] = {
     {1419, "Der Hotkey ist nicht registriert", "The hotkey is not registered"},
     {1421, "Das Steuerelement wurde nicht gefunden", "The control could not be found"},
     {1450, "Nicht genügend Systemressourcen", "There are not enough system resources"},
+    {1459, "Es ist keine Arbeitsoberfläche vorhanden", "There is no desktop"},
     {1460, "Das Zeitlimit für diesen Vorgang ist abgelaufen", "The time limit for this operation has expired"},
     {1705, "Der Text ist keine gültige GUID", "The text is not a valid GUID"},
     {1722, "Der Server für den Prozeduraufruf ist nicht verfügbar",

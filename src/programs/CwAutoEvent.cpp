@@ -26,7 +26,7 @@ const CuScreenPart* CwAutoEvent::Screen (int errorId)
     if (!screen_)
         screen_ = CuScreenPart::Get ();
     if (!screen_)
-        CuFail (errorId, startFailure, CuSysError (platform::error::notSupported, "CreateWindowEx"));
+        CuFail (errorId, startFailure, CuSysError (platform::error::noDesktop, "CreateWindowEx"));
     return screen_;
 }
 

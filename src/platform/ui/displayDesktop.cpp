@@ -6,6 +6,7 @@
 #include "platform/ui/hotkeys.h"
 #include "platform/ui/instances.h"
 #include "platform/ui/screen.h"
+#include "platform/ui/spokenControls.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
 #include "platform/ui/x11.h"
@@ -253,8 +254,9 @@ public:
         if (id >= firstForeign && display_)
         {
             std::vector<DesktopWindow> announced = announcedBy (display_, id);
-            if (!announced.empty ())
-                announced.erase (announced.begin ());
+            if (announced.empty ())
+                return spokenControls (display_, foreignWindow (id));
+            announced.erase (announced.begin ());
             return announced;
         }
         return askSoon (
@@ -302,8 +304,10 @@ public:
     {
         if (id >= firstForeign)
         {
-            if (!display_ || announcedBy (display_, id).empty ())
+            if (!display_)
                 return fail (error::notSupported);
+            if (announcedBy (display_, id).empty ())
+                return pressSpoken (display_, foreignWindow (id), command);
             pressInInstance (display_, id, command);
             return true;
         }

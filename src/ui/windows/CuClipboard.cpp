@@ -1,6 +1,7 @@
 #include "ui/windows/CuClipboard.h"
 
 #include "base/CuFail.h"
+#include "platform/desktop.h"
 
 bool CuStuff::CopyToClipboard (std::string_view text)
 {
@@ -13,7 +14,7 @@ bool CuStuff::CopyFormatsToClipboard (std::string_view text, std::span<const pla
            CuFail (10643,
                    {"Fehler beim Kopieren eines Textes in die Zwischenablage: [*]",
                     "Error occurred while copying text to the clipboard: [*]"},
-                   CuSysError (platform::error::notSupported, "OpenClipboard"));
+                   CuSysError (platform::error::noDesktop, "OpenClipboard"));
 }
 
 std::vector<platform::ClipboardFormat> CuStuff::ReadClipboardFormats (std::span<const std::string> names)

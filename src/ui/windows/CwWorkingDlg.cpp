@@ -1,5 +1,6 @@
 #include "ui/windows/CwWorkingDlg.h"
 
+#include "platform/desktop.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -223,7 +224,7 @@ bool CwWorkingDlg::Create (QWidget* owner, std::string_view title, const Layout&
         CuThreadContext::Get ().message.Append (
             CuFormat ({"Bei der Initialisierung des Dialogs ist ein Fehler aufgetreten: [*]",
                        "An error occurred during the dialog's initialization: [*]"},
-                      CuSysError (platform::error::notSupported, "CreateDialogIndirectParam")));
+                      CuSysError (platform::error::noDesktop, "CreateDialogIndirectParam")));
         CuMsgSink::Report (0, CuMsgKind::Error, 13601, 0);
         return false;
     }

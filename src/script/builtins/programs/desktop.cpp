@@ -22,7 +22,7 @@ struct InputBlock : CwSState
             return true;
         const CuScreenPart* const screen = CuScreenPart::Get ();
         if (!screen)
-            return platform::fail (platform::error::notSupported);
+            return platform::fail (platform::error::noDesktop);
         if (!screen->desktop ().blockInput (isWanted))
             return false;
         isLocked = isWanted;
@@ -74,5 +74,5 @@ bool Func_SetClipboardText (CwSCall& call)
                   : CuFail (10643,
                             {"Fehler beim Kopieren eines Textes in die Zwischenablage: [*]",
                              "Error occurred while copying text to the clipboard: [*]"},
-                            CuSysError (platform::error::notSupported, "OpenClipboard"));
+                            CuSysError (platform::error::noDesktop, "OpenClipboard"));
 }

@@ -1,0 +1,245 @@
+#include "platform/ui/spokenControls.h"
+
+#include "platform/ui/text.h"
+
+#include <QtDBus/QDBusArgument>
+#include <QtDBus/QDBusConnection>
+#include <QtDBus/QDBusMessage>
+#include <QtDBus/QDBusObjectPath>
+#include <QtDBus/QDBusPendingCall>
+#include <QtDBus/QDBusPendingReply>
+#include <QtDBus/QDBusVariant>
+
+#include <algorithm>
+#include <mutex>
+
+namespace platform
+{
+namespace
+{
+constexpr int longestAnswer = 500; // milliseconds; a program that hangs has no controls
+constexpr std::size_t mostControls = 1000;
+constexpr int firstPlace = 1001; // above the numbers that buttons have by custom
+
+// A control is known by its program and a path there.
+struct Place
+{
+    QString program, path;
+};
+
+struct SpokenControl
+{
+    Place place;
+    DesktopWindow described;
+};
+
+// The roles that are controls here too. What stands inside them belongs to them.
+struct Role
+{
+    std::string_view name;
+    const char* className;
+};
+constexpr Role roles[] = {
+    {"push button", "Button"},
+    {"button", "Button"},
+    {"toggle button", "Button"},
+    {"check box", "Button"},
+    {"radio button", "Button"},
+    {"label", "Static"},
+    {"text", "Edit"},
+    {"entry", "Edit"},
+    {"password text", "Edit"},
+    {"combo box", "ComboBox"},
+    {"list", "ListBox"},
+    {"table", "SysListView32"},
+    {"tree table", "SysListView32"},
+    {"tree", "SysTreeView32"},
+    {"progress bar", "msctls_progress32"},
+    {"scroll bar", "ScrollBar"},
+};
+
+struct UsualButton
+{
+    int number;
+    const char *german, *english;
+};
+constexpr UsualButton usualButtons[] = {
+    {1, "OK", "OK"},  {2, "Abbrechen", "Cancel"}, {4, "Wiederholen", "Retry"}, {5, "Ignorieren", "Ignore"},
+    {6, "Ja", "Yes"}, {7, "Nein", "No"},          {8, "Schließen", "Close"},   {9, "Hilfe", "Help"}};
+
+int numberOf (std::string_view text, std::size_t place)
+{
+    for (const UsualButton& usual : usualButtons)
+        if (text == usual.german || text == usual.english)
+            return usual.number;
+    return firstPlace + static_cast<int> (place);
+}
+
+// The programs meet on a bus of their own; the display knows where it is.
+QDBusConnection connect (const X11& display)
+{
+    static std::mutex connecting;
+    const std::lock_guard lock (connecting);
+    const QString name = u"screen readers"_qs;
+    if (const QDBusConnection known (name); known.isConnected ())
+        return known;
+    QDBusConnection::disconnectFromBus (name);
+    const std::string address = display.bytes (display.root (), "AT_SPI_BUS");
+    return address.empty () ? QDBusConnection (name)
+                            : QDBusConnection::connectToBus (QString::fromStdString (address), name);
+}
+
+class Speech
+{
+public:
+    explicit Speech (const X11& display) : bus_ (connect (display)) {}
+
+    std::vector<SpokenControl> controlsIn (const DesktopWindow& window)
+    {
+        std::vector<SpokenControl> controls;
+        if (const auto place = bus_.isConnected () && window.process != 0 ? find (window) : std::nullopt)
+            addControls (*place, controls);
+        return isAnswering_ ? std::move (controls) : std::vector<SpokenControl> ();
+    }
+
+    void press (const Place& control)
+    {
+        constexpr int first = 0; // what a click does
+        bus_.send (message (control, "Action", u"DoAction"_qs, {first}));
+    }
+
+private:
+    using Arguments = QVariantList;
+
+    static QDBusMessage message (const Place& place, const char* interface, const QString& method,
+                                 const Arguments& arguments = {})
+    {
+        QDBusMessage call = QDBusMessage::createMethodCall (
+            place.program, place.path, u"org.a11y.atspi."_qs + QLatin1String (interface), method);
+        call.setArguments (arguments);
+        return call;
+    }
+
+    QDBusPendingCall ask (const QDBusMessage& call) { return bus_.asyncCall (call, longestAnswer); }
+
+    QVariant answer (QDBusPendingCall call)
+    {
+        if (isAnswering_)
+            call.waitForFinished ();
+        const QDBusMessage reply = call.reply ();
+        isAnswering_ &= reply.type () == QDBusMessage::ReplyMessage;
+        return reply.arguments ().value (0);
+    }
+
+    QDBusPendingCall askName (const Place& place)
+    {
+        QDBusMessage call = QDBusMessage::createMethodCall (place.program, place.path,
+                                                            u"org.freedesktop.DBus.Properties"_qs, u"Get"_qs);
+        call.setArguments ({u"org.a11y.atspi.Accessible"_qs, u"Name"_qs});
+        return ask (call);
+    }
+
+    std::string nameIn (const QDBusPendingCall& call)
+    {
+        return fromQt (answer (call).value<QDBusVariant> ().variant ().toString ());
+    }
+
+    std::vector<Place> childrenOf (const Place& place)
+    {
+        std::vector<Place> children;
+        const QVariant reply = answer (ask (message (place, "Accessible", u"GetChildren"_qs)));
+        if (!isAnswering_)
+            return children;
+        const auto list = reply.value<QDBusArgument> ();
+        list.beginArray ();
+        while (!list.atEnd ())
+        {
+            Place child;
+            QDBusObjectPath path;
+            list.beginStructure ();
+            list >> child.program >> path;
+            list.endStructure ();
+            child.path = path.path ();
+            children.push_back (std::move (child));
+        }
+        list.endArray ();
+        return children;
+    }
+
+    std::uint32_t processOf (const QString& program)
+    {
+        QDBusMessage call =
+            QDBusMessage::createMethodCall (u"org.freedesktop.DBus"_qs, u"/org/freedesktop/DBus"_qs,
+                                            u"org.freedesktop.DBus"_qs, u"GetConnectionUnixProcessID"_qs);
+        call.setArguments ({program});
+        return QDBusPendingReply<std::uint32_t> (ask (call)).value ();
+    }
+
+    std::optional<Place> find (const DesktopWindow& window)
+    {
+        const Place all {u"org.a11y.atspi.Registry"_qs, u"/org/a11y/atspi/accessible/root"_qs};
+        for (const Place& program : childrenOf (all))
+            if (processOf (program.program) == window.process)
+                for (const Place& other : childrenOf (program))
+                    if (nameIn (askName (other)) == window.text)
+                        return other;
+        return std::nullopt;
+    }
+
+    void addControls (const Place& place, std::vector<SpokenControl>& controls)
+    {
+        struct Child
+        {
+            Place place;
+            QDBusPendingCall role, name, state;
+        };
+        std::vector<Child> children;
+        for (const Place& child : childrenOf (place)) // all questions at once, then the answers
+            children.push_back ({child, ask (message (child, "Accessible", u"GetRoleName"_qs)), askName (child),
+                                 ask (message (child, "Accessible", u"GetState"_qs))});
+        for (const Child& child : children)
+        {
+            const std::string role = fromQt (answer (child.role).toString ());
+            const auto states = qdbus_cast<QList<std::uint32_t>> (answer (child.state));
+            constexpr std::uint32_t showing = 1u << 25;
+            if (!isAnswering_ || controls.size () >= mostControls || !(states.value (0) & showing))
+                continue;
+            const auto known = std::ranges::find (roles, role, &Role::name);
+            if (known == std::end (roles))
+            {
+                addControls (child.place, controls);
+                continue;
+            }
+            std::string text = nameIn (child.name);
+            if (role == "text" || role == "entry")
+                text = fromQt (answer (ask (message (child.place, "Text", u"GetText"_qs, {0, -1}))).toString ());
+            const int number = numberOf (text, controls.size ());
+            controls.push_back ({child.place, {.className = known->className, .text = text, .controlId = number}});
+        }
+    }
+
+    QDBusConnection bus_;
+    bool isAnswering_ = true;
+};
+}
+
+std::vector<DesktopWindow> spokenControls (const X11& display, const DesktopWindow& window)
+{
+    std::vector<DesktopWindow> result;
+    for (SpokenControl& control : Speech (display).controlsIn (window))
+        result.push_back (std::move (control.described));
+    return result;
+}
+
+bool pressSpoken (const X11& display, const DesktopWindow& window, int command)
+{
+    Speech speech (display);
+    for (const SpokenControl& control : speech.controlsIn (window))
+        if (control.described.controlId == command)
+        {
+            speech.press (control.place);
+            return true;
+        }
+    return fail (error::notSupported);
+}
+}
