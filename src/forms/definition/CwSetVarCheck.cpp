@@ -42,6 +42,13 @@ std::string takeReport ()
     return text;
 }
 
+// Readers of texts speak to authors of scripts: people who fill in a form are told first what is wanted.
+std::string unreadable (const CuText& wanted)
+{
+    CuFail (0, wanted);
+    return takeReport ();
+}
+
 std::string missing (const CwSetVarVar& variable, const CuText& usual)
 {
     return !variable.isRequired                ? std::string ()
@@ -121,20 +128,16 @@ std::string check (const CwSetVarVar& variable, const Number& data, const CwSetV
 
 std::string readComplaint (const platform::Ipv4Bytes&)
 {
-    CuFail (0,
-            {"Bitte geben Sie eine gültige IP-Adresse an (wie z.B. [*] oder [*]).",
-             "Please enter a valid IP address (like [*] or [*])."},
-            "192.168.0.1", "127.0.0.1");
-    return takeReport ();
+    return unreadable ({"Bitte geben Sie eine gültige IP-Adresse an (wie z.B. 192.168.0.1 oder 127.0.0.1).",
+                        "Please enter a valid IP address (like 192.168.0.1 or 127.0.0.1)."});
 }
 
 std::string readComplaint (const platform::Ipv6Groups&)
 {
-    CuFail (0,
-            {"Bitte geben Sie eine gültige IPv6-Adresse an (wie z.B. [*], [*], oder [*]).",
-             "Please enter a valid IPv6 address (like [*], [*] or [*])."},
-            "2001:0db8:85a3:08d3:1319:8a2e:0370:7344", "2001:db8::57ab:1428", "::ffff:127.0.0.1");
-    return takeReport ();
+    takeReport (); // that of the system
+    return say ({"Bitte geben Sie eine gültige IPv6-Adresse an (wie z.B. [*], [*], oder [*]).",
+                 "Please enter a valid IPv6 address (like [*], [*] or [*])."},
+                "2001:0db8:85a3:08d3:1319:8a2e:0370:7344", "2001:db8::57ab:1428", "::ffff:127.0.0.1");
 }
 
 template <class Address>
@@ -428,12 +431,13 @@ std::string check (const CwSetVarVar& variable, const SimpleDate& data, const Cw
 
 std::string check (const CwSetVarVar& variable, const Float& data, const CwSetVarInput& input)
 {
+    const CuText enterNumber {"Bitte geben Sie eine Zahl ein.", "Please enter a numeric value."};
     const std::string& text = textOf (input);
     if (text.empty ())
-        return missing (variable, {"Bitte geben Sie eine Zahl ein.", "Please enter a numeric value."});
+        return missing (variable, enterNumber);
     const auto value = ParseFloatValue (text);
     if (!value && data.decimalPlaces == 0)
-        return takeReport ();
+        return unreadable (enterNumber);
     if (value && data.min && *value < *data.min)
         return say ({"Bitte geben Sie keinen Wert kleiner als [*] ein.", "The value must not be less than [*]."},
                     *data.min);
@@ -455,7 +459,7 @@ std::string check (const CwSetVarVar& variable, const Float& data, const CwSetVa
                          "Please do not enter more then [*] decimal places."},
                         data.decimalPlaces);
     }
-    return value ? std::string () : takeReport ();
+    return value ? std::string () : unreadable (enterNumber);
 }
 
 std::string check (const CwSetVarVar& variable, const Link& data, const CwSetVarInput& input)
@@ -474,10 +478,11 @@ std::string check (const CwSetVarVar& variable, const Link& data, const CwSetVar
 
 std::string check (const CwSetVarVar& variable, const Version&, const CwSetVarInput& input)
 {
+    const CuText enterVersion {"Bitte geben Sie eine Versionsangabe ein.", "Please enter a version number."};
     const std::string& text = textOf (input);
     if (text.empty ())
-        return missing (variable, {"Bitte geben Sie eine Versionsangabe ein.", "Please enter a version number."});
-    return ParseVersionValue (text) ? std::string () : takeReport ();
+        return missing (variable, enterVersion);
+    return ParseVersionValue (text) ? std::string () : unreadable (enterVersion);
 }
 
 std::string check (const CwSetVarVar& variable, const TimeSpan& data, const CwSetVarInput& input)
