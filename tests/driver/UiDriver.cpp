@@ -293,6 +293,13 @@ void UiWindow::click (QPoint place, Qt::MouseButton button)
         QTest::mouseClick (window_->windowHandle (), button, {}, place);
 }
 
+void UiWindow::bringToFront ()
+{
+    if (window_)
+        window_->activateWindow ();
+    EXPECT_TRUE (QTest::qWaitForWindowActive (window_));
+}
+
 void UiWindow::choose (std::string_view text)
 {
     if (auto* const menu = dynamic_cast<QMenu*> (window_.data ()))

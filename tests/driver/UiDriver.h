@@ -50,6 +50,9 @@ public:
 
     void click (QPoint place, Qt::MouseButton button = Qt::LeftButton);
 
+    // What window managers do when a dialog above it has gone: letters of titles work again.
+    void bringToFront ();
+
     // Lets time pass while the windows live.
     void wait (int milliseconds) const;
 

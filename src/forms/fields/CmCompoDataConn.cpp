@@ -102,10 +102,9 @@ void CmCompoDataConn::SetField (CmCompoDataField& field)
         return other.kind == CwSetVarItemKind::Title && other.textOwner == field.variable &&
                other.Main ()->GetWndText () == field.variable->title; // and not the mark of what must be filled in
     };
-    const auto shown = std::ranges::find_if (field.controls, &CmCompoDataConn::Window); // a date may have no day
     const auto title = std::ranges::find_if (owner_.Fields (), isTitle);
     QLabel* label = nullptr;
-    if (*shown == this && title != owner_.Fields ().end ())
+    if (field.FirstShown () == this && title != owner_.Fields ().end ())
         label = static_cast<CmCompoDataStatic*> (title->Main ())->GetControl ();
     else if (dynamic_cast<const QComboBox*> (window_.data ()))
     {

@@ -131,6 +131,12 @@ bool CmCompoData::ApplyLayoutFrom (const CmCompoData& measured)
 
 // ---- Fields
 
+CmCompoDataConn* CmCompoDataField::FirstShown () const
+{
+    const auto shown = std::ranges::find_if (controls, [] (const auto* control) { return control->Window (); });
+    return shown == controls.end () ? nullptr : *shown;
+}
+
 std::string PlainTitle (const CwSetVarVar& variable)
 {
     std::string title = variable.title;

@@ -62,6 +62,7 @@ struct CmCompoDataField
     CmCompoDataConn* lastFocused = nullptr; // of a page
 
     CmCompoDataConn* Main () const { return controls.empty () ? nullptr : controls.front (); }
+    CmCompoDataConn* FirstShown () const; // a date may have no day; none in a form that is only measured
 };
 
 // A button beside a field, and what pressing it does.

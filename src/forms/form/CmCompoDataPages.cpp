@@ -64,7 +64,7 @@ void CmCompoData::ShowField (CmCompoDataField& field)
 {
     if (field.page != AllPages)
         SelectPage (field.page);
-    FocusControl (field.Main ());
+    FocusControl (field.FirstShown ());
 }
 
 // ---- Scrolling
@@ -166,7 +166,7 @@ CmCompoDataConn* CmCompoData::FirstControl (const CmCompoDataField& page) const
     if (!first)
         return nullptr;
     const auto checked = std::ranges::find_if (first->controls, &CmCompoDataConn::GetCheck); // of radio buttons
-    return checked == first->controls.end () ? first->Main () : *checked;
+    return checked == first->controls.end () ? first->FirstShown () : *checked;
 }
 
 CmCompoDataField* CmCompoData::CurrentField () const
@@ -185,8 +185,9 @@ void CmCompoData::FocusField (std::optional<int> page, std::string_view variable
         return;
     if (const int wanted = page ? *page : field->page; wanted != AllPages)
         SelectPage (wanted);
-    if (field && !FocusControl (field->Main ()))
-        ScrollIntoView (*field->Main ());
+    CmCompoDataConn* const control = field ? field->FirstShown () : nullptr;
+    if (control && !FocusControl (control))
+        ScrollIntoView (*control);
 }
 
 // ---- Keys

@@ -48,7 +48,7 @@ TEST (Example, writesTheDataOfANewColleague)
                          box.press ("Ok");
                      });
         form.press ("OK");
-        form.widget ()->activateWindow (); // as a window manager does
+        form.bringToFront ();
     };
     user.expect ("New colleague",
                  [&] (UiWindow& form)
