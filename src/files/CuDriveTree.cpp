@@ -112,7 +112,8 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
         if (!full)
             return false;
         const auto view = full->View ();
-        const platform::PinnedDirectory pinned (full->text);
+        using Links = platform::PinnedDirectory::Links;
+        const platform::PinnedDirectory pinned (full->text, keepRoot ? Links::Followed : Links::OnTheWay);
         return (pinned || CuFail (10137, CuSearchFailed, directory, CuSysError ())) &&
                FindFilename (CuJoinPath (directory, "*.*"), deleteEntry);
     };

@@ -296,7 +296,11 @@ bool renameToNew (const std::string& hostFrom, const std::string& hostTo)
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
 {
     struct stat info;
-    const int source = open (hostFrom.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    // Copying takes its time, and then the way there may lead to another directory with such a file.
+    const std::size_t nameStart = hostFrom.rfind ('/') + 1;
+    const char* const name = hostFrom.c_str () + nameStart;
+    const Descriptor directory (open (hostFrom.substr (0, nameStart).c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    const int source = openat (directory.get (), name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     if (source < 0)
         return failHost ();
     NewContent copy (hostTo, 0600); // whatever it holds, its rights come at the end
@@ -318,7 +322,7 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
             copyRecord (openPath (source), copy.handle (), true);
         ok = ok && copy.take (false);
     }
-    if (ok && unlink (hostFrom.c_str ()) != 0)
+    if (ok && unlinkat (directory.get (), name, 0) != 0)
     {
         ok = failHost ();
         unlink (hostTo.c_str ()); // a move that fails changes nothing

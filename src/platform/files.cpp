@@ -155,7 +155,7 @@ std::optional<FileInfo> fileInfo (std::string_view path)
     FileInfo info = FileRecords ().describe (entry->info, entry->host);
     if (!fullPath (path).ends_with ('\\'))
     {
-        info.name = lastName (entry->host);
+        info.name = lastName (entry->host.ends_with ("/.") ? plainHostPath (path).value_or ("") : entry->host);
         return info;
     }
     info.link = LinkKind::None; // a drive is no link, wherever it is mounted
@@ -284,7 +284,7 @@ bool moveFile (std::string_view from, std::string_view to)
         return fail (refusal);
     if (*target == source->host) // found under another letter case: a new spelling of its name
     {
-        const std::string exact = exactHostPath (to).value_or (*target);
+        const std::string exact = plainHostPath (to).value_or (*target);
         target = target->substr (0, target->rfind ('/')) + exact.substr (exact.rfind ('/'));
     }
     if (*target == source->host || renameToNew (source->host, *target))

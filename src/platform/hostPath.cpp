@@ -236,7 +236,12 @@ std::string fullPath (std::string_view path)
 std::optional<std::string> exactHostPath (std::string_view path)
 {
     const auto host = plainHostPath (path);
-    return host ? PinnedDirectory::reach (*host).value_or (*host) : host; // what makes files asks hostPath
+    auto reached = host ? PinnedDirectory::reach (*host) : std::nullopt;
+    if (host && !reached && errno == ENOENT) // the directory may have another spelling
+        return "";
+    if (host && !reached)
+        failHost ();
+    return reached;
 }
 
 std::optional<std::string> plainHostPath (std::string_view path)

@@ -19,7 +19,8 @@ char upperLetter (char letter) noexcept;
 // which no file has.
 std::string fullPath (std::string_view path);
 
-// The host's path as the names are spelled, without a look at the disk; for calls, and as text.
+// The host's path as the names are spelled, without a look at the disk; for calls (empty where a call would find nothing),
+// and as text.
 std::optional<std::string> exactHostPath (std::string_view path);
 std::optional<std::string> plainHostPath (std::string_view path);
 

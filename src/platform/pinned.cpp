@@ -31,10 +31,11 @@ PinnedDirectory::PinnedDirectory (std::string_view path, Links links) : outer_ (
                          [&] (const std::string& host)
                          {
                              const bool isInside = isReached (host);
-                             directory_ = Descriptor (links == Links::Refused && !isInside
-                                                          ? openDirectory (AT_FDCWD, host, RESOLVE_NO_SYMLINKS)
-                                                          : open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC |
-                                                                                     (isInside ? O_NOFOLLOW : 0)));
+                             const int last = isInside || links == Links::OnTheWay ? O_NOFOLLOW : 0;
+                             directory_ =
+                                 Descriptor (links == Links::Refused && !isInside
+                                                 ? openDirectory (AT_FDCWD, host, RESOLVE_NO_SYMLINKS)
+                                                 : open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC | last));
                              return static_cast<bool> (directory_);
                          });
     if (const auto host = isReached_ ? plainHostPath (path) : std::nullopt)
@@ -50,8 +51,14 @@ PinnedDirectory::~PinnedDirectory ()
 std::optional<std::string> PinnedDirectory::reach (const std::string& hostPath)
 {
     for (PinnedDirectory* pinned = innermost; pinned; pinned = pinned->outer_)
-        if (pinned->directory_ && hostPath.size () > pinned->host_.size () && hostPath.starts_with (pinned->host_))
+    {
+        if (!pinned->directory_)
+            continue;
+        if (hostPath.size () > pinned->host_.size () && hostPath.starts_with (pinned->host_))
             return pinned->below (std::string_view (hostPath).substr (pinned->host_.size ()));
+        if (hostPath.size () + 1 == pinned->host_.size () && pinned->host_.starts_with (hostPath))
+            return openPath (pinned->directory_.get ()) + "/.";
+    }
     return hostPath;
 }
 

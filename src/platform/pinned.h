@@ -18,7 +18,8 @@ class PinnedDirectory
 public:
     enum class Links
     {
-        Followed, // on the way to the directory
+        Followed,
+        OnTheWay, // followed as well, but none stands for the directory itself
         Refused
     };
 

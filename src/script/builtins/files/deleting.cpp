@@ -67,7 +67,7 @@ public:
         if (!full)
             return std::nullopt;
         const auto view = full->View ();
-        const platform::PinnedDirectory pinned (full->text);
+        const platform::PinnedDirectory pinned (full->text, platform::PinnedDirectory::Links::OnTheWay);
         if (pinned)
         {
             platform::PlainDeletion plain (full->text);
