@@ -2,6 +2,7 @@
 
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/sharing.h"
 #include "platform/signals.h"
 
 #include <fcntl.h>
@@ -13,6 +14,10 @@ namespace
 {
 // Behind everything that others could lock, and in front of the marks of share modes.
 constexpr off_t place = off_t {1} << 61;
+
+// Whoever may read a file can lock it for as long as he likes. At those that only the administrator may write, he takes
+// turns by this one, which nobody else can open.
+constexpr const char* turnsOfRoot = "/run/velantis.turns";
 
 bool isStillThere (int file, const std::string& path)
 {
@@ -33,16 +38,22 @@ FileTurn::FileTurn (std::string_view path, bool makesFile)
             file_ = Descriptor (open (host->c_str (), flags, 0666));
         if (!file_)
             return;
+        const auto info = isOnlyForRoot (file_.get ()) ? hostInfo (file_.get ()) : std::nullopt;
+        Descriptor ofRoot (info ? open (turnsOfRoot, O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600) : -1);
         struct flock lock
         {
         };
         lock.l_type = F_WRLCK;
         lock.l_whence = SEEK_SET;
-        lock.l_start = place;
+        lock.l_start = ofRoot ? static_cast<off_t> (info->inode % place) : place;
         lock.l_len = 1;
-        const bool isLocked = fcntl (file_.get (), F_OFD_SETLK, &lock) == 0;
+        const bool isLocked = fcntl (ofRoot ? ofRoot.get () : file_.get (), F_OFD_SETLK, &lock) == 0;
         if (isLocked && isStillThere (file_.get (), *host))
+        {
+            if (ofRoot)
+                file_ = std::move (ofRoot);
             return;
+        }
         if (!isLocked && errno != EAGAIN && errno != EACCES) // a volume without locks
             break;
         file_.close ();

@@ -41,17 +41,13 @@ void set (int handle, off_t first, off_t last)
     fcntl (handle, F_OFD_SETLK, &lock); // a volume without locks has no share modes
 }
 
-// Whoever may read a file can set marks in it. In one that only the administrator may write, he heeds only his own.
-bool isOnlyForRoot (const struct stat& file)
-{
-    return geteuid () == 0 && file.st_uid == 0 && (file.st_mode & (S_IWGRP | S_IWOTH)) == 0;
-}
-
 // The host does not tell who has set a mark, but a process shows its files and their marks.
-bool isMarkedByRoot (int handle, const struct stat& file)
+bool isMarkedByRoot (int handle)
 {
     std::error_code error;
-    struct stat info;
+    struct stat info, file;
+    if (fstat (handle, &file) != 0)
+        return true;
     for (const auto& process : std::filesystem::directory_iterator ("/proc", error))
     {
         const std::string name = process.path ().filename ().string ();
@@ -76,10 +72,16 @@ bool isMarkedByRoot (int handle, const struct stat& file)
 bool isSetElsewhere (int handle, off_t first, off_t last)
 {
     struct flock lock = stretch (first, last, F_WRLCK);
-    struct stat file;
     return fcntl (handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK &&
-           (fstat (handle, &file) != 0 || !isOnlyForRoot (file) || isMarkedByRoot (handle, file));
+           (!isOnlyForRoot (handle) || isMarkedByRoot (handle));
 }
+}
+
+bool isOnlyForRoot (int handle)
+{
+    struct stat file;
+    return geteuid () == 0 && fstat (handle, &file) == 0 && file.st_uid == 0 &&
+           (file.st_mode & (S_IWGRP | S_IWOTH)) == 0;
 }
 
 bool claimFile (int handle, Access access, Share share)

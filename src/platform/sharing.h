@@ -12,6 +12,9 @@ namespace platform
 // For a file that has just been opened. False, with error 32, when others are in the way.
 bool claimFile (int handle, Access access, Share share);
 
+// Whoever may read a file can lock it. In one that only the administrator may write, he heeds no locks but his own.
+bool isOnlyForRoot (int handle);
+
 // Whether some copy of this program has the file open.
 bool isOpenElsewhere (const std::string& hostPath);
 bool isOpenElsewhere (int directory, const std::string& name);
