@@ -267,7 +267,7 @@ void CDlg::OnExecute ()
             ApplyResult (*answer, Answer::ToAction);
         else if (phase_ != Phase::Input)
             SetPhase (Phase::Input);
-        if (!answer)
+        if (!answer && !CwScript::WasInterrupted ())
             ReportError (CWizardScript::FinishFailed);
     }
     isExecuting_ = false;

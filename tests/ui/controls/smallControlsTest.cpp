@@ -142,6 +142,7 @@ TEST (CmStyleList, readsItsMarks)
     EXPECT_EQ (list.Count (), 0);
     EXPECT_EQ (shown ("a<clear>b<CLEAR>c"), "c");
     EXPECT_EQ (shown ("&lt;b&GT; &amp;lt; &x"), "<b> &lt; &x");
+    EXPECT_EQ (shown ("12\x8F" "003A30"), "12:30") << "as names of files are written here";
     EXPECT_EQ (shown ("a<line>b"), "a| |b");
     EXPECT_EQ (shown ("<line>"), " ");
     EXPECT_EQ (shown ("a\r\nb\n\nc<color=F00>"), "a|b||c<color=F00>");
