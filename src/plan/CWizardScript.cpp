@@ -63,17 +63,18 @@ bool CWizardScript::Run (WizardEntry entry, std::string_view id, std::initialize
     if (depth_++ == 0)
         window_.EnableInput (false);
 
-    bool ok = RunFunction (name, arguments, shownCall (entry, name, arguments), type, result) && SendChangeEvents ();
-    if (ok && page && depth_ == 1)
-        window_.UpdatePage (*page);
+    const bool ok =
+        RunFunction (name, arguments, shownCall (entry, name, arguments), type, result) && SendChangeEvents ();
     if (std::exchange (extension_.actionsChanged, false))
         window_.OnActionsChanged ();
 
     extension_.running = outerRunning;
     extension_.runningPage = outerPage;
-    if (depth_ == 1)
-        window_.EnableInput (true);
-    --depth_;
+    if (--depth_ > 0)
+        return ok;
+    window_.EnableInput (true);
+    if (ok && page)
+        window_.UpdatePage (*page); // no form is built anew while a script runs
     return ok;
 }
 
