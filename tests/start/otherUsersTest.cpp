@@ -1,0 +1,250 @@
+// What another user of the machine could make the administrator do. Each test is an attack that has worked once.
+#include "archive/CuArc.h"
+#include "archive/CuArcIO.h"
+#include "files/CuDriveCopy.h"
+#include "files/CuFindExecutable.h"
+#include "files/HostFolder.h"
+#include "platform/fileTurn.h"
+#include "platform/pinned.h"
+#include "platform/plainDeletion.h"
+#include "platform/process.h"
+#include "platform/rights.h"
+#include "script/engine/CwScript.h"
+#include "start/runProgram.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <chrono>
+#include <thread>
+
+namespace
+{
+constexpr uid_t other = 65534;
+
+// The administrator's files are in "secret", those of the other user, who may look into all of this, in "his".
+class OtherUsers : public HostFolder
+{
+protected:
+    void SetUp () override
+    {
+        if (geteuid () != 0)
+            GTEST_SKIP () << "only the administrator could do harm";
+        for (std::filesystem::path above = host; above != above.root_path (); above = above.parent_path ())
+            if (access (above.c_str (), F_OK) == 0 && modeOf (above) == 0700)
+                std::filesystem::permissions (above, static_cast<std::filesystem::perms> (0755));
+        for (const char* const name : {"secret/a", "secret/b", "his/sub/a", "his/sub/b"})
+            put (name, name);
+        for (const char* const name : {"his", "his/sub", "his/sub/a", "his/sub/b"})
+            give (name);
+    }
+
+    void give (const std::string& name) const { ASSERT_EQ (lchown ((host / name).c_str (), other, other), 0); }
+
+    // A link to the administrator's files stands for what had that name.
+    void exchange (const std::string& name, const std::filesystem::path& target = "secret") const
+    {
+        std::filesystem::rename (host / name, host / "moved");
+        std::filesystem::create_symlink (host / target, host / name);
+        give (name);
+    }
+
+    void expectSecretIsAsBefore () const
+    {
+        EXPECT_EQ (get ("secret/a"), "secret/a");
+        EXPECT_EQ (get ("secret/b"), "secret/b");
+    }
+
+    static unsigned modeOf (const std::filesystem::path& file)
+    {
+        struct stat info;
+        return stat (file.c_str (), &info) == 0 ? info.st_mode & 07777 : 0;
+    }
+};
+}
+
+TEST_F (OtherUsers, doNotReadWhatIsPackedAndCopied)
+{
+    put ("in/open"), put ("in/closed");
+    std::filesystem::permissions (host / "in/closed", static_cast<std::filesystem::perms> (0600));
+    ASSERT_TRUE (CuArc::PackDirectory (path + "private.qvk", path + "in"));
+    EXPECT_EQ (modeOf (host / "private.qvk"), 0600u);
+    ASSERT_TRUE (CuArc::Extract (path + "private.qvk", path + "out"));
+    EXPECT_EQ (modeOf (host / "out/open"), 0600u);
+
+    const auto look = [&] (CuCopyProgress&)
+    {
+        for (const auto& file : std::filesystem::directory_iterator (host / "copy"))
+            EXPECT_EQ (modeOf (file) & 077, 0u) << file;
+    };
+    std::filesystem::create_directory (host / "copy");
+    for (int i = 0; i < 2; ++i) // the second time in place of the first copy
+        EXPECT_TRUE (CuDrive::CopyFile (path + "in\\closed", path + "copy\\closed", 0, look));
+
+    std::filesystem::remove (host / "in/closed");
+    ASSERT_TRUE (CuArc::PackDirectory (path + "open.qvk", path + "in"));
+    EXPECT_EQ (modeOf (host / "open.qvk"), modeOf (host / "in/open"));
+}
+
+TEST_F (OtherUsers, doNotLeadUnpackingElsewhere)
+{
+    struct Exchange : CuArcIO
+    {
+        explicit Exchange (std::function<void ()> exchange) : exchange (std::move (exchange)) {}
+        void OnProgress (const std::string&, std::uint64_t, std::uint64_t, std::size_t) override
+        {
+            if (exchange)
+                std::exchange (exchange, nullptr) ();
+        }
+        std::function<void ()> exchange;
+    } io ([&] { exchange ("his/sub"); });
+    put ("in/sub/a", "new"), put ("in/sub/b", "new");
+    ASSERT_TRUE (CuArc::PackDirectory (path + "new.qvk", path + "in"));
+    CuArc::Extract (path + "new.qvk", path + "his", &io);
+    EXPECT_FALSE (io.exchange);
+    expectSecretIsAsBefore ();
+}
+
+TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
+{
+    using platform::PinnedDirectory;
+    {
+        const PinnedDirectory pinned (path + "his\\sub");
+        exchange ("his/sub");
+        EXPECT_TRUE (platform::setFileAttributes (path + "his\\sub\\a", platform::attribute::readOnly));
+        EXPECT_TRUE (platform::deleteFile (path + "his\\sub\\b"));
+        EXPECT_FALSE (platform::PlainDeletion (path + "his\\sub").remove ("b"));
+        EXPECT_EQ (platform::listDirectory (path + "his\\sub")->size (), 1u);
+    }
+    EXPECT_FALSE (PinnedDirectory (path + "his\\sub", PinnedDirectory::Links::OnTheWay));
+    const PinnedDirectory above (path + "his");
+    EXPECT_FALSE (platform::deleteFile (path + "his\\sub\\a"));
+    EXPECT_FALSE (platform::setFileAttributes (path + "his\\sub\\a", platform::attribute::readOnly));
+    expectSecretIsAsBefore ();
+    EXPECT_NE (modeOf (host / "secret/a") & 0200, 0u);
+}
+
+// Copying takes long enough to put a link in the place of the directory, where a program of the administrator lies.
+TEST_F (OtherUsers, getNeitherRightsNorDeletionsByAMoveToAnotherVolume)
+{
+    char volume[] = "/dev/shm/velantis-test-XXXXXX";
+    struct stat here, there;
+    if (!mkdtemp (volume) || stat (host.c_str (), &here) != 0 || stat (volume, &there) != 0 ||
+        here.st_dev == there.st_dev)
+        GTEST_SKIP () << "no second volume";
+    put ("his/sub/a", std::string (1 << 25, 'x'));
+    give ("his/sub/a");
+    std::filesystem::permissions (host / "secret/a", static_cast<std::filesystem::perms> (04755));
+    std::thread attacker (
+        [&]
+        {
+            while (std::filesystem::is_empty (volume))
+                ;
+            exchange ("his/sub");
+        });
+    EXPECT_TRUE (platform::moveFile (path + "his\\sub\\a", platform::programPath (volume) + "\\a"));
+    attacker.join ();
+    EXPECT_EQ (modeOf (std::string (volume) + "/a") & 04000, 0u);
+    expectSecretIsAsBefore ();
+    std::filesystem::remove_all (volume);
+}
+
+TEST_F (OtherUsers, doNotTypeIntoTheAdministratorsTerminal)
+{
+    ASSERT_TRUE (platform::takeRights ({.user = other, .group = other, .groups = {}}));
+    auto started = platform::Process::start (
+        {.program = platform::programPath ("/bin/cat"), .arguments = {"/proc/self/stat"}, .captureOutput = true});
+    platform::returnRights ();
+    ASSERT_TRUE (started);
+    std::istringstream state (started->output ());
+    std::string word;
+    for (int i = 0; i < 6; ++i) // the last one is its session
+        state >> word;
+    EXPECT_EQ (word, std::to_string (started->id ()));
+}
+
+TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
+{
+    put ("his/tool", "#!/bin/sh\n"), put ("script.qtz", "EXTENSIONDLL (\"sub\\x.dll\", DONTCOMPLAINMISSING)\n"
+                                                        "LIB (\"sub\\a.qtb\" DONTCOMPLAINMISSING)\n"
+                                                        "FUNCTION Main\n  PrintLine (\"Hello\")\nENDFUNCTION\n");
+    std::filesystem::permissions (host / "his/tool", static_cast<std::filesystem::perms> (0755));
+    const auto find = [] { return CuStuff::FindExecutable ("tool", CuStuff::FindDefault | CuStuff::FindQuietly); };
+    const std::string before = platform::currentDirectory ();
+    ASSERT_TRUE (platform::setCurrentDirectory (path + "his"));
+    EXPECT_EQ (find (), "") << "root's file, but anybody's directory";
+    ASSERT_EQ (chown ((host / "his").c_str (), 0, 0), 0);
+    EXPECT_EQ (find (), ".\\tool");
+    give ("his/tool");
+    EXPECT_EQ (find (), "");
+    platform::setCurrentDirectory (before);
+
+    put ("his/sub/a.qtb", "no library");
+    std::filesystem::create_symlink (std::filesystem::path (VELANTIS_PROGRAM).parent_path () / "velantis-screen.so",
+                                     host / "his/sub/x.so");
+    EXPECT_EQ (run ("cd host/his && $V ../script.qtz").output, "Hello\n");
+}
+
+TEST_F (OtherUsers, doNotChooseWhatIsDeletedAtTheNextStart)
+{
+    ASSERT_TRUE (platform::moveAtRestart (path + "his\\sub\\a"));
+    exchange ("his/sub");
+    const std::filesystem::path list = home () / "restart";
+    writeText (list, "an earlier start" + readText (list).substr (36));
+    platform::finishDelayedMoves ();
+    expectSecretIsAsBefore ();
+
+    // Nor by a home of theirs.
+    writeText (host / "his/restart", "an earlier start\n" + path + "secret\\a\t\n");
+    writeText (home () / "good.qtz", "FUNCTION Main\n  PrintLine (\"Hello\")\nENDFUNCTION\n");
+    EXPECT_EQ (run ("HOME=$PWD VELANTIS_HOME=$PWD/host/his $V good.qtz").output, "Hello\n");
+    expectSecretIsAsBefore ();
+}
+
+TEST_F (OtherUsers, doNotLeadALogToTheAdministratorsFiles)
+{
+    put ("script.qtz", "FUNCTION Log (sFile AS STRING)\n  LOGFILE = sFile\nENDFUNCTION\n");
+    CwScript engine;
+    CwSProgram program;
+    ASSERT_TRUE (engine.LoadScriptFile (path + "script.qtz", program));
+    const CwSFuncCall* const call = engine.ParseFuncCall ("Log (\"" + path + "his\\log\")");
+    ASSERT_TRUE (platform::takeRights ({.user = other, .group = other, .groups = {}}));
+    EXPECT_TRUE (call && engine.RunFunction (program, *call));
+    platform::returnRights ();
+    std::filesystem::create_symlink (host / "secret/a", host / "his/log");
+    EXPECT_FALSE (engine.WriteScriptLog ("* * * * * root", engine.logFilter & 0xE0));
+    expectSecretIsAsBefore ();
+}
+
+// Whoever may read a file can lock it.
+TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
+{
+    const OtherProcess reader (
+        [&]
+        {
+            struct flock lock
+            {
+            };
+            lock.l_type = F_RDLCK;
+            const int file = setuid (other) == 0 ? open ((host / "secret/a").c_str (), O_RDONLY) : -1;
+            return file >= 0 && fcntl (file, F_SETLK, &lock) == 0;
+        });
+    ASSERT_TRUE (reader.succeeds ());
+    const auto start = std::chrono::steady_clock::now ();
+    const platform::FileTurn turn (path + "secret\\a");
+    EXPECT_TRUE (platform::replaceFile (path + "secret\\a", "new"));
+    EXPECT_TRUE (platform::deleteFile (path + "secret\\a"));
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (5));
+
+    // The registry of the machine, which all may read.
+    put ("write.qtz",
+         "FUNCTION Main\n  SetRegEntryS (\"HKEY_LOCAL_MACHINE\\Software\\A\", \"v\", \"x\")\nENDFUNCTION\n");
+    const Outcome shared =
+        run ("unshare -m sh -c 'mount -t tmpfs none /var/lib || exit 77; mkdir -m 755 /var/lib/velantis;"
+             "HOME=$PWD VELANTIS_HOME= \"$0\" host/write.qtz;"
+             "stat -c %a /var/lib/velantis/machine.registry-*' \"$V\"");
+    if (shared.exitCode == 0) // else no such namespace is allowed here
+    {
+        EXPECT_EQ (shared.output, "600\n600\n");
+    }
+}
