@@ -1,5 +1,7 @@
 #include "base/CuStr.h"
 
+#include "base/CuNameHash.h"
+
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -197,14 +199,5 @@ bool CuStartsWithGuid (std::string_view text) noexcept
 
 std::size_t CuNameHash::operator() (std::string_view name) const noexcept
 {
-    std::uint64_t hash = name.size ();
-    for (std::size_t i = 0; i < name.size (); i += 8)
-    {
-        std::uint64_t letters = 0;
-        for (const char c : name.substr (i, 8))
-            letters = letters << 8 | CuWeight (c);
-        hash = (hash ^ letters) * 0x9E3779B97F4A7C15;
-        hash ^= hash >> 32;
-    }
-    return hash;
+    return CuHashName (name);
 }

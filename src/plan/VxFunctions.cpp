@@ -5,7 +5,6 @@
 #include "plan/structMembers.h"
 #include "report/CuScreenPart.h"
 #include "script/builtins/common.h"
-#include "script/catalogue/CwSSignature.h"
 
 #include <algorithm>
 
@@ -627,28 +626,9 @@ const CwSFuncDef functions[] {
     {"VxShowWizard", "Vo", "Vo", "MS'sConfigFile'", run<ShowWizard, In<Main>>},
 };
 // clang-format on
-
-// The signatures name structures of the extension, which nobody else could look up.
-bool readSignatures (std::span<const CwSTypeDesc> types)
-{
-    static CwSSignature signatures[std::size (functions)];
-    CwSStructMan structs;
-    for (const CwSTypeDesc type : types)
-        structs.AddStruct (type);
-    for (std::size_t i = 0; i < std::size (functions); ++i)
-    {
-        signatures[i].ReadParams (functions[i].signature, &structs);
-        signatures[i].result = *CwSTypeDesc::InitFromCode (functions[i].result);
-        signatures[i].result.Resolve (structs);
-        functions[i].compiled = &signatures[i];
-    }
-    return true;
-}
 }
 
 std::span<const CwSFuncDef> CDataExt::Functions () const
 {
-    static const bool isReady = readSignatures (Structs ());
-    (void)isReady;
     return functions;
 }

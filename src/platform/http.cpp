@@ -2,12 +2,12 @@
 
 #include "platform/environment.h"
 #include "platform/error.h"
+#include "platform/lateLibrary.h"
 #include "platform/names.h"
 #include "platform/signals.h"
 #include "platform/text.h"
 
 #include <curl/curl.h>
-#include <dlfcn.h>
 
 #include <algorithm>
 #include <array>
@@ -17,37 +17,20 @@ namespace platform::http
 {
 namespace
 {
-// The library is read with the first request: that alone takes as long as a small script runs.
-struct Library
-{
-    void* const handle = dlopen ("libcurl.so.4", RTLD_NOW | RTLD_LOCAL);
-
-    template <class Function>
-    Function Find (const char* name) const
-    {
-        return handle ? reinterpret_cast<Function> (dlsym (handle, name)) : nullptr;
-    }
-
-#define HTTP_FUNCTION(name) decltype (&::name) const name = Find<decltype (&::name)> (#name)
-    HTTP_FUNCTION (curl_easy_cleanup);
-    HTTP_FUNCTION (curl_easy_getinfo);
-    HTTP_FUNCTION (curl_easy_init);
-    HTTP_FUNCTION (curl_easy_perform);
-    HTTP_FUNCTION (curl_easy_setopt);
-    HTTP_FUNCTION (curl_free);
-    HTTP_FUNCTION (curl_global_init);
-    HTTP_FUNCTION (curl_url);
-    HTTP_FUNCTION (curl_url_cleanup);
-    HTTP_FUNCTION (curl_url_get);
-    HTTP_FUNCTION (curl_url_set);
-#undef HTTP_FUNCTION
-};
-
-const Library& library ()
-{
-    static const Library& only = *new Library; // as long as threads may be downloading
-    return only;
-}
+#undef curl_easy_getinfo // macros that only count the arguments
+#undef curl_easy_setopt
+constinit const LateLibrary curl ("libcurl.so.4");
+LATE_FUNCTION (curl, curl_easy_cleanup);
+LATE_FUNCTION (curl, curl_easy_getinfo);
+LATE_FUNCTION (curl, curl_easy_init);
+LATE_FUNCTION (curl, curl_easy_perform);
+LATE_FUNCTION (curl, curl_easy_setopt);
+LATE_FUNCTION (curl, curl_free);
+LATE_FUNCTION (curl, curl_global_init);
+LATE_FUNCTION (curl, curl_url);
+LATE_FUNCTION (curl, curl_url_cleanup);
+LATE_FUNCTION (curl, curl_url_get);
+LATE_FUNCTION (curl, curl_url_set);
 
 constexpr std::size_t blockSize = 1 << 16;
 constexpr int longestWay = 10; // of one address to the next
@@ -123,15 +106,15 @@ std::string escapeAddress (std::string_view text)
 // Scheme, host and port: an account is meant for one server only.
 std::string serverOf (const std::string& url)
 {
-    const std::unique_ptr<CURLU, void (*) (CURLU*)> parsed (library ().curl_url (), library ().curl_url_cleanup);
-    library ().curl_url_set (parsed.get (), CURLUPART_URL, url.c_str (), 0);
+    const std::unique_ptr<CURLU, void (*) (CURLU*)> parsed (curl_url (), curl_url_cleanup);
+    curl_url_set (parsed.get (), CURLUPART_URL, url.c_str (), 0);
     std::string server;
     for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT})
     {
         char* text = nullptr;
-        if (library ().curl_url_get (parsed.get (), part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK)
+        if (curl_url_get (parsed.get (), part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK)
             (server += text) += '|';
-        library ().curl_free (text);
+        curl_free (text);
     }
     return server;
 }
@@ -145,9 +128,7 @@ class Transfer
 {
 public:
     Transfer (const Request& request, const Receiver& receiver)
-        : request_ (request),
-          receiver_ (receiver),
-          handle_ (library ().curl_easy_init (), library ().curl_easy_cleanup)
+        : request_ (request), receiver_ (receiver), handle_ (curl_easy_init (), curl_easy_cleanup)
     {
     }
 
@@ -157,7 +138,7 @@ private:
     template <class Value>
     void Set (CURLoption option, Value value)
     {
-        library ().curl_easy_setopt (handle_.get (), option, value);
+        curl_easy_setopt (handle_.get (), option, value);
     }
     void Set (CURLoption option, const std::string& text) { Set (option, text.c_str ()); }
 
@@ -165,7 +146,7 @@ private:
     Value Get (CURLINFO info) const
     {
         Value value {};
-        library ().curl_easy_getinfo (handle_.get (), info, &value);
+        curl_easy_getinfo (handle_.get (), info, &value);
         return value;
     }
 
@@ -284,7 +265,7 @@ bool Transfer::Ask ()
     answer_ = {};
     buffer_.clear ();
     Set (CURLOPT_URL, url_);
-    const CURLcode result = library ().curl_easy_perform (handle_.get ());
+    const CURLcode result = curl_easy_perform (handle_.get ());
     if (isCancelled_)
         return fail (error::cancelled);
     if (hasBegun_ && !isWanted_)
@@ -365,9 +346,9 @@ ErrorCode Transfer::FailureOf (CURLcode result) const
 
 std::optional<Answer> get (const Request& request, const Receiver& receiver)
 {
-    if (!library ().handle)
+    if (!curl.isThere ())
         return fail (error::moduleNotFound), std::nullopt;
-    static const CURLcode ready = library ().curl_global_init (CURL_GLOBAL_DEFAULT);
+    static const CURLcode ready = curl_global_init (CURL_GLOBAL_DEFAULT);
     static_cast<void> (ready);
     return Transfer (request, receiver).Run ();
 }

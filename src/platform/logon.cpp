@@ -2,6 +2,7 @@
 
 #include "platform/error.h"
 #include "platform/hostUser.h"
+#include "platform/lateLibrary.h"
 #include "platform/names.h"
 
 #include <grp.h>
@@ -17,6 +18,13 @@ namespace platform
 {
 namespace
 {
+#pragma GCC diagnostic ignored "-Wignored-attributes" // which arguments must be there
+constinit const LateLibrary pam ("libpam.so.0");
+LATE_FUNCTION (pam, pam_acct_mgmt);
+LATE_FUNCTION (pam, pam_authenticate);
+LATE_FUNCTION (pam, pam_end);
+LATE_FUNCTION (pam, pam_start);
+
 const char* serviceName ()
 {
     for (const char* const file : {"/etc/pam.d/velantis", "/usr/lib/pam.d/velantis"})

@@ -8,9 +8,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <iostream>
 #include <sstream>
 
 namespace platform
@@ -105,8 +105,9 @@ void writeDebugText (std::string_view text)
     for (std::string line; std::getline (status, line);)
         if (line.starts_with ("TracerPid:"))
         {
+            const std::string hostText = toHostText (text);
             if (line.find_first_of ("123456789") != line.npos)
-                std::cerr << toHostText (text) << std::flush;
+                std::fwrite (hostText.data (), 1, hostText.size (), stderr);
             return;
         }
 }

@@ -16,6 +16,7 @@
 #include "platform/content.h"
 #include "platform/error.h"
 #include "platform/home.h"
+#include "platform/lateLibrary.h"
 #include "platform/registryContents.h"
 #include "platform/registryPaths.h"
 #include "platform/rights.h"
@@ -40,6 +41,27 @@ namespace platform::registry
 {
 namespace
 {
+constinit const LateLibrary sqlite ("libsqlite3.so.0");
+LATE_FUNCTION (sqlite, sqlite3_bind_blob64);
+LATE_FUNCTION (sqlite, sqlite3_bind_int64);
+LATE_FUNCTION (sqlite, sqlite3_busy_handler);
+LATE_FUNCTION (sqlite, sqlite3_close_v2);
+LATE_FUNCTION (sqlite, sqlite3_column_blob);
+LATE_FUNCTION (sqlite, sqlite3_column_bytes);
+LATE_FUNCTION (sqlite, sqlite3_column_int64);
+LATE_FUNCTION (sqlite, sqlite3_db_readonly);
+LATE_FUNCTION (sqlite, sqlite3_errcode);
+LATE_FUNCTION (sqlite, sqlite3_exec);
+LATE_FUNCTION (sqlite, sqlite3_file_control);
+LATE_FUNCTION (sqlite, sqlite3_finalize);
+LATE_FUNCTION (sqlite, sqlite3_open_v2);
+LATE_FUNCTION (sqlite, sqlite3_prepare_v3);
+LATE_FUNCTION (sqlite, sqlite3_reset);
+LATE_FUNCTION (sqlite, sqlite3_step);
+LATE_FUNCTION (sqlite, sqlite3_system_errno);
+LATE_FUNCTION (sqlite, sqlite3_wal_checkpoint_v2);
+LATE_FUNCTION (sqlite, sqlite3_wal_hook);
+
 constexpr std::size_t longestKeyName = 255, longestValueName = 16383;
 constexpr std::ptrdiff_t deepestKey = 512;
 constexpr std::chrono::seconds longestWait {5};
@@ -186,6 +208,7 @@ public:
         return machine ? machineWide : user;
     }
 
+    bool isUntouched () const { return !database_ && !exists (); } // holds what it starts with
     bool openForReading ();
     bool openForWriting ();
 
@@ -625,10 +648,21 @@ struct Target
     Store& store;
     bool ready;
 };
+
+// Most programs ask for some settings that nobody has made, and end. As long as there is no file, the answer takes no
+// database: the key's path, for a look into what every registry starts with.
+std::optional<StoredPath> untouchedPath (const Place& place)
+{
+    const ProgramRights rights;
+    StoredPath path = storedPath (place);
+    return Store::of (path.machine).isUntouched () ? std::optional (std::move (path)) : std::nullopt;
+}
 }
 
 bool canOpen (const Place& key, Access access)
 {
+    if (const auto path = access == Access::read ? untouchedPath (key) : std::nullopt)
+        return isStartKey (*path);
     Target target (key, Access::read);
     return target.ready && findKey (target.store, target.path.folded) &&
            (access == Access::read || target.store.openForWriting ());
@@ -771,6 +805,11 @@ std::optional<std::uint64_t> lastWrite (const Place& key)
 
 std::optional<Value> readValue (const Place& key, std::string_view name)
 {
+    if (const auto path = untouchedPath (key))
+    {
+        const auto start = findStartValue (*path, name);
+        return start ? std::optional (Value {start->type, start->text + '\0'}) : std::nullopt;
+    }
     Target target (key, Access::read);
     if (!target.ready)
         return std::nullopt;

@@ -1,6 +1,6 @@
 #include "platform/registryContents.h"
 
-#include "platform/registryPaths.h"
+#include "platform/error.h"
 #include "platform/system.h"
 
 namespace platform::registry
@@ -25,5 +25,24 @@ std::vector<StartValue> startContents (bool machine)
         {control + "\\Session Manager\\Environment", "Path", expandableText, "%SystemRoot%\\system32;%SystemRoot%"},
         {"\\SYSTEM\\CurrentControlSet\\Hardware Profiles\\Current"},
     };
+}
+
+bool isStartKey (const StoredPath& key)
+{
+    const std::string below = key.folded + '\\';
+    for (const StartValue& start : startContents (key.machine))
+        if ((foldName (start.key) + '\\').starts_with (below))
+            return true;
+    return fail (error::fileNotFound);
+}
+
+std::optional<StartValue> findStartValue (const StoredPath& key, std::string_view name)
+{
+    const std::string folded = foldName (name);
+    for (StartValue& start : startContents (key.machine))
+        if (start.type && foldName (start.key) == key.folded && foldName (start.name) == folded)
+            return std::move (start);
+    setLastError (error::fileNotFound);
+    return std::nullopt;
 }
 }

@@ -1,7 +1,10 @@
 // What programs expect to find in the registry of every machine, before anybody has written into it.
 #pragma once
 
+#include "platform/registryPaths.h"
+
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,4 +19,8 @@ struct StartValue
 };
 
 std::vector<StartValue> startContents (bool machine);
+
+// Both leave error 2 when there is no such thing.
+bool isStartKey (const StoredPath& key);
+std::optional<StartValue> findStartValue (const StoredPath& key, std::string_view name);
 }

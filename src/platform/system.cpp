@@ -11,7 +11,10 @@ namespace
 SystemTable readTable ()
 {
     SystemTable table;
-    std::istringstream fields (environment ("VELANTIS_SYSTEM").value_or (""));
+    const auto setting = environment ("VELANTIS_SYSTEM");
+    if (!setting)
+        return table;
+    std::istringstream fields (*setting);
     char dot;
     if (SystemTable changed = table; fields >> changed.major >> dot >> changed.minor >> dot >> changed.build)
         table = changed;

@@ -13,13 +13,13 @@
 
 namespace
 {
-constinit const CwSFuncDef functions[] = {
+constexpr CwSFuncDef functions[] = {
 #include "catalogue/functions.inc"
 };
-constinit const CwSFuncDef methods[] = {
+constexpr CwSFuncDef methods[] = {
 #include "catalogue/methods.inc"
 };
-constinit const CwSConstDef constants[] = {
+constexpr CwSConstDef constants[] = {
 #include "catalogue/constants.inc"
 };
 
@@ -58,19 +58,19 @@ std::span<const CwSConstDef> BuiltinConstants () noexcept
 
 const CwSFuncDef* FindBuiltinFunction (std::string_view name)
 {
-    static const CwSNameIndex<CwSFuncDef> index (functions);
+    static constexpr CwSNameIndex<CwSFuncDef, std::size (functions)> index (functions);
     return index.Find (name);
 }
 
 const CwSFuncDef* FindBuiltinMethod (std::string_view name, const CwSFuncDef* after)
 {
-    static const CwSNameIndex<CwSFuncDef> index (methods);
+    static constexpr CwSNameIndex<CwSFuncDef, std::size (methods)> index (methods);
     return index.Find (name, after);
 }
 
 const CwSConstDef* FindBuiltinConstant (std::string_view name)
 {
-    static const CwSNameIndex<CwSConstDef> index (constants);
+    static constexpr CwSNameIndex<CwSConstDef, std::size (constants)> index (constants);
     return index.Find (name);
 }
 

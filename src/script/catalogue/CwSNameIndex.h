@@ -1,25 +1,36 @@
 // Finds the records of an array by their names, without regard to case.
 //
 // One index serves the tables of built-ins and those that extensions bring. It points into the array, which must stay
-// as it is. Of two records with one name the later one is found first.
+// as it is. Of two records with one name the later one is found first. The index of a constant table, which gives the
+// number of its records, is made when the program is compiled.
 #pragma once
 
+#include "base/CuNameHash.h"
 #include "base/CuStr.h"
 
+#include <algorithm>
+#include <array>
 #include <bit>
 #include <cstdint>
 #include <span>
 #include <string_view>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
-template <class Record>
+template <class Record, std::size_t count = 0>
 class CwSNameIndex
 {
 public:
-    CwSNameIndex () = default;
-    explicit CwSNameIndex (std::span<const Record> records)
-        : records_ (records), next_ (records.size ()), first_ (std::bit_ceil (records.size () * 2 + 1), none)
+    constexpr CwSNameIndex () = default;
+    constexpr explicit CwSNameIndex (std::span<const Record> records) : records_ (records)
     {
+        if constexpr (count == 0)
+        {
+            next_.resize (records.size ());
+            first_.resize (PlacesFor (records.size ()));
+        }
+        std::ranges::fill (first_, none);
         for (std::uint32_t i = 0; i < records.size (); ++i)
             next_[i] = std::exchange (first_[PlaceOf (records[i].name)], i);
     }
@@ -37,10 +48,17 @@ public:
 
 private:
     static constexpr std::uint32_t none = ~0u;
+    static constexpr std::size_t PlacesFor (std::size_t records) { return std::bit_ceil (records * 2 + 1); }
 
-    std::size_t PlaceOf (std::string_view name) const noexcept { return CuNameHash () (name) & (first_.size () - 1); }
+    template <std::size_t size>
+    using Numbers = std::conditional_t<count == 0, std::vector<std::uint32_t>, std::array<std::uint32_t, size>>;
+
+    constexpr std::size_t PlaceOf (std::string_view name) const noexcept
+    {
+        return CuHashName (name) & (first_.size () - 1);
+    }
 
     std::span<const Record> records_;
-    std::vector<std::uint32_t> next_;  // per record: the one before it in the same place
-    std::vector<std::uint32_t> first_; // per place: its last record
+    Numbers<count> next_ {};              // per record: the one before it in the same place
+    Numbers<PlacesFor (count)> first_ {}; // per place: its last record
 };

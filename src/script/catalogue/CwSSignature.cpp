@@ -56,28 +56,29 @@ bool CwSSignature::ReadParams (std::string_view signature, const CwSStructMan* s
     return true;
 }
 
-const CwSSignature& CwSSignature::Of (const CwSFuncDef& record)
+const CwSSignature& CwSSignature::Of (const CwSFuncDef& record, std::span<const CwSTypeDesc> structs)
 {
     if (const CwSSignature* const known = record.compiled.load (std::memory_order_acquire))
         return *known;
 
-    // The structures that the program brings; an extension has resolved its own when it was attached.
-    static const CwSStructMan structs;
+    CwSStructMan known;
+    for (const CwSTypeDesc type : structs)
+        known.AddStruct (type);
     const CuMsgSuppress quiet;
     auto signature = std::make_unique<CwSSignature> ();
     signature->ReadParams (record.signature, nullptr);
     signature->result = CwSTypeDesc::InitFromCode (record.result).value_or (CwSTypeDesc ());
     signature->receiver = CwSTypeDesc::InitFromCode (record.receiver).value_or (CwSTypeDesc ());
-    signature->result.Resolve (structs);
+    signature->result.Resolve (known);
     for (std::size_t i = 0; i < signature->params.size (); ++i)
     {
-        signature->params[i].type.Resolve (structs);
+        signature->params[i].type.Resolve (known);
         signature->params[i].isSecret = record.secret >> i & 1;
     }
 
     // Two threads may read the same signature at once: the first one's stays.
-    const CwSSignature* known = nullptr;
-    if (record.compiled.compare_exchange_strong (known, signature.get (), std::memory_order_acq_rel))
+    const CwSSignature* first = nullptr;
+    if (record.compiled.compare_exchange_strong (first, signature.get (), std::memory_order_acq_rel))
         return *signature.release ();
-    return *known;
+    return *first;
 }

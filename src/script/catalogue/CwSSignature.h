@@ -8,6 +8,7 @@
 #include "script/value/CwSTypeDesc.h"
 
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -29,8 +30,9 @@ struct CwSSignature
     std::vector<CwSParam> params;
     bool isOpen = false; // any further arguments may follow
 
-    // That of a built-in, read at the first call and kept. Any thread may ask.
-    static const CwSSignature& Of (const CwSFuncDef& record);
+    // That of a built-in, read when somebody first asks for it, and kept. Any thread may ask. An extension brings the
+    // structures that its functions name.
+    static const CwSSignature& Of (const CwSFuncDef& record, std::span<const CwSTypeDesc> structs = {});
 
     // Reads the parameters. With `structs`, the structures in their types must be known there. False after a message.
     bool ReadParams (std::string_view signature, const CwSStructMan* structs);

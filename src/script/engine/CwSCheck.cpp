@@ -354,7 +354,7 @@ void CwSCheck::OtherValue (const CwSVarDecl& declaration, std::string_view text)
 
 void CwSCheck::KnownStruct (const CwSStructDecl& declaration)
 {
-    const std::span<const CwSStructMan::Record> structs = machine_.engine_.Structs ().Structs ();
+    const std::vector<CwSStructMan::Record> structs = machine_.engine_.Structs ().Structs ();
     const auto known = std::ranges::find_if (structs, [&] (const CwSStructMan::Record& record)
                                              { return CuStrIEqual (record.type.Detail ().name, declaration.name); });
     node = &declaration;

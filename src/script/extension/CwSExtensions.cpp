@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "script/catalogue/CwSSignature.h"
 #include "script/loading/CwSFileList.h"
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSStructMan.h"
@@ -60,11 +61,14 @@ std::vector<const CwScriptExt*> CwSExtensions::Attached () const
     return extensions;
 }
 
-const CwSFuncDef* CwSExtensions::FindFunction (std::string_view name) const noexcept
+const CwSFuncDef* CwSExtensions::FindFunction (std::string_view name) const
 {
     for (const Entry& attached : attached_)
         if (const CwSFuncDef* const record = attached.functions.Find (name))
+        {
+            CwSSignature::Of (*record, attached.extension->Structs ()); // with what the others do not know
             return record;
+        }
     return nullptr;
 }
 

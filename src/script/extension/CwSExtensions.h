@@ -56,7 +56,7 @@ public:
 
     std::vector<const CwScriptExt*> Attached () const;
 
-    const CwSFuncDef* FindFunction (std::string_view name) const noexcept;
+    const CwSFuncDef* FindFunction (std::string_view name) const;
     const CwSConstDef* FindConstant (std::string_view name) const noexcept;
     std::optional<CwSTypeDesc> FindStruct (std::string_view name) const;
 

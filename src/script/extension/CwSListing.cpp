@@ -80,9 +80,12 @@ bool CwSListing::ListDeclarations (const CwSExtensions& extensions, const CwSStr
     for (const CwScriptExt* const extension : extensions.Attached ())
     {
         for (const CwSFuncDef& record : extension->Functions ())
+        {
+            CwSSignature::Of (record, extension->Structs ());
             if (!(record.flags & CwSFuncDef::Hidden) &&
                 !below (functions, [&] (Item parent) { return ListFuncDecl (record, parent); }))
                 return false;
+        }
         for (const CwSConstDef& record : extension->Constants ())
             if (!below (constants,
                         [&] (Item parent) { return ListVarDecl (record.name, record.value.Type (), parent); }))

@@ -72,7 +72,7 @@ std::string_view takeWord (std::string_view& text)
     return word;
 }
 
-// Made once; the engines of a process share them.
+// Made when the first one is needed; the engines of a process share them.
 const std::vector<CwSStructMan::Record>& builtinRecords ()
 {
     static const std::vector<CwSStructMan::Record> records = []
@@ -99,8 +99,6 @@ const std::vector<CwSStructMan::Record>& builtinRecords ()
 }
 }
 
-CwSStructMan::CwSStructMan () : structs_ (builtinRecords ()) {}
-
 CwSTypeDesc CwSStructMan::Builtin (std::string_view name) noexcept
 {
     const auto& records = builtinRecords ();
@@ -109,7 +107,7 @@ CwSTypeDesc CwSStructMan::Builtin (std::string_view name) noexcept
 
 std::optional<CwSTypeDesc> CwSStructMan::FindStruct (std::string_view name) const
 {
-    if (const auto added = added_.find (name); added != added_.end ())
+    if (const auto added = newest_.find (name); added != newest_.end ())
         return added->second;
     const auto& records = builtinRecords ();
     const auto found = std::ranges::find_if (records, [&] (const Record& record)
@@ -119,6 +117,13 @@ std::optional<CwSTypeDesc> CwSStructMan::FindStruct (std::string_view name) cons
 
 void CwSStructMan::AddStruct (CwSTypeDesc type, std::string_view origin)
 {
-    structs_.push_back ({std::string (origin), type});
-    added_.insert_or_assign (type.Detail ().name, type);
+    added_.push_back ({std::string (origin), type});
+    newest_.insert_or_assign (type.Detail ().name, type);
+}
+
+std::vector<CwSStructMan::Record> CwSStructMan::Structs () const
+{
+    std::vector<Record> all = builtinRecords ();
+    all.insert (all.end (), added_.begin (), added_.end ());
+    return all;
 }

@@ -19,7 +19,6 @@ public:
         CwSTypeDesc type;
     };
 
-    CwSStructMan ();
     virtual ~CwSStructMan () = default;
 
     // One of the program's own types, for built-ins that give such a structure: result.Create<CwSStruct> (...).
@@ -30,9 +29,9 @@ public:
     void AddStruct (CwSTypeDesc type, std::string_view origin = {});
 
     // Newest last.
-    std::span<const Record> Structs () const noexcept { return structs_; }
+    std::vector<Record> Structs () const;
 
 private:
-    std::vector<Record> structs_;
-    std::unordered_map<std::string_view, CwSTypeDesc, CuNameHash, CuNameEqual> added_; // the newest of each name
+    std::vector<Record> added_;
+    std::unordered_map<std::string_view, CwSTypeDesc, CuNameHash, CuNameEqual> newest_; // of each name
 };
