@@ -64,7 +64,8 @@ public:
             cell.state |= QStyle::State_Selected;
         const bool isSelected = cell.state & QStyle::State_Selected && tree_.showsSelection (index.column ());
         cell.state.setFlag (QStyle::State_Selected, isSelected);
-        const QPalette::ColorGroup group = tree_.isEnabled () ? QPalette::Active : QPalette::Disabled;
+        const bool isEnabled = tree_.isEnabled () && item.flags () & Qt::ItemIsEnabled;
+        const QPalette::ColorGroup group = isEnabled ? QPalette::Active : QPalette::Disabled;
         QColor color = cell.palette.color (group, isSelected ? QPalette::HighlightedText : QPalette::Text);
         const QColor usual = cell.palette.color (group, isSelected ? QPalette::Highlight : QPalette::Base);
         QColor background = usual;

@@ -156,10 +156,7 @@ void CPageAction::BuildRadioButtons ()
                  });
     }
     for (int i = 0; i < static_cast<int> (actions.size ()); ++i)
-    {
-        buttons_->button (i)->setText (toQt (actions[static_cast<std::size_t> (i)].label));
         buttons_->button (i)->setEnabled (actions[static_cast<std::size_t> (i)].isActive);
-    }
 }
 
 void CPageAction::BuildActionBox ()
@@ -444,6 +441,22 @@ void CPageAction::LayOut ()
     room_->widget ()->resize (width (), buttons_ ? y : std::max (height (), tree_ ? y + 3 * fieldHeight : 0));
 }
 
+// What does not fit can be read in a tool tip.
+void CPageAction::PlaceRadioButton (QAbstractButton& button, const QString& label, QPoint place, int height)
+{
+    const int room = FieldArea ().width ();
+    const QString plain = toQt (CuStuff::WithoutMnemonic (platform::fromQt (label)));
+    button.setText (label);
+    const int width = button.sizeHint ().width (),
+              beside = width - fontMetrics ().size (Qt::TextShowMnemonic, label).width ();
+    if (width > room)
+        button.setText (fontMetrics ().elidedText (label, Qt::ElideRight, room - beside, Qt::TextShowMnemonic));
+    button.setAccessibleName (plain);
+    button.setToolTip (width > room ? plain : QString ());
+    // The ring of the focus needs a pixel on either side, or it hides the line below the letter.
+    button.setGeometry (place.x (), place.y () - 1, std::min (width, room), height + 2);
+}
+
 int CPageAction::PlaceRadioButtons (int y)
 {
     const QRect area = FieldArea ();
@@ -474,13 +487,8 @@ int CPageAction::PlaceRadioButtons (int y)
             placeLine (actions[i].headerLine, lineHeight);
             y += lineHeight + gap;
         }
-        QAbstractButton& button = *buttons_->button (static_cast<int> (i));
-        // The ring of the focus needs a pixel on either side, or it hides the line below the letter.
-        button.setGeometry (area.left (), y - 1, std::min (button.sizeHint ().width (), area.width ()),
-                            rowHeight + 2);
-        button.setToolTip (button.sizeHint ().width () > area.width ()
-                               ? toQt (CuStuff::WithoutMnemonic (actions[i].label))
-                               : QString ());
+        PlaceRadioButton (*buttons_->button (static_cast<int> (i)), toQt (actions[i].label), {area.left (), y},
+                          rowHeight);
         y += rowHeight + gap;
         if (actions[i].lineFollows && i + 1 < actions.size ())
         {

@@ -9,6 +9,7 @@
 class CDlg;
 class CGroupLine;
 class CuTextBlock;
+class QAbstractButton;
 class QButtonGroup;
 class QComboBox;
 class QLabel;
@@ -55,6 +56,7 @@ private:
     void OnActionBox ();
     void LayOut ();
     int PlaceRadioButtons (int y);
+    void PlaceRadioButton (QAbstractButton& button, const QString& label, QPoint place, int height);
     void Ask (std::string_view text, QWidget* control);
     std::string RegistryKey () const;
 
