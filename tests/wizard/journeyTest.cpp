@@ -94,9 +94,13 @@ TEST_P (Journey, tellsTheScriptOfEveryStep)
                      wizard.press (next);
                      look (wizard, "LeavePage Ticket Anna\nChangeEvent Cabin for Anna\nChangeAction Sea/S\n");
 
-                     // The hidden page comes when somebody wants it
+                     // Commands of the page: one builds it anew, one lets another page come
                      wizard.press (next);
                      calls ();
+                     chooseIn (wizard, {"Aktion", "Action"}, "Nobody");
+                     look (wizard, "CustomAction Ticket 2\nPreInitPage Ticket Sea/S\nInitPage Ticket new\n");
+                     EXPECT_TRUE (wizard.shows ("Nobody"));
+                     wizard.type ("Anna"); // in place of it
                      chooseIn (wizard, {"Aktion", "Action"}, "With a cabin");
                      look (wizard, "CustomAction Ticket 1\n");
                      EXPECT_TRUE (wizard.shows ("Your cabin")) << "in the bar";
