@@ -119,6 +119,12 @@ void CmCompoDataConn::SetField (CmCompoDataField& field)
         window_->setFocusPolicy (part->focusPolicy ());
 }
 
+void CmCompoDataConn::SetPartName (std::string_view name)
+{
+    partName_ = name;
+    std::erase (partName_, '&'); // the mark of its letter
+}
+
 std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
 {
     const std::string title = !variable.title.empty ()         ? PlainTitle (variable)

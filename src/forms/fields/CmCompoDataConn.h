@@ -99,7 +99,7 @@ public:
     void SetField (CmCompoDataField& field);
 
     // Tells those who have the form read to them which of a field's controls this is. Before SetField.
-    void SetPartName (std::string_view name) { partName_ = name; }
+    void SetPartName (std::string_view name);
 
     // Makes the window; in a form that is only measured, a record of it. Scripts find it by its id.
     void Create (std::string_view text, unsigned style, const QRect& place, QWidget* parent, int id = 0);
