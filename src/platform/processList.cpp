@@ -19,7 +19,7 @@ namespace
 {
 std::string baseName (const std::string& path)
 {
-    return fromHostName (path.substr (path.rfind ('/') + 1));
+    return fromHostText (path.substr (path.rfind ('/') + 1));
 }
 
 struct Status
@@ -54,7 +54,7 @@ std::string programName (const std::filesystem::path& folder, const std::string&
     if (command.empty ())
         return {};
     const std::string name = baseName (command);
-    return name.starts_with (fromHostName (shortName)) ? name : fromHostName (shortName);
+    return name.starts_with (fromHostText (shortName)) ? name : fromHostText (shortName);
 }
 }
 

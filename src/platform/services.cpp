@@ -76,7 +76,7 @@ void addInstance (std::map<std::string, ServiceInfo>& found, const std::map<std:
     if (known == templates.end () || !file.ends_with (suffix) || found.contains (file))
         return;
     ServiceInfo& service = found[file] = known->second;
-    service.name = fromHostName (file.substr (0, file.size () - suffix.size ()));
+    service.name = fromHostText (file.substr (0, file.size () - suffix.size ()));
     const std::string instance = service.name.substr (service.name.find ('@') + 1);
     for (std::string* const text : {&service.description, &service.command})
         for (std::size_t at = 0; (at = text->find ('%', at)) != text->npos; ++at)
@@ -113,7 +113,7 @@ std::vector<ServiceInfo> services (const std::string& hostRoot)
                        if (!isNew)
                            return;
                        ServiceInfo& service = place->second;
-                       service.name = fromHostName (name);
+                       service.name = fromHostText (name);
                        if (isOff)
                            service.start = ServiceStart::Disabled;
                        else
