@@ -285,7 +285,11 @@ bool CuIni::WriteValue (std::string_view section, Text key, Text value, bool ove
     { return text.substr (0, text.find_last_not_of ("\r\n") + 1); };
     if (key && !value)
         key = withoutBreaks (*key);
-    if (!CuStuff::CheckEntryLine (name_, section, key.value_or (""), value.value_or ("")))
+    const bool isAnotherEntry = key && value && key->find ('=') != key->npos; // for whoever reads it
+    const bool isFit = isAnotherEntry
+                           ? CuStuff::FailEntryLine (name_, section, *key)
+                           : CuStuff::CheckEntryLine (name_, section, key.value_or (""), value.value_or (""));
+    if (!isFit)
     {
         hasFailed_ = true;
         return false;
