@@ -5,8 +5,8 @@
 #include "files/CuPath.h"
 #include "platform/files.h"
 #include "platform/privacy.h"
-#include "platform/process.h"
 #include "platform/screenPart.h"
+#include "programs/CuProcess.h"
 #include "system/CwImp.h"
 
 #include <optional>
@@ -54,7 +54,7 @@ bool openOnDesktop (const std::string& target)
                 what.arguments.push_back ("open");
             what.arguments.push_back (target);
             auto process = platform::Process::start (what);
-            if (process && process->wait (longestRefusal).value_or (0) == 0)
+            if (process && CuStuff::WaitForProcess (*process, longestRefusal).value_or (0) == 0)
                 return true;
         }
     return platform::fail (noApplication);

@@ -5,9 +5,11 @@
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/guiThread.h"
 #include "platform/signals.h"
 #include "system/CwImp.h"
 
+#include <chrono>
 #include <optional>
 
 namespace
@@ -39,7 +41,8 @@ StartResult complete (std::optional<platform::Process> process, const std::strin
     if (!(flags & CuStuff::StartWait))
         return result;
 
-    const auto exitCode = process->wait (timeout.milliseconds ? std::optional (timeout.milliseconds) : std::nullopt);
+    const auto exitCode = CuStuff::WaitForProcess (
+        *process, timeout.milliseconds ? std::optional (timeout.milliseconds) : std::nullopt);
     if (!exitCode && platform::stopRequest ().isSet ()) // which is for this program; the other one goes on
     {
         result.succeeded = false;
@@ -150,6 +153,24 @@ CuStuff::StartResult CuStuff::StartProcess (std::string_view program, const std:
     for (const std::string& argument : arguments)
         shown = joined (shown, argument);
     return startDirectly (program, arguments, shown, flags, timeout);
+}
+
+std::optional<std::uint32_t> CuStuff::WaitForProcess (platform::Process& process,
+                                                      std::optional<std::uint32_t> timeout)
+{
+    if (!platform::isGuiThread ())
+        return process.wait (timeout);
+
+    constexpr std::uint32_t step = 5; // what the windows notice of the wait
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now () + std::chrono::milliseconds (timeout.value_or (0));
+    for (;;)
+    {
+        const auto exitCode = process.wait (step);
+        if (exitCode || platform::stopRequest ().isSet () || (timeout && Clock::now () >= end))
+            return exitCode;
+        platform::pumpWaiting ();
+    }
 }
 
 bool CuStuff::EnumProcesses (const std::function<bool (const platform::ProcessInfo& process)>& callback)

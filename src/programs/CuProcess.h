@@ -4,6 +4,7 @@
 #include "platform/process.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -47,6 +48,10 @@ StartResult StartProcess (std::string_view program, std::string_view parameters,
 // The same with single arguments, which reach the program unchanged whatever they hold.
 StartResult StartProcess (std::string_view program, const std::vector<std::string>& arguments, unsigned flags,
                           StartTimeout timeout = {});
+
+// Waits as the process itself does. On the GUI thread the windows live meanwhile, and the program gives other ones what they
+// ask it for: what it has copied, for example.
+std::optional<std::uint32_t> WaitForProcess (platform::Process& process, std::optional<std::uint32_t> timeout = {});
 
 // Stops when the callback returns false.
 bool EnumProcesses (const std::function<bool (const platform::ProcessInfo& process)>& callback);
