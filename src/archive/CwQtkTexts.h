@@ -1,4 +1,4 @@
-// The texts of a cabinet: each in the languages that its makers speak.
+// The texts of a cabinet (see CwQtk.h), each in one or more languages.
 #pragma once
 
 #include "base/CuNamedList.h"

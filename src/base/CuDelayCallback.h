@@ -1,4 +1,4 @@
-// How long operations tell what they are doing, without being slowed down by it.
+// Lets operations that take long tell what they are doing, without slowing them down.
 //
 // They call Progress as often as they like. The receiver gets a new text four times a second at most, and between the
 // texts an empty call each time, in which it can keep its window alive.

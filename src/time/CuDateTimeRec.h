@@ -1,4 +1,4 @@
-// A date and time as people write it, in whole seconds, for reckoning on the wall clock: no time zones, no change to
+// A date and time as people write it, in whole seconds, for calculating on the wall clock: no time zones, no change to
 // summer time. All zero means no date.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Reckoning with points in time: adding days, months and hours, comparing, taking dates and times of day apart.
+// Calculating with points in time: adding days, months and hours, comparing, taking dates and times of day apart.
 //
 // A time of day alone stands on 1 January 1601, a date alone at midnight; 0 is no time at all. What would leave the
 // calendar stays at its end.

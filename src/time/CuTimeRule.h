@@ -1,6 +1,6 @@
 // When something is due: every n-th day, week, month or year from a start date on, within a daily time window.
 //
-// Rules reckon on the wall clock: whether the clocks change that night plays no part. A rule is written as one line, such
+// Rules follow the wall clock: whether the clocks change that night plays no part. A rule is written as one line, such
 // as "Weekly/2 Mon-Fri # 08:00:00-17:59:59 # 01.12.2024", in German or in English words.
 #pragma once
 

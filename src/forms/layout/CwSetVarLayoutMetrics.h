@@ -1,4 +1,4 @@
-// The lengths and rules that the layout of a form reckons with. Hosts of forms start from these and change a few.
+// The lengths and rules that the layout of a form uses. Hosts of forms start from these and change a few.
 #pragma once
 
 struct CwSetVarLayoutMetrics

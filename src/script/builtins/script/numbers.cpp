@@ -266,7 +266,7 @@ bool Func_GetRgbBlue (CwSCall& call)
     return returnColor (call, 16);
 }
 
-// ---- Chance
+// ---- Random numbers
 
 // Of a wide range only the lower 32768 numbers come up.
 bool Func_Random (CwSCall& call)
