@@ -3,8 +3,10 @@
 #include "base/CuText.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/text.h"
+#include "ui/windows/CuWindow.h"
 
 #include <QCoreApplication>
+#include <QLocale>
 #include <QWheelEvent>
 
 namespace
@@ -25,14 +27,6 @@ protected:
 private:
     CmCompoData& form_;
 };
-
-// That of the host, unless the program speaks another language.
-QLocale readersLocale ()
-{
-    const QLocale::Language language = CuGetLanguage () == CuGerman ? QLocale::German : QLocale::English;
-    const QLocale host = QLocale::system ();
-    return host.language () == language ? host : QLocale (language);
-}
 
 QWidget* withHook (CmVEdit* edit, unsigned style, CmCompoDataConn& control)
 {
@@ -131,7 +125,7 @@ QWidget* CmCompoDataDateTime::MakeWindow (QWidget* parent, unsigned style)
 {
     auto* const edit =
         new UiDateEdit (parent, style & CmStyle::Time ? UiDateEdit::Kind::Time : UiDateEdit::Kind::Date,
-                        style & CmStyle::CanBeEmpty, readersLocale ());
+                        style & CmStyle::CanBeEmpty, CuReadersLocale ());
     edit->changed = [this] { FireChanged (); };
     return edit;
 }

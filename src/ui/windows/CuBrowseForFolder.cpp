@@ -4,13 +4,15 @@
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
+#include "platform/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiTree.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "report/CuMsgSink.h"
+#include "ui/windows/CuDiskLook.h"
+#include "ui/windows/CuFileListing.h"
 #include "ui/windows/CuScreen.h"
 #include "ui/windows/CuWindow.h"
 
@@ -28,6 +30,17 @@ constexpr int folder = 0, openFolder = 1, drive = 2;
 bool isDrive (std::string_view path)
 {
     return path.size () <= 3 && path.size () >= 2 && path[1] == ':';
+}
+
+std::string join (std::string_view directory, std::string_view name)
+{
+    return CuFormat ("[*][*]", CuPathPiece {directory}, CuPathPiece {name});
+}
+
+bool isOnTheWay (std::string_view place, std::string_view target)
+{
+    return CuStartsWith (target, place) &&
+           (place.ends_with ('\\') || target.size () == place.size () || target[place.size ()] == '\\');
 }
 
 class Dialog : public UiDialog
@@ -50,8 +63,10 @@ private:
     }
 
     UiTreeItem* add (UiTreeItem* parent, std::string_view text, const std::string& directory, int image);
+    void fill (UiTreeItem& item, const CuFileListing::Contents& contents);
     bool load (UiTreeItem& item);
-    void choose (std::string_view directory);
+    void choose (const std::string& directory);
+    void goOn ();
     void makeFolder ();
     void rename (UiTreeItem& item);
 
@@ -59,7 +74,14 @@ private:
     UiTree* tree_ = nullptr;
     QPushButton* ok_ = nullptr;
     UiTreeItem* renamed_ = nullptr;
+    std::string way_; // the directory to which the tree is being opened
+    CuDiskLook disk_;
 };
+
+bool isLoaded (const UiTreeItem& item)
+{
+    return item.childCount () != 1 || !std::any_cast<const std::string&> (item.item (0)->data).empty ();
+}
 
 // Each begins with a child that stands for those which nobody has looked at yet.
 UiTreeItem* Dialog::add (UiTreeItem* parent, std::string_view text, const std::string& directory, int image)
@@ -71,47 +93,67 @@ UiTreeItem* Dialog::add (UiTreeItem* parent, std::string_view text, const std::s
     return item;
 }
 
+// With the directories in it that people see, and the one to which the tree is being opened.
+void Dialog::fill (UiTreeItem& item, const CuFileListing::Contents& contents)
+{
+    std::vector<std::string> names;
+    for (const platform::FileInfo& entry : contents.entries)
+        if (CuFileListing::IsDirectory (entry) &&
+            (!CuFileListing::IsHidden (entry) || isOnTheWay (join (pathOf (item), entry.name), way_)))
+            names.push_back (entry.name);
+    std::ranges::sort (names, CuNameLess ());
+    for (const std::string& name : names)
+        add (&item, name, join (pathOf (item), name), folder);
+    delete item.item (0);
+}
+
+// Whether there is something below it. Where the disk takes its time, the item opens later.
 bool Dialog::load (UiTreeItem& item)
 {
-    if (item.childCount () != 1 || !pathOf (*item.item (0)).empty ())
+    if (isLoaded (item))
         return item.childCount () > 0;
-    delete item.item (0);
-    auto entries = platform::listDirectory (pathOf (item)).value_or (std::vector<platform::FileInfo> ());
-    std::erase_if (entries,
-                   [] (const platform::FileInfo& entry) {
-                       return !(entry.attributes & platform::attribute::directory) ||
-                              entry.attributes & platform::attribute::hidden;
-                   });
-    std::ranges::sort (entries, CuNameLess (), &platform::FileInfo::name);
-    for (const platform::FileInfo& entry : entries)
-        add (&item, entry.name, CuFormat ("[*][*]", CuPathPiece {pathOf (item)}, CuPathPiece {entry.name}), folder);
-    return !entries.empty ();
+    disk_.Start ([directory = pathOf (item)] { return CuFileListing::Read (directory); },
+                 [this, &item] (const CuFileListing::Contents& contents)
+                 {
+                     const bool isLate = !item.isExpanded ();
+                     fill (item, contents);
+                     if (isLate && item.childCount () > 0)
+                         tree_->setOpen (item, true);
+                     goOn ();
+                 });
+    return isLoaded (item) && item.childCount () > 0;
 }
 
 // Opens the way down to a directory, as far as there is one.
-void Dialog::choose (std::string_view directory)
+void Dialog::choose (const std::string& directory)
 {
-    const auto full = CuPath::FullPathWide (CuPath::FromHostForm (directory));
-    if (!full)
+    disk_.Start ([directory] { return CuPath::FullPathWide (CuPath::FromHostForm (directory)).value_or (""); },
+                 [this] (const std::string& full)
+                 {
+                     way_ = full;
+                     goOn ();
+                 });
+}
+
+void Dialog::goOn ()
+{
+    if (way_.empty ())
         return;
-    const auto isOnTheWay = [&] (const UiTreeItem& item)
-    {
-        const std::string& place = pathOf (item);
-        return CuStartsWith (*full, place) &&
-               (place.ends_with ('\\') || full->size () == place.size () || (*full)[place.size ()] == '\\');
-    };
     UiTreeItem* item = nullptr;
-    for (int i = 0; i < (item ? item->childCount () : tree_->topLevelItemCount ()); ++i)
+    for (int i = 0; i < tree_->countBelow (item); ++i)
     {
-        UiTreeItem* const next = item ? item->item (i) : tree_->root (i);
-        if (pathOf (*next).empty () || !isOnTheWay (*next))
+        UiTreeItem* const next = tree_->itemBelow (item, i);
+        if (pathOf (*next).empty () || !isOnTheWay (pathOf (*next), way_))
             continue;
         tree_->setCurrentItem (item = next);
-        if (pathOf (*item).size () >= full->size ())
+        if (pathOf (*item).size () >= way_.size ())
             break;
+        if (!isLoaded (*item))
+            return tree_->setOpen (*item, true); // comes back here
         tree_->setOpen (*item, true);
         i = -1;
     }
+    way_.clear ();
     if (item)
         tree_->scrollToItem (item);
 }
@@ -121,42 +163,52 @@ void Dialog::makeFolder ()
     UiTreeItem* const parent = tree_->current ();
     if (!parent)
         return;
-    load (*parent);
-    const std::string_view base = CuPickText ({"Neues Verzeichnis", "New directory"});
-    std::string name (base), directory;
-    for (int number = 2;; name = CuFormat ("[*] ([*])", base, number++))
-    {
-        directory = CuFormat ("[*][*]", CuPathPiece {pathOf (*parent)}, CuPathPiece {name});
-        if (platform::createDirectory (directory))
-            break;
-        if (platform::lastError () == platform::error::alreadyExists)
-            continue;
-        CuFail (0,
-                {"Das Verzeichnis \"[*]\" konnte nicht erstellt werden: [*]",
-                 "Could not create the directory \"[*]\": [*]"},
-                directory, CuSysError ());
-        return CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, 0, 0);
-    }
-    UiTreeItem* const item = add (parent, name, directory, folder);
-    tree_->setOpen (*parent, true);
-    tree_->setCurrentItem (item);
-    item->setFlags (item->flags () | Qt::ItemIsEditable);
-    renamed_ = item;
-    tree_->editItem (item);
+    disk_.Start (
+        [directory = pathOf (*parent), name = std::string (CuPickText ({"Neues Verzeichnis", "New directory"}))]
+        { return CuFileListing::MakeDirectory (directory, name); },
+        [this, parent] (const CuFileListing::Contents& contents)
+        {
+            if (contents.directory.empty ())
+            {
+                CuFail (0,
+                        {"In \"[*]\" konnte kein Verzeichnis erstellt werden: [*]",
+                         "Could not create a directory in \"[*]\": [*]"},
+                        pathOf (*parent), contents.error);
+                return CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, 0, 0);
+            }
+            if (isLoaded (*parent))
+                add (parent, contents.file, join (pathOf (*parent), contents.file), folder);
+            else
+                fill (*parent, contents);
+            tree_->setOpen (*parent, true);
+            for (int i = parent->childCount (); i-- > 0;)
+                if (UiTreeItem* const item = parent->item (i); item->text () == contents.file)
+                {
+                    tree_->setCurrentItem (item);
+                    item->setFlags (item->flags () | Qt::ItemIsEditable);
+                    renamed_ = item;
+                    return tree_->editItem (item);
+                }
+        });
 }
 
 void Dialog::rename (UiTreeItem& item)
 {
-    const std::string from = pathOf (item), name = item.text ();
-    const std::string to = from.substr (0, from.rfind ('\\') + 1) + name;
-    if (to == from)
-        return;
+    const std::string from = pathOf (item), old = from.substr (from.rfind ('\\') + 1), name = item.text ();
     std::string reason;
-    if (!name.empty () && name.find_first_of ("\\/:") == std::string::npos && CuCheckPathName (to, reason) &&
-        platform::moveFile (from, to))
-        item.data = to;
-    else
-        item.setText (from.substr (from.rfind ('\\') + 1));
+    if (name == old)
+        return;
+    if (name.empty () || name.find_first_of ("\\/:") != std::string::npos || !CuCheckPathName (name, reason))
+        return item.setText (old);
+    const std::string parent = from.substr (0, from.rfind ('\\') + 1);
+    disk_.Start ([parent, from, name] { return platform::moveFile (from, parent + name); },
+                 [&item, parent, name, old] (bool isDone)
+                 {
+                     if (isDone)
+                         item.data = parent + name;
+                     else
+                         item.setText (old);
+                 });
 }
 
 void Dialog::prepare ()
@@ -204,6 +256,13 @@ void Dialog::prepare ()
                      rename (*std::exchange (renamed_, nullptr));
              });
     tree_->expanding = [this] (UiTreeItem& item, bool open) { return !open || load (item); };
+    disk_.waits = [this] (bool isWaiting)
+    {
+        if (isWaiting)
+            setCursor (Qt::BusyCursor);
+        else
+            unsetCursor ();
+    };
     tree_->selected = [this] (const UiTreeItem* item)
     { ok_->setEnabled (item && (!choice_.drivesOnly || isDrive (pathOf (*item)))); };
     make->setVisible (!choice_.drivesOnly);

@@ -2,6 +2,7 @@
 
 #include "base/CuChars.h"
 #include "base/CuStr.h"
+#include "base/CuText.h"
 #include "platform/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
@@ -12,11 +13,19 @@
 #include <QDesktopServices>
 #include <QFontMetrics>
 #include <QLabel>
+#include <QLocale>
 #include <QProgressBar>
 #include <QUrl>
 #include <QWindow>
 
 #include <algorithm>
+
+QLocale CuReadersLocale ()
+{
+    const QLocale::Language language = CuGetLanguage () == CuGerman ? QLocale::German : QLocale::English;
+    const QLocale host = QLocale::system ();
+    return host.language () == language ? host : QLocale (language);
+}
 
 void CuStuff::AlertWindow (QWidget& window, std::uint32_t flags)
 {

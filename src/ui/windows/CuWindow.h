@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+class QLocale;
 class QProgressBar;
 class QWidget;
 class UiDialog;
@@ -27,6 +28,9 @@ enum class CuShow
     MinimizedInactive,
     Maximized
 };
+
+// How the reader writes numbers and dates: as the host does, unless the program speaks another language.
+QLocale CuReadersLocale ();
 
 namespace CuStuff
 {

@@ -2,6 +2,7 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "platform/files.h"
+#include "platform/guiThread.h"
 #include "platform/names.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
@@ -11,6 +12,7 @@
 #include "ui/controls/CuComboList.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/windows/CuBrowseForFolder.h"
+#include "ui/windows/CuDiskLook.h"
 #include "ui/windows/CuFileDialog.h"
 #include "ui/windows/CuHelp.h"
 #include "ui/windows/CuScreen.h"
@@ -26,6 +28,8 @@
 #include <QPainter>
 #include <QProgressBar>
 #include <QTest>
+
+#include <thread>
 
 namespace
 {
@@ -434,6 +438,58 @@ TEST (CuFileDialog, asksBeforeItReplaces)
                      window.press ("Save");
                  });
     EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts {"C:\\new.txt"});
+}
+
+TEST (CuFileDialog, makesDirectoriesAndHidesDotFiles)
+{
+    const UiDriver user;
+    ASSERT_TRUE (platform::createDirectory ("C:\\Save"));
+    ASSERT_TRUE (platform::replaceFile ("C:\\Save\\.settings", "x"));
+    CuStuff::FileChoice choice {.toSave = true, .initial = "C:\\Save"};
+    user.expect ("Save as",
+                 [] (UiWindow& window)
+                 {
+                     const auto& list = *window.find<UiReportList> ();
+                     EXPECT_EQ (list.count (), 0);
+                     window.key (Qt::Key_H, Qt::ControlModifier);
+                     EXPECT_EQ (list.count (), 1);
+                     window.press ("New directory");
+                     window.type ("Mine");
+                     window.key (Qt::Key_Return);
+                     window.wait (50);
+                     EXPECT_TRUE (window.shows ("Mine"));
+                     window.press ("Save"); // goes there
+                     window.find<QLineEdit> ()->setFocus ();
+                     window.type ("new.txt");
+                     window.press ("Save");
+                 });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts {"C:\\Save\\Mine\\new.txt"});
+}
+
+TEST (CuDiskLook, holdsNobodyUp)
+{
+    const UiDriver user;
+    const auto slow = [] (int result)
+    {
+        std::this_thread::sleep_for (std::chrono::milliseconds (400));
+        return result;
+    };
+    std::vector<int> found;
+    const auto take = [&] (int result) { found.push_back (result); };
+    {
+        CuDiskLook disk;
+        disk.Start ([slow] { return slow (1); }, take);
+        EXPECT_TRUE (disk.IsWaiting ());
+        disk.Start ([] { return 2; }, take); // instead of the first
+        EXPECT_EQ (found, std::vector {2});
+        disk.Start ([slow] { return slow (3); }, take);
+        platform::pumpUntil ([&] { return !disk.IsWaiting (); });
+        EXPECT_EQ (found, (std::vector {2, 3}));
+        disk.Start ([slow] { return slow (4); }, take);
+    }
+    std::this_thread::sleep_for (std::chrono::milliseconds (400));
+    platform::pumpWaiting ();
+    EXPECT_EQ (found, (std::vector {2, 3})) << "nobody waits for the last one any more";
 }
 
 TEST (CuWindow, smallThings)
