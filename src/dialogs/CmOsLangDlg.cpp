@@ -39,10 +39,14 @@ UiFrameDialog::Look completed (UiFrameDialog::Look look, CwSDialogMode mode)
     return look;
 }
 
+constexpr int firstRow = 5; // where the text of a tree begins, which the label in front of it stands on one line with
+
 QLabel* addLabel (QGridLayout& grid, QWidget& control, const CuText& text, Qt::Alignment alignment)
 {
     auto* const label = new QLabel (picked (text), grid.parentWidget ());
     label->setBuddy (&control);
+    if (alignment == Qt::AlignTop)
+        label->setContentsMargins (0, firstRow, 0, 0);
     grid.addWidget (label, grid.rowCount (), 0, alignment);
     grid.addWidget (&control, grid.rowCount () - 1, 1);
     return label;

@@ -120,7 +120,7 @@ void CmRegDlg::makeContent ()
     const std::string columns[] = {"Name", std::string (CuPickText ({"Typ", "Type"})),
                                    std::string (CuPickText ({"Wert", "Value"}))};
     list_->setColumns (columns);
-    for (int column = 0; const int width : {110, 130, 200})
+    for (int column = 0; const int width : {110, 130, 100})
         list_->setColumnWidth (column++, width);
 
     tree_->expanding = [this] (UiTreeItem& item, bool open) { return !open || ReadSubkeys (item); };

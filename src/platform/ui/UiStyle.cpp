@@ -398,8 +398,9 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
                          hotHandle);
         return;
     case PE_IndicatorHeaderArrow:
-        if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option))
-            drawChevron (*painter, QRectF (option->rect).center (),
+        if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option); header && widget)
+            drawChevron (*painter,
+                         {QRectF (option->rect).center ().x (), widget->height () / 2.0}, // beside the title
                          header->sortIndicator == QStyleOptionHeader::SortUp ? down : up, accent ());
         return;
     case PE_IndicatorArrowDown:
@@ -448,6 +449,14 @@ void UiStyle::drawControl (ControlElement element, const QStyleOption* option, Q
     case CE_HeaderSection:
         if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option))
             return drawHeader (*painter, *header);
+        break;
+    case CE_HeaderLabel:
+        if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option))
+        {
+            QStyleOptionHeader label (*header);
+            label.text = label.fontMetrics.elidedText (label.text, Qt::ElideRight, label.rect.width ());
+            return QProxyStyle::drawControl (element, &label, painter, widget);
+        }
         break;
     case CE_TabBarTabShape:
         if (const auto* const tab = qstyleoption_cast<const QStyleOptionTab*> (option);
