@@ -25,7 +25,8 @@ bool CwSMachine::Link (const CwSProgram& program)
 
     CwScriptAdd& host = engine_.Host ();
     host.extensions.Unload (this);
-    if (!host.extensions.Load (this, program, *engine_.structs_, {host.GetExtensionDllDir (), host.GetCabinetPath ()},
+    if (!host.extensions.Load (this, program, *engine_.structs_,
+                               {host.GetExtensionDllDir (), host.GetCabinetPath (), !host.MayUseSystem ()},
                                check != nullptr))
         return false;
     missingLibraries_ = host.extensions.ExplainLoadFailures (program.missingLibraries);

@@ -99,7 +99,9 @@ bool CwSExtensions::Load (const void* user, const CwSProgram& program, CwSStruct
         const std::string& script = file.library.empty () ? file.path : file.library;
         const auto load = [&] (std::string_view path, bool complainIfMissing)
         {
-            if (!LoadLibrary (path, script, places.directory, structs, complainIfMissing, checkOnly))
+            if (places.isDenied)
+                libraries_.push_back (std::make_unique<CwScriptExtDll> (path, platform::error::accessDenied));
+            else if (!LoadLibrary (path, script, places.directory, structs, complainIfMissing, checkOnly))
                 return CuFail (0,
                                {"Die Erweiterungs-DLLs der Datei \"[*]\" konnten nicht geladen werden:",
                                 "Couldn't load extension DLLs of file \"[*]\":"},

@@ -68,6 +68,10 @@ public:
     {
         std::string_view directory; // where the host has libraries of its own
         std::string_view cabinet;   // that the script came from
+
+        // A library does what it likes as soon as it is loaded. Scripts that may not use the system get none: its
+        // functions are unknown to them.
+        bool isDenied = false;
     };
     bool Load (const void* user, const CwSProgram& program, CwSStructMan& structs, const Places& places,
                bool checkOnly);
