@@ -1,11 +1,10 @@
 #include "forms/layout/CwSetVarDlgLayout.h"
 
+#include "../stamped.h"
 #include "files/CuFile.h"
 #include "messages.h"
 #include "places.h"
 #include "platform/drives.h"
-#include "settings/CuCrypt.h"
-#include "settings/CuSettings.h"
 #include "settings/CwCfgFile.h"
 
 #include <gmock/gmock.h>
@@ -159,17 +158,6 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
     ASSERT_EQ (layout.TabPages ().size (), 2u);
     EXPECT_EQ (layout.TabPages ().front ().caption, "More");
     EXPECT_EQ (layout.TabPages ().back ().caption, "Other options");
-}
-
-// With a stamp, as the tools make it that approve forms.
-std::string stamped (const std::string& definition)
-{
-    CwCfgFile file;
-    EXPECT_TRUE (file.OpenText (definition));
-    const CuSpec eightDigits {8, CuSpec::Hexadecimal | CuSpec::ZeroFill};
-    const std::string stamp = CuFormat ("[*] approved", eightDigits, file.Checksum (false, "__Control"));
-    return CuFormat ("[*][__Control]\n__Data=[*]\n", definition,
-                     CuCrypt::EncryptString (stamp, CuBuiltinKey (CuKey::Stamp), CuEnvelope::With));
 }
 
 // What has been approved is the file. A caller who fills in placeholders must not get handlers of his own out of the

@@ -3,11 +3,13 @@
 #include "../FormDialog.h"
 #include "forms/fields/CmCompoDataButton.h"
 #include "forms/fields/CmCompoDataConn.h"
+#include "forms/fields/CmCompoDataMenuButton.h"
 #include "messages.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QSlider>
@@ -139,6 +141,135 @@ TEST (CmCompoData, callsHandlersInTheirOrder)
 
     EXPECT_FALSE (dialog.form.QueryCancel ());
     EXPECT_EQ (dialog.takeLog (), "cancel");
+}
+
+// Whatever the user does to a field reaches the handler for it, once and in the order in which it happens.
+TEST (CmCompoData, tellsOfEverythingThatHappens)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("Nodes", {R"({N"one"{}{}N"two"{}{}})"});
+    values.Set ("Rows", {"1|Key||a"});
+    FormDialog dialog (R"([Data]
+Required=N
+Name
+Hint
+Nodes
+Rows
+
+[Data|Name]
+Type=Text
+Config=Name
+Title=&Name:
+CustomMenu=&Plain|plain|&Bold|bold
+
+[Data|Hint]
+Type=FormatText
+Config=Hint
+Extended=Y
+ConstantValue=<text><block><column><p><link id="first">Read this</link></p></column></block></text>
+
+[Data|Nodes]
+Type=ColumnTree
+Config=Nodes
+Columns=Name
+Menu=&Add|7
+
+[Data|Rows]
+Type=TableInput
+Config=Rows
+Layout=Key
+DataFile=.
+DataSec=Row
+
+[Row]
+Title=Row
+Col1
+
+[Data|Col1]
+Type=Text
+Config=Col1
+
+[Handler|All@]
+Function Log (sText As String)
+  DataInternalMagic ("Log", sText)
+EndFunction
+Function DataOnCustomAction_Name (u As Struct DataCustomAction)
+  Log ("action " & u.sAction)
+  DataSetTimer (1)
+EndFunction
+Function DataOnTimer ()
+  Log ("timer")
+  DataSetTimer (0)
+EndFunction
+Function DataOnFormatTextLink_Hint (u As Struct DataFormatTextLink)
+  Log ("link " & u.sId)
+EndFunction
+Function DataOnColumnTreeEvent_Nodes (u As Struct DataColumnTreeEvent) As String
+  Log ("tree " & u.iEvent & " " & u.iId)
+  Return ("")
+EndFunction
+Function DataOnChange_Rows (u As Struct DataChange)
+  Log ("rows " & u.iFlags)
+EndFunction
+Function DataOnTableInputBrokerToDlg_Rows (mss As Map String To String) As Map String To Struct ccDataVar
+  Map String To Struct ccDataVar m
+  Struct ccDataVar u
+  u.sValue = mss["Col1"] & "!"
+  m["Col1"] = u
+  Log ("to " & mss["Col1"])
+  Return (m)
+EndFunction
+Function DataOnTableInputBrokerFromDlg_Rows (m As Map String To Struct ccDataVar) As Map String To String
+  Map String To String mss
+  Struct ccDataVar u = m["Col1"]
+  mss["Col1"] = "<" & u.sValue & ">"
+  Log ("from " & u.sValue)
+  Return (mss)
+EndFunction
+)",
+                       values);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    dialog.form.RunStartEvents ();
+    EXPECT_EQ (dialog.takeLog (), "tree 8 0|rows 4|tree 7 0");
+    UiWindow window (&dialog);
+
+    const auto openMenu = [&] (const char* field, const char* choice, const UiDriver::Action& inDialog = nullptr)
+    {
+        user.expectMenu (choice);
+        if (inDialog)
+            user.expect ("Row", inDialog);
+        const CmCompoDataField& of = *dialog.form.FindField (field);
+        QWidget* const button =
+            of.menuButton ? of.menuButton->Window () : of.Main ()->Window ()->findChild<QAbstractButton*> ();
+        QTest::mouseClick (button, Qt::LeftButton);
+    };
+
+    openMenu ("Name", "Bold");
+    EXPECT_TRUE (QTest::qWaitFor ([&dialog] { return dialog.log.size () == 2; }));
+    EXPECT_EQ (dialog.takeLog (), "action bold|timer");
+
+    dialog.form.FocusField ({}, "Hint");
+    window.key (Qt::Key_Tab); // to its link
+    window.key (Qt::Key_Return);
+    EXPECT_EQ (dialog.takeLog (), "link first");
+
+    dialog.form.FocusField ({}, "Nodes");
+    window.key (Qt::Key_Down);
+    openMenu ("Nodes", "Add");
+    EXPECT_EQ (dialog.takeLog (), "tree 7 0|tree 1 0|tree 2 7");
+
+    dialog.form.FocusField ({}, "Rows");
+    window.key (Qt::Key_Down);
+    openMenu ("Rows", "Edit...",
+              [] (UiWindow& row)
+              {
+                  EXPECT_TRUE (row.shows ("a!"));
+                  row.press ("OK");
+              });
+    EXPECT_EQ (dialog.takeLog (), "to a|from a!|rows 2");
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("Rows")).value, "1|Key||<a!>");
 }
 
 // Each control shows a value and gives it back; what the user does to it is told once.

@@ -1,0 +1,84 @@
+// What handlers may do. A definition comes from anywhere: until somebody has approved it, its handlers keep to the form.
+#include "../FormDialog.h"
+#include "../stamped.h"
+#include "base/CuListText.h"
+#include "script/catalogue/CwSCatalogue.h"
+#include "script/catalogue/CwSSignature.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace
+{
+std::string withHandler (std::string_view body)
+{
+    std::string text = R"([Data]
+Required=N
+V
+[Data|V]
+Type=Text
+Config=V
+[Handler|All@]
+Function Log (sText As String)
+  DataInternalMagic ("Log", sText)
+EndFunction
+Function DataOnInit_V ()
+)";
+    return text.append (body).append ("\nEndFunction\n");
+}
+
+// A call with as many arguments as it must have.
+std::string callOf (const CwSFuncDef& function, int number)
+{
+    const CwSSignature& signature = CwSSignature::Of (function);
+    std::string text, arguments;
+    const auto declare = [&text, number] (CwSTypeDesc type, int place)
+    {
+        std::string name = CuFormat ("v[*]_[*]", number, place);
+        CuAppendFormat (text, "Dim [*] As [*]\n", name, type.GetName ());
+        return name;
+    };
+    for (int place = 1; const CwSParam& parameter : signature.params)
+        if (parameter.isMandatory)
+            arguments += (arguments.empty () ? "" : ", ") + declare (parameter.type, place++);
+    const std::string object =
+        signature.receiver.Type () == CwSType::Void ? "" : declare (signature.receiver, 0) + ".";
+    CuAppendFormat (
+        text,
+        "Try [*][*] ([*]) Log (\"[*] ran\") CatchAll If (LASTERRORNUM <> 14752) Log (LASTERRORTEXT) EndIf EndTry\n",
+        object, function.name, arguments, function.name);
+    return text;
+}
+
+TEST (Sandbox, refusesWhatReachesBeyondTheForm)
+{
+    const UiDriver user;
+    std::string calls;
+    int count = 0;
+    for (const auto& functions : {BuiltinFunctions (), BuiltinMethods ()})
+        for (const CwSFuncDef& function : functions)
+            if (!(function.flags & CwSFuncDef::Unrestricted))
+                calls += callOf (function, ++count);
+    FormDialog dialog (withHandler (calls));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.form.RunStartEvents ();
+    EXPECT_EQ (dialog.takeLog (), "");
+    EXPECT_GT (count, 250);
+}
+
+// With the stamp of somebody who has looked at it.
+TEST (Sandbox, isLeftByApprovedDefinitions)
+{
+    const UiDriver user;
+    const std::string definition =
+        withHandler ("Log (GetTempFileName () <> \"\") SampleNothing () Log (\"native\")") +
+        "[Handler|Library@]\nEXTENSIONDLL (\"sample.so\")\n";
+    for (const auto& [text, log] : {std::pair (stamped (definition), "True|native"), {definition, "error: "}})
+    {
+        FormDialog dialog (text);
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        dialog.form.RunStartEvents ();
+        EXPECT_THAT (dialog.takeLog (), testing::StartsWith (log));
+    }
+}
+}
