@@ -23,7 +23,7 @@ namespace
 {
 // To begin and end the notes of a directory takes as long as to read so many entries.
 constexpr int worthAnIndex = 10'000;
-constexpr std::size_t indexesKept = 8;
+constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
 
 struct CloseDirectory
 {
@@ -161,7 +161,7 @@ bool isWorthAnIndex (const struct stat& info, int entries)
     if (entries >= worthAnIndex)
         return true;
     readings.push_front ({info.st_dev, info.st_ino, entries});
-    if (readings.size () > indexesKept)
+    if (readings.size () > readingsKept)
         readings.pop_back ();
     return false;
 }
