@@ -19,6 +19,7 @@ namespace
 {
 constexpr int longestAnswer = 500; // milliseconds; a program that hangs has no controls
 constexpr std::size_t mostControls = 1000;
+constexpr int longestText = 999; // of a field, which may hold a book
 constexpr int firstPlace = 1001; // above the numbers that buttons have by custom
 
 // A control is known by its program and a path there.
@@ -212,7 +213,8 @@ private:
             }
             std::string text = nameIn (child.name);
             if (role == "text" || role == "entry")
-                text = fromQt (answer (ask (message (child.place, "Text", u"GetText"_qs, {0, -1}))).toString ());
+                text = fromQt (
+                    answer (ask (message (child.place, "Text", u"GetText"_qs, {0, longestText}))).toString ());
             const int number = numberOf (text, controls.size ());
             controls.push_back ({child.place, {.className = known->className, .text = text, .controlId = number}});
         }

@@ -51,6 +51,7 @@ std::string describe (platform::Desktop& desktop, const platform::DesktopWindow&
 }
 }
 
+// A window that has opened a dialog takes no keys itself: then it is the dialog that comes to the front.
 bool Func_ActivateWindow (CwSCall& call)
 {
     call.result.SetBool (false);
@@ -58,10 +59,17 @@ bool Func_ActivateWindow (CwSCall& call)
     if (!screen)
         return true;
     platform::Desktop& desktop = screen->desktop ();
-    for (const platform::DesktopWindow& window : desktop.windows ())
-        if (window.owner == 0 && CuWildcardMatch (call.Text (0), window.text))
-            return call.ReturnBool (desktop.activate (window.id));
-    return true;
+    std::vector<platform::DesktopWindow> windows = desktop.windows ();
+    const auto isMeant = [&] (const platform::DesktopWindow& window)
+    { return window.owner == 0 && CuWildcardMatch (call.Text (0), window.text); };
+    platform::WindowId target = 0;
+    for (auto next = std::ranges::find_if (windows, isMeant); next != windows.end ();
+         next = std::ranges::find (windows, target, &platform::DesktopWindow::owner))
+    {
+        target = next->id;
+        windows.erase (next); // programs may name each other's windows as owners
+    }
+    return target == 0 || call.ReturnBool (desktop.activate (target));
 }
 
 bool Func_ExistsWindow (CwSCall& call)
