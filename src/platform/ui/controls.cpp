@@ -26,6 +26,11 @@ bool is (const QWidget& window)
     return dynamic_cast<const Widget*> (&window) != nullptr;
 }
 
+bool isDrawnText (const QWidget& window)
+{
+    return !window.isWindow () && !window.accessibleName ().isEmpty ();
+}
+
 // The first kind that fits.
 struct Kind
 {
@@ -45,6 +50,7 @@ constexpr Kind kinds[] = {
     {is<QListView>, "ListBox"},
     {is<QProgressBar>, "msctls_progress32"},
     {is<QScrollBar>, "ScrollBar"},
+    {isDrawnText, "Static"},
 };
 }
 

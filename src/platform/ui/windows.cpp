@@ -46,7 +46,9 @@ std::string textOf (const QWidget& window)
         return fromQt (box->currentText ());
     if (const auto* const box = dynamic_cast<const QGroupBox*> (&window))
         return fromQt (box->title ());
-    return fromQt (window.windowTitle ());
+    const QString title = window.windowTitle ();
+    return fromQt (title.isEmpty () && !window.isWindow () ? window.accessibleName ()
+                                                           : title); // a text that is drawn
 }
 
 void setText (QWidget& window, std::string_view text)
