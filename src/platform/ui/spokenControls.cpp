@@ -85,9 +85,11 @@ QDBusConnection connect (const X11& display)
     if (const QDBusConnection known (name); known.isConnected ())
         return known;
     QDBusConnection::disconnectFromBus (name);
-    const std::string address = display.bytes (display.root (), "AT_SPI_BUS");
-    return address.empty () ? QDBusConnection (name)
-                            : QDBusConnection::connectToBus (QString::fromStdString (address), name);
+    std::string address = display.bytes (display.root (), "AT_SPI_BUS");
+    address.resize (std::min (address.find (';'), address.size ()));
+    // Others may be commands, and whoever has the display writes this.
+    return address.starts_with ("unix:") ? QDBusConnection::connectToBus (QString::fromStdString (address), name)
+                                         : QDBusConnection (name);
 }
 
 class Speech
