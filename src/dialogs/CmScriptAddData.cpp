@@ -118,7 +118,7 @@ std::optional<bool> CmScriptAdd::RunData (CuDataRequest& request, int& pressed)
     request.helpText = setup_.helpText;
     if (setup_.isHelpRich)
         request.options |= CuDataRequest::RichHelp;
-    if (front_.entryDepth > 0)
+    if (front_.entryDepth > 0 && front_.MayUseSystem ())
         request.options |= CuDataRequest::Trusted;
     const CuDataAnswer answer = platform::askGui (
         [&]

@@ -288,8 +288,13 @@ bool CmScriptDataDlg::Fill (MyCompoData& form, bool fitsWindow)
         form.SetHostArea ({left, 0, width () - left, height ()});
     CmCompoData::Options options;
     options.dropsHelp = request_.helpText.empty ();
-    return form.Create (this, *this, engine_.get (), Buttons (), source_, request_.section, options) &&
-           form.CreateControls (CanCancel (), firstControl, true);
+    if (!form.Create (this, *this, engine_.get (), Buttons (), source_, request_.section, options))
+        return false;
+    // A text that may not use the system does not do it by naming a definition, either.
+    const auto startsProgram = [] (const CwSetVarVar& variable) { return !variable.checkCommand.empty (); };
+    const bool mayStart = form.IsApproved () || std::ranges::none_of (form.Variables (), startsProgram) ||
+                          !request_.host || request_.host->CheckSystemAccess (false, "CheckCmd32");
+    return mayStart && form.CreateControls (CanCancel (), firstControl, true);
 }
 
 bool CmScriptDataDlg::MakeForm (bool isPlaced)

@@ -4,6 +4,7 @@
 #include "places.h"
 #include "platform/drives.h"
 #include "platform/ui/UiDialog.h"
+#include "script/engine/CwScriptAdd.h"
 #include "settings/CwCfgFile.h"
 #include "settings/CwReg.h"
 #include "ui/windows/CuDataDialog.h"
@@ -205,6 +206,14 @@ TEST (ScriptDataDlg, tellsWhatIsWrongWithADefinition)
     const CuDataAnswer answer = CuDataDialog::Run (request);
     EXPECT_TRUE (answer.hasFailed);
     EXPECT_THAT (takeMessages (), HasSubstr ("Invalid data type \"Texte\" for variable \"V\"."));
+
+    // A text that may not use the system could name a definition that starts a program.
+    ASSERT_TRUE (definition.OpenText ("[Data]\nV\n[Data|V]\nType=Text\nConfig=V\nCheckCmd32=/bin/true\n"));
+    CwScriptAdd host;
+    host.SetSystemAccessDenied (true);
+    request.host = &host;
+    EXPECT_TRUE (CuDataDialog::Run (request).hasFailed);
+    EXPECT_THAT (takeMessages (), HasSubstr ("The function \"CheckCmd32\" cannot be called in this context"));
 
     // Errors in handlers name lines of the definition.
     std::string wrong (oneField);
