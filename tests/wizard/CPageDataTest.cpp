@@ -96,6 +96,10 @@ TEST (CPageData, goesOnBehindItsHandler)
             wizard.press ("Go on");
             EXPECT_TRUE (wizard.shows ("Town:"));
             EXPECT_EQ (calls (), "Leave:Set behind the wish Pre:Place Init:Place++ ");
+            wizard.press ("< Back");
+            wizard.press ("Give"); // the next scripts know what the handler hands over
+            EXPECT_TRUE (wizard.shows ("Town:"));
+            EXPECT_EQ (CDataExt::Globals ().Get ("Gift"), "Flowers");
         });
 }
 }

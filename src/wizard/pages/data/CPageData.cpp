@@ -77,7 +77,7 @@ private:
     static bool PressNextButton (CPageData& page, CmCompoDataMagic::Parameters texts)
     {
         CwSValue values = CwSValue::String (texts.empty () ? "" : texts.front ().value_or (""));
-        if (!CwSValue::ConvertToType (0, values, CwSTypeDesc::InitMap (CwSType::String, CwSType::String)))
+        if (!CwSValue::ConvertToType (ConvParseText, values, CwSTypeDesc::InitMap (CwSType::String, CwSType::String)))
             return false;
         for (const CwSMap::Entry& entry : std::as_const (values.Get<CwSMap> ()))
             CDataExt::Globals ().Set (entry.key.GetString (), std::string (entry.value.GetString ()));
