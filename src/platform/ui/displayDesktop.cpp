@@ -210,8 +210,7 @@ public:
         for (const OwnWindow& own : askSoon (ownWindows).value_or (std::vector<OwnWindow> ()))
             if (own.host == active.front ())
                 return own.window;
-        return active.front () == 0 || isOwn (active.front ()) ? std::nullopt
-                                                               : std::optional (foreignWindow (active.front ()));
+        return active.front () == 0 || isOwn (active.front ()) ? std::nullopt : foreignWindow (active.front ());
     }
 
     std::vector<DesktopWindow> windows () override
@@ -223,8 +222,8 @@ public:
             const auto found = std::ranges::find (own, host, &OwnWindow::host);
             if (found == own.end ())
             {
-                if (!isOwn (host))
-                    windows.push_back (foreignWindow (host));
+                if (auto foreign = isOwn (host) ? std::nullopt : foreignWindow (host))
+                    windows.push_back (std::move (*foreign));
                 continue;
             }
             windows.push_back (std::move (found->window));
@@ -255,7 +254,7 @@ public:
         {
             std::vector<DesktopWindow> announced = announcedBy (display_, id);
             if (announced.empty ())
-                return spokenControls (display_, foreignWindow (id));
+                return spokenControls (display_, foreignWindow (id).value_or (DesktopWindow ()));
             announced.erase (announced.begin ());
             return announced;
         }
@@ -307,7 +306,7 @@ public:
             if (!display_)
                 return fail (error::notSupported);
             if (announcedBy (display_, id).empty ())
-                return pressSpoken (display_, foreignWindow (id), command);
+                return pressSpoken (display_, foreignWindow (id).value_or (DesktopWindow ()), command);
             pressInInstance (display_, id, command);
             return true;
         }
@@ -421,7 +420,8 @@ private:
         return name;
     }
 
-    DesktopWindow foreignWindow (std::uint32_t window) const
+    // One that shows neither a title nor its kind has just gone.
+    std::optional<DesktopWindow> foreignWindow (std::uint32_t window) const
     {
         DesktopWindow result {window};
         result.text = fromUtf8 (display_.bytes (window, "_NET_WM_NAME"));
@@ -439,7 +439,7 @@ private:
         const auto process = display_.numbers (window, "_NET_WM_PID");
         if (!process.empty () && display_.bytes (window, "WM_CLIENT_MACHINE") == machineName ())
             result.process = process.front ();
-        return result;
+        return result.className.empty () && result.text.empty () ? std::nullopt : std::optional (std::move (result));
     }
 
     bool bringToFront (std::uint32_t window)
