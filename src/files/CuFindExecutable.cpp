@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
+#include "files/CuPath.h"
 #include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/privacy.h"
@@ -18,7 +19,7 @@ using CuStuff::CmdLineParts;
 
 bool isFile (std::string_view path)
 {
-    const auto attributes = platform::fileAttributes (path);
+    const auto attributes = platform::fileAttributes (CuPath::FromHostForm (path));
     return attributes && !(*attributes & platform::attribute::directory);
 }
 
@@ -88,7 +89,7 @@ private:
 
 CmdLineParts partsAt (std::string_view line, std::size_t end)
 {
-    return {std::string (line.substr (0, end)), std::string (CuSkipWhite (line.substr (end))), true};
+    return {CuPath::FromHostForm (line.substr (0, end)), std::string (CuSkipWhite (line.substr (end))), true};
 }
 
 bool isWordEnd (std::string_view line, std::size_t position)
@@ -154,7 +155,8 @@ CuStuff::CmdLineParts CuStuff::SplitCmdLine (std::string_view commandLine)
         const auto end = line.find ('"', 1);
         if (end != line.npos)
         {
-            notFound = {std::string (line.substr (1, end - 1)), std::string (CuSkipWhite (line.substr (end + 1)))};
+            notFound = {CuPath::FromHostForm (line.substr (1, end - 1)),
+                        std::string (CuSkipWhite (line.substr (end + 1)))};
             if (isFile (notFound.program))
                 return {notFound.program, notFound.parameters, true};
         }
@@ -180,7 +182,8 @@ CuStuff::CmdLineParts CuStuff::SplitCmdLine (std::string_view commandLine)
 
     // The shortest beginning that is a file, and ends where a word does: "C:\T\set" is not meant by "C:\T\setup /q".
     constexpr std::size_t longestPath = 8192;
-    const std::size_t pathEnd = std::min ({line.find_first_of ("/*?\"<>|"), line.size (), longestPath});
+    const std::string_view foreign = line.starts_with ('/') ? "*?\"<>|" : "/*?\"<>|"; // to this form of paths
+    const std::size_t pathEnd = std::min ({line.find_first_of (foreign), line.size (), longestPath});
     for (std::size_t end = 1; end <= pathEnd; ++end)
         if (isWordEnd (line, end) && isFile (line.substr (0, end)))
             return partsAt (line, end);

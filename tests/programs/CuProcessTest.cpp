@@ -176,6 +176,7 @@ TEST (SplitCmdLine, namesTheProgramThatIsMeant)
         {"C:\\My Tools\\run it.exe  a b", "C:\\My Tools\\run it.exe", "a b"},
         {"%tools%\\run it.exe x", "C:\\My Tools\\run it.exe", "x"},
         {"msiexec /i x.msi", "MsiExec.exe", "/i x.msi"},
+        {"/bin/sh -c \"/no x\"", "Z:\\bin\\sh", "-c \"/no x\""}, // as people of this host write it
     };
     for (const auto& one : cases)
     {

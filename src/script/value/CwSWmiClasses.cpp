@@ -275,9 +275,7 @@ Status createProcess (const Object&, const Values& parameters, Values& results)
         const std::size_t end = std::min (words.find (' '), words.size ());
         if (parts.program.empty ())
             parts = {std::string (words.substr (0, end)), std::string (words.substr (end))};
-        parts.program = parts.program.starts_with ('/') // as in the command lines of running programs
-                            ? platform::programPath (parts.program)
-                            : CuStuff::FindExecutable (parts.program, CuStuff::FindQuietly).value_or ("");
+        parts.program = CuStuff::FindExecutable (parts.program, CuStuff::FindQuietly).value_or ("");
     }
     const auto process = platform::Process::start ({.program = parts.program,
                                                     .arguments = platform::splitArguments (parts.parameters),
