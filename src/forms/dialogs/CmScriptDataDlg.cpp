@@ -34,6 +34,13 @@ constexpr const char* usualStateKey = "HKCU\\Software\\Morvane\\QTZ\\DataDlg";
 constexpr const char* dontShow = "__DontShow"; // a variable that the dialog adds
 constexpr int pictureX = 8, pictureY = 10, pictureGap = 10, gripSize = 12;
 
+// The entry of a definition by which a field starts a program or writes a file; null for most fields.
+const char* reachOf (const CwSetVarVar& variable)
+{
+    const auto* const history = variable.As<CwSetVarData::TextStore> ();
+    return !variable.checkCommand.empty () ? "CheckCmd32" : history && history->IsFile () ? "Store" : nullptr;
+}
+
 enum Timer
 {
     StartTimer = 1,
@@ -291,10 +298,11 @@ bool CmScriptDataDlg::Fill (MyCompoData& form, bool fitsWindow)
     if (!form.Create (this, *this, engine_.get (), Buttons (), source_, request_.section, options))
         return false;
     // A text that may not use the system does not do it by naming a definition, either.
-    const auto startsProgram = [] (const CwSetVarVar& variable) { return !variable.checkCommand.empty (); };
-    const bool mayStart = form.IsApproved () || std::ranges::none_of (form.Variables (), startsProgram) ||
-                          !request_.host || request_.host->CheckSystemAccess (false, "CheckCmd32");
-    return mayStart && form.CreateControls (CanCancel (), firstControl, true);
+    for (const CwSetVarVar& variable : form.Variables ())
+        if (const char* const reach = form.IsApproved () ? nullptr : reachOf (variable);
+            reach && request_.host && !request_.host->CheckSystemAccess (false, reach))
+            return false;
+    return form.CreateControls (CanCancel (), firstControl, true);
 }
 
 bool CmScriptDataDlg::MakeForm (bool isPlaced)

@@ -207,13 +207,17 @@ TEST (ScriptDataDlg, tellsWhatIsWrongWithADefinition)
     EXPECT_TRUE (answer.hasFailed);
     EXPECT_THAT (takeMessages (), HasSubstr ("Invalid data type \"Texte\" for variable \"V\"."));
 
-    // A text that may not use the system could name a definition that starts a program.
-    ASSERT_TRUE (definition.OpenText ("[Data]\nV\n[Data|V]\nType=Text\nConfig=V\nCheckCmd32=/bin/true\n"));
+    // A text that may not use the system could name a definition that starts a program, or writes a file.
     CwScriptAdd host;
     host.SetSystemAccessDenied (true);
     request.host = &host;
-    EXPECT_TRUE (CuDataDialog::Run (request).hasFailed);
-    EXPECT_THAT (takeMessages (), HasSubstr ("The function \"CheckCmd32\" cannot be called in this context"));
+    for (const std::string entry : {"Type=Text\nCheckCmd32", "Type=TextStore\nStore"})
+    {
+        const std::string name = entry.substr (entry.find ('\n') + 1);
+        ASSERT_TRUE (definition.OpenText ("[Data]\nV\n[Data|V]\nConfig=V\n" + entry + "=C:\\file\n"));
+        EXPECT_TRUE (CuDataDialog::Run (request).hasFailed);
+        EXPECT_THAT (takeMessages (), HasSubstr ("The function \"" + name + "\" cannot be called in this context"));
+    }
 
     // Errors in handlers name lines of the definition.
     std::string wrong (oneField);
