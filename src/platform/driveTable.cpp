@@ -8,10 +8,12 @@
 #include "platform/text.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <cstdlib>
 #include <filesystem>
 #include <mutex>
 #include <sstream>
@@ -120,6 +122,16 @@ std::string remoteName (std::string source, std::string_view kind)
     return source.starts_with ("\\\\") ? fromHostText (source) : std::string ();
 }
 
+// Any user can mount what he serves himself, and name it after another computer.
+bool isOthers (const std::string& options)
+{
+    constexpr std::string_view key = "user_id=";
+    const std::size_t at = options.find (key);
+    const unsigned long user =
+        at == options.npos ? 0 : std::strtoul (options.c_str () + at + key.size (), nullptr, 10);
+    return user != 0 && user != geteuid ();
+}
+
 // The desktop mounts for one user, all in one directory: "smb-share:server=srv,share=data".
 void addDesktopMounts (const std::string& directory, std::vector<NetworkMount>& mounts)
 {
@@ -149,9 +161,11 @@ std::vector<NetworkMount> networkMounts (const std::string& list)
         if (separator == std::string::npos)
             continue;
         std::istringstream before (line), behind (line.substr (separator + 3));
-        std::string skipped, directory, kind, source;
+        std::string skipped, directory, kind, source, options;
         before >> skipped >> skipped >> skipped >> skipped >> directory;
-        behind >> kind >> source;
+        behind >> kind >> source >> options;
+        if (isOthers (options))
+            continue;
         directory = withoutEscapes (directory, "\\", 3, 8);
         if (kind == "fuse.gvfsd-fuse")
             addDesktopMounts (directory, mounts);

@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -30,7 +32,8 @@ TEST (NetworkMounts, areThoseOfAllKinds)
                             "22 1 0:50 / /mnt/a\\040b rw,relatime shared:5 - cifs //srv/data\\040x rw,vers=3\n"
                             "23 1 0:51 / /srv/nfs rw - nfs4 box:/export rw\n"
                             "24 1 0:52 / "
-                         << desktop.string () << " rw - fuse.gvfsd-fuse gvfsd-fuse rw\n";
+                         << desktop.string () << " rw - fuse.gvfsd-fuse gvfsd-fuse rw,user_id=" << geteuid ()
+                         << "\n25 1 0:53 / /home/eve/trap rw - fuse.sshfs //srv/data\\040x rw,user_id=4711\n";
     std::string found;
     for (const platform::NetworkMount& mount : platform::networkMounts (list))
         found += mount.remote + ' ' + std::filesystem::path (mount.directory).filename ().string () + ' ' +
