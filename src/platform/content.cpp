@@ -73,13 +73,13 @@ std::string attributeOf (const std::string& path, const char* name)
     return size < 0 ? std::string () : value.substr (0, static_cast<std::size_t> (size));
 }
 
-// Where a file is, or would be, to which links lead. In a directory of somebody else, a link is replaced itself.
+// Where a file is, or would be, to which links lead. A trap is replaced itself, as are all links in a pinned directory.
 std::string linkedPath (std::string host)
 {
     constexpr int deepest = 40;
     if (PinnedDirectory::isReached (host))
         return host;
-    for (int i = 0; i < deepest; ++i)
+    for (int i = 0; i < deepest && !isTrap (host); ++i)
     {
         std::error_code isNoLink;
         const std::filesystem::path target = std::filesystem::read_symlink (host, isNoLink);
@@ -183,6 +183,25 @@ Descriptor openPlace (std::string_view path)
     onHost (path, [&] (const std::string& host)
             { return (handle = open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC)) >= 0; });
     return Descriptor (handle);
+}
+
+// What a link leads to is looked at when it is open: the link may be another one by then.
+int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
+{
+    const bool mayFollow = !(flags & O_NOFOLLOW);
+    int handle = open (host.c_str (), flags | (geteuid () == 0 ? O_NOFOLLOW : 0), mode);
+    if (handle >= 0 || errno != ELOOP || geteuid () != 0 || !mayFollow)
+        return handle;
+    const auto link = hostInfo (host);
+    const bool isOwn = link && link->owner == 0;
+    handle = open (host.c_str (), isOwn ? flags : flags & ~O_CREAT, mode);
+    const auto target = handle < 0 ? std::nullopt : hostInfo (handle);
+    if (isOwn || (link && target && isTrusted (*link, *target)))
+        return handle;
+    if (handle >= 0)
+        close (handle);
+    errno = EACCES;
+    return -1;
 }
 
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)

@@ -86,9 +86,9 @@ int openForWriting (std::string_view path, const OpenMode& mode)
     // come yet would be lost if he counted as one.
     const bool isPlain = !before || before->isFile (), isFilled = mode.disposition != Disposition::OpenExisting;
     const bool reads = isPlain || (mode.access == Access::ReadWrite && !(isFilled && S_ISFIFO (before->mode)));
-    int handle = open (host->c_str (), flags | (reads ? O_RDWR : O_WRONLY), mode.isPrivate ? 0600 : 0666);
+    int handle = openUnlessTrap (*host, flags | (reads ? O_RDWR : O_WRONLY), mode.isPrivate ? 0600 : 0666);
     if (handle < 0 && errno == EACCES && (mode.access == Access::Write || mode.appendOnly))
-        handle = open (host->c_str (), flags | O_WRONLY, 0666);
+        handle = openUnlessTrap (*host, flags | O_WRONLY, 0666);
     if (handle < 0)
         return failOpen (errno == EEXIST ? error::fileExists : errorOf (errno));
 

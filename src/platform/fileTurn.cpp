@@ -1,5 +1,6 @@
 #include "platform/fileTurn.h"
 
+#include "platform/content.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/sharing.h"
@@ -35,7 +36,7 @@ FileTurn::FileTurn (std::string_view path, bool makesFile)
     for (int tries = 0; host && tries < most && !stopRequest ().isSet (); ++tries)
     {
         if (!file_)
-            file_ = Descriptor (open (host->c_str (), flags, 0666));
+            file_ = Descriptor (openUnlessTrap (*host, flags, 0666));
         if (!file_)
             return;
         const auto info = isOnlyForRoot (file_.get ()) ? hostInfo (file_.get ()) : std::nullopt;

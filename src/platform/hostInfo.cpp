@@ -96,12 +96,17 @@ std::optional<bool> writeAttribute (const std::string& path, const FileRecord& r
     return result == 0 || (isEmpty && errno == ENODATA);
 }
 
-// Whoever may write a directory can put links there, and would have the administrator read, copy or pack through them what
-// he may not read himself.
+}
+
 bool isTrusted (const HostInfo& link, const HostInfo& target)
 {
     return geteuid () != 0 || link.owner == 0 || link.owner == target.owner;
 }
+
+bool isTrap (const std::string& path)
+{
+    const auto link = hostInfo (path), target = link && link->isLink () ? hostInfo (path, true) : link;
+    return link && link->isLink () && !isTrusted (*link, target.value_or (HostInfo {}));
 }
 
 timespec hostTime (FileTime time)

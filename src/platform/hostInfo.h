@@ -34,6 +34,11 @@ std::optional<HostInfo> hostInfo (int directory, const char* name);
 std::optional<HostInfo> hostInfo (const std::string& path, bool followLinks = false);
 std::optional<HostInfo> hostInfo (int handle);
 
+// Whoever may write a directory can put links there, and would have the administrator read, copy, pack or write through them
+// what he may not touch himself. A trap leads to such a file, or to none that is there.
+bool isTrusted (const HostInfo& link, const HostInfo& target);
+bool isTrap (const std::string& path);
+
 struct FileRecord
 {
     std::uint32_t marks = 0; // hidden and system; read-only for directories

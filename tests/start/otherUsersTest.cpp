@@ -124,6 +124,26 @@ TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
     EXPECT_NE (modeOf (host / "secret/a") & 0200, 0u);
 }
 
+TEST_F (OtherUsers, doNotLeadWritingElsewhere)
+{
+    for (const char* const name : {"a", "new"})
+    {
+        std::filesystem::create_symlink (host / "secret" / name, host / "his" / name);
+        give (std::string ("his/") + name);
+        const std::string link = path + "his\\" + name;
+        const platform::FileTurn turn (link, true);
+        EXPECT_FALSE (platform::File (
+            link, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways}));
+        platform::replaceFile (link, "his");
+        expectSecretIsAsBefore ();
+        EXPECT_FALSE (has ("secret/new"));
+    }
+    std::filesystem::create_symlink ("sub/a", host / "his/own");
+    give ("his/own");
+    EXPECT_TRUE (platform::replaceFile (path + "his\\own", "new"));
+    EXPECT_EQ (get ("his/sub/a"), "new");
+}
+
 // Copying takes long enough to put a link in the place of the directory, where a program of the administrator lies.
 TEST_F (OtherUsers, getNeitherRightsNorDeletionsByAMoveToAnotherVolume)
 {
