@@ -118,6 +118,31 @@ TEST (RemoteControl, waitsForTheUser)
     CDlg (configFile ()).run ();
 }
 
+TEST (RemoteControl, waitsForTheScript)
+{
+    const UiDriver user;
+    std::future<std::string> answers;
+    user.expect ("Control",
+                 [&] (UiWindow& wizard)
+                 {
+                     CDataExt::Globals ().Set ("Work", "long");
+                     answers = std::async (std::launch::async,
+                                           []
+                                           {
+                                               std::this_thread::sleep_for (std::chrono::milliseconds (150));
+                                               const std::string early = ask (7, {}, 60).substr (0, 5);
+                                               std::string late = early + ask (7);
+                                               platform::callGui ([] { CDlg::Current ()->end (0); });
+                                               return late;
+                                           });
+                     wizard.press ("Leave");
+                     wizard.press ("> Next"); // its script works on
+                 });
+    CDlg (configFile ()).run ();
+    CDataExt::Globals ().Set ("Work", "");
+    EXPECT_EQ (answers.get (), "Res 5Res 0 (Extro)");
+}
+
 // Whoever waits for the wizard gets an answer when it closes, and so does the thread that has a warning open.
 TEST (RemoteControl, endsWithTheWizard)
 {
