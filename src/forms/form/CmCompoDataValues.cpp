@@ -11,6 +11,7 @@
 #include "forms/fields/CmCompoDataRichEdit.h"
 #include "forms/fields/CmCompoDataTable.h"
 #include "forms/fields/CmCompoDataTree.h"
+#include "script/value/CwSValueText.h"
 
 #include <algorithm>
 #include <array>
@@ -42,16 +43,20 @@ void forPickers (const CmCompoDataField& field, const Visit& visit)
             visit (*edit);
 }
 
-std::optional<QDateTime> readPart (const QString& text, UiDateEdit::Kind kind)
+// Whatever scripts take for a date or a time.
+std::optional<QDateTime> readPart (std::string_view text, UiDateEdit::Kind kind)
 {
-    QDateTime value = QDateTime::currentDateTime ();
-    if (kind == UiDateEdit::Kind::Date)
-        value.setDate (QDate::fromString (text, QStringLiteral ("d.M.yyyy")));
-    else if (const QTime time = QTime::fromString (text, QStringLiteral ("H:m:s")); time.isValid ())
-        value.setTime (time);
-    else
+    const CuMsgSuppress quiet;
+    const bool isDate = kind == UiDateEdit::Kind::Date;
+    const auto moment = isDate ? ParseDateValue (text, false) : ParseTimeValue (text, false);
+    if (text.empty () || !moment)
         return {};
-    return value.date ().isValid () ? std::optional (value) : std::nullopt;
+    QDateTime value = QDateTime::currentDateTime ();
+    if (isDate)
+        value.setDate (QDate::fromString (QString::fromStdString (FormatDateValue (*moment)), QStringLiteral ("d.M.yyyy")));
+    else
+        value.setTime (QTime::fromString (QString::fromStdString (FormatTimeValue (*moment)), QStringLiteral ("HH:mm:ss")));
+    return value;
 }
 
 // ---- Dates of day, month and year, twice
@@ -298,7 +303,7 @@ void CmCompoDataValues::writeDateTime (CmCompoDataField& field, const CwSetVarRa
                 [&] (UiDateEdit& edit)
                 {
                     const std::string& part = parts[edit.kind () == UiDateEdit::Kind::Time];
-                    edit.setValue (readPart (QString::fromStdString (part).trimmed (), edit.kind ()));
+                    edit.setValue (readPart (CuTrim (part), edit.kind ()));
                 });
 }
 

@@ -301,6 +301,7 @@ TEST (CmCompoData, fieldsKeepTheirValues)
         {"List\nDisplay=One|Two\nValues=1|2\nSingleSelect=Y", "1", down, "2", ""},
         {"List\nDisplay=One|Two|Three\nValues=1|2|3", "1|3", check, "3", ""},
         {"DateTime\nDateTimeType=Date\nQtzFormat=Y", "5.3.2024", down, "5.2.2024", ""},
+        {"DateTime\nDateTimeType=Time\nQtzFormat=Y", "08:05:00", down, "07:05:00", ""},
         {"Slider\nMin=2\nMax=9", "5", [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Right); }, "6",
          "2"},
     };
