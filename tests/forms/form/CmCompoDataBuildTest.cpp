@@ -142,10 +142,18 @@ TEST (CmCompoDataBuild, IsFast)
         sections += "[Data|" + name + "]\nConfig=" + name + "\nTitle=Title " + name + ":\n" + types[i % 5] +
                     "\nTabPage=Page " + std::to_string (i / 50) + "\n";
     }
-    FormDialog dialog (head + sections);
+    FormDialog dialog (head + sections +
+                       "[Handler|X@]\nFunction DataOnChange_F0 (uData As Struct DataChange)\n"
+                       "  DataInternalMagic (\"Log\", \"changed\")\nEndFunction\n");
     QElapsedTimer timer;
     timer.start ();
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
     dialog.present ();
-    EXPECT_LT (timer.elapsed (), 2000);
+    EXPECT_LT (timer.elapsed (), 2000); // 150 on a machine of its own
+
+    dialog.form.FocusField ({}, "F0");
+    timer.start ();
+    UiWindow (&dialog).type ("x");
+    EXPECT_EQ (dialog.takeLog (), "changed");
+    EXPECT_LT (timer.elapsed (), 200); // 1
 }
