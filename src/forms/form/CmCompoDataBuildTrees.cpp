@@ -184,7 +184,7 @@ bool CmCompoDataBuild::ColumnTree (const CwSetVarItemView& item)
     {
         if (!window->IsUsable ())
             return false;
-        constexpr int actionButton = 112; // with its gap
+        constexpr int actionButton = 114; // with its gap, and the frame
         const std::size_t columns = std::max<std::size_t> (definition.titles.size (), 1);
         const std::vector<int> widths (columns, (item.place.width () - actionButton) / static_cast<int> (columns));
         window->SetHeader (widths, false, false); // until the user has others

@@ -172,7 +172,7 @@ void drawRadioButton (QPainter& painter, const QStyleOption& option)
 }
 
 // Edits and lists: the line takes the accent colour while they have the focus.
-void drawField (QPainter& painter, const QStyleOption& option, const QColor& face, bool hasRing = true)
+void drawField (QPainter& painter, const QStyleOption& option, const QColor& face)
 {
     const Saved saved (painter);
     const bool isEnabled = option.state & QStyle::State_Enabled, hasFocus = option.state & QStyle::State_HasFocus;
@@ -181,7 +181,7 @@ void drawField (QPainter& painter, const QStyleOption& option, const QColor& fac
                         : option.state & QStyle::State_MouseOver ? systemColor (SystemColor::SecondText)
                                                                  : border ();
     drawBox (painter, option.rect, face, edge, 3);
-    if (hasFocus && isEnabled && hasRing)
+    if (hasFocus && isEnabled)
         drawRing (painter, option.rect, accent (), 3);
 }
 
@@ -368,7 +368,7 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
             drawBox (*painter, option->rect, Qt::transparent, border (), 0);
         }
         else if (!frame || frame->lineWidth > 0)
-            drawField (*painter, *option, Qt::transparent, false);
+            drawField (*painter, *option, Qt::transparent);
         return;
     case PE_FrameMenu:
     {
@@ -601,6 +601,9 @@ int UiStyle::pixelMetric (PixelMetric metric, const QStyleOption* option, const 
     case PM_ExclusiveIndicatorHeight: return boxSize;
     case PM_CheckBoxLabelSpacing:
     case PM_RadioButtonLabelSpacing: return 7;
+    case PM_DefaultFrameWidth: // room for the ring around what has the focus
+        return dynamic_cast<const QAbstractScrollArea*> (widget) ? 2
+                                                                 : QProxyStyle::pixelMetric (metric, option, widget);
     case PM_FocusFrameHMargin: return isList (widget) ? 4 : QProxyStyle::pixelMetric (metric, option, widget);
     case PM_HeaderMargin: return 6;
     case PM_MenuPanelWidth: return 1;
