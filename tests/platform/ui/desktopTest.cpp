@@ -3,10 +3,12 @@
 #include "driver/RealDisplay.h"
 #include "messages.h"
 #include "places.h"
+#include "platform/drives.h"
 #include "platform/files.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
+#include "programs/CuProcess.h"
 #include "programs/CwAutoEvent.h"
 #include "programs/CwIdentWin.h"
 #include "programs/CwSendkeys.h"
@@ -176,6 +178,19 @@ TEST (Desktop, keepsWhatAProgramHasCopied)
     EXPECT_EQ (kept.get (), "one\r\ntwo");
 }
 
+TEST (Desktop, givesWhatIsCopiedToAProgramThatItWaitsFor)
+{
+    const RealDisplay display;
+    constexpr std::uint32_t tooLong = 20000;
+    ASSERT_TRUE (platform::replaceFile (
+        "C:\\paste.qtz", "FUNCTION Main\nSetExitCode (GetClipboardText () = \"copied\" ? 3 : 4)\nENDFUNCTION\n"));
+    ASSERT_TRUE (platform::setClipboard ("copied"));
+    EXPECT_EQ (CuStuff::StartProcess (platform::programPath (VELANTIS_PROGRAM), "C:\\paste.qtz", CuStuff::StartWait,
+                                      {tooLong})
+                   .exitCode,
+               3u);
+}
+
 TEST (Desktop, minimizedProgressNeverComesUp)
 {
     const RealDisplay display;
@@ -226,7 +241,7 @@ TEST (Desktop, otherInstancesAreAnsweredToo)
     ASSERT_TRUE (platform::replaceFile ("C:\\broken.qtz", "this is no script"));
     CwIdentWin watch (velantisScreenPart ());
     CwWindowRequest request;
-    request.criteria = {{{}, "#32770", {}}, {CwMsgBox::AnswerOk, "Button", "*Ok"}};
+    request.criteria = {{{}, "#32770", {}}, {{}, "Static", "*broken.qtz*"}, {CwMsgBox::AnswerOk, "Button", "*Ok"}};
     request.action = CwWindowRequest::Action::Command;
     request.command = CwMsgBox::AnswerOk;
     const CwIdentWin::Id id = watch.AddRequest (request);
