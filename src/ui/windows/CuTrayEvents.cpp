@@ -22,7 +22,12 @@ public:
 
     ~TrayEvents () override
     {
-        platform::callGui ([this] { menu_.reset (); });
+        platform::callGui (
+            [this]
+            {
+                tray_.Remove ();
+                menu_.reset ();
+            });
     }
 
     bool load (std::string_view iconFile) override
@@ -48,17 +53,19 @@ public:
 private:
     void makeMenu (const std::vector<MenuItem>& items)
     {
-        menu_.reset ();
-        if (items.empty ())
-            return;
-        menu_ = std::make_unique<UiMenu> ();
+        if (!menu_)
+        {
+            menu_ = std::make_unique<UiMenu> ();
+            QObject::connect (menu_.get (), &QMenu::triggered, menu_.get (),
+                              [this] (const QAction* item) { handler_ (Action::Command, UiMenu::commandOf (item)); });
+        }
+        menu_->clear ();
         for (const MenuItem& item : items)
             if (item.text.empty ())
                 menu_->addLine ();
             else
                 menu_->add (item.command, item.text);
-        QObject::connect (menu_.get (), &QMenu::triggered, menu_.get (),
-                          [this] (const QAction* item) { handler_ (Action::Command, UiMenu::commandOf (item)); });
+        tray_.SetMenu (items.empty () ? nullptr : menu_.get ());
     }
 
     void hear (CuTrayIcon::Event event)
@@ -71,7 +78,7 @@ private:
             return handler_ (isSecond (middle_) ? Action::MiddleDoubleClick : Action::MiddleClick, 0);
         case CuTrayIcon::Event::Menu:
             handler_ (isSecond (right_) ? Action::RightDoubleClick : Action::RightClick, 0);
-            if (menu_)
+            if (menu_ && !menu_->isEmpty () && !menu_->isVisible ())
                 menu_->popup (QCursor::pos ());
         }
     }

@@ -95,6 +95,11 @@ bool CuTrayIcon::Set (const QIcon& icon, std::string_view tip)
     return true;
 }
 
+void CuTrayIcon::SetMenu (QMenu* menu)
+{
+    icon_->setContextMenu (menu);
+}
+
 bool CuTrayIcon::Refresh ()
 {
     if (!icon_)

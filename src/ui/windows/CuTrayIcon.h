@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+class QMenu;
 class QSystemTrayIcon;
 
 class CuTrayIcon
@@ -33,6 +34,10 @@ public:
     // these.
     bool Set (const QIcon& icon, std::string_view tip = {});
     bool Remove () { return Set ({}); }
+
+    // Of an icon that is there. Some desktops show the menu themselves; others leave that to whoever hears of the mouse. On
+    // the GUI thread.
+    void SetMenu (QMenu* menu);
 
     // Shows the icon again after the notification area was built anew.
     bool Refresh ();
