@@ -9,6 +9,7 @@
 #include "files/CuReplaceFile.h"
 #include "files/CuWalk.h"
 #include "platform/pinned.h"
+#include "platform/plainDeletion.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -16,6 +17,7 @@
 namespace
 {
 constexpr std::uint32_t isDirectory = platform::attribute::directory, isReadOnly = platform::attribute::readOnly;
+constexpr std::uint32_t needsCare = isDirectory | isReadOnly | platform::attribute::link;
 
 bool isLink (std::string_view path)
 {
@@ -46,6 +48,12 @@ bool deleteFile (const std::string& path, std::uint32_t attributes, const CuDriv
     return isGone && !state.cancel;
 }
 
+bool deleteEntry (const std::string& path, const platform::FileInfo& entry, const CuDrive::CbCopy& progress)
+{
+    const bool isTree = entry.attributes & isDirectory && entry.link == platform::LinkKind::None;
+    return isTree ? CuDrive::DeleteTree (path, progress) : deleteFile (path, entry.attributes, progress);
+}
+
 std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::string_view pattern, bool isTree,
                                              const CuDrive::DirEntryNotice& progress, bool report,
                                              bool isInside = false)
@@ -56,7 +64,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
         return std::nullopt;
     std::vector<CuDirEntry> entries;
     const auto view = full->View ();
-    auto found = CuWalk::Read (full->text, isInside);
+    auto found = CuWalk::Read (full->text, isInside, true);
     // Every directory has the name ".", so a pattern for all names always finds something.
     const auto fits = [&] (const platform::FileInfo& info) { return CuMatchFileMask (pattern, info.name); };
     if (found && !CuMatchFileMask (pattern, ".") && std::none_of (found->begin (), found->end (), fits))
@@ -71,6 +79,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
         CuFail (10154, CuSearchFailed, searched, CuSysError ("FindFirstFileW"));
         return std::nullopt;
     }
+    entries.reserve (found->size ());
     for (platform::FileInfo& info : *found)
     {
         if (!fits (info))
@@ -99,13 +108,6 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
     if (!keepRoot && isLink (directory))
         return RemoveDirectory (directory);
 
-    const auto deleteEntry = [&] (const FINDDATA& entry)
-    {
-        const std::string path = CuJoinPath (directory, entry.name);
-        const bool isTree = entry.attributes & isDirectory && entry.link == platform::LinkKind::None;
-        const bool isGone = isTree ? DeleteTree (path, progress) : deleteFile (path, entry.attributes, progress);
-        return isGone ? CuFindFile::Continue : CuFindFile::Abort;
-    };
     const auto isEmptied = [&]
     {
         const auto full = CuPath::FullPath (CuJoinedDirectory (directory), 10137);
@@ -114,8 +116,17 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
         const auto view = full->View ();
         using Links = platform::PinnedDirectory::Links;
         const platform::PinnedDirectory pinned (full->text, keepRoot ? Links::Followed : Links::OnTheWay);
-        return (pinned || CuFail (10137, CuSearchFailed, directory, CuSysError ())) &&
-               FindFilename (CuJoinPath (directory, "*.*"), deleteEntry);
+        const auto entries = pinned ? CuWalk::Read (full->text, true, true) : std::nullopt;
+        if (!entries)
+            return CuFail (10137, CuSearchFailed, pinned ? CuJoinPath (directory, "*.*") : directory, CuSysError ());
+        platform::PlainDeletion plain (full->text);
+        return std::ranges::all_of (*entries,
+                                    [&] (const platform::FileInfo& entry)
+                                    {
+                                        const bool isPlain = !progress && !(entry.attributes & needsCare);
+                                        return (isPlain && plain.remove (entry.name)) ||
+                                               deleteEntry (CuJoinPath (directory, entry.name), entry, progress);
+                                    });
     };
     return isEmptied () && (keepRoot || RemoveDirectory (directory, RetryWhileNotEmpty));
 }

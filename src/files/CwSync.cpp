@@ -98,7 +98,7 @@ private:
         {
             if (!walk_)
                 walk_.emplace (full->text);
-            return CuWalk::Read (full->text, mayBeGone);
+            return CuWalk::Read (full->text, mayBeGone, flags_ & CwSync::OnlyNames);
         }
         auto info = platform::fileInfo (full->text);
         return info ? std::optional (std::vector {std::move (*info)}) : std::nullopt;
@@ -143,7 +143,8 @@ private:
                 return false;
             const auto view = full->View ();
             entry.target = *target;
-            const auto there = isNew_ ? std::nullopt : platform::fileInfo (full->text);
+            const bool isAsked = !isNew_ && !(flags_ & CwSync::OnlyNames);
+            const auto there = isAsked ? platform::fileInfo (full->text) : std::nullopt;
             if (there && !there->isStream) // opening a pipe waits for somebody who writes
                 entry.targetSize = platform::File (full->text).size ().value_or (0);
         }

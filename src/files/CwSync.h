@@ -27,7 +27,8 @@ enum Flags : unsigned
     AutoRecursive = 8,      // recursive only when the source is a directory
     Quiet = 0x10,           // a missing source, or nothing in it, is no failure
     ListDirectories = 0x40, // each as an entry before what is in it
-    AddCounts = 0x80        // counts of a directory include those below
+    AddCounts = 0x80,       // counts of a directory include those below
+    OnlyNames = 0x100       // of the entries; sizes of targets and attributes may be missing
 };
 
 struct Entry

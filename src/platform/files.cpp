@@ -4,6 +4,7 @@
 #include "platform/descriptor.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/listing.h"
 #include "platform/names.h"
 #include "platform/sharing.h"
 
@@ -64,67 +65,56 @@ std::optional<std::vector<FileInfo>> failList ()
     return std::nullopt;
 }
 
-// Where a volume does not answer, or lets nobody in but the user who mounted it, the host tells nothing of its place but
-// the name. That is no reason to hide what else is in the directory. Leaves errno.
-std::optional<HostInfo> silentVolume (int directory, const dirent& entry)
-{
-    const int reason = errno;
-    const bool isSilent = entry.d_type == DT_DIR && faccessat (directory, ".", X_OK, AT_EACCESS) == 0;
-    errno = reason;
-    return isSilent ? std::optional (HostInfo {.inode = entry.d_ino, .mode = S_IFDIR, .isMountPoint = true})
-                    : std::nullopt;
-}
-
-// Puts entries into the order of their names without regard to case, which scripts see; the host has none.
-class NameOrder
+// The names in a directory, in their order without regard to case, which scripts see; the host has none.
+class NameList
 {
 public:
-    // For each entry in turn.
-    void add (std::string_view hostName)
+    struct Name
     {
-        foldHostName (folded_, hostName);
-        ends_.push_back (folded_.size ());
-    }
+        std::uint64_t start = 0; // the first letters, which settle nearly everything
+        std::string_view folded;
+        const char* host = nullptr;
+        std::uint64_t inode = 0;
+        bool isDirectory = false;
 
-    std::vector<FileInfo> apply (std::vector<FileInfo>&& entries) const
-    {
-        const std::size_t shared = sharedLength ();
-        std::vector<Place> places;
-        places.reserve (entries.size ());
-        for (std::size_t i = 0; i < entries.size (); ++i)
-        {
-            const std::string_view name = nameAt (i).substr (shared);
-            std::uint64_t start = 0;
-            for (std::size_t at = 0; at < sizeof start; ++at)
-                start = start << 8 | (at < name.size () ? static_cast<unsigned char> (name[at]) : 0);
-            places.push_back ({start, name, &entries[i]});
-        }
-        std::sort (places.begin (), places.end ());
-
-        std::vector<FileInfo> sorted;
-        sorted.reserve (entries.size ());
-        for (const Place& place : places)
-            sorted.push_back (std::move (*place.entry));
-        return sorted;
-    }
-
-private:
-    struct Place
-    {
-        std::uint64_t start; // the first letters, which settle nearly everything
-        std::string_view name;
-        FileInfo* entry;
-
-        bool operator<(const Place& other) const
+        bool operator<(const Name& other) const
         {
             if (start != other.start)
                 return start < other.start;
-            const int order = name.compare (other.name);
-            return order != 0 ? order < 0 : entry->name < other.entry->name;
+            const int order = folded.compare (other.folded);
+            return order != 0 ? order < 0 : std::string_view (host) < other.host;
         }
     };
 
-    std::string_view nameAt (std::size_t index) const
+    void add (const dirent& entry)
+    {
+        names_.push_back ({.inode = entry.d_ino, .isDirectory = entry.d_type == DT_DIR});
+        hostNames_.append (entry.d_name).push_back ('\0');
+        foldHostName (folded_, entry.d_name);
+        ends_.push_back (folded_.size ());
+    }
+
+    // They live as long as the list.
+    const std::vector<Name>& sorted ()
+    {
+        const char* host = hostNames_.c_str ();
+        const std::size_t shared = sharedLength ();
+        for (std::size_t i = 0; i < names_.size (); ++i)
+        {
+            Name& name = names_[i];
+            name.folded = foldedAt (i).substr (shared);
+            name.host = host;
+            host += std::string_view (host).size () + 1;
+            for (std::size_t at = 0; at < sizeof name.start; ++at)
+                name.start =
+                    name.start << 8 | (at < name.folded.size () ? static_cast<unsigned char> (name.folded[at]) : 0);
+        }
+        std::sort (names_.begin (), names_.end ());
+        return names_;
+    }
+
+private:
+    std::string_view foldedAt (std::size_t index) const
     {
         const std::size_t start = index == 0 ? 0 : ends_[index - 1];
         return std::string_view (folded_).substr (start, ends_[index] - start);
@@ -132,19 +122,31 @@ private:
 
     std::size_t sharedLength () const
     {
-        std::string_view shared = ends_.empty () ? std::string_view () : nameAt (0);
+        std::string_view shared = ends_.empty () ? std::string_view () : foldedAt (0);
         for (std::size_t i = 0; i < ends_.size (); ++i)
         {
-            const std::string_view name = nameAt (i);
+            const std::string_view name = foldedAt (i);
             const auto different = std::mismatch (shared.begin (), shared.end (), name.begin (), name.end ()).first;
             shared = shared.substr (0, static_cast<std::size_t> (different - shared.begin ()));
         }
         return shared.size ();
     }
 
-    std::string folded_; // all names, one behind the other
+    std::vector<Name> names_;
+    std::string hostNames_, folded_; // all of them, one behind the other
     std::vector<std::size_t> ends_;
 };
+
+// Where a volume does not answer, or lets nobody in but the user who mounted it, the host tells nothing of its place but
+// the name. That is no reason to hide what else is in the directory. Leaves errno.
+std::optional<HostInfo> silentVolume (int directory, const NameList::Name& name)
+{
+    const int reason = errno;
+    const bool isSilent = name.isDirectory && faccessat (directory, ".", X_OK, AT_EACCESS) == 0;
+    errno = reason;
+    return isSilent ? std::optional (HostInfo {.inode = name.inode, .mode = S_IFDIR, .isMountPoint = true})
+                    : std::nullopt;
+}
 }
 
 std::optional<FileInfo> fileInfo (std::string_view path)
@@ -163,7 +165,9 @@ std::optional<FileInfo> fileInfo (std::string_view path)
     return info;
 }
 
-std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
+namespace
+{
+std::optional<std::vector<FileInfo>> list (std::string_view path, bool readsRecords)
 {
     int handle = -1;
     std::string directory;
@@ -179,33 +183,44 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
     if (!entries)
         return failList ();
 
+    NameList names;
+    const auto next = [&] { return errno = 0, readdir (entries.get ()); };
+    while (const dirent* const entry = next ())
+        if (const std::string_view name = entry->d_name; name != "." && name != "..")
+            names.add (*entry);
+    if (errno != 0)
+        return failList ();
+
     const FileRecords records;
     std::vector<FileInfo> found;
-    NameOrder order;
-    std::string entryPath;
-    for (;;)
+    const auto& sorted = names.sorted ();
+    found.reserve (sorted.size ());
+    for (const NameList::Name& name : sorted)
     {
-        errno = 0;
-        const dirent* const entry = readdir (entries.get ());
-        if (!entry && errno != 0)
-            return failList ();
-        if (!entry)
-            return order.apply (std::move (found));
-        const std::string_view name = entry->d_name;
-        if (name == "." || name == "..")
-            continue;
-        auto info = hostInfo (handle, entry->d_name);
+        auto info = hostInfo (handle, name.host);
         if (!info && errno == ENOENT) // gone meanwhile
             continue;
         if (!info)
-            info = silentVolume (handle, *entry);
+            info = silentVolume (handle, name);
         if (!info)
             return failList ();
-        order.add (name);
-        entryPath.assign (directory).append (name);
-        found.push_back (records.describe (*info, entryPath));
-        found.back ().name = fromHostName (name);
+        const std::string entryPath = directory + name.host;
+        found.push_back (readsRecords ? records.describe (*info, entryPath)
+                                      : FileRecords::describe (*info, entryPath, {}));
+        found.back ().name = fromHostName (name.host);
     }
+    return found;
+}
+}
+
+std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
+{
+    return list (path, true);
+}
+
+std::optional<std::vector<FileInfo>> listWithoutRecords (std::string_view path)
+{
+    return list (path, false);
 }
 
 std::optional<std::uint32_t> fileAttributes (std::string_view path)

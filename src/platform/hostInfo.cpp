@@ -40,6 +40,7 @@ std::optional<HostInfo> askHost (int directory, const char* name, int flags)
         info.stx_mode,
         info.stx_nlink,
         info.stx_uid,
+        info.stx_gid,
         (info.stx_attributes & STATX_ATTR_MOUNT_ROOT) != 0,
         {timeOf (knowsBirth ? info.stx_btime : info.stx_mtime), timeOf (info.stx_atime), timeOf (info.stx_mtime)}};
 }
@@ -189,7 +190,11 @@ bool FileRecords::write (const HostInfo& info, const std::string& path, const Fi
 
 FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) const
 {
-    const FileRecord record = read (info, path);
+    return describe (info, path, read (info, path));
+}
+
+FileInfo FileRecords::describe (const HostInfo& info, const std::string& path, const FileRecord& record)
+{
     FileInfo result {{}, record.marks, LinkKind::None, info.times, info.size};
     if (record.created != 0)
         result.times.created = record.created;
@@ -219,6 +224,14 @@ FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) c
     if (result.attributes == 0)
         result.attributes = attribute::normal;
     return result;
+}
+
+bool hasOnlyRecord (int handle)
+{
+    std::array<char, 64> names;
+    const ssize_t size = flistxattr (handle, names.data (), names.size ());
+    return size == 0 ||
+           (size > 0 && std::string_view (names.data (), static_cast<std::size_t> (size - 1)) == attributeName);
 }
 
 std::string openPath (int handle)

@@ -17,7 +17,7 @@ namespace platform
 struct HostInfo
 {
     std::uint64_t device, inode, size;
-    std::uint32_t mode, links, owner;
+    std::uint32_t mode, links, owner, group;
     bool isMountPoint;
     FileTimes times;
 
@@ -59,10 +59,14 @@ public:
 
     // Everything that the program sees of an entry, but its name.
     FileInfo describe (const HostInfo& info, const std::string& path) const;
+    static FileInfo describe (const HostInfo& info, const std::string& path, const FileRecord& record);
 
 private:
     bool areBeside_; // some are in the program's home
 };
+
+// Whether an open file has no attributes but that record: no list of rights, nothing of other programs.
+bool hasOnlyRecord (int handle);
 
 // The path of a file that is open.
 std::string openPath (int handle);

@@ -6,11 +6,14 @@
 
 #include <unistd.h>
 
-platform::PlainDeletion::PlainDeletion (std::string_view directory) : directory_ (openPlace (directory)) {}
+platform::PlainDeletion::PlainDeletion (std::string_view directory) : directory_ (openPlace (directory))
+{
+    if (directory_)
+        opened_ = openFilesIn (directory_.get ());
+}
 
 bool platform::PlainDeletion::remove (std::string_view name)
 {
     const auto host = directory_ ? toHostName (name) : std::nullopt;
-    return host && !isOpenElsewhere (directory_.get (), *host) &&
-           unlinkat (directory_.get (), host->c_str (), 0) == 0;
+    return host && !opened_.contains (*host) && unlinkat (directory_.get (), host->c_str (), 0) == 0;
 }

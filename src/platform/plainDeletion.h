@@ -1,8 +1,10 @@
-// Deletes many files of one directory, with few host calls for each.
+// Deletes many files of one directory, with one host call for each.
 #pragma once
 
 #include "platform/descriptor.h"
 
+#include <set>
+#include <string>
 #include <string_view>
 
 namespace platform
@@ -18,5 +20,6 @@ public:
 
 private:
     Descriptor directory_;
+    std::set<std::string> opened_; // the files that copies of this program have open
 };
 }

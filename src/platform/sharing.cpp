@@ -1,13 +1,17 @@
 #include "platform/sharing.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <string>
+#include <memory>
+#include <optional>
+#include <sstream>
 
 namespace platform
 {
@@ -75,6 +79,27 @@ bool isSetElsewhere (int handle, off_t first, off_t last)
     return fcntl (handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK &&
            (!isOnlyForRoot (handle) || isMarkedByRoot (handle));
 }
+
+// By the host's list of all locks, which also holds those of other users. Nothing where it shows none.
+std::optional<std::set<ino_t>> markedFiles ()
+{
+    std::ifstream locks ("/proc/locks");
+    if (!locks)
+        return std::nullopt;
+    std::set<ino_t> marked;
+    for (std::string line;
+         std::getline (locks, line);) // "1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"
+    {
+        std::istringstream words (line);
+        std::string word, place;
+        std::uint64_t start = 0;
+        while (words >> word && word.find (':', word.find (':') + 1) == std::string::npos)
+            ;
+        if (words >> start && start >= DeniesReading)
+            marked.insert (std::strtoull (word.c_str () + word.rfind (':') + 1, nullptr, 10));
+    }
+    return marked;
+}
 }
 
 bool isOnlyForRoot (int handle)
@@ -105,16 +130,25 @@ bool claimFile (int handle, Access access, Share share)
 
 bool isOpenElsewhere (const std::string& hostPath)
 {
-    return isOpenElsewhere (AT_FDCWD, hostPath);
-}
-
-bool isOpenElsewhere (int directory, const std::string& name)
-{
-    const int handle = openat (directory, name.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
+    const int handle = open (hostPath.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
     if (handle < 0)
         return false;
     const bool isOpen = isSetElsewhere (handle, Open, Open);
     close (handle);
     return isOpen;
+}
+
+std::set<std::string> openFilesIn (int directory)
+{
+    std::set<std::string> names;
+    const std::optional<std::set<ino_t>> marked = markedFiles ();
+    if (marked && marked->empty ())
+        return names;
+    const int handle = openat (directory, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const std::unique_ptr<DIR, int (*) (DIR*)> entries (handle < 0 ? nullptr : fdopendir (handle), &closedir);
+    while (const dirent* const entry = entries ? readdir (entries.get ()) : nullptr)
+        if (!marked || marked->contains (entry->d_ino))
+            names.insert (entry->d_name);
+    return names;
 }
 }

@@ -7,6 +7,9 @@
 
 #include "platform/files.h"
 
+#include <set>
+#include <string>
+
 namespace platform
 {
 // For a file that has just been opened. False, with error 32, when others are in the way.
@@ -17,5 +20,7 @@ bool isOnlyForRoot (int handle);
 
 // Whether some copy of this program has the file open.
 bool isOpenElsewhere (const std::string& hostPath);
-bool isOpenElsewhere (int directory, const std::string& name);
+
+// The names of the files in a directory of which that may be true.
+std::set<std::string> openFilesIn (int directory);
 }

@@ -13,8 +13,8 @@
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "files/CwSync.h"
-#include "platform/newCopies.h"
 #include "platform/pinned.h"
+#include "platform/plainCopies.h"
 #include "platform/signals.h"
 #include "system/CuSystemInfo.h"
 #include "text/CuSplitPath.h"
@@ -64,7 +64,7 @@ public:
 
     bool Run (std::string_view source)
     {
-        const unsigned plan = (flags_ & Recursive ? CwSync::Recursive : 0u) |
+        const unsigned plan = CwSync::OnlyNames | (flags_ & Recursive ? CwSync::Recursive : 0u) |
                               (intoFile_ ? CwSync::TargetIsFile : 0u) | (flags_ & Optional ? CwSync::Quiet : 0u) |
                               (flags_ & EmptyDirectories ? CwSync::ListDirectories : 0u);
         std::vector<CwSync::Entry> entries; // they keep names apart as long as they live
@@ -108,7 +108,7 @@ private:
     bool CopyEntry (const CwSync::Entry& entry)
     {
         const bool isDirectory = entry.attributes & platform::attribute::directory;
-        if (!isDirectory && !intoFile_ && CopyToNew (entry))
+        if (!isDirectory && !intoFile_ && CopyPlain (entry))
             return true;
         if (platform::stopRequest ().isSet ())
             return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
@@ -135,28 +135,38 @@ private:
     }
 
     // The short way for most files of a tree. False leaves a file to the long one, which also tells what is wrong.
-    bool CopyToNew (const CwSync::Entry& entry)
+    bool CopyPlain (const CwSync::Entry& entry)
     {
         const auto [from, name] = CuStuff::SplitDirFile (entry.name);
         const std::string to = CuStuff::SplitDirFile (entry.target).directory;
-        if (flags_ & CopyAttributes || platform::stopRequest ().isSet ())
+        if (platform::stopRequest ().isSet ())
             return false;
-        if (to != newDirectory_)
+        if (to != plainDirectory_)
         {
-            newCopies_.reset ();
-            newDirectory_ = to;
-            if (!made_.contains (to) &&
-                (CuDrive::DirExists (to) || !CuPath::LiesBelow (entry.target, target_) || !MakeDirectory (from, to)))
+            plainCopies_.reset ();
+            plainDirectory_ = to;
+            if (!OpenPlain (from, to))
                 return false;
-            const auto source = CuPath::FullPath (from), target = CuPath::FullPath (to);
-            if (!source || !target)
-                return false;
-            const auto view = source->View ();
-            newCopies_.emplace (source->text, target->text);
         }
-        if (newCopies_ && tell_)
+        if (plainCopies_ && tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
-        return newCopies_ && newCopies_->add (name);
+        return plainCopies_ && plainCopies_->add (name);
+    }
+
+    bool OpenPlain (const std::string& from, const std::string& to)
+    {
+        const bool isTop = to.size () <= target_.size () + 1;
+        if (!made_.contains (to) && ((!isTop && !CuPath::LiesBelow (to, target_)) || !MakeDirectory (from, to)))
+            return false;
+        const auto source = CuPath::FullPath (from), target = CuPath::FullPath (to);
+        if (!source || !target)
+            return false;
+        const auto view = source->View ();
+        plainCopies_.emplace (source->text, target->text,
+                              platform::PlainCopies::Options {.isNew = made_.contains (to),
+                                                              .replaces = mode_ != ByVersion && mode_ != Keep,
+                                                              .copiesAttributes = (flags_ & CopyAttributes) != 0});
+        return true;
     }
 
     std::optional<bool> IsWanted (const CwSync::Entry& entry) const
@@ -201,8 +211,8 @@ private:
     const bool mayDelay_;
     const std::uint16_t language_ = static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ());
     std::set<std::string> made_; // with their last backslash
-    std::string newDirectory_;
-    std::optional<platform::NewCopies> newCopies_; // into that one, if it is new
+    std::string plainDirectory_;
+    std::optional<platform::PlainCopies> plainCopies_; // into that one
     std::uint32_t shownPercent_ = 0;
     std::string shownTarget_;
 };

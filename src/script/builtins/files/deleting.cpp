@@ -71,7 +71,7 @@ public:
         if (pinned)
         {
             platform::PlainDeletion plain (full->text);
-            return Level (entries, isSimple_ ? nullptr : &plain);
+            return Level (entries, &plain);
         }
         CuFail (14661, "[*]", CuSysError ());
         return std::nullopt;

@@ -1,0 +1,140 @@
+#include "platform/plainCopies.h"
+
+#include "platform/content.h"
+#include "platform/hostPath.h"
+#include "platform/names.h"
+#include "platform/sharing.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstdio>
+#include <memory>
+
+namespace platform
+{
+namespace
+{
+constexpr std::uint64_t largest = 4 << 20; // others show their progress, or have holes that are worth keeping
+constexpr int always = O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC;
+
+// Some files of the host tell a size that is not theirs. Asking for one byte more shows where the file ends.
+bool copyAll (int from, int to, std::uint64_t size)
+{
+    char more = 0;
+    if (size == 0)
+        return read (from, &more, 1) == 0;
+    for (std::uint64_t left = size; left > 0;)
+    {
+        const ssize_t count = copy_file_range (from, nullptr, to, nullptr, left + 1, 0);
+        if (count <= 0 || static_cast<std::uint64_t> (count) > left)
+            return false;
+        left -= static_cast<std::uint64_t> (count);
+    }
+    return true;
+}
+}
+
+PlainCopies::PlainCopies (std::string_view source, std::string_view target, const Options& options)
+    : source_ (openPlace (source)),
+      target_ (openPlace (target)),
+      options_ (options),
+      usualMode_ (newFileMode ()),
+      fresh_ (".velantis-" + std::to_string (getpid ()) + "-copy")
+{
+    if (target_ && !options.isNew)
+        opened_ = openFilesIn (target_.get ());
+}
+
+bool PlainCopies::add (std::string_view name)
+{
+    const auto host = source_ && target_ ? toHostName (name) : std::nullopt;
+    if (!host)
+        return false;
+    const Descriptor from (openat (source_.get (), host->c_str (), O_RDONLY | always));
+    const auto info = from ? hostInfo (from.get ()) : std::nullopt;
+    if (!info || !info->isFile () || info->size > largest || !claimFile (from.get (), Access::Read, Share::ReadWrite))
+        return false;
+    const File original = {from.get (), *info};
+    if (options_.isNew)
+        return create (original, *host);
+
+    if (opened_.contains (*host))
+        return false;
+    const Descriptor old (openat (target_.get (), host->c_str (), O_RDWR | always));
+    if (old)
+        return options_.replaces && replace (original, old.get (), *host);
+    return errno == ENOENT && !isSpelledOtherwise (*host) && create (original, *host);
+}
+
+bool PlainCopies::replace (const File& original, int old, const std::string& host)
+{
+    const auto info = hostInfo (old);
+    const bool isSame = info && info->device == original.info.device && info->inode == original.info.inode;
+    if (!info || isSame || !info->isFile () || info->links != 1 || info->isReadOnly ())
+        return false;
+    const Descriptor to (openat (target_.get (), fresh_.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (!to)
+        return false;
+    const File replaced = {old, *info};
+    if (fill (original, to.get (), &replaced) &&
+        renameat (target_.get (), fresh_.c_str (), target_.get (), host.c_str ()) == 0)
+        return true;
+    unlinkat (target_.get (), fresh_.c_str (), 0);
+    return false;
+}
+
+bool PlainCopies::create (const File& original, const std::string& host)
+{
+    const Descriptor to (openat (target_.get (), host.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (!to)
+        return false;
+    if (fill (original, to.get (), nullptr))
+        return true;
+    unlinkat (target_.get (), host.c_str (), 0);
+    return false;
+}
+
+bool PlainCopies::fill (const File& original, int to, const File* old)
+{
+    auto copy = hostInfo (to);
+    if (!copy || !copyAll (original.handle, to, original.info.size))
+        return false;
+    const auto isLikeOld = [&]
+    { return old->info.owner == copy->owner && old->info.group == copy->group && hasOnlyRecord (old->handle); };
+    if (old && !isLikeOld () && !copyRights (openPath (old->handle), to))
+        return false;
+
+    const FileRecord record = records_.read (original.info, openPath (original.handle));
+    const FileTimes& originalTimes = original.info.times;
+    FileRecord noted = {.created = record.created != 0 ? record.created : originalTimes.created};
+    copy->mode = old ? old->info.mode : S_IFREG | modeOfCopy (original.info.mode, usualMode_);
+    if (options_.copiesAttributes)
+    {
+        noted.marks = record.marks;
+        noted.saved = record.saved >= originalTimes.written ? originalTimes.written : 0;
+        copy->mode &= original.info.isReadOnly () ? ~0222u : ~0u;
+    }
+    const std::array<timespec, 2> times = {hostTime (originalTimes.accessed), hostTime (originalTimes.written)};
+    return futimens (to, times.data ()) == 0 && records_.write (*copy, openPath (to), noted) &&
+           fchmod (to, copy->mode & 07777) == 0;
+}
+
+// A name that is missing may be there in other letter case; then that file is meant.
+bool PlainCopies::isSpelledOtherwise (const std::string& host)
+{
+    if (folded_.empty ())
+    {
+        const int handle = openat (target_.get (), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        const std::unique_ptr<DIR, int (*) (DIR*)> entries (handle < 0 ? nullptr : fdopendir (handle), &closedir);
+        if (!entries)
+            return true;
+        while (const dirent* const entry = readdir (entries.get ()))
+            folded_.insert (foldHostName (entry->d_name));
+    }
+    return !folded_.insert (foldHostName (host)).second;
+}
+}
