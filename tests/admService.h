@@ -66,7 +66,7 @@ private:
 
     void Serve ()
     {
-        while (auto client = server_->accept (&stop_))
+        while (auto client = server_->accept ({&stop_, {}}))
         {
             const std::string header = client->read (20);
             if (header.size () < 20)

@@ -241,21 +241,54 @@ std::optional<PipeServer> PipeServer::create (std::string_view name)
     return PipeServer (std::move (directory), std::move (lock), std::move (socket), std::move (file));
 }
 
-std::optional<PipeStream> PipeServer::accept (const Event* stop)
+// Takes in whoever stands at the front of the queue. False when no more can come.
+bool PipeServer::greet (std::string_view words)
 {
-    while (waitFor (socket_, POLLIN, {stop, {}}))
+    Descriptor client (accept4 (socket_.get (), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
+    if (!client && (errno == EMFILE || errno == ENFILE) && !guests_.empty ())
+        return guests_.erase (guests_.begin ()), true;
+    if (!client && !isPassing (errno) && errno != ECONNABORTED)
+        return failHost ();
+    // One that has lost its patience meanwhile is passed over.
+    const std::string first = std::string (greeting).append (words);
+    if (client && isTrusted (client) &&
+        send (client.get (), first.data (), first.size (), MSG_NOSIGNAL) == static_cast<ssize_t> (first.size ()))
+        guests_.push_back ({std::move (client), std::chrono::steady_clock::now ()});
+    return true;
+}
+
+std::optional<PipeStream> PipeServer::accept (const Patience& patience, std::string_view words)
+{
+    using namespace std::chrono;
+    constexpr milliseconds courtesy (100); // that a client has for its first word before the next one comes in
+    const Event& stop = patience.stop ? *patience.stop : stopRequest ();
+    while (true)
     {
-        Descriptor client (accept4 (socket_.get (), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
-        if (!client && !isPassing (errno) && errno != ECONNABORTED)
+        const auto now = steady_clock::now ();
+        if (patience.silence)
+            std::erase_if (guests_, [&] (const Guest& guest)
+                           { return now - guest.since >= milliseconds (*patience.silence); });
+        const bool isOpen = guests_.empty () || now - guests_.back ().since >= courtesy;
+        std::vector<int> watched {stop.descriptor (), isOpen ? socket_.get () : -1};
+        for (const Guest& guest : guests_)
+            watched.push_back (guest.socket.get ());
+
+        const auto ready = waitForDescriptors (
+            watched, guests_.empty () ? std::nullopt : std::optional<std::uint32_t> (courtesy.count ()));
+        if (!ready && guests_.empty ())
             return failHost (), std::nullopt;
-        if (!client || !isTrusted (client))
+        if (ready == 0)
+            return fail (error::cancelled), std::nullopt;
+        if (ready == 1 && !greet (words))
+            return std::nullopt;
+        if (!ready || *ready < 2)
             continue;
-        // One that has lost its patience meanwhile is passed over.
-        PipeStream stream (std::move (client));
-        if (stream.write (greeting) == greeting.size ())
-            return stream;
+        const auto guest = guests_.begin () + static_cast<std::ptrdiff_t> (*ready) - 2;
+        Descriptor client = std::move (guest->socket);
+        guests_.erase (guest);
+        if (char word; recv (client.get (), &word, 1, MSG_PEEK) > 0) // it may also have gone
+            return PipeStream (std::move (client));
     }
-    return std::nullopt;
 }
 
 std::optional<PipeStream> openPipe (std::string_view name, std::optional<std::uint32_t> timeout)

@@ -1,6 +1,7 @@
 // Named pipes: how the programs of one user talk to each other on this machine.
 //
-// A server owns a name for as long as it lives and serves one client after the other; the others wait in a queue.
+// A server owns a name for as long as it lives and serves one client after the other; the others wait in a queue. Clients
+// speak first: one that has nothing to say holds up nobody.
 // Names count without regard to case. Both ends make sure that the other one belongs to the same user or to the
 // administrator, so that nobody else can listen, ask or answer.
 #pragma once
@@ -8,10 +9,12 @@
 #include "platform/descriptor.h"
 #include "platform/sync.h"
 
+#include <chrono>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform
 {
@@ -49,14 +52,24 @@ public:
     PipeServer& operator= (PipeServer&&) noexcept = default;
     ~PipeServer ();
 
-    // Waits for the next client.
-    std::optional<PipeStream> accept (const Event* stop = nullptr);
+    // Waits for the next client that has something to say. Each is greeted with the words of the server, and sent away when
+    // it has been silent for too long.
+    std::optional<PipeStream> accept (const Patience& patience = {}, std::string_view words = {});
 
 private:
+    struct Guest // greeted, and silent so far
+    {
+        Descriptor socket;
+        std::chrono::steady_clock::time_point since;
+    };
+
     PipeServer (Descriptor directory, Descriptor lock, Descriptor socket, std::string file) noexcept;
+
+    bool greet (std::string_view words);
 
     Descriptor directory_, lock_, socket_;
     std::string file_;
+    std::vector<Guest> guests_;
 };
 
 // Error 2 where no server has the name, 231 where it is busy with others until the time in milliseconds is up, 5 where

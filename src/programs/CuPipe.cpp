@@ -162,16 +162,13 @@ CuPipeServer::Status CuPipeServer::Create (const platform::Event* stop)
 CuPipeServer::Client CuPipeServer::Connect ()
 {
     stream_.reset ();
-    while (server_)
-    {
-        stream_ = server_->accept (patience_.stop);
-        if (!stream_)
-            break;
-        // A client that leaves at once does not keep the next one from being served.
-        const CuMsgSuppress quiet;
-        if (!versioned_ || WriteU32 (protocolVersion))
-            return Client::Connected;
-    }
+    CuByteWriter words;
+    if (versioned_)
+        words.Put (protocolVersion);
+    if (server_)
+        stream_ = server_->accept (patience_, words.Data ());
+    if (stream_)
+        return Client::Connected;
     const CuSysError error ("ConnectNamedPipe");
     if (server_ && error.code == platform::error::cancelled)
         return Client::Stopped;
@@ -179,12 +176,14 @@ CuPipeServer::Client CuPipeServer::Connect ()
     return Client::Failed;
 }
 
-CuPipeClient::CuPipeClient (std::string_view name, std::string_view server, bool versioned)
+CuPipeClient::CuPipeClient (std::string_view name, std::string_view server, bool versioned,
+                            std::optional<std::uint32_t> silence)
     : CuPipe ({10678, 10678, 10678, 10678}),
       name_ (pipeName (name, versioned)),
       computer_ (platform::isThisComputer (server) ? "" : server),
       versioned_ (versioned)
 {
+    patience_.silence = silence;
 }
 
 // A busy server is waited for as long as the caller wants. One that is not there gets a little time to start, or to

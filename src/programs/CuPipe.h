@@ -1,7 +1,7 @@
 // Messages between the programs of one user: requests and answers as framed, packed and enciphered blocks.
 //
 // A server serves one client at a time, a client talks to one server. What comes from the other side is checked before
-// it is believed; a server also turns away a client that has gone silent, so that the ones behind it are served.
+// it is believed. A server turns to clients that have something to say; one that goes silent later is turned away.
 #pragma once
 
 #include "base/CuMemFmt.h"
@@ -83,8 +83,10 @@ private:
 class CuPipeClient : public CuPipe
 {
 public:
-    // On this computer, unless `server` names another one.
-    explicit CuPipeClient (std::string_view name, std::string_view server = {}, bool versioned = false);
+    // On this computer, unless `server` names another one. A server that has been silent for so long, in milliseconds, is
+    // given up; without a limit only a request to end the program ends the wait.
+    explicit CuPipeClient (std::string_view name, std::string_view server = {}, bool versioned = false,
+                           std::optional<std::uint32_t> silence = {});
 
     enum class Status
     {

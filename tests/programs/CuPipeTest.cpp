@@ -77,7 +77,7 @@ std::string ask (const std::string& text)
 TEST (CuPipe, servesEverybodyBesideTheOnesThatMisbehave)
 {
     takeMessages ();
-    Server server (2000); // longer than a busy machine holds up an honest client
+    Server server (60'000); // nobody waits until it is up
     CuPipeClient silent ("test\\pipe", ".", true), garbage ("Test\\Pipe", "localhost", true);
     ASSERT_EQ (silent.Connect (5000), CuPipeClient::Status::Connected); // and never says a word
 

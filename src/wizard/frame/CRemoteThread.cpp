@@ -154,8 +154,8 @@ void CRemoteThread::Warn (const CwStopSignal& stop)
 CRemoteThread::Other CRemoteThread::ActivateOther (const WizardConfig& config)
 {
     constexpr int patience = 500;
-    constexpr std::uint32_t patienceOfOther = 100;
-    CuPipeClient other (pipeName (config));
+    constexpr std::uint32_t patienceOfOther = 100, silence = 5000;
+    CuPipeClient other (pipeName (config), {}, false, silence);
     CuPipeClient::Status status;
     {
         const CuMsgSuppress quiet;
