@@ -194,6 +194,7 @@ void Transfer::Prepare ()
     Set (CURLOPT_COOKIEFILE, "");    // kept for this download; some servers lead to the file only with them
     Set (CURLOPT_BUFFERSIZE, 4 * long {blockSize});
     Set (CURLOPT_CONNECTTIMEOUT, connectSeconds);
+    Set (CURLOPT_QUICK_EXIT, 1L); // waits for no name server when the program is asked to end
     Set (CURLOPT_LOW_SPEED_LIMIT, 1L);
     Set (CURLOPT_LOW_SPEED_TIME, silentSeconds);
     Set (CURLOPT_USERAGENT, toUtf8 (request_.agent));

@@ -3,6 +3,7 @@
 #include "platform/error.h"
 #include "platform/hostWork.h"
 #include "platform/signals.h"
+#include "platform/slowCall.h"
 #include "platform/text.h"
 
 #include <netdb.h>
@@ -157,10 +158,17 @@ std::optional<bool> ping (std::string_view host, IpVersion version, std::chrono:
     addrinfo wanted {};
     wanted.ai_family = isV6 ? AF_INET6 : AF_INET;
     wanted.ai_socktype = SOCK_DGRAM;
-    addrinfo* found = nullptr;
-    if (getaddrinfo (toUtf8 (host).c_str (), nullptr, &wanted, &found) != 0)
+    using Addresses = std::shared_ptr<addrinfo>;
+    const auto addresses = callUnlessStopped (
+        [name = toUtf8 (host), wanted] () -> std::optional<Addresses>
+        {
+            addrinfo* found = nullptr;
+            const int result = getaddrinfo (name.c_str (), nullptr, &wanted, &found);
+            return result == 0 ? std::optional (Addresses (found, freeaddrinfo)) : std::nullopt;
+        });
+    if (!addresses)
         return false;
-    const std::unique_ptr<addrinfo, void (*) (addrinfo*)> addresses (found, freeaddrinfo);
+    const addrinfo* const found = addresses->get ();
     if (socket.handle () < 0)
         return askTool (*found, patience);
     const Echo echo {isV6, static_cast<std::uint16_t> (getpid ()), ++counter};

@@ -2,6 +2,7 @@
 
 #include "platform/error.h"
 #include "platform/names.h"
+#include "platform/slowCall.h"
 
 #include <netdb.h>
 #include <netinet/in.h>
@@ -54,28 +55,41 @@ std::optional<std::string> textOf (const addrinfo& address, int flags)
 
 std::optional<std::vector<std::string>> resolveHost (std::string_view name)
 {
-    const AddressList found = lookUp (name, 0);
-    if (!found)
-        return std::nullopt;
-    std::vector<std::string> texts;
-    for (const addrinfo* address = found.get (); address; address = address->ai_next)
-        if (auto text = textOf (*address, NI_NUMERICHOST))
-            texts.push_back (std::move (*text));
-    return texts;
+    return callUnlessStopped (
+        [name = std::string (name)] () -> std::optional<std::vector<std::string>>
+        {
+            const AddressList found = lookUp (name, 0);
+            if (!found)
+                return std::nullopt;
+            std::vector<std::string> texts;
+            for (const addrinfo* address = found.get (); address; address = address->ai_next)
+                if (auto text = textOf (*address, NI_NUMERICHOST))
+                    texts.push_back (std::move (*text));
+            return texts;
+        });
 }
 
 std::string ownHostName ()
 {
-    std::array<char, NI_MAXHOST> name {};
-    gethostname (name.data (), name.size () - 1);
-    const AddressList found = lookUp (fromHostText (name.data ()), AI_CANONNAME);
-    const std::string_view full = found && found->ai_canonname ? found->ai_canonname : "";
-    return fromHostText (full.starts_with (name.data ()) ? full.data () : name.data ()); // and not "localhost"
+    std::array<char, NI_MAXHOST> buffer {};
+    gethostname (buffer.data (), buffer.size () - 1);
+    const std::string name = buffer.data ();
+    const auto full = callUnlessStopped (
+        [name] () -> std::optional<std::string>
+        {
+            const AddressList found = lookUp (fromHostText (name), AI_CANONNAME);
+            return found && found->ai_canonname ? std::optional (found->ai_canonname) : std::nullopt;
+        });
+    return fromHostText (full && full->starts_with (name) ? *full : name); // and not "localhost"
 }
 
 std::optional<std::string> hostOfAddress (std::string_view address)
 {
-    const AddressList found = lookUp (address, AI_NUMERICHOST);
-    return found ? textOf (*found, NI_NAMEREQD) : std::nullopt;
+    return callUnlessStopped (
+        [address = std::string (address)] () -> std::optional<std::string>
+        {
+            const AddressList found = lookUp (address, AI_NUMERICHOST);
+            return found ? textOf (*found, NI_NAMEREQD) : std::nullopt;
+        });
 }
 }
