@@ -84,7 +84,17 @@ void CuExpectExit () noexcept
     isExpected = true;
 }
 
-void CuEndWhenOutOfMemory ()
+void CuEndWhenOutOfMemory () noexcept
+{
+    std::set_new_handler (
+        []
+        {
+            std::fputs ("Velantis: Out of memory!\n", stderr);
+            std::_Exit (outOfMemory);
+        });
+}
+
+void CuReportWhenOutOfMemory ()
 {
     reserve = std::make_unique_for_overwrite<char[]> (1 << 20);
     std::set_new_handler (reportOutOfMemory);

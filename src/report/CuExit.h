@@ -17,5 +17,7 @@ constexpr int CuExitStatus (std::uint32_t code) noexcept
 void CuExplainExit ();
 void CuExpectExit () noexcept;
 
-// From now on an allocation that fails is reported and ends the program with code 200.
-void CuEndWhenOutOfMemory ();
+// From now on an allocation that fails ends the program with code 200. It is told on the standard error output and, once
+// reports can be made, like all others.
+void CuEndWhenOutOfMemory () noexcept;
+void CuReportWhenOutOfMemory ();

@@ -31,6 +31,7 @@ struct Sink
     {
         CuEndWhenOutOfMemory ();
         OpenLogs (logSetting ("MvnLog"), {});
+        CuReportWhenOutOfMemory ();
     }
 
     bool OpenLogs (std::string_view name, std::string_view secondName)
