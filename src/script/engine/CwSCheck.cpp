@@ -10,6 +10,7 @@
 #include "script/value/CwSList.h"
 
 #include <algorithm>
+#include <set>
 
 namespace
 {
@@ -434,20 +435,28 @@ void CwSCheck::Unnamed (std::size_t position)
 void CwSCheck::Cases (const CwSSelect& select, std::span<const CwSValue* const> values)
 {
     const CuMsgSuppress quiet;
-    for (std::size_t later = 1; later < values.size (); ++later)
-        for (std::size_t earlier = 0; earlier < later; ++earlier)
-        {
-            const CwSValue *const a = values[earlier], *const b = values[later];
-            if (!a || !b || !a->IsGiven () || a->GetType () != b->GetType () || a->Compare (*b) != 0)
-                continue;
+    const auto isBefore = [&] (std::size_t a, std::size_t b)
+    {
+        const CwSType type = values[a]->GetType (), other = values[b]->GetType ();
+        if (type != other)
+            return type < other;
+        const std::optional<int> order = values[a]->Compare (*values[b]);
+        return order ? *order < 0 : a < b;
+    };
+    std::set<std::size_t, decltype (isBefore)> known (isBefore);
+    for (std::size_t later = 0; later < values.size (); ++later)
+    {
+        if (!values[later] || !values[later]->IsGiven ())
+            continue;
+        if (const auto [earlier, isNew] = known.insert (later); !isNew)
             return Notice (
                 SameCase,
                 {"Die [*]. CASE-Anweisung in Zeile [*] gibt denselben Wert an wie die [*]. CASE-Anweisung in "
                  "Zeile [*]",
                  "The [*]. case statement in line [*] specifies the same value as the [*]. case statement "
                  "in line [*]"},
-                later + 1, select.cases[later].line, earlier + 1, select.cases[earlier].line);
-        }
+                later + 1, select.cases[later].line, *earlier + 1, select.cases[*earlier].line);
+    }
 }
 
 void CwSCheck::Declaration (std::string_view name)

@@ -180,10 +180,15 @@ std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFun
             check->Unnamed (i + 1);
         if (!name.empty ())
         {
-            place = 0;
-            while (place < parameters && !CuStrIEqual (nameOf (place), name))
-                ++place;
-            if (place == parameters)
+            // Most calls name their parameters in the order in which they are declared.
+            std::size_t tried = 0;
+            for (place = i % std::max<std::size_t> (parameters, 1); tried < parameters; ++tried)
+            {
+                if (CuStrIEqual (nameOf (place), name))
+                    break;
+                place = (place + 1) % parameters;
+            }
+            if (tried == parameters)
             {
                 Raise (14647,
                        {"Die Funktion \"[*]\" besitzt keinen Parameter mit Namen \"[*]\".",

@@ -39,12 +39,39 @@ CwSTreeNodes::Place CwSTreeNodes::DeepestLast (Place place) const
     return place;
 }
 
-CwSTreeNodes::Text CwSTreeNodes::GetAttribute (Place place, std::string_view name) const noexcept
+const Attribute* CwSTreeNodes::FindAttribute (Place place, std::string_view name) const
 {
+    constexpr int many = 32;
+    int passed = 0;
     for (const Attribute* each = nodes_[place].attributes; each; each = each->next)
+    {
         if (CuStrIEqual (each->name.View (), name))
-            return each->value;
-    return {};
+            return each;
+        if (++passed < many)
+            continue;
+        auto index = longLists_.find (place);
+        if (index == longLists_.end ())
+            index = longLists_.emplace (place, IndexAttributes (place)).first;
+        const auto found = index->second.find (name);
+        return found == index->second.end () ? nullptr : found->second;
+    }
+    return nullptr;
+}
+
+CwSTreeNodes::AttributeIndex CwSTreeNodes::IndexAttributes (Place place) const
+{
+    CwSTreeNodes& self = const_cast<CwSTreeNodes&> (*this);
+    AttributeIndex index;
+    Attribute* last = nullptr;
+    for (const Attribute* each = nodes_[place].attributes; each; each = each->next)
+    {
+        Attribute* const own = self.AddAttribute (nullptr, each->name, each->value);
+        (last ? last->next : self.nodes_[place].attributes) = own;
+        index.emplace (own->name.View (), own);
+        last = own;
+        self.wasted_ += sizeof (Attribute);
+    }
+    return index;
 }
 
 // --- one child of many ---
@@ -259,6 +286,8 @@ void CwSTreeNodes::Remove (Place place)
         nodes_.Remove (each);
         if (!crowds_.empty ())
             crowds_.erase (each);
+        if (!longLists_.empty ())
+            longLists_.erase (each);
     }
     Waste (unused);
 }
@@ -333,7 +362,7 @@ CwSTreeNodes::Text CwSTreeNodes::StoreName (std::string_view name)
     return known;
 }
 
-const Attribute* CwSTreeNodes::NewAttribute (const Attribute* next, Text name, Text value)
+Attribute* CwSTreeNodes::AddAttribute (const Attribute* next, Text name, Text value)
 {
     return new (Allocate (sizeof (Attribute), alignof (Attribute))) Attribute {next, name, value};
 }
@@ -353,23 +382,32 @@ void CwSTreeNodes::SetText (Place place, std::string_view text)
 
 void CwSTreeNodes::SetAttribute (Place place, std::string_view name, std::string_view value)
 {
-    const Attribute* const old = nodes_[place].attributes;
-    std::vector<const Attribute*> before;
-    const Attribute* found = old;
-    for (; found && !CuStrIEqual (found->name.View (), name); found = found->next)
-        before.push_back (found);
+    const Attribute* const found = FindAttribute (place, name);
+    const auto index = longLists_.empty () ? longLists_.end () : longLists_.find (place);
+    const Attribute*& list = nodes_[place].attributes;
     if (!found)
     {
-        nodes_[place].attributes = NewAttribute (old, StoreName (name), StoreText (value));
+        Attribute* const added = AddAttribute (list, StoreName (name), StoreText (value));
+        list = added;
+        if (index != longLists_.end ())
+            index->second.emplace (added->name.View (), added);
         return;
     }
     if (value.size () < 64 && found->value.View () == value)
         return;
-    const Attribute* list = NewAttribute (found->next, found->name, StoreText (value));
-    for (auto each = before.rbegin (); each != before.rend (); ++each)
-        list = NewAttribute (list, (*each)->name, (*each)->value);
-    const std::size_t unused = (before.size () + 1) * sizeof (Attribute) + found->value.View ().size ();
-    nodes_[place].attributes = list;
+    std::size_t unused = found->value.View ().size ();
+    if (index != longLists_.end ())
+        index->second.at (found->name.View ())->value = StoreText (value);
+    else
+    {
+        std::vector<const Attribute*> before;
+        for (const Attribute* each = list; each != found; each = each->next)
+            before.push_back (each);
+        list = NewAttribute (found->next, found->name, StoreText (value));
+        for (auto each = before.rbegin (); each != before.rend (); ++each)
+            list = NewAttribute (list, (*each)->name, (*each)->value);
+        unused += (before.size () + 1) * sizeof (Attribute);
+    }
     Waste (unused);
 }
 
@@ -377,6 +415,8 @@ void CwSTreeNodes::SetAttributes (Place place, const Attribute* list)
 {
     const std::size_t unused = sizeOf (nodes_[place].attributes);
     nodes_[place].attributes = list;
+    if (!longLists_.empty ())
+        longLists_.erase (place);
     Waste (unused);
 }
 
@@ -417,6 +457,7 @@ void CwSTreeNodes::MoveTexts ()
 {
     const auto old = std::exchange (pool_, std::make_unique<std::pmr::monotonic_buffer_resource> ());
     names_ = {};
+    longLists_.clear ();
     used_ = wasted_ = 0;
     CopiedLists lists;
     for (Place place = 1; place < nodes_.End (); ++place)

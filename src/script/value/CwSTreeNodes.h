@@ -9,11 +9,13 @@
 // the number that it stands for, in the place of their children; the child is made when somebody looks at it.
 //
 // Scripts often look up one child after the other, by its position or its name. Where there are many children, the first
-// search makes an index, so that a loop over all takes time in proportion to their number, not to its square.
+// search makes an index, so that a loop over all takes time in proportion to their number, not to its square. The same
+// holds for the attributes of one element: where there are many, it gets a list of its own, which does change.
 //
 // Nothing here checks or reports: that is the job of CwSTree. Nothing recurses, however deep a tree is.
 #pragma once
 
+#include "base/CuStr.h"
 #include "script/value/CwSHandleTable.h"
 
 #include <array>
@@ -145,7 +147,11 @@ public:
     Named FindNamed (Place parent, std::string_view name, bool caseSensitive = false) const;
 
     // The value of the first attribute of that name, without regard to case.
-    Text GetAttribute (Place place, std::string_view name) const noexcept;
+    Text GetAttribute (Place place, std::string_view name) const
+    {
+        const Attribute* const found = FindAttribute (place, name);
+        return found ? found->value : Text ();
+    }
 
     // Inserts a node behind `previous`, or as the first child.
     Place Insert (Place parent, Place previous, bool isText, Text text);
@@ -162,7 +168,7 @@ public:
         nodes_[element].Hold (Node::TextHolder, StoreText (text));
     }
     void HoldNumber (Place element, double number) { nodes_[element].Hold (Node::NumberHolder, number); }
-    bool ReplaceHeld (Place element, std::string_view text); // false where nothing is held
+    bool ReplaceHeld (Place element, std::string_view text);   // false where nothing is held
     std::optional<std::string> HeldText (Place element) const; // nothing where the child is made, or there is none
 
     Text StoreText (std::string_view text);
@@ -173,7 +179,10 @@ public:
     void SetAttribute (Place place, std::string_view name, std::string_view value); // a new one comes first
     void SetAttributes (Place place, const Attribute* list);
 
-    const Attribute* NewAttribute (const Attribute* next, Text name, Text value);
+    const Attribute* NewAttribute (const Attribute* next, Text name, Text value)
+    {
+        return AddAttribute (next, name, value);
+    }
 
     // Gives an element the attributes of one in another tree, and what that one holds. What nodes shared there they
     // share here too.
@@ -202,8 +211,14 @@ private:
     Crowd* KnownCrowd (Place parent) const noexcept;
     Crowd* CrowdOf (Place parent) const; // none for few children
 
+    // Of a long list: the first attribute of each name.
+    using AttributeIndex = std::unordered_map<std::string_view, Attribute*, CuNameHash, CuNameEqual>;
+    const Attribute* FindAttribute (Place place, std::string_view name) const;
+    AttributeIndex IndexAttributes (Place place) const; // gives the element a list that nobody shares
+
     void MakeChild (Place element) const; // which changes nothing that anybody could tell
     void* Allocate (std::size_t size, std::size_t alignment);
+    Attribute* AddAttribute (const Attribute* next, Text name, Text value);
     const Attribute* CopyList (const Attribute* source, CopiedLists& copied);
     void Waste (std::size_t size);
     void MoveTexts ();
@@ -213,6 +228,7 @@ private:
     std::array<Text, 32> names_ {};
     std::size_t used_ = 0, wasted_ = 0;
     mutable std::unordered_map<Place, Crowd> crowds_; // by their parents
+    mutable std::unordered_map<Place, AttributeIndex> longLists_;
 };
 
 static_assert (sizeof (CwSTreeNodes::Node) == 40);

@@ -4,6 +4,7 @@
 #include "script/value/CwSTree.h"
 
 #include <algorithm>
+#include <map>
 #include <random>
 
 namespace
@@ -329,6 +330,32 @@ TEST (Tree, FindsOneChildOfMany)
     }
     EXPECT_EQ (tree.JsonFindNode (CwSValue::String ("none"), CwSTree::JsonOptional, parent, 0), 0);
     takeMessages ();
+}
+
+// Attributes that are set and looked up one by one, while texts move in memory and the element's place gets a new owner.
+TEST (Tree, FindsOneAttributeOfMany)
+{
+    std::mt19937 random (3);
+    CwSTree tree;
+    Handle node = *tree.InsertNode ("a", std::nullopt);
+    std::map<std::string, std::string> known;
+    for (int step = 0; step < 50'000 && !HasFailure (); ++step)
+    {
+        const std::string number = std::to_string (random () % 300), value (random () % 100, 'v');
+        if (step % 10'000 == 9'999)
+        {
+            EXPECT_TRUE (tree.DeleteNode (node));
+            node = *tree.InsertNode ("a", std::nullopt);
+            known.clear ();
+        }
+        else if (random () % 2)
+            EXPECT_TRUE (tree.SetAttr (node, (step % 2 ? "n" : "N") + number, known[number] = value));
+        else
+            EXPECT_EQ (tree.GetAttr (node, "n" + number), known.contains (number) ? known[number] : "");
+    }
+    CwSTree copy;
+    EXPECT_TRUE (copy.CopyFrom (tree));
+    EXPECT_EQ (copy.CompareTo (tree), 0);
 }
 
 // One below the other: nothing may depend on the stack.
