@@ -50,6 +50,11 @@ TEST (CuLoginPrompt, keepsTheNameAsAHelp)
     EXPECT_NE (CwReg::GetString (key, "CUserName"), "anna") << "enciphered";
     data = {};
     EXPECT_EQ (ask (user, login, data, "bert"), "anna//");
+
+    CwReg::DeleteKey (key);
+    data = {};
+    const WizardLogin storing {.fields = WizardLogin::User | WizardLogin::PresetStore, .userName = "preset"};
+    EXPECT_EQ (ask (user, storing, data, "anna"), "preset/") << "nothing has been stored yet";
 }
 
 TEST (CuLoginPrompt, asksNoMoreWhereThatIsWanted)

@@ -179,7 +179,7 @@ CuLoginPrompt::Kept CuLoginPrompt::Propose (WizardLoginData& data) const
         kept.isReused = Has (Login::ReuseData);
         ReadStored (data);
     }
-    if (!login_.userName.empty () && (!kept.isStored || login_.overwriteUser))
+    if (!login_.userName.empty () && (!kept.isStored || login_.overwriteUser || data.user.empty ()))
         data.user = login_.userName;
     return kept;
 }
