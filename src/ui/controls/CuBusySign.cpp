@@ -7,6 +7,7 @@
 namespace
 {
 constexpr int length = platform::metrics::icon, step = 24, interval = 50; // degrees, milliseconds
+constexpr int turn = 1;
 }
 
 CuBusySign::CuBusySign (QWidget* parent)
@@ -19,7 +20,16 @@ CuBusySign::CuBusySign (QWidget* parent)
           })
 {
     setFixedSize (length, length);
-    timer_.start (1, interval);
+}
+
+void CuBusySign::showEvent (QShowEvent*)
+{
+    timer_.start (turn, interval);
+}
+
+void CuBusySign::hideEvent (QHideEvent*)
+{
+    timer_.stop (turn);
 }
 
 void CuBusySign::paintEvent (QPaintEvent*)

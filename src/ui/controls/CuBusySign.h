@@ -1,4 +1,4 @@
-// A sign that moves while the program works: a ring that turns.
+// A sign that moves while the program works: a ring that turns, as long as it is in sight.
 #pragma once
 
 #include "platform/ui/UiTimers.h"
@@ -11,6 +11,8 @@ public:
     explicit CuBusySign (QWidget* parent);
 
 protected:
+    void showEvent (QShowEvent* event) override;
+    void hideEvent (QHideEvent* event) override;
     void paintEvent (QPaintEvent* event) override;
 
 private:
