@@ -7,7 +7,11 @@
 #include "platform/names.h"
 #include "platform/process.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <utility>
 
 namespace platform
@@ -91,7 +95,7 @@ public:
     // One program with its arguments needs no shell.
     bool isPlain () const noexcept { return isPlain_; }
 
-    std::vector<std::string> arguments () && { return std::move (arguments_); }
+    const std::vector<std::string>& arguments () const noexcept { return arguments_; }
     std::vector<std::string> shellArguments () &&
     {
         arguments_.insert (arguments_.begin (), {"-c", text_, "sh"});
@@ -211,6 +215,18 @@ private:
     ShellText& shell_;
     std::string words_;
 };
+
+// A text that may be run, but does not say by whom: that is left to the interpreter, unless another system's was meant.
+bool isPlainScript (const std::filesystem::path& file)
+{
+    std::string start (512, '\0');
+    std::ifstream stream (file, std::ios::binary);
+    stream.read (start.data (), static_cast<std::streamsize> (start.size ()));
+    start.resize (static_cast<std::size_t> (stream.gcount ()));
+    const std::string kind = foldHostName (file.extension ().string ());
+    return access (file.c_str (), X_OK) == 0 && start.find ('\0') == start.npos && kind != foldHostName (".bat") &&
+           kind != foldHostName (".cmd");
+}
 }
 
 std::vector<std::string> splitArguments (std::string_view parameters)
@@ -240,9 +256,12 @@ std::optional<Process> startCommand (ProcessStart what, std::string_view paramet
     CommandReader (parameters, shell).read ();
     if (shell.isPlain ())
     {
-        what.arguments = std::move (shell).arguments ();
-        what.arguments.erase (what.arguments.begin ());
-        return Process::start (what);
+        ProcessStart directly = what;
+        directly.arguments = shell.arguments ();
+        directly.arguments.erase (directly.arguments.begin ());
+        auto process = Process::start (directly);
+        if (process || lastError () != error::badProgram || !isPlainScript (*program))
+            return process;
     }
     what.arguments = std::move (shell).shellArguments ();
     what.program = programPath ("/bin/sh");

@@ -87,6 +87,20 @@ TEST (Process, tellsWhatCannotBeStarted)
     EXPECT_EQ (platform::lastError (), platform::error::fileNotFound);
 }
 
+// As a shell does with a text that does not say who shall run it.
+TEST (Process, leavesPlainScriptsToTheInterpreter)
+{
+    for (const char* const name : {"velantis-plain.sh", "velantis-plain.BAT"})
+    {
+        const std::filesystem::path file = std::filesystem::temp_directory_path () / name;
+        std::ofstream (file) << "echo \"[$1]\"\n";
+        std::filesystem::permissions (file, std::filesystem::perms::owner_all);
+        EXPECT_EQ (outputOf (platform::startCommand (command (file.string ()), "\"a  b\"")),
+                   file.extension () == ".sh" ? "[a  b]\n" : "not started");
+        std::filesystem::remove (file);
+    }
+}
+
 // Far more than a pipe holds, while the program is waited for.
 TEST (Process, mayWriteMuch)
 {
