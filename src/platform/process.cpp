@@ -27,6 +27,7 @@
 #include <climits>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <mutex>
 #include <sstream>
@@ -294,12 +295,17 @@ int spawn (pid_t& id, const std::string& program, SpawnRules& rules, char* const
     return failure;
 }
 
-// The host says "denied" also for a file that is no program at all.
+// The host says "denied" also for a file that is no program at all. One that is may only lack the right to run.
 ErrorCode startError (int hostError, const std::string& hostProgram)
 {
     struct stat info;
     const bool isPlainFile = stat (hostProgram.c_str (), &info) == 0 && S_ISREG (info.st_mode);
-    return hostError == EACCES && isPlainFile && !(info.st_mode & 0111) ? error::badProgram : errorOf (hostError);
+    std::string start (4, '\0');
+    std::ifstream (hostProgram).read (start.data (), 4);
+    const bool isProgram = start.starts_with ("#!") || start.starts_with ("\x7F"
+                                                                          "ELF");
+    return hostError == EACCES && isPlainFile && !isProgram && !(info.st_mode & 0111) ? error::badProgram
+                                                                                      : errorOf (hostError);
 }
 }
 
