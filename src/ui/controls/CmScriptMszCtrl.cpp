@@ -9,6 +9,7 @@
 #include "script/value/CwSList.h"
 #include "script/value/CwSTable.h"
 #include "settings/CwReg.h"
+#include "ui/windows/CuWindow.h"
 #include "ui/windows/CuWindowState.h"
 
 #include <QContextMenuEvent>
@@ -20,7 +21,7 @@
 namespace
 {
 constexpr int checkAllCommand = 2504, uncheckAllCommand = 2505;
-constexpr int narrowest = 100, widest = 300;
+constexpr int narrowest = 100, widest = 300, besideText = 12, boxWidth = 24;
 
 // What stands behind an item: cells that suit the type of their column sort by their value, before all others.
 struct Entry
@@ -114,18 +115,23 @@ bool CmScriptMszCtrl::Fill (const CwSList& texts, std::uint64_t options, int min
     isFilling_ = true;
     Begin (options, minimum, static_cast<int> (texts.GetCount ()), {});
     setHeaderHidden (true);
-    int number = 0;
+    std::vector<std::pair<std::string, int>> rows;
     for (const CwSValue& value : texts.Values ())
     {
-        const auto text = textOf (value);
+        auto text = textOf (value);
         if (!text)
             return isFilling_ = false;
-        UiTreeItem* const item = add (*text);
-        item->data = Entry {++number, {}};
-        setChecked (*item, false);
+        rows.emplace_back (std::move (*text), static_cast<int> (rows.size ()) + 1);
     }
     if (isSortable_)
-        sort ([] (const UiTreeItem& a, const UiTreeItem& b) { return CuStrICmp (a.text (), b.text ()) < 0; });
+        std::ranges::stable_sort (rows,
+                                  [] (const auto& a, const auto& b) { return CuStrICmp (a.first, b.first) < 0; });
+    for (const auto& [text, number] : rows)
+    {
+        UiTreeItem* const item = add (text);
+        item->data = Entry {number, {}};
+        setChecked (*item, false);
+    }
     isFilling_ = false;
     return true;
 }
@@ -145,30 +151,36 @@ bool CmScriptMszCtrl::Fill (const CwSTable& table, std::uint64_t options, int mi
     setColumns (titles);
     setHeaderClickable (isSortable_);
 
+    std::vector<std::string> longest (titles.size ());
     const CwSTypeDesc elementType = table.GetValueType ().GetElementType ();
     for (std::int64_t row = 0; row < table.GetRowCount (); ++row)
     {
         Entry entry {static_cast<int> (row) + 1, {}};
-        UiTreeItem* const item = add ("");
+        entry.cells.reserve (static_cast<std::size_t> (columns));
+        auto fresh = std::make_unique<UiTreeItem> (); // complete before the list looks at it
         int column = 0;
         for (const CwSValue& cell : table.Row (row))
         {
             const auto text = textOf (cell);
             if (!text)
                 return isFilling_ = false;
-            item->setText (column, *text);
+            fresh->setText (column, *text);
+            if (std::string& known = longest[static_cast<std::size_t> (column)]; text->size () > known.size ())
+                known = *text;
             const CuMsgSuppress quiet;
             entry.cells.push_back (typedCell (cell, elementType, types[static_cast<std::size_t> (column)]));
             ++column;
         }
-        item->data = std::move (entry);
-        setChecked (*item, false);
+        fresh->data = std::move (entry);
+        setChecked (*insert (nullptr, std::move (fresh)), false);
     }
 
     for (int column = 0; column < columns; ++column)
     {
-        resizeColumnToContents (column);
-        setColumnWidth (column, std::clamp (columnWidth (column), narrowest, widest));
+        resizeColumnToContents (column); // which looks at the first rows only
+        const int width = CuStuff::TextWidth (longest[static_cast<std::size_t> (column)], font ()) + besideText +
+                          (column == 0 ? boxWidth : 0);
+        setColumnWidth (column, std::clamp (std::max (columnWidth (column), width), narrowest, widest));
     }
     if (!columnKey_.empty ())
     {
