@@ -72,7 +72,8 @@ std::string textOf (const QWidget& widget)
     if (const auto* const button = dynamic_cast<const QAbstractButton*> (&widget);
         button && !button->text ().isEmpty ())
         return withoutLetterMark (fromQt (button->text ()));
-    if (const auto* const label = dynamic_cast<const QLabel*> (&widget))
+    if (const auto* const label = dynamic_cast<const QLabel*> (&widget);
+        label && (!label->text ().isEmpty () || !label->pixmap ().isNull ()))
         return label->buddy () ? withoutLetterMark (fromQt (label->text ())) : fromQt (label->text ());
     if (const auto* const edit = dynamic_cast<const QLineEdit*> (&widget))
         return fromQt (edit->text ());

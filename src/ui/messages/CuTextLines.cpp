@@ -10,7 +10,7 @@
 #include <algorithm>
 
 CuTextLines::CuTextLines (const platform::TextMeasure& measure, QWidget* parent)
-    : QWidget (parent), measure_ (measure)
+    : QLabel (parent), measure_ (measure)
 {
 }
 

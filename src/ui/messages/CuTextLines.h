@@ -1,17 +1,17 @@
 // Lines of a message, drawn as they were broken; more than fit are scrolled. Some at the end may change, such as a
-// countdown.
+// countdown. To screen readers they are a label.
 #pragma once
 
 #include "platform/ui/fonts.h"
 
-#include <QWidget>
+#include <QLabel>
 
 #include <string>
 #include <vector>
 
 class QScrollBar;
 
-class CuTextLines : public QWidget
+class CuTextLines : public QLabel
 {
 public:
     CuTextLines (const platform::TextMeasure& measure, QWidget* parent);

@@ -1,5 +1,6 @@
 #include "ui/messages/CwMsgBox.h"
 
+#include "base/CuChars.h"
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "drawing/CuButtonBitmaps.h"
@@ -80,6 +81,18 @@ int iconOf (std::uint32_t style)
     }
 }
 
+// What the picture says to those who do not see it.
+CuText kindOf (std::uint32_t style)
+{
+    switch (style & 0xF0)
+    {
+    case CwMsgBox::Error: return {"Fehler", "Error"};
+    case CwMsgBox::Question: return {"Frage", "Question"};
+    case CwMsgBox::Warning: return {"Warnung", "Warning"};
+    default: return {"Information", "Information"};
+    }
+}
+
 struct Button
 {
     std::string text;
@@ -112,7 +125,10 @@ public:
         CwReg::WriteValue (options_.dontShowEntry, {}, CwRegValue::FromNumber (1));
     }
 
-    bool keyBefore (QWidget*, const QKeyEvent& key) override { return scrollBar_ && scroll (key.key ()); }
+    bool keyBefore (QWidget*, const QKeyEvent& key) override
+    {
+        return (scrollBar_ && scroll (key.key ())) || pressByLetter (key);
+    }
 
 protected:
     void prepare () override;
@@ -136,11 +152,13 @@ protected:
 private:
     void chooseButtons ();
     int widthOfButtons (int room) const;
+    int buttonsPerRow (int room, int buttonWidth) const;
     std::vector<std::string> countdownLines (int width) const;
     void showText (int width);
-    void placeButtons (int width, int top, int buttonWidth);
+    void placeButtons (int width, int top, int buttonWidth, int perRow);
     void tick (int timer);
     bool scroll (int key);
+    bool pressByLetter (const QKeyEvent& key);
     void copy ();
 
     int lineHeight () const { return measure_.lineHeight (); }
@@ -196,8 +214,15 @@ int Box::widthOfButtons (int room) const
     int width = minButtonWidth;
     for (const Button& button : buttons_)
         width = std::max (width, CuStuff::FitTextToWidth (button.text, font ()) + 2 * (buttonMargin + border));
-    const int count = static_cast<int> (buttons_.size ());
-    return std::min (width, (room - (count - 1) * gap) / count);
+    return std::min (width, room);
+}
+
+// Many buttons stand in rows of about the same length, so that their texts are never cut.
+int Box::buttonsPerRow (int room, int buttonWidth) const
+{
+    const int count = static_cast<int> (buttons_.size ()), fit = std::max ((room + gap) / (buttonWidth + gap), 1);
+    const int rows = (count + fit - 1) / fit;
+    return (count + rows - 1) / rows;
 }
 
 std::vector<std::string> Box::countdownLines (int width) const
@@ -244,8 +269,10 @@ void Box::prepare ()
     const int textLeft = left + platform::metrics::icon + gap;
 
     const int buttonWidth = widthOfButtons (screen.width () - margins);
-    const int count = static_cast<int> (buttons_.size ());
-    const int rowWidth = count * buttonWidth + (count - 1) * gap;
+    const int perRow = buttonsPerRow (screen.width () - margins, buttonWidth);
+    const int rowWidth = perRow * (buttonWidth + gap) - gap;
+    const int rows = (static_cast<int> (buttons_.size ()) + perRow - 1) / perRow;
+    const int buttonsHeight = rows * (buttonHeight () + gap) - gap;
 
     int checkWidth = 0, checkHeight = 0;
     if (!options_.dontShowEntry.empty ())
@@ -271,7 +298,7 @@ void Box::prepare ()
                            3 * (platform::metrics::captionButton + 5);
 
     const int others =
-        topMargin + textButtonGap + bottomMargin + buttonHeight () + (dontShow_ ? checkHeight + textButtonGap : 0);
+        topMargin + textButtonGap + bottomMargin + buttonsHeight + (dontShow_ ? checkHeight + textButtonGap : 0);
     const int textHeight = std::max (lines_->Count () * lineHeight (), platform::metrics::icon);
     const int visibleHeight =
         std::max (std::min (textHeight, screen.height () - others) / lineHeight (), 1) * lineHeight ();
@@ -287,6 +314,7 @@ void Box::prepare ()
 
     auto* const sign = new QLabel (this);
     sign->setPixmap (platform::iconPixmap (iconOf (style_), platform::metrics::icon));
+    sign->setAccessibleName (platform::toQt (CuPickText (kindOf (style_))));
     sign->setGeometry (left, topMargin, platform::metrics::icon, platform::metrics::icon);
     lines_->setGeometry (textLeft, topMargin, width - textLeft - sideMargin - barWidth, height - others);
     if (isScrolling)
@@ -298,7 +326,7 @@ void Box::prepare ()
     }
     if (dontShow_)
         dontShow_->setGeometry (textLeft, topMargin + height - others + textButtonGap, checkWidth, checkHeight);
-    placeButtons (width, height - bottomMargin - buttonHeight (), buttonWidth);
+    placeButtons (width, height - bottomMargin - buttonsHeight, buttonWidth, perRow);
 
     setFixedSize (width, height);
     CuCenterWindow (*this, {width, height});
@@ -322,17 +350,20 @@ void Box::showText (int width)
     lines_->SetText (std::move (lines), countdownLines (width));
 }
 
-void Box::placeButtons (int width, int top, int buttonWidth)
+void Box::placeButtons (int width, int top, int buttonWidth, int perRow)
 {
     const int count = static_cast<int> (buttons_.size ());
-    int x =
-        std::max ((width - picture_.Width () - count * buttonWidth - (count - 1) * gap) / 2, 0) + picture_.Width ();
-    for (std::size_t i = 0; i < buttons_.size (); ++i, x += buttonWidth + gap)
+    const int left =
+        std::max ((width - picture_.Width () - perRow * (buttonWidth + gap) + gap) / 2, 0) + picture_.Width ();
+    for (std::size_t i = 0; i < buttons_.size (); ++i)
     {
+        const int place = static_cast<int> (i);
+        const int x = left + place % perRow * (buttonWidth + gap);
+        const int y = top + place / perRow * (buttonHeight () + gap);
         const Button& button = buttons_[i];
         auto* const shown = new QPushButton (platform::toQt (button.text), this);
-        shown->setGeometry (x, top, buttonWidth, buttonHeight ());
-        platform::setControlId (*shown, button.answer.value_or (firstOther + static_cast<int> (i)));
+        shown->setGeometry (x, y, buttonWidth, buttonHeight ());
+        platform::setControlId (*shown, button.answer.value_or (firstOther + place));
         connect (shown, &QPushButton::clicked, this,
                  [this, answer = button.answer]
                  { answer ? end (*answer) : CuStuff::ShowHelpTopic (this, options_.helpFile, "."); });
@@ -358,6 +389,25 @@ void Box::tick (int timer)
     if (--remaining_ <= 0)
         return end (CwMsgBox::TimeIsUp);
     lines_->SetEnd (countdownLines (lines_->width ()));
+}
+
+// Nothing can be typed here, so that the underlined letter alone answers, where it stands for one button.
+bool Box::pressByLetter (const QKeyEvent& key)
+{
+    if (key.modifiers () & ~Qt::ShiftModifier || key.text ().size () != 1 || !key.text ()[0].isLetterOrNumber ())
+        return false;
+    const char letter = CuToUpper (platform::fromQt (key.text ())[0]);
+    QPushButton* found = nullptr;
+    for (QPushButton* const button : findChildren<QPushButton*> ())
+        if (CuStuff::GetMnemonic (platform::fromQt (button->text ())) == letter)
+        {
+            if (found)
+                return false;
+            found = button;
+        }
+    if (found)
+        found->click ();
+    return found;
 }
 
 bool Box::scroll (int key)

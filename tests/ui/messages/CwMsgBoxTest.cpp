@@ -70,6 +70,8 @@ TEST (CwMsgBox, answers)
         EXPECT_EQ (answer, test.answer == 0 ? 99 : test.answer % 1000) << test.style << ' ' << test.buttons;
         EXPECT_EQ (hasStayed, test.answer == 0) << test.style << ' ' << test.buttons;
     }
+    user.expect ("Title", [] (UiWindow& box) { box.type ("n"); }); // the letter alone
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::YesNo), 7);
 }
 
 TEST (CwMsgBox, choosesTheDefaultButton)
