@@ -185,8 +185,8 @@ void takeDirectoryRights (std::string source, const std::vector<std::string>& ma
         const auto original = CuPath::FullPath (source), copy = CuPath::FullPath (*target);
         if (!original || !copy)
             return;
-        const platform::OpenMode mode = {.directories = true};
-        platform::File (copy->text, mode).takeRights (platform::File (original->text, mode));
+        platform::File directory (copy->text, {.access = platform::Access::Write, .directories = true});
+        directory.takeRights (platform::File (original->text, {.directories = true}));
         source = from.directory;
     }
 }

@@ -190,7 +190,8 @@ int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
 {
     const bool mayFollow = !(flags & O_NOFOLLOW);
     int handle = open (host.c_str (), flags | (geteuid () == 0 ? O_NOFOLLOW : 0), mode);
-    if (handle >= 0 || errno != ELOOP || geteuid () != 0 || !mayFollow)
+    const bool isLink = errno == ELOOP || (errno == ENOTDIR && flags & O_DIRECTORY);
+    if (handle >= 0 || !isLink || geteuid () != 0 || !mayFollow)
         return handle;
     const auto link = hostInfo (host);
     const bool isOwn = link && link->owner == 0;

@@ -42,7 +42,12 @@ int openForReading (std::string_view path, const OpenMode& mode)
 {
     int handle = -1;
     const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
-    if (!onHost (path, [&] (const std::string& host) { return (handle = open (host.c_str (), flags)) >= 0; }))
+    const auto look = [&] (const std::string& host)
+    {
+        handle = mode.access == Access::Read ? open (host.c_str (), flags) : openUnlessTrap (host, flags);
+        return handle >= 0;
+    };
+    if (!onHost (path, look))
         return -1;
     const auto info = hostInfo (handle);
     if (!info || (info->isDirectory () && !mode.directories))

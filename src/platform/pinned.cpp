@@ -1,5 +1,6 @@
 #include "platform/pinned.h"
 
+#include "platform/content.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 
@@ -35,7 +36,7 @@ PinnedDirectory::PinnedDirectory (std::string_view path, Links links) : outer_ (
                              directory_ =
                                  Descriptor (links == Links::Refused && !isInside
                                                  ? openDirectory (AT_FDCWD, host, RESOLVE_NO_SYMLINKS)
-                                                 : open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC | last));
+                                                 : openUnlessTrap (host, O_PATH | O_DIRECTORY | O_CLOEXEC | last));
                              return static_cast<bool> (directory_);
                          });
     if (const auto host = isReached_ ? plainHostPath (path) : std::nullopt)

@@ -18,7 +18,7 @@ class PinnedDirectory
 public:
     enum class Links
     {
-        Followed,
+        Followed, // unless it is a trap
         OnTheWay, // followed as well, but none stands for the directory itself
         Refused
     };

@@ -116,7 +116,8 @@ TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
         EXPECT_FALSE (platform::PlainDeletion (path + "his\\sub").remove ("b"));
         EXPECT_EQ (platform::listDirectory (path + "his\\sub")->size (), 1u);
     }
-    EXPECT_FALSE (PinnedDirectory (path + "his\\sub", PinnedDirectory::Links::OnTheWay));
+    EXPECT_FALSE (PinnedDirectory (path + "his\\sub"));
+    EXPECT_FALSE (platform::File (path + "his\\sub", {.access = platform::Access::Write, .directories = true}));
     const PinnedDirectory above (path + "his");
     EXPECT_FALSE (platform::deleteFile (path + "his\\sub\\a"));
     EXPECT_FALSE (platform::setFileAttributes (path + "his\\sub\\a", platform::attribute::readOnly));
