@@ -218,7 +218,9 @@ void Creator::KeepPrivate (const CuArcEntry& entry, const platform::File& file)
     const auto path = io_.IsPrivate () ? std::nullopt : file.finalPath ();
     if (!path)
         return;
-    bool isClosed = platform::isClosedToOthers (*path);
+    const auto source = CuPath::FullPathWide (entry.source);
+    const bool isBehindLink = !source || !CuEndsWith (*path, *source);
+    bool isClosed = platform::isClosedToOthers (*path) || (isBehindLink && platform::isInClosedDirectory (*path));
     std::string directory = path->substr (0, path->rfind ('\\'));
     if (directory != openDirectory_)
     {

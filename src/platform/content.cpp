@@ -181,7 +181,7 @@ Descriptor openPlace (std::string_view path)
 {
     int handle = -1;
     onHost (path, [&] (const std::string& host)
-            { return (handle = open (host.c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC)) >= 0; });
+            { return (handle = openUnlessTrap (host, O_PATH | O_DIRECTORY | O_CLOEXEC)) >= 0; });
     return Descriptor (handle);
 }
 

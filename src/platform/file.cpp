@@ -44,7 +44,8 @@ int openForReading (std::string_view path, const OpenMode& mode)
     const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
     const auto look = [&] (const std::string& host)
     {
-        handle = mode.access == Access::Read ? open (host.c_str (), flags) : openUnlessTrap (host, flags);
+        const bool mayFollow = mode.access == Access::Read && !PinnedDirectory::isThere ();
+        handle = mayFollow ? open (host.c_str (), flags) : openUnlessTrap (host, flags);
         return handle >= 0;
     };
     if (!onHost (path, look))

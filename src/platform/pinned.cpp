@@ -68,6 +68,11 @@ bool PinnedDirectory::isReached (std::string_view hostPath) noexcept
     return innermost && hostPath.starts_with ("/proc/self/fd/");
 }
 
+bool PinnedDirectory::isThere () noexcept
+{
+    return innermost;
+}
+
 std::optional<std::string> PinnedDirectory::below (std::string_view names)
 {
     constexpr std::size_t most = 4; // a call names two files at most

@@ -12,7 +12,8 @@
 namespace platform
 {
 // While it lives, the administrator's calls from this thread reach what lies in a directory through its open handle, and
-// through no link that leads out of it. Others need no such care: a link gets them nothing that they could not do.
+// through no link that leads out of it; and wherever he reads, he follows no trap, since what he reads goes into that
+// directory. Others need no such care: a link gets them nothing that they could not do.
 class PinnedDirectory
 {
 public:
@@ -34,6 +35,7 @@ public:
     // For paths of the host, on their way to a call. Nothing, with errno, when a link leads out of the directory.
     static std::optional<std::string> reach (const std::string& hostPath);
     static bool isReached (std::string_view hostPath) noexcept; // whether it comes from there
+    static bool isThere () noexcept;                            // one lives
 
 private:
     std::optional<std::string> below (std::string_view names);

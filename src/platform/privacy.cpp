@@ -6,11 +6,20 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 namespace platform
 {
 namespace
 {
 constexpr std::uint32_t othersRead = 0044, othersWrite = 0022;
+
+bool isClosed (const std::string& host)
+{
+    const auto info = hostInfo (host, true);
+    const std::uint32_t usual = newFileMode () & othersRead;
+    return info && (info->isDirectory () ? usual >> 2 : usual) & ~info->mode;
+}
 
 bool isOwn (const std::string& host)
 {
@@ -23,11 +32,16 @@ bool isOwn (const std::string& host)
 bool isClosedToOthers (std::string_view path)
 {
     const auto host = hostPath (path);
-    const auto info = host ? hostInfo (*host, true) : std::nullopt;
-    if (!info)
-        return false;
-    const std::uint32_t usual = newFileMode () & othersRead;
-    return (info->isDirectory () ? usual >> 2 : usual) & ~info->mode;
+    return host && isClosed (*host);
+}
+
+bool isInClosedDirectory (std::string_view path)
+{
+    const auto host = geteuid () == 0 ? hostPath (path) : std::nullopt;
+    for (std::filesystem::path above = host.value_or ("/"); above.has_relative_path ();)
+        if (isClosed (above = above.parent_path ()))
+            return true;
+    return false;
 }
 
 bool isOwnProgram (std::string_view path)

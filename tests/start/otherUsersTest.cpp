@@ -127,6 +127,7 @@ TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
 
 TEST_F (OtherUsers, doNotLeadWritingElsewhere)
 {
+    std::filesystem::create_directory (host / "copies");
     for (const char* const name : {"a", "new"})
     {
         std::filesystem::create_symlink (host / "secret" / name, host / "his" / name);
@@ -138,6 +139,10 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
         platform::replaceFile (link, "his");
         expectSecretIsAsBefore ();
         EXPECT_FALSE (has ("secret/new"));
+    }
+    {
+        const platform::PinnedDirectory copies (path + "copies");
+        EXPECT_FALSE (platform::File (path + "his\\a")) << "he might be able to read a copy";
     }
     std::filesystem::create_symlink ("sub/a", host / "his/own");
     give ("his/own");
