@@ -201,6 +201,13 @@ bool CmWizard::keyBefore (QWidget* control, const QKeyEvent& key)
     }
 }
 
+// Whoever works on a page does not want to leave the wizard with Escape.
+void CmWizard::keyPressEvent (QKeyEvent* event)
+{
+    if (event->key () != Qt::Key_Escape || !current_ || !current_->isAncestorOf (focusWidget ()))
+        UiDialog::keyPressEvent (event);
+}
+
 // ---- Layout
 
 bool CmWizard::FillBar ()

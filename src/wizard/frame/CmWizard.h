@@ -79,6 +79,7 @@ protected:
     // The controls below the pages, in the order in which Tab goes through them. The bar comes last.
     virtual std::vector<QWidget*> ButtonsBelow () const = 0;
 
+    void keyPressEvent (QKeyEvent* event) override;
     void resizeEvent (QResizeEvent* event) override;
     void paintEvent (QPaintEvent* event) override;
 
