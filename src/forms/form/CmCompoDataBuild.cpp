@@ -265,8 +265,11 @@ void CmCompoDataBuild::AddCompanions (CmCompoDataField& field, QRect beside)
         info.SetButtonFlag (true);
         info.SetToolTip (variable.toolTip);
         for (const CmCompoDataConn* const control : field.controls) // for those who cannot point at the icon
-            if (control->Window ())
-                control->Window ()->setAccessibleDescription (platform::toQt (variable.toolTip));
+            if (QWidget* const window = control->Window ())
+            {
+                QWidget* const main = window->focusProxy () ? window->focusProxy () : window;
+                main->setAccessibleDescription (platform::toQt (variable.toolTip));
+            }
     }
 }
 
