@@ -37,6 +37,12 @@ CuDataVarList startValues ()
     set ("Letter", {"{\\rtf1 Liebe Anna,\\par dieser Brief ist {\\b wichtig}.}",
                     "{\\rtf1 Dear Anna,\\par this letter is {\\b important}.}"});
     set ("Rules", {"Gäste melden sich am Empfang an.", "Guests are announced at the reception."});
+    set ("Frame", {"{\\rtf1 Bitte bis Freitag.}", "{\\rtf1 By Friday, please.}"});
+    set ("Text", "<text><block><column><p>One</p><p style='b'>Two</p></column></block></text>");
+    set ("Rest", "ls -l /srv");
+    set ("Order", "2|||||SRV-2|Hamburg|SRV-1|Berlin");
+    set ("Plain", "1|||Anna|Jörg");
+    set ("Marks", R"({N"Disks\0920 GB"{"Selectable""y""Selected""y"}{}N"Files\092 GB"{"Selectable""y"}{}})");
     set ("Log", {"<b>Dateien kopiert</b>\n<color=Blue>Server erreicht</color>",
                  "<b>Files copied</b>\n<color=Blue>Server reached</color>"});
     return values;
@@ -69,6 +75,9 @@ const GalleryPicture server = form ("data", "forms/definition/server.cfg", {"Ser
 const GalleryPicture layout = form ("data-layout", "forms/definition/layout.cfg", "Layout");
 const GalleryPicture more = form ("data-more", "forms/definition/layout.cfg", "Layout", 1);
 const GalleryPicture lists = form ("data-lists", "forms/definition/lists.cfg", "Lists");
+const GalleryPicture options = form ("data-options", "gallery/forms/options.cfg", {"Optionen", "Options"});
+const GalleryPicture options2 = form ("data-options-2", "gallery/forms/options.cfg", {"Optionen", "Options"}, 1);
+const GalleryPicture options3 = form ("data-options-3", "gallery/forms/options.cfg", {"Optionen", "Options"}, 2);
 const GalleryPicture colleague =
     form ("data-colleague", "../examples/newColleague.cfg", {"Neu im Team", "New colleague"});
 

@@ -300,6 +300,8 @@ CmScriptRichEditCtrl::CmScriptRichEditCtrl (QWidget* parent, unsigned options)
       edit_ (std::make_unique<MyRichEdit> (*this))
 {
     edit_->setReadOnly (Has (ReadOnly));
+    if (Has (ReadOnly)) // looks like all that cannot be changed
+        edit_->viewport ()->setBackgroundRole (QPalette::Window);
     edit_->setLineWrapMode (Has (WordWrap) ? QTextEdit::WidgetWidth : QTextEdit::NoWrap);
     if (Has (Borderless))
         edit_->setFrameShape (QFrame::NoFrame);
