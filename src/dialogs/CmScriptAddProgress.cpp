@@ -153,7 +153,7 @@ bool CmScriptAdd::ProgressDlgStreamFileEx (std::string_view file, std::uint32_t 
 {
     constexpr std::uint32_t shortest = 1000;
     EndStream ();
-    if (file.empty ())
+    if (file.empty () || !platform::hasScreen ())
         return true;
     if (!CuThreadContext::Get ().userInterfaceAllowed)
         return CuFail (12218, {"Die Funktion kann in diesem Zusammenhang nicht aufgerufen werden.",

@@ -127,8 +127,10 @@ void CmCompoDataConn::SetPartName (std::string_view name)
 
 std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
 {
+    const bool isOwn = variable.config.starts_with ("__"); // the name of a variable that the program has made up
     const std::string title = !variable.title.empty ()         ? PlainTitle (variable)
                               : !variable.description.empty () ? variable.description
+                              : isOwn                          ? platform::fromQt (window_->window ()->windowTitle ())
                                                                : variable.config;
     return partName_.empty () ? title : CuFormat ("[*]: [*]", title, partName_);
 }
