@@ -284,20 +284,28 @@ void CComboBoxExt::FilterTyped ()
 void CComboBoxExt::OnLeft ()
 {
     if (currentIndex () < 0 || itemText (currentIndex ()) != lineEdit ()->text ())
-    {
-        int found = -1;
-        for (int i = 1; i <= count () && found < 0; ++i)
-            if (const int item = i % count (); CuStrIEqual (platform::fromQt (itemText (item)), text_))
-                found = item;
-        setCurrentIndex (found);
-    }
+        setCurrentIndex (ItemLikeText ());
     lineEdit ()->setText (platform::toQt (text_));
+}
+
+int CComboBoxExt::ItemLikeText () const
+{
+    for (int i = 1; i <= count (); ++i)
+        if (const int item = i % count (); CuStrIEqual (platform::fromQt (itemText (item)), text_))
+            return item;
+    return -1;
 }
 
 // The keys come here before the field in the box gets them.
 void CComboBoxExt::keyPressEvent (QKeyEvent* event)
 {
     completes_ = event->key () != Qt::Key_Delete && event->key () != Qt::Key_Backspace;
+    const bool isArrow = event->key () == Qt::Key_Up || event->key () == Qt::Key_Down;
+    if (isArrow && lineEdit () && currentIndex () < 0 && !text_.empty ())
+    {
+        const KeepTyped kept (*this);
+        setCurrentIndex (ItemLikeText ()); // the neighbours of what has been typed follow
+    }
     QComboBox::keyPressEvent (event);
 }
 

@@ -87,6 +87,7 @@ private:
     void CompleteTyped ();
     void FilterTyped ();
     void OnLeft ();
+    int ItemLikeText () const;
     void Choose (int item);
 
     std::vector<std::unique_ptr<ItemData>> records_;

@@ -24,7 +24,7 @@
 
 namespace
 {
-constexpr int countWidth = 70, objectWidth = 160, columnWidth = 100, dialogWidth = 640;
+constexpr int countWidth = 84, objectWidth = 160, columnWidth = 100, dialogWidth = 640;
 
 unsigned countFrom (std::string_view text)
 {

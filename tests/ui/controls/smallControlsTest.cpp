@@ -256,6 +256,20 @@ TEST (CComboBoxExt, keepsRecordsOfItsItems)
     }
 }
 
+TEST (CComboBoxExt, goesOnFromWhatWasTyped)
+{
+    const UiDriver user;
+    CComboBoxExt box (nullptr);
+    for (const char* const text : {"one", "two", "three"})
+        box.AddString (text);
+    box.show ();
+    UiWindow window (&box);
+    box.setFocus ();
+    window.type ("TWO");
+    window.key (Qt::Key_Down);
+    EXPECT_EQ (box.Text (), "three");
+}
+
 TEST (CmMenuItemSet, takesAwayWhatMakesNoSense)
 {
     const UiDriver user;
