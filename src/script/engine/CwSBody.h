@@ -37,7 +37,7 @@ using CwSPlace = std::uint16_t; // of a cell in its frame
 inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 
 // The instructions. `a`, `b` and `c` are places; "K" is a constant in the instruction. A comparison that jumps has its
-// second operand as a place or, as "K", in `small`.
+// second operand as a place or, as "K", in `small`, a FLOAT as one of single precision.
 // clang-format off
 #define CWS_INSTRUCTIONS(X) \
     X (Nop) X (Exit) X (Prepare) X (Enter) \
@@ -51,6 +51,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Jump) X (Loop) X (JumpTrue) X (JumpFalse) \
     X (JumpLess) X (JumpLessEqual) X (JumpEqual) X (JumpNotEqual) \
     X (JumpLessK) X (JumpLessEqualK) X (JumpGreaterK) X (JumpGreaterEqualK) X (JumpEqualK) X (JumpNotEqualK) \
+    X (JumpLessF) X (JumpLessEqualF) X (JumpLessFK) X (JumpLessEqualFK) X (JumpGreaterFK) X (JumpGreaterEqualFK) \
     X (JumpBool) X (JumpGiven) \
     X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \
     /* values: places of temporaries are written without a look at what is there, those of variables are not */ \
@@ -58,10 +59,15 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Assign) X (AssignK) X (AssignTaken) X (Init) \
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
-    X (AtPlace) X (AtGlobal) X (AtList) X (AtArray) X (AtArrays) X (AtMap) X (AtMember) X (AtName) X (AtIndex) \
-    /* a number in a list or an array that a local variable holds: a = variable [b] or [b, c] */ \
-    X (ReadList) X (ReadArray) X (ReadArrays) \
-    X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) \
+    X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \
+    /* the commonest steps, to what b says; "In" starts at the variable c, Get and Set end with a number in a */ \
+    X (AtList) X (AtListIn) X (GetList) X (GetListIn) X (SetList) X (SetListIn) \
+    X (AtArray) X (AtArrayIn) X (GetArray) X (GetArrayIn) X (SetArray) X (SetArrayIn) \
+    X (AtMember) X (AtMemberIn) X (GetMember) X (GetMemberIn) X (SetMember) X (SetMemberIn) \
+    X (GetGrid) /* a number in an array of two dimensions that a local variable holds: a = variable [b, c] */ \
+    /* the end of the way */ \
+    X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
+    X (AddAtI) X (AddAtIK) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
     X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (Find) X (Count) X (HasKey) X (ListAdd) \
@@ -148,7 +154,7 @@ struct CwSStep
     bool create = false; // missing entries of a map
     CwSTypeDesc type;    // AtMember: of the structure
     std::uint32_t member = 0;
-    CwSPlace variable = 0; // ReadList and its like
+    CwSPlace variable = 0; // GetGrid
 };
 
 // What a loop over a container needs to know.

@@ -148,7 +148,7 @@ bool CwSLowerer::Setup ()
 {
     const CwSFunc& node = *function_->node;
     body_ = std::make_unique<CwSBody> ();
-    held_ = -1;
+    held_ = landed_ = -1;
     variables_.clear ();
     loops_.clear ();
     cleanups_.clear ();
@@ -430,6 +430,12 @@ void CwSLowerer::Bind (Label& label)
     label.target = static_cast<std::int32_t> (body_->code.size ());
     for (const std::int32_t at : label.jumps)
         body_->code[at].jump.distance = label.target - at;
+    landed_ = label.target;
+}
+
+CwSInstruction* CwSLowerer::Newest () noexcept
+{
+    return std::cmp_equal (landed_, body_->code.size ()) ? nullptr : &body_->code.back ();
 }
 
 CwSPlace CwSLowerer::Reserve (CwSPlace cells)

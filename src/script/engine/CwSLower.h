@@ -123,6 +123,9 @@ private:
     CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     void EmitJump (CwSOp op, Label& target, CwSPlace a = 0, CwSPlace b = 0, std::int32_t small = 0, CwSPlace c = 0);
     void Bind (Label& label);
+
+    // The last instruction, for one that can do its work as well; null where a jump leads to behind it.
+    CwSInstruction* Newest () noexcept;
     CwSPlace Reserve (CwSPlace cells);
     CwSPlace ReserveNumber () { return Reserve (1); }
     CwSPlace ReserveValue () { return Reserve (2); }
@@ -206,6 +209,7 @@ private:
     void JumpOn (const CwSExpr& condition, bool when, Label& target);
     void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
     bool JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
+    void JumpOnFloats (Value left, Value right, CwSOperator op, Label& target);
 
     // Brings a value to a place, in a given type. The place is a temporary or a number.
     void Into (const CwSExpr& expression, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
@@ -223,7 +227,7 @@ private:
 
     // ---- Variables and elements: CwSLowerAccess.cpp
     Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);
-    std::optional<Value> ReadElement (const CwSVarAccess& access, CwSPlace wanted);
+    std::optional<Value> ReadGrid (const CwSVarAccess& access, CwSPlace wanted);
     std::optional<Constant> FindConstant (std::string_view name) const;
     Value ReadConstant (const Constant& constant);
     const CwSValue* FixedValue (const Constant& constant); // null when there is none, which is raised
@@ -237,6 +241,8 @@ private:
         bool failed = false;
     };
     Way Reach (const CwSVarAccess& access, bool create);
+    void EmitStep (CwSOp op, const CwSStep& step, CwSPlace key = 0);
+    void EmitEnd (CwSOp op, CwSPlace number);
     void ReleaseKeys (Way& way);
 
     // ---- Calls: CwSLowerCall.cpp
@@ -264,6 +270,7 @@ private:
     void LowerAssign (const CwSAssign& node);
     void AssignSystem (int which, const CwSAssign& node);
     void AssignElement (const CwSAssign& node);
+    bool AddInPlace (CwSOperator op, const Value& value, const Type& target);
     void AssignLocal (const CwSAssign& node, const Variable& variable);
     void LowerAppend (const CwSAssign& node, CwSPlace place);
     static bool Appends (const Type& target, const Type& piece);
@@ -294,6 +301,7 @@ private:
     const CwSObject* node_ = nullptr;
     CwSPlace top_ = 0;
     std::int32_t held_ = -1;
+    std::int32_t landed_ = -1; // where a jump led last
 
     std::vector<Variable> variables_;
     CwSPlace nextValue_ = 0, nextNumber_ = 0; // lasting places not given away yet

@@ -117,7 +117,7 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
         }
     }
 
-    if (const auto number = ReadElement (access, wanted))
+    if (const auto number = ReadGrid (access, wanted))
         return *number;
     Way way = Reach (access, false);
     if (way.failed)
@@ -126,43 +126,41 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
     if (way.keys.empty ())
         top_ = mark;
     const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted : Reserve (isNumber ? 1 : 2);
-    Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, place);
-    if (!isNumber)
+    if (isNumber)
+        EmitEnd (CwSOp::GetNumber, place);
+    else
+    {
+        Emit (CwSOp::GetValue, place);
         Hold (place);
+    }
     ReleaseKeys (way);
     return {way.type, place, !isNumber};
 }
 
-// The commonest way of all: a number in a list or an array that a local variable holds. It takes one instruction.
-std::optional<CwSLowerer::Value> CwSLowerer::ReadElement (const CwSVarAccess& access, CwSPlace wanted)
+// A number in an array of two dimensions that a local variable holds.
+std::optional<CwSLowerer::Value> CwSLowerer::ReadGrid (const CwSVarAccess& access, CwSPlace wanted)
 {
     const CwSAccessElem& element = access.elements[0];
-    const std::size_t count = element.indices.size ();
     const Variable* const found = FindLocal (element.name);
-    if (access.elements.size () != 1 || count == 0 || count > 2 || !found || found->type.IsGenericContainer ())
+    if (access.elements.size () != 1 || element.indices.size () != 2 || !found ||
+        found->type.Type () != CwSType::Array || found->type.IsGenericContainer ())
         return std::nullopt;
     const CwSTypeDesc type = found->type;
     const CwSPlace variable = found->place;
-    const bool isArray = type.Type () == CwSType::Array;
-    if (!isArray && type.Type () != CwSType::List)
+    const CwSTypeDesc::Sizes& sizes = type.Detail ().sizes;
+    const auto isWhole = [&] (const CwSExpr* index) { return IsSame (TypeOf (*index), CwSType::Integer); };
+    if (sizes[1] == 0 || sizes[2] != 0 || !CwSIsNumber (type.GetElementType ().Type ()) ||
+        !std::ranges::all_of (element.indices, isWhole))
         return std::nullopt;
-    const auto dimensions =
-        isArray ? std::ranges::count_if (type.Detail ().sizes, [] (auto size) { return size != 0; }) : 1;
-    if (std::cmp_not_equal (count, dimensions) || !CwSIsNumber (type.GetElementType ().Type ()))
-        return std::nullopt;
-    for (const CwSExpr* const index : element.indices)
-        if (const Type its = TypeOf (*index); !its || its->Type () != CwSType::Integer)
-            return std::nullopt;
 
     const At at (*this, access);
     const CwSPlace mark = top_;
-    const CwSPlace first = AsNumber (Lower (*element.indices[0]));
-    const CwSPlace second = count == 2 ? AsNumber (Lower (*element.indices[1])) : 0;
+    const CwSPlace row = AsNumber (Lower (*element.indices[0])), column = AsNumber (Lower (*element.indices[1]));
     top_ = mark;
     const CwSPlace place = wanted != CwSNowhere ? wanted : Reserve (1);
     CwSStep& step = body_->steps.emplace_back (CwSStep {&access, 0});
     step.variable = variable;
-    EmitP (count == 2 ? CwSOp::ReadArrays : isArray ? CwSOp::ReadArray : CwSOp::ReadList, &step, place, first, second);
+    EmitP (CwSOp::GetGrid, &step, place, row, column);
     return Value {type.GetElementType (), place};
 }
 
@@ -175,6 +173,43 @@ void CwSLowerer::CheckGlobal ()
 }
 
 // ---- The way to a value
+
+namespace
+{
+CwSOp sixth (CwSOp op, int number) noexcept
+{
+    return static_cast<CwSOp> (static_cast<int> (op) + number);
+}
+static_assert (static_cast<int> (CwSOp::SetMemberIn) - static_cast<int> (CwSOp::AtList) == 17);
+}
+
+// One of the commonest steps: `op` is the first of its six forms. Where the way begins at a variable, it begins there
+// itself.
+void CwSLowerer::EmitStep (CwSOp op, const CwSStep& step, CwSPlace key)
+{
+    CwSInstruction* const last = Newest ();
+    if (last && last->op == CwSOp::AtPlace)
+    {
+        *last = {sixth (op, 1), 0, key, last->a, {}};
+        last->p = &step;
+    }
+    else
+        EmitP (op, &step, 0, key);
+}
+
+// GetNumber or SetNumber, which the last step does itself if it can.
+void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
+{
+    CwSInstruction* const last = Newest ();
+    const int form = last ? static_cast<int> (last->op) - static_cast<int> (CwSOp::AtList) : -1;
+    if (form < 0 || last->op > CwSOp::SetMemberIn || form % 6 > 1)
+    {
+        Emit (op, number);
+        return;
+    }
+    last->op = sixth (last->op, op == CwSOp::GetNumber ? 2 : 4);
+    last->a = number;
+}
 
 void CwSLowerer::ReleaseKeys (Way& way)
 {
@@ -297,14 +332,20 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
                 name.type = *type;
                 name.member = member;
             }
-            EmitP (member >= 0 ? CwSOp::AtMember : CwSOp::AtName, &name);
+            if (member >= 0)
+                EmitStep (CwSOp::AtMember, name);
+            else
+                EmitP (CwSOp::AtName, &name);
             if (CwSCheck* const check = member >= 0 ? nullptr : Check ())
                 check->Member (type, name);
         }
         if (!element.indices.empty ())
         {
             CwSStep& index = step ();
-            EmitP (steps[i].op, &index, steps[i].place, element.indices.size ());
+            if (steps[i].op == CwSOp::AtList || steps[i].op == CwSOp::AtArray)
+                EmitStep (steps[i].op, index, steps[i].place);
+            else
+                EmitP (steps[i].op, &index, steps[i].place, element.indices.size ());
             if (CwSCheck* const check = steps[i].op == CwSOp::AtIndex ? Check () : nullptr)
             {
                 std::vector<Type> keys;

@@ -5,6 +5,7 @@
 #include "script/parser/CwSWalkTree.h"
 
 #include <algorithm>
+#include <bit>
 #include <limits>
 
 namespace
@@ -295,8 +296,11 @@ void CwSLowerer::Store (Value value, const Variable& variable)
         Emit (CwSOp::AssignTaken, variable.place, place);
         return;
     }
+    CwSInstruction* const last = Newest ();
     if (value.literal)
         EmitP (CwSOp::AssignK, value.literal, variable.place);
+    else if (value.isOwned && last && last->op == CwSOp::GetValue && last->a == value.place)
+        *last = {CwSOp::AssignAt, variable.place, 0, 0, {}};
     else
         Emit (value.isOwned ? CwSOp::AssignTaken : CwSOp::Assign, variable.place, value.place);
     Drop (value);
@@ -653,8 +657,11 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
 {
     using Operator = CwSOperator;
     const Type leftType = TypeOf (*node.left), rightType = TypeOf (*node.right);
-    if (!leftType || !rightType || leftType->Type () != rightType->Type () ||
-        (leftType->Type () != CwSType::Integer && leftType->Type () != CwSType::Bool))
+    const auto isNumber = [] (const Type& type) { return type && CwSIsNumber (type->Type ()); };
+    const Type both =
+        isNumber (leftType) && isNumber (rightType) ? Combine (Operator::Add, leftType, rightType) : std::nullopt;
+    const bool isFloat = IsSame (both, CwSType::Float);
+    if (!both || (isFloat && (node.op == Operator::Equal || node.op == Operator::NotEqual)))
         return false;
 
     const CwSPlace mark = top_;
@@ -665,7 +672,9 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
         std::swap (left, right);
         op = mirrored (op);
     }
-    if (right.literal && fitsSmall (right.literal->GetInteger ()))
+    if (isFloat)
+        JumpOnFloats (left, right, op, target);
+    else if (right.literal && fitsSmall (right.literal->GetInteger ()))
     {
         const CwSOp jumps[] = {CwSOp::JumpLessEqualK, CwSOp::JumpGreaterEqualK, CwSOp::JumpNotEqualK,
                                CwSOp::JumpLessK,      CwSOp::JumpGreaterK,      CwSOp::JumpEqualK};
@@ -688,6 +697,31 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
     }
     top_ = mark;
     return true;
+}
+
+// "Not a number" counts as equal, which is why "not less" is "greater or equal" here as well.
+void CwSLowerer::JumpOnFloats (Value left, Value right, CwSOperator op, Label& target)
+{
+    using Operator = CwSOperator;
+    const double number = !right.literal                ? 0
+                          : right.Is (CwSType::Integer) ? static_cast<double> (right.literal->GetInteger ())
+                                                        : right.literal->GetFloat ();
+    if (const auto single = static_cast<float> (number); right.literal && single == number)
+    {
+        EmitJump (op == Operator::Less        ? CwSOp::JumpLessFK
+                  : op == Operator::LessEqual ? CwSOp::JumpLessEqualFK
+                  : op == Operator::Greater   ? CwSOp::JumpGreaterFK
+                                              : CwSOp::JumpGreaterEqualFK,
+                  target, AsFloat (left), 0, std::bit_cast<std::int32_t> (single));
+        return;
+    }
+    if (op == Operator::Greater || op == Operator::GreaterEqual)
+    {
+        std::swap (left, right);
+        op = mirrored (op);
+    }
+    const CwSPlace a = AsFloat (left), b = AsFloat (right);
+    EmitJump (op == Operator::Less ? CwSOp::JumpLessF : CwSOp::JumpLessEqualF, target, a, b);
 }
 
 // ---- Literals

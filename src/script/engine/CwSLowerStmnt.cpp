@@ -235,6 +235,24 @@ void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
     }
 }
 
+// A number at the end of the way plus or minus one of the same type.
+bool CwSLowerer::AddInPlace (CwSOperator op, const Value& value, const Type& target)
+{
+    const bool isSum = op == CwSOperator::Add;
+    if ((!isSum && op != CwSOperator::Subtract) || !target || !IsSame (value.type, *target))
+        return false;
+    if (value.Is (CwSType::Integer) && value.literal)
+    {
+        const std::uint64_t number = value.literal->GetInteger ();
+        EmitK (CwSOp::AddAtIK, static_cast<std::int64_t> (isSum ? number : 0 - number));
+        return true;
+    }
+    if (value.literal || (!value.Is (CwSType::Float) && !(value.Is (CwSType::Integer) && isSum)))
+        return false;
+    Emit (value.Is (CwSType::Integer) ? CwSOp::AddAtI : isSum ? CwSOp::AddAtF : CwSOp::SubAtF, value.place);
+    return true;
+}
+
 // Everything that is no local variable. The right side comes first, then the indexes, then the way to the target.
 void CwSLowerer::AssignElement (const CwSAssign& node)
 {
@@ -285,13 +303,15 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
             Drop (value);
             return ReleaseKeys (way);
         }
+        if (AddInPlace (op, value, target))
+            return ReleaseKeys (way);
         const CwSPlace current = Reserve (isNumber ? 1 : 2);
         Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, current);
         value = Arithmetic (op, Temporary (target, current), value, top_, CwSNowhere);
         checkFit ();
     }
     if (isNumber && IsSame (value.type, *target) && !value.literal)
-        Emit (CwSOp::SetNumber, value.place);
+        EmitEnd (CwSOp::SetNumber, value.place);
     else
     {
         value = AsValue (value);

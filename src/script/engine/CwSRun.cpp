@@ -8,6 +8,7 @@
 #include "script/value/CwSArray.h"
 #include "script/value/CwSStruct.h"
 
+#include <bit>
 #include <cmath>
 #include <exception>
 
@@ -36,6 +37,13 @@ std::uint64_t bits (std::int64_t value) noexcept
 bool isSpecialDivisor (std::int64_t divisor) noexcept
 {
     return bits (divisor) + 1 <= 1;
+}
+
+// Null where the structure has another layout than the one that the code was made for.
+CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
+{
+    CwSStruct& structure = value.Get<CwSStruct> ();
+    return &structure.Layout () == &step.type.Detail () ? &structure.Values ()[step.member] : nullptr;
 }
 }
 
@@ -319,6 +327,12 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (JumpGreaterEqualK) JUMP_IF (frame[pc->a].i >= pc->jump.small);
     CASE (JumpEqualK) JUMP_IF (frame[pc->a].i == pc->jump.small);
     CASE (JumpNotEqualK) JUMP_IF (frame[pc->a].i != pc->jump.small);
+    CASE (JumpLessF) JUMP_IF (frame[pc->a].f < frame[pc->b].f);
+    CASE (JumpLessEqualF) JUMP_IF (!(frame[pc->a].f > frame[pc->b].f));
+    CASE (JumpLessFK) JUMP_IF (frame[pc->a].f < std::bit_cast<float> (pc->jump.small));
+    CASE (JumpLessEqualFK) JUMP_IF (!(frame[pc->a].f > std::bit_cast<float> (pc->jump.small)));
+    CASE (JumpGreaterFK) JUMP_IF (frame[pc->a].f > std::bit_cast<float> (pc->jump.small));
+    CASE (JumpGreaterEqualFK) JUMP_IF (!(frame[pc->a].f < std::bit_cast<float> (pc->jump.small)));
     CASE (JumpBool) JUMP_IF (CWS_VALUE (pc->a).Is (CwSType::Bool) && CWS_VALUE (pc->a).GetBool () == bool (pc->b));
     CASE (JumpGiven) JUMP_IF (bits (frame[pc->a].i) >> pc->b & 1);
     CASE (ForNext)
@@ -462,24 +476,6 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         at = static_cast<CwSValue*> (const_cast<void*> (pc->p));
         NEXT ();
     }
-    CASE (AtList)
-    {
-        if (CwSValue* const element = at->Get<CwSList> ().Find (wrap (bits (frame[pc->a].i) - 1))) [[likely]]
-        {
-            at = element;
-            NEXT ();
-        }
-        REACH (ReachNumbers (*at, STEP (), frame + pc->a, 1));
-    }
-    CASE (AtArray)
-    {
-        if (CwSValue* const element = at->Get<CwSArray> ().Find (wrap (bits (frame[pc->a].i) - 1))) [[likely]]
-        {
-            at = element;
-            NEXT ();
-        }
-        REACH (ReachNumbers (*at, STEP (), frame + pc->a, 1));
-    }
     CASE (AtArrays) REACH (ReachNumbers (*at, STEP (), frame + pc->a, pc->b));
     CASE (AtMap)
     {
@@ -490,39 +486,69 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         }
         REACH (ReachIndex (*at, STEP (), &CWS_VALUE (pc->a), 1));
     }
-    CASE (AtMember)
-    {
-        CwSStruct& structure = at->Get<CwSStruct> ();
-        if (&structure.Layout () == &STEP ().type.Detail ()) [[likely]]
-        {
-            at = &structure.Values ()[STEP ().member];
-            NEXT ();
-        }
-        REACH (ReachMember (*at, STEP ()));
-    }
     CASE (AtName) REACH (ReachMember (*at, STEP ()));
     CASE (AtIndex) REACH (ReachIndex (*at, STEP (), &CWS_VALUE (pc->a), pc->b));
-#define READ(found, ...)                                                            \
-    do                                                                              \
-    {                                                                               \
-        CwSValue& base = CWS_VALUE (STEP ().variable);                              \
-        const CwSValue* element = found;                                            \
-        if (!element) [[unlikely]]                                                  \
-        {                                                                           \
-            const CwSCell keys[] {__VA_ARGS__};                                     \
-            SAVE ();                                                                \
-            if (!(element = ReachNumbers (base, STEP (), keys, std::size (keys)))) \
-                goto failed;                                                        \
-        }                                                                           \
-        frame[pc->a].i = element->GetInteger ();                                    \
-        NEXT ();                                                                    \
-    } while (false)
 
-    CASE (ReadList) READ (base.Get<CwSList> ().Find (wrap (bits (frame[pc->b].i) - 1)), frame[pc->b]);
-    CASE (ReadArray) READ (base.Get<CwSArray> ().Find (wrap (bits (frame[pc->b].i) - 1)), frame[pc->b]);
-    CASE (ReadArrays)
-    READ (base.Get<CwSArray> ().FindAt (bits (frame[pc->b].i) - 1, bits (frame[pc->c].i) - 1), frame[pc->b],
-          frame[pc->c]);
+// The commonest steps. Where nothing is found at once, `search` knows what else can be there, or what is wrong.
+#define STEP_TO(kind, found, search)              \
+    CASE (At##kind##In) at = &CWS_VALUE (pc->c);  \
+    CASE (At##kind)                               \
+    {                                             \
+        if (CwSValue* const element = found)      \
+        {                                         \
+            at = element;                         \
+            NEXT ();                              \
+        }                                         \
+        REACH (search);                           \
+    }                                             \
+    CASE (Get##kind##In) at = &CWS_VALUE (pc->c); \
+    CASE (Get##kind)                              \
+    {                                             \
+        const CwSValue* element = found;          \
+        if (!element) [[unlikely]]                \
+        {                                         \
+            SAVE ();                              \
+            if (!(element = search))              \
+                goto failed;                      \
+        }                                         \
+        frame[pc->a].i = element->GetInteger ();  \
+        NEXT ();                                  \
+    }                                             \
+    CASE (Set##kind##In) at = &CWS_VALUE (pc->c); \
+    CASE (Set##kind)                              \
+    {                                             \
+        CwSValue* element = found;                \
+        if (!element) [[unlikely]]                \
+        {                                         \
+            SAVE ();                              \
+            if (!(element = search))              \
+                goto failed;                      \
+        }                                         \
+        element->PutInteger (frame[pc->a].i);     \
+        NEXT ();                                  \
+    }
+    STEP_TO (List, at->Get<CwSList> ().Find (wrap (bits (frame[pc->b].i) - 1)),
+             ReachNumbers (*at, STEP (), frame + pc->b, 1))
+    STEP_TO (Array, at->Get<CwSArray> ().Find (wrap (bits (frame[pc->b].i) - 1)),
+             ReachNumbers (*at, STEP (), frame + pc->b, 1))
+    STEP_TO (Member, memberOf (*at, STEP ()), ReachMember (*at, STEP ()))
+    CASE (GetGrid)
+    {
+        at = &CWS_VALUE (STEP ().variable);
+        const CwSValue* element = at->Get<CwSArray> ().FindAt (bits (frame[pc->b].i) - 1, bits (frame[pc->c].i) - 1);
+        if (!element) [[unlikely]]
+        {
+            const CwSCell keys[] {frame[pc->b], frame[pc->c]};
+            SAVE ();
+            if (!(element = ReachNumbers (*at, STEP (), keys, std::size (keys))))
+                goto failed;
+        }
+        frame[pc->a].i = element->GetInteger ();
+        NEXT ();
+    }
+
+    // ---- The end of the way
+
     CASE (GetNumber)
     {
         frame[pc->a].i = at->GetInteger ();
@@ -546,6 +572,31 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (SetTaken)
     {
         *at = std::move (CWS_VALUE (pc->a));
+        NEXT ();
+    }
+    CASE (AssignAt)
+    {
+        CWS_VALUE (pc->a) = *at;
+        NEXT ();
+    }
+    CASE (AddAtI)
+    {
+        at->PutInteger (wrap (bits (at->GetInteger ()) + bits (frame[pc->a].i)));
+        NEXT ();
+    }
+    CASE (AddAtIK)
+    {
+        at->PutInteger (wrap (bits (at->GetInteger ()) + bits (pc->k)));
+        NEXT ();
+    }
+    CASE (AddAtF)
+    {
+        at->PutFloat (at->GetFloat () + frame[pc->a].f);
+        NEXT ();
+    }
+    CASE (SubAtF)
+    {
+        at->PutFloat (at->GetFloat () - frame[pc->a].f);
         NEXT ();
     }
     CASE (SetAny) TRY (StoreConverted (*at, CWS_VALUE (pc->a), pc->b));
