@@ -42,7 +42,7 @@ std::optional<std::int64_t> CwSList::Add (CwSValue value)
     {
         if (!CwSValue::ConvertToType (0, value, GetElementType ()))
             return std::nullopt;
-        values_.push_back (std::move (value));
+        values_.Add (std::move (value));
         return position;
     }
 
@@ -50,7 +50,7 @@ std::optional<std::int64_t> CwSList::Add (CwSValue value)
     const CwSList& source = value.Get<CwSList> ();
     const std::int64_t count = source.GetCount ();
     for (std::int64_t i = 0; i < count; ++i)
-        if (!Add (source.values_[source.free_ + i]))
+        if (!Add (source.values_[i]))
         {
             CuFail (
                 0,
@@ -66,7 +66,7 @@ void CwSList::AddString (std::string_view text)
     CwSValue value = CwSValue::String (text);
     if (GetElementType ().Type () == CwSType::String)
     {
-        values_.push_back (std::move (value));
+        values_.Add (std::move (value));
         return;
     }
     const CuMsgSuppress quiet;
@@ -79,45 +79,21 @@ bool CwSList::InsertAt (std::int64_t position, CwSValue value)
         return false;
     if (position < 0 || position > GetCount ())
         return failIndex (position < 0 ? position : position - 1); // behind which it would have to stand
-    if (position != 0)
-        values_.insert (values_.begin () + free_ + position, std::move (value));
-    else
-    {
-        if (free_ == 0)
-            values_.insert (values_.begin (), free_ = 1 + values_.size () / 2, CwSValue ());
-        values_[--free_] = std::move (value);
-    }
+    values_.Insert (position, std::move (value));
     return true;
 }
 
 bool CwSList::Remove (std::int64_t position)
 {
-    CwSValue* const value = GetValueAddress (position);
-    if (!value)
+    if (!GetValueAddress (position))
         return false;
-    const CwSValue removed = std::move (*value); // goes when the list is in order again
-    if (position != 0)
-        values_.erase (values_.begin () + free_ + position);
-    else if (++free_ > values_.size () / 2)
-        CloseFront ();
+    values_.Take (position); // which goes when the list is in order again
     return true;
-}
-
-void CwSList::CloseFront () noexcept
-{
-    values_.erase (values_.begin (), values_.begin () + free_);
-    free_ = 0;
 }
 
 void CwSList::Clear () noexcept
 {
-    // From the end: the memory of the last text goes to the next one that is made, and a new list should find its texts
-    // in their order.
-    std::vector<CwSValue> removed = std::move (values_);
-    values_.clear ();
-    free_ = 0;
-    while (!removed.empty ())
-        removed.pop_back ();
+    const CwSValueRow removed = std::move (values_);
     subList_ = {};
 }
 
@@ -126,14 +102,14 @@ bool CwSList::CopyFrom (const CwSList& source)
     if (&source == this)
         return true;
     Clear ();
-    values_.reserve (source.Values ().size ());
+    values_.Reserve (source.values_.size ());
     for (const CwSValue& value : source.Values ())
     {
         CwSValue copy;
         if (!copy.CopyFrom (value))
             return false;
         if (!copy.Is (CwSType::List) && copy.HasType (GetElementType ()))
-            values_.push_back (std::move (copy));
+            values_.Add (std::move (copy));
         else if (!Add (std::move (copy)))
             return false;
     }
@@ -183,7 +159,7 @@ bool CwSList::Filter (std::int64_t group, CwSValue delimiter)
     if (group < 0)
         return failIndex (group);
 
-    std::vector<CwSValue> kept;
+    CwSValueRow kept;
     std::int64_t delimiters = 0;
     for (const CwSValue& value : Values ())
     {
@@ -193,10 +169,9 @@ bool CwSList::Filter (std::int64_t group, CwSValue delimiter)
         if (*order == 0)
             ++delimiters;
         else if (delimiters == group)
-            kept.push_back (value);
+            kept.Add (value);
     }
-    values_.swap (kept);
-    free_ = 0;
+    values_.Swap (kept);
     return true;
 }
 

@@ -1,11 +1,11 @@
-// LIST, and VALUELIST, the list of values between braces: elements in one growing array.
+// LIST, and VALUELIST, the list of values between braces.
 //
-// Scripts work off long lists from the start, or put the newest element in front. So the array may have free places
-// there, and neither moves the elements behind.
+// Scripts work off long lists from the start, or put the newest element in front: neither moves the elements behind.
 #pragma once
 
 #include "base/CuNamedList.h"
 #include "script/value/CwSContainer.h"
+#include "script/value/CwSValueRow.h"
 
 #include <cstdint>
 #include <memory>
@@ -23,16 +23,15 @@ public:
 
     // The type of the whole list: CwSTypeDesc::InitList (CwSType::String).
     explicit CwSList (CwSTypeDesc listType = CwSTypeDesc::InitList (CwSType::Any)) : CwSContainer (listType) {}
-    ~CwSList () override { Clear (); }
 
-    std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size () - free_); }
-    std::span<CwSValue> Values () noexcept { return std::span (values_).subspan (free_); }
-    std::span<const CwSValue> Values () const noexcept { return std::span (values_).subspan (free_); }
+    std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size ()); }
+    std::span<CwSValue> Values () noexcept { return {values_.data (), values_.size ()}; }
+    std::span<const CwSValue> Values () const noexcept { return {values_.data (), values_.size ()}; }
 
     // Null without a message when there is no such element. The one way to an element, so keep it short.
     CwSValue* Find (std::int64_t position) noexcept
     {
-        return static_cast<std::uint64_t> (position) < values_.size () - free_ ? &values_[free_ + position] : nullptr;
+        return static_cast<std::uint64_t> (position) < values_.size () ? &values_[position] : nullptr;
     }
     CwSValue* GetValueAddress (std::int64_t position); // null after a message
 
@@ -43,12 +42,9 @@ public:
     void AddString (std::string_view text); // to a list of texts
     void AddPiece (std::string_view piece)  // of another text, to a list of texts
     {
-        if (piece.empty ())
-            values_.push_back (CwSValue::String ({}));
-        else
-            values_.emplace_back (CwSText::NewPiece (piece));
+        values_.Add (piece.empty () ? CwSValue::String ({}) : CwSValue (CwSText::NewPiece (piece)));
     }
-    void Reserve (std::size_t count) { values_.reserve (count); }
+    void Reserve (std::size_t count) { values_.Reserve (count); }
 
     bool InsertAt (std::int64_t position, CwSValue value);
     bool Remove (std::int64_t position);
@@ -109,10 +105,7 @@ private:
     bool CheckTexts () const;
     std::int64_t FindText (const CwSText& text, std::int64_t start) const noexcept;
 
-    void CloseFront () noexcept; // no free places any more
-
-    std::vector<CwSValue> values_;
-    std::size_t free_ = 0;
+    CwSValueRow values_;
     CwSRef<CwSList> subList_;
 };
 

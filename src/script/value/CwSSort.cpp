@@ -35,7 +35,7 @@ bool checkSortable (CwSTypeDesc type, std::string_view name)
 }
 
 // How many letters all texts begin with.
-std::size_t commonStart (const std::vector<CwSValue>& values) noexcept
+std::size_t commonStart (std::span<const CwSValue> values) noexcept
 {
     std::string_view common = values[0].GetString ();
     for (const CwSValue& value : values)
@@ -96,7 +96,7 @@ void sortKeys (std::span<TextKey> keys, TextKey* room)
 }
 
 // Whole numbers and times: equal ones cannot be told apart, so only the numbers are moved.
-void sortNumbers (std::vector<CwSValue>& values, bool ascending)
+void sortNumbers (std::span<CwSValue> values, bool ascending)
 {
     std::vector<std::int64_t> numbers (values.size ());
     std::ranges::transform (values, numbers.begin (), &CwSValue::GetInteger);
@@ -109,7 +109,7 @@ void sortNumbers (std::vector<CwSValue>& values, bool ascending)
 }
 
 // Texts with the same letters are sorted by the next ones, and so on.
-void sortTexts (std::vector<CwSValue>& values, bool ascending)
+void sortTexts (CwSValueRow& values, bool ascending)
 {
     struct Part
     {
@@ -124,7 +124,7 @@ void sortTexts (std::vector<CwSValue>& values, bool ascending)
     };
     std::vector<TextKey> keys;
     keys.reserve (values.size ());
-    const std::size_t start = commonStart (values);
+    const std::size_t start = commonStart ({values.data (), values.size ()});
     for (CwSValue& value : values)
         keys.push_back ({lettersFrom (value, start), lettersFrom (value, start + step), &value});
     const auto room = std::make_unique_for_overwrite<TextKey[]> (keys.size ());
@@ -150,11 +150,11 @@ void sortTexts (std::vector<CwSValue>& values, bool ascending)
         }
     }
 
-    std::vector<CwSValue> sorted;
-    sorted.reserve (values.size ());
+    CwSValueRow sorted;
+    sorted.Reserve (values.size ());
     for (const TextKey& key : keys)
-        sorted.push_back (std::move (*key.value));
-    values.swap (sorted);
+        sorted.Add (std::move (*key.value));
+    values.Swap (sorted);
 }
 }
 
@@ -162,7 +162,6 @@ bool CwSList::Sort (bool ascending, SortCB* order)
 {
     if (!order && !checkSortable (GetElementType (), GetElementType ().GetName ()))
         return false;
-    CloseFront ();
     if (values_.size () < 2)
         return true;
     if (!order)
@@ -173,7 +172,7 @@ bool CwSList::Sort (bool ascending, SortCB* order)
         case CwSType::Bool:
         case CwSType::Date:
         case CwSType::Time:
-        case CwSType::DateTime: sortNumbers (values_, ascending); return true;
+        case CwSType::DateTime: sortNumbers (Values (), ascending); return true;
         default: break;
         }
 
@@ -185,7 +184,7 @@ bool CwSList::Sort (bool ascending, SortCB* order)
     };
     std::vector<Item> items;
     items.reserve (values_.size ());
-    for (const CwSValue& value : values_)
+    for (const CwSValue& value : Values ())
         items.push_back ({value});
     bool ok = true;
     const auto compare = [&] (Item& a, Item& b) // -1 when the first one stands in front

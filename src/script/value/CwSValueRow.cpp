@@ -1,0 +1,83 @@
+#include "script/value/CwSValueRow.h"
+
+#include <algorithm>
+#include <cstring>
+#include <stdexcept>
+
+namespace
+{
+void moveBytes (CwSValue* to, const CwSValue* from, std::size_t count) noexcept
+{
+    if (count != 0)
+        std::memmove (static_cast<void*> (to), from, count * sizeof (CwSValue));
+}
+}
+
+CwSValueRow::~CwSValueRow ()
+{
+    // From the end: the memory of the last text goes to the next one that is made, and a new list should find its texts
+    // in their order.
+    while (count_ != 0)
+        first_[--count_].~CwSValue ();
+    if (room_ != 0)
+        CwSTextPool::GiveAny (first_ - before_, room_ * sizeof (CwSValue));
+}
+
+void CwSValueRow::Move (std::size_t room, std::size_t before)
+{
+    if (room > 0xFFFFFFFF)
+        throw std::length_error ("list too long");
+    CwSValue* const start = static_cast<CwSValue*> (CwSTextPool::TakeAny (room * sizeof (CwSValue)));
+    moveBytes (start + before, first_, count_);
+    if (room_ != 0)
+        CwSTextPool::GiveAny (first_ - before_, room_ * sizeof (CwSValue));
+    first_ = start + before;
+    before_ = static_cast<std::uint32_t> (before);
+    room_ = static_cast<std::uint32_t> (room);
+}
+
+void CwSValueRow::Grow ()
+{
+    constexpr std::size_t few = 4;
+    if (before_ <= room_ / 2)
+        return Move (std::max (few, 2 * std::size_t (count_)), 0);
+    // A row that loses its first value as often as it gets a new one at the end stays where it is.
+    moveBytes (first_ - before_, first_, count_);
+    first_ -= std::exchange (before_, 0);
+}
+
+void CwSValueRow::Insert (std::size_t position, CwSValue value)
+{
+    if (position == 0)
+    {
+        if (before_ == 0)
+        {
+            const std::size_t before = 1 + count_ / 2;
+            Move (before + count_ + before, before);
+        }
+        --first_;
+        --before_;
+    }
+    else
+    {
+        if (before_ + count_ == room_)
+            Grow ();
+        moveBytes (first_ + position + 1, first_ + position, count_ - position);
+    }
+    new (first_ + position) CwSValue (std::move (value));
+    ++count_;
+}
+
+CwSValue CwSValueRow::Take (std::size_t position) noexcept
+{
+    CwSValue taken = std::move (first_[position]);
+    --count_;
+    if (position != 0)
+        moveBytes (first_ + position, first_ + position + 1, count_ - position);
+    else
+    {
+        ++first_;
+        ++before_;
+    }
+    return taken;
+}
