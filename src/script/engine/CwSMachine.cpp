@@ -73,6 +73,8 @@ bool CwSMachine::Serve (bool isBetweenStatements)
     }
     if (engine_.endRequested_)
         return false;
+    if (CwSRefVar::IsTimeToFree ())
+        CwSRefVar::FreeCycles ();
     if (!isBetweenStatements)
         return true;
     if (refresh_.exchange (false))

@@ -194,6 +194,11 @@ private:
     CwSCell* FreePlace () const noexcept;
     void End (Run& run) noexcept;
     const CwSInstruction* Prepare ();
+    bool IsServiceDue () const noexcept
+    {
+        return engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0 ||
+               CwSRefVar::IsTimeToFree ();
+    }
     bool Serve (bool isBetweenStatements);
     template <class Visitor>
     void VisitFrames (Visitor visit) const;

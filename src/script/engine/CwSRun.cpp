@@ -437,6 +437,8 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (Init)
     {
         SAVE ();
+        if (CwSRefVar::IsTimeToFree ()) [[unlikely]]
+            CwSRefVar::FreeCycles ();
         CWS_VALUE (pc->a).InitFromType (*static_cast<const CwSTypeDesc*> (pc->p));
         NEXT ();
     }
@@ -635,7 +637,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         const CwSBuiltinCall& call = *static_cast<const CwSBuiltinCall*> (pc->p);
         if (!CallBuiltin (call, frame, pc->a, call.record, nullptr))
             goto failed;
-        if (engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
+        if (IsServiceDue ()) [[unlikely]]
             if (!Serve (pc->a == CwSNowhere))
                 goto stopped;
         NEXT ();
@@ -647,7 +649,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
             goto overflow;
         if (!CallMethod (*static_cast<const CwSBuiltinCall*> (pc->p), frame, pc->a, *at))
             goto failed;
-        if (engine_.endRequested_ || CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
+        if (IsServiceDue ()) [[unlikely]]
             if (!Serve (pc->a == CwSNowhere))
                 goto stopped;
         NEXT ();

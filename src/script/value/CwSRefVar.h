@@ -69,8 +69,10 @@ public:
     virtual void VisitValues (Visitor&) {}
 
     // Frees objects of this thread that nothing reaches any more except themselves, as a list in one of its own
-    // elements. Only between two runs of scripts: no other thread may be using an object of this one.
+    // elements. Only between two steps of a script: nobody may be using an object without a share in it. Worth it
+    // while IsTimeToFree says so, and at the end.
     static void FreeCycles ();
+    static bool IsTimeToFree () noexcept { return isTimeToFree_.load (std::memory_order_relaxed); }
 
     // Objects with places for ANY values can come to hold themselves; FreeCycles looks at those that said so here.
     void SetCanHoldItself (bool can);
@@ -80,6 +82,7 @@ protected:
 
 private:
     friend class CwSCycles;
+    static inline constinit std::atomic<bool> isTimeToFree_ = false;
     std::atomic<std::uint32_t> place_ = 0; // other threads change it where they take places away
 };
 

@@ -1,0 +1,43 @@
+// The objects that can come to hold themselves, and how those are found that only hold each other.
+//
+// Counting frees everything else at once. These objects register when they are made; when their number has doubled since
+// the last search, the next one is due, so that searching costs a script no more than making the objects did.
+#pragma once
+
+#include "script/value/CwSRefVar.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <mutex>
+#include <vector>
+
+class CwSCycles
+{
+public:
+    static CwSCycles& Get ();
+
+    void Add (CwSRefVar& object);
+    void Remove (CwSRefVar& object) noexcept;
+
+    // Frees the objects of this thread that nothing reaches any more except themselves.
+    void Free ();
+
+private:
+    struct Item
+    {
+        CwSRefVar* object;
+        std::uint32_t thread; // that made it
+    };
+    class Lock;
+    class CountInner;
+    class FindUsed;
+
+    static std::uint32_t ThisThread () noexcept;
+    std::uint32_t Register (CwSRefVar& object);
+    std::vector<CwSRef<CwSRefVar>> TakeUnused ();
+
+    std::mutex mutex_;
+    std::vector<Item> objects_;       // each knows its place, from 1
+    std::vector<std::int32_t> outer_; // while searching, for each: how many references come from elsewhere
+    std::size_t limit_ = 0;
+};
