@@ -89,7 +89,7 @@ bool CwSArray::SetAt (std::int64_t position, CwSValue value)
     return true;
 }
 
-bool CwSArray::CopyFrom (const CwSArray& source)
+bool CwSArray::CopyFrom (const CwSArray& source, CwSCopyFor whom)
 {
     if (&source == this)
         return true;
@@ -108,7 +108,7 @@ bool CwSArray::CopyFrom (const CwSArray& source)
     for (std::int64_t i = 0; i < source.count_; ++i)
     {
         CwSValue copy;
-        if (!copy.CopyFrom (source.values_[i]) || (!sameType && !CwSValue::ConvertToType (0, copy, element)))
+        if (!copy.CopyFrom (source.values_[i], whom) || (!sameType && !CwSValue::ConvertToType (0, copy, element)))
             return false;
         values_[i] = std::move (copy);
     }

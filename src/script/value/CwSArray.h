@@ -43,7 +43,7 @@ public:
     bool SetAt (std::int64_t position, CwSValue value); // a place behind the end is ignored
 
     // The shapes may differ; what the source does not fill gets default values.
-    bool CopyFrom (const CwSArray& source);
+    bool CopyFrom (const CwSArray& source, CwSCopyFor whom = CwSCopyFor::AnyThread);
 
     std::optional<std::string> PlainString (std::string_view delimiter) const;
     void VisitValues (Visitor& visitor) override;

@@ -3,20 +3,60 @@
 #include "base/CuDepthGuard.h"
 #include "base/CuFail.h"
 
-void CwSDynStruct::SetLayout (CwSTypeDesc layout)
+#include <algorithm>
+#include <memory>
+
+CwSDynStruct::CwSDynStruct (CwSTypeDesc layout) : layout_ (layout), values_ (BehindThis ())
 {
-    layout_ = layout;
     SetCanHoldItself (Layout ().holdsAny);
     const std::span<const CwSMember> members = Layout ().members;
-    CwSMemberValues values (members.size ());
+    std::uninitialized_default_construct_n (values_, members.size ());
     for (std::size_t i = 0; i < members.size (); ++i)
-        values[i].InitFromType (members[i].type);
-    values_.swap (values);
+        values_[i].InitFromType (members[i].type);
+}
+
+CwSDynStruct::~CwSDynStruct ()
+{
+    FreeValues ();
+}
+
+std::size_t CwSDynStruct::Room () const noexcept
+{
+    return !values_ ? 0 : values_ == BehindThis () ? Values ().size () : values_[-1].GetInteger ();
+}
+
+void CwSDynStruct::FreeValues () noexcept
+{
+    std::ranges::destroy (Values ());
+    if (values_ && values_ != BehindThis ())
+        CwSTextPool::GiveAny (values_ - 1, (Values ().size () + 1) * sizeof (CwSValue));
+}
+
+// The old values go last, with `values`.
+void CwSDynStruct::Replace (CwSTypeDesc layout, CwSValueRow& values)
+{
+    if (values.size () != Values ().size ())
+    {
+        const std::size_t room = Room ();
+        auto* const place = static_cast<CwSValue*> (CwSTextPool::TakeAny ((values.size () + 1) * sizeof (CwSValue)));
+        new (place) CwSValue (CwSValue::Integer (static_cast<std::int64_t> (room)));
+        std::uninitialized_default_construct_n (place + 1, values.size ());
+        FreeValues ();
+        values_ = place + 1;
+    }
+    layout_ = layout;
+    SetCanHoldItself (Layout ().holdsAny);
+    std::swap_ranges (values.begin (), values.end (), values_);
 }
 
 void CwSDynStruct::InitMembers (std::span<const CwSMember> members)
 {
-    SetLayout (CwSTypeDesc::InitStruct (Layout ().name, members));
+    const CwSTypeDesc layout = CwSTypeDesc::InitStruct (Layout ().name, members);
+    CwSValueRow values;
+    values.Reserve (members.size ());
+    for (const CwSMember& member : layout.Detail ().members)
+        values.Add (CwSValue::Default (member.type));
+    Replace (layout, values);
 }
 
 CwSValue* CwSDynStruct::GetMemberAddress (std::string_view name) noexcept
@@ -71,24 +111,27 @@ bool CwSDynStruct::SetMemberRaw (std::string_view name, const CwSValue& value)
     return true;
 }
 
-bool CwSDynStruct::CopyFrom (const CwSDynStruct& source)
+bool CwSDynStruct::CopyFrom (const CwSDynStruct& source, CwSCopyFor whom)
 {
     if (&source == this)
         return true;
-    CwSMemberValues copies (source.values_.size ());
-    for (std::size_t i = 0; i < copies.size (); ++i)
-        if (!copies[i].CopyFrom (source.values_[i]))
+    CwSValueRow copies;
+    copies.Reserve (source.Values ().size ());
+    for (const CwSValue& value : source.Values ())
+    {
+        CwSValue copy;
+        if (!copy.CopyFrom (value, whom))
             return false;
-    layout_ = source.layout_;
-    SetCanHoldItself (Layout ().holdsAny);
-    values_.swap (copies);
+        copies.Add (std::move (copy));
+    }
+    Replace (source.layout_, copies);
     return true;
 }
 
 std::optional<std::string> CwSDynStruct::PlainString (std::string_view equal, std::string_view delimiter) const
 {
     std::string joined;
-    for (std::size_t i = 0; i < values_.size (); ++i)
+    for (std::size_t i = 0; i < Values ().size (); ++i)
     {
         const std::string_view name = Layout ().members[i].name;
         const std::optional<std::string> text = values_[i].FormatPlain ();
@@ -113,6 +156,6 @@ std::optional<std::string> CwSDynStruct::PlainString (std::string_view equal, st
 
 void CwSDynStruct::VisitValues (Visitor& visitor)
 {
-    for (CwSValue& value : values_)
+    for (CwSValue& value : Values ())
         visitor.Visit (value);
 }

@@ -97,7 +97,7 @@ void CwSList::Clear () noexcept
     subList_ = {};
 }
 
-bool CwSList::CopyFrom (const CwSList& source)
+bool CwSList::CopyFrom (const CwSList& source, CwSCopyFor whom)
 {
     if (&source == this)
         return true;
@@ -106,7 +106,7 @@ bool CwSList::CopyFrom (const CwSList& source)
     for (const CwSValue& value : source.Values ())
     {
         CwSValue copy;
-        if (!copy.CopyFrom (value))
+        if (!copy.CopyFrom (value, whom))
             return false;
         if (!copy.Is (CwSType::List) && copy.HasType (GetElementType ()))
             values_.Add (std::move (copy));

@@ -49,7 +49,7 @@ public:
     bool InsertAt (std::int64_t position, CwSValue value);
     bool Remove (std::int64_t position);
     void Clear () noexcept;
-    bool CopyFrom (const CwSList& source);
+    bool CopyFrom (const CwSList& source, CwSCopyFor whom = CwSCopyFor::AnyThread);
 
     // The place of the first equal element at or behind `start`, or -1. Nothing after a message.
     std::optional<std::int64_t> Find (CwSValue value, std::int64_t start);

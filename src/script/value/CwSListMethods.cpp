@@ -55,7 +55,7 @@ bool Func_List_Clear (CwSCall& call)
 
 bool Func_List_Clone (CwSCall& call)
 {
-    return receiver (call).CopyFrom (call[0].Get<CwSList> ());
+    return receiver (call).CopyFrom (call[0].Get<CwSList> (), CwSCopyFor::ThisThread);
 }
 
 bool Func_List_Filter (CwSCall& call)

@@ -329,7 +329,7 @@ bool CwSMap::AddMap (const CwSMap& other, AddMode mode)
     return true;
 }
 
-bool CwSMap::CopyFrom (const CwSMap& source)
+bool CwSMap::CopyFrom (const CwSMap& source, CwSCopyFor whom)
 {
     if (&source == this)
         return true;
@@ -339,7 +339,8 @@ bool CwSMap::CopyFrom (const CwSMap& source)
     for (const Entry& entry : source)
     {
         CwSValue key, value;
-        if (!key.CopyFrom (entry.key) || !value.CopyFrom (entry.value) || !Set (std::move (key), std::move (value)))
+        if (!key.CopyFrom (entry.key, whom) || !value.CopyFrom (entry.value, whom) ||
+            !Set (std::move (key), std::move (value)))
             return false;
     }
     return true;

@@ -54,7 +54,7 @@ public:
         ReplaceAtEnd
     };
     bool AddMap (const CwSMap& other, AddMode mode);
-    bool CopyFrom (const CwSMap& source);
+    bool CopyFrom (const CwSMap& source, CwSCopyFor whom = CwSCopyFor::AnyThread);
 
     // Above 1, keys that come from now on stand in front. False after a message for keys without a text.
     bool FastAccess (std::int64_t buckets);

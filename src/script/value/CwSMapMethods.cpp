@@ -33,7 +33,7 @@ bool Func_Map_Clear (CwSCall& call)
 
 bool Func_Map_Clone (CwSCall& call)
 {
-    return receiver (call).CopyFrom (call[0].Get<CwSMap> ());
+    return receiver (call).CopyFrom (call[0].Get<CwSMap> (), CwSCopyFor::ThisThread);
 }
 
 bool Func_Map_FastAccess (CwSCall& call)

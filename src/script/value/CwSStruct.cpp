@@ -3,14 +3,37 @@
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 
-bool CwSStruct::CopyFrom (const CwSStruct& source)
+std::size_t CwSStruct::SizeWith (std::size_t members) noexcept
+{
+    static_assert (sizeof (CwSStruct) == sizeof (CwSDynStruct)); // whose values begin there
+    return sizeof (CwSStruct) + members * sizeof (CwSValue);
+}
+
+void* CwSStruct::operator new (std::size_t, Members members)
+{
+    return CwSTextPool::TakeAny (SizeWith (members.count));
+}
+
+void CwSStruct::operator delete (void* memory, Members members) noexcept
+{
+    CwSTextPool::GiveAny (memory, SizeWith (members.count));
+}
+
+void CwSStruct::operator delete (CwSStruct* structure, std::destroying_delete_t) noexcept
+{
+    const Members room {structure->Room ()};
+    structure->~CwSStruct ();
+    operator delete (static_cast<void*> (structure), room);
+}
+
+bool CwSStruct::CopyFrom (const CwSStruct& source, CwSCopyFor whom)
 {
     if (source.GetTypeName () != GetTypeName ())
         return CuFail (15963,
                        {"Eine Struktur vom Typ \"[*]\" kann nicht in eine Struktur vom Typ \"[*]\" kopiert werden.",
                         "A struct of type \"[*]\" cannot be copied into a struct of type \"[*]\"."},
                        StripStructNameSuffix (source.GetTypeName ()), StripStructNameSuffix (GetTypeName ()));
-    return CwSDynStruct::CopyFrom (source);
+    return CwSDynStruct::CopyFrom (source, whom);
 }
 
 bool ParseStructValue (unsigned flags, std::string_view text, CwSValue& result, bool dynamic)

@@ -3,18 +3,35 @@
 
 #include "script/value/CwSDynStruct.h"
 
-class CwSStruct : public CwSDynStruct
+#include <new>
+
+class CwSStruct final : public CwSDynStruct
 {
 public:
     static constexpr CwSType type = CwSType::Struct;
 
     // All members get the default values of their types.
-    explicit CwSStruct (CwSTypeDesc structType) { SetLayout (structType); }
+    static CwSStruct* New (CwSTypeDesc structType)
+    {
+        return new (Members {structType.Detail ().members.size ()}) CwSStruct (structType);
+    }
+    static void operator delete (CwSStruct* structure, std::destroying_delete_t) noexcept;
 
     std::string_view GetTypeName () const noexcept { return Layout ().name; }
     CwSTypeDesc GetValueType () const noexcept { return GetLayoutType (); }
 
-    bool CopyFrom (const CwSStruct& source); // of the same type only
+    bool CopyFrom (const CwSStruct& source, CwSCopyFor whom = CwSCopyFor::AnyThread); // of the same type only
+
+private:
+    struct Members
+    {
+        std::size_t count;
+    };
+    static std::size_t SizeWith (std::size_t members) noexcept;
+    static void* operator new (std::size_t size, Members members);
+    static void operator delete (void* memory, Members members) noexcept; // after a failure
+
+    explicit CwSStruct (CwSTypeDesc structType) : CwSDynStruct (structType) {}
 };
 
 // Reads the text of a structure: its type's name, then type code, name and text of each member.

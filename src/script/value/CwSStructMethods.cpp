@@ -7,7 +7,7 @@
 
 bool Func_Array_Clone (CwSCall& call)
 {
-    return call.receiver->Get<CwSArray> ().CopyFrom (call[0].Get<CwSArray> ());
+    return call.receiver->Get<CwSArray> ().CopyFrom (call[0].Get<CwSArray> (), CwSCopyFor::ThisThread);
 }
 
 bool Func_Array_PlainString (CwSCall& call)
@@ -17,7 +17,7 @@ bool Func_Array_PlainString (CwSCall& call)
 
 bool Func_DynStruct_Clone (CwSCall& call)
 {
-    return call.receiver->Get<CwSDynStruct> ().CopyFrom (call[0].Get<CwSDynStruct> ());
+    return call.receiver->Get<CwSDynStruct> ().CopyFrom (call[0].Get<CwSDynStruct> (), CwSCopyFor::ThisThread);
 }
 
 // Pairs of a name and a type code. On an error the old members stay.
@@ -57,7 +57,7 @@ bool Func_DynStruct_PlainString (CwSCall& call)
 
 bool Func_Struct_Clone (CwSCall& call)
 {
-    return call.receiver->Get<CwSStruct> ().CopyFrom (call[0].Get<CwSStruct> ());
+    return call.receiver->Get<CwSStruct> ().CopyFrom (call[0].Get<CwSStruct> (), CwSCopyFor::ThisThread);
 }
 
 bool Func_Struct_PlainString (CwSCall& call)

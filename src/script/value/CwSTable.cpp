@@ -186,7 +186,7 @@ std::optional<std::int64_t> CwSTable::GetColumnType (std::int64_t column) const
     return columnTypes_.empty () ? static_cast<std::int64_t> (GetElementType ().Type ()) : columnTypes_[column];
 }
 
-bool CwSTable::CopyFrom (const CwSTable& source, bool copyRows)
+bool CwSTable::CopyFrom (const CwSTable& source, CwSCopyFor whom, bool copyRows)
 {
     if (&source == this)
         return true;
@@ -205,7 +205,7 @@ bool CwSTable::CopyFrom (const CwSTable& source, bool copyRows)
         {
             std::vector<CwSValue> copies;
             for (const CwSValue& cell : source.Row (row))
-                if (!copies.emplace_back ().CopyFrom (cell))
+                if (!copies.emplace_back ().CopyFrom (cell, whom))
                     return false;
             if (!AddRow (copies))
                 return false;

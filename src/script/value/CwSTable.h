@@ -43,7 +43,7 @@ public:
     bool SetColumnType (std::int64_t column, std::int64_t code);           // any number
     std::optional<std::int64_t> GetColumnType (std::int64_t column) const;
 
-    bool CopyFrom (const CwSTable& source, bool copyRows = true);
+    bool CopyFrom (const CwSTable& source, CwSCopyFor whom = CwSCopyFor::AnyThread, bool copyRows = true);
     bool AdjustColumnCount (std::uint32_t columns, CwSValue& result) const; // a new table with so many columns
     bool Sort (std::int64_t column, bool ascending);
 

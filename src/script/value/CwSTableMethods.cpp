@@ -47,7 +47,7 @@ bool Func_Table_Clear (CwSCall& call)
 
 bool Func_Table_Clone (CwSCall& call)
 {
-    return receiver (call).CopyFrom (call[0].Get<CwSTable> ());
+    return receiver (call).CopyFrom (call[0].Get<CwSTable> (), CwSCopyFor::ThisThread);
 }
 
 bool Func_Table_GetColumnTitle (CwSCall& call)

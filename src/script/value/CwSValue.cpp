@@ -21,11 +21,10 @@ struct Box final : CwSCounted
 };
 
 template <class Container>
-bool copyContainer (const Container& source, CwSTypeDesc type, CwSValue& copy, CwSType valueType)
+bool copyContainer (const CwSValue& source, CwSValue& copy, CwSCopyFor whom)
 {
-    Container* const object = new Container (type);
-    copy.SetObject (object, valueType);
-    return object->CopyFrom (source);
+    const Container& container = source.Get<Container> ();
+    return copy.Create<Container> (container.GetValueType ()).CopyFrom (container, whom);
 }
 
 // Objects of another thread are none of this one's business.
@@ -119,7 +118,8 @@ CwSValue CwSValue::Default (CwSTypeDesc type)
 
 void CwSValue::InitFromType (CwSTypeDesc type)
 {
-    type = type.WithAnyElements ();
+    if (type.IsGenericContainer ())
+        type = type.WithAnyElements ();
     switch (type.Type ())
     {
     case CwSType::Void: return SetVoid ();
@@ -148,22 +148,7 @@ void CwSValue::InitFromType (CwSTypeDesc type)
         SetInteger (0);
 }
 
-namespace
-{
-thread_local constinit bool sharesTexts = false;
-}
-
-bool CwSValue::CloneFrom (const CwSValue& source)
-{
-    struct Sharing
-    {
-        Sharing () noexcept { sharesTexts = true; }
-        ~Sharing () { sharesTexts = false; }
-    } sharing;
-    return CopyFrom (source);
-}
-
-bool CwSValue::CopyFrom (const CwSValue& source)
+bool CwSValue::CopyFrom (const CwSValue& source, CwSCopyFor whom)
 {
     const CuDepthGuard depth;
     if (!depth)
@@ -174,30 +159,23 @@ bool CwSValue::CopyFrom (const CwSValue& source)
     switch (const CwSType type = source.Content ())
     {
     case CwSType::String:
-        if (sharesTexts)
+        if (whom == CwSCopyFor::ThisThread)
             copy = source;
         else
             copy.SetString (source.GetString ());
         break;
     case CwSType::Version: copy.SetVersion (source.GetVersion ()); break;
     case CwSType::IpAddress6: copy.SetIpAddress6 (source.GetIpAddress6 ()); break;
-    case CwSType::DynStruct: ok = copy.Create<CwSDynStruct> ().CopyFrom (source.Get<CwSDynStruct> ()); break;
-    case CwSType::Array:
-        ok = copyContainer (source.Get<CwSArray> (), source.Get<CwSArray> ().GetValueType (), copy, type);
-        break;
-    case CwSType::List:
+    case CwSType::DynStruct: ok = copy.Create<CwSDynStruct> ().CopyFrom (source.Get<CwSDynStruct> (), whom); break;
+    case CwSType::Array: ok = copyContainer<CwSArray> (source, copy, whom); break;
+    case CwSType::List: ok = copyContainer<CwSList> (source, copy, whom); break;
     case CwSType::ValueList:
-        ok = copyContainer (source.Get<CwSList> (), source.Get<CwSList> ().GetValueType (), copy, type);
+        ok = copyContainer<CwSList> (source, copy, whom);
+        copy.head_ = HeadOf (type) | ownsBit;
         break;
-    case CwSType::Map:
-        ok = copyContainer (source.Get<CwSMap> (), source.Get<CwSMap> ().GetValueType (), copy, type);
-        break;
-    case CwSType::Table:
-        ok = copyContainer (source.Get<CwSTable> (), source.Get<CwSTable> ().GetValueType (), copy, type);
-        break;
-    case CwSType::Struct:
-        ok = copyContainer (source.Get<CwSStruct> (), source.Get<CwSStruct> ().GetValueType (), copy, type);
-        break;
+    case CwSType::Map: ok = copyContainer<CwSMap> (source, copy, whom); break;
+    case CwSType::Table: ok = copyContainer<CwSTable> (source, copy, whom); break;
+    case CwSType::Struct: ok = copyContainer<CwSStruct> (source, copy, whom); break;
     default:
         if (!IsRefTypeCode (type))
             copy = source;

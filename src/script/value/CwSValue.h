@@ -33,6 +33,14 @@ inline constexpr unsigned ConvCheckOnly = 2;      // test the rules, and give a 
 inline constexpr unsigned ConvTypedAny = 4;       // an ANY and its text carry the type: "I|5"
 inline constexpr unsigned ConvUntypedMembers = 8; // but not inside the text of a structure
 
+// Who will use a deep copy. Texts never change while they are shared, so a copy that stays on this thread shares them;
+// one that may leave it cannot.
+enum class CwSCopyFor
+{
+    AnyThread,
+    ThisThread
+};
+
 class CwSValue
 {
 public:
@@ -97,7 +105,11 @@ public:
     template <std::derived_from<CwSRefVar> Object, class... Arguments>
     Object& Create (Arguments&&... arguments)
     {
-        Object* const object = new Object (std::forward<Arguments> (arguments)...);
+        Object* object;
+        if constexpr (requires { Object::New (std::forward<Arguments> (arguments)...); })
+            object = Object::New (std::forward<Arguments> (arguments)...);
+        else
+            object = new Object (std::forward<Arguments> (arguments)...);
         SetObject (object);
         return *object;
     }
@@ -176,10 +188,7 @@ public:
     }
 
     // A deep copy, which shares nothing with the source that can change. False after a message; then this value stays.
-    bool CopyFrom (const CwSValue& source);
-
-    // The same for a copy that stays on this thread: texts, which never change while they are shared, are not copied.
-    bool CloneFrom (const CwSValue& source);
+    bool CopyFrom (const CwSValue& source, CwSCopyFor whom = CwSCopyFor::AnyThread);
 
     // Lets a value go to another thread after CopyFrom: its objects no longer belong to this one.
     void UnshareTypes () noexcept;

@@ -38,7 +38,7 @@ const Entry& entryOf (const UiTreeItem& item)
 std::optional<std::string> textOf (const CwSValue& value)
 {
     CwSValue text;
-    if (!text.CloneFrom (value) || !CwSValue::ConvertToType (0, text, CwSType::String))
+    if (!text.CopyFrom (value, CwSCopyFor::ThisThread) || !CwSValue::ConvertToType (0, text, CwSType::String))
         return std::nullopt;
     return std::string (text.GetString ());
 }
@@ -46,7 +46,7 @@ std::optional<std::string> textOf (const CwSValue& value)
 std::optional<CwSValue> typedCell (const CwSValue& cell, CwSTypeDesc elementType, std::int64_t columnType)
 {
     CwSValue value;
-    if (!value.CloneFrom (cell))
+    if (!value.CopyFrom (cell, CwSCopyFor::ThisThread))
         return std::nullopt;
     if (cell.HasType (elementType) && columnType == static_cast<std::int64_t> (elementType.Type ()))
         return value;

@@ -178,7 +178,7 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
     isFilling_ = true;
     list_->setUpdatesEnabled (false);
     list_->clear ();
-    template_.Create<CwSTable> (table.GetValueType ()).CopyFrom (table, false);
+    template_.Create<CwSTable> (table.GetValueType ()).CopyFrom (table, CwSCopyFor::ThisThread, false);
     columnCount_ = static_cast<int> (table.GetColumnCount ());
     if (content.defaults)
         defaults_ = *content.defaults;
@@ -243,7 +243,7 @@ std::string CmScriptTableInputCtrl::GetTable (CwSValue& result, std::string_view
     const CuMsgSuppress quiet;
     const CwSTable& form = template_.Get<CwSTable> ();
     CwSTable& table = result.Create<CwSTable> (form.GetValueType ());
-    table.CopyFrom (form, false);
+    table.CopyFrom (form, CwSCopyFor::ThisThread, false);
     if (withFirstRow)
         table.AddRow ({});
 

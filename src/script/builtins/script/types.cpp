@@ -18,7 +18,7 @@ bool Func_Clone (CwSCall& call)
         return true;
     CwSValue source = call[0], copy;
     source.UnwrapAll ();
-    if (!copy.CloneFrom (source))
+    if (!copy.CopyFrom (source, CwSCopyFor::ThisThread))
         return false;
     call.result.SetAny (copy);
     return true;
