@@ -70,7 +70,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddAtI) X (AddAtIK) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
-    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (Find) X (Count) X (HasKey) X (ListAdd) \
+    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (TypeAt) X (Find) X (Count) X (HasKey) X (ListAdd) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (SetCallback) X (CheckCallback) \

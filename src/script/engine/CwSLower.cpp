@@ -261,7 +261,7 @@ void CwSLowerer::Prologue ()
     for (const CwSVarDecl* local : node.locals)
     {
         const At here (*this, *local);
-        Declare (*local);
+        Declare (*local, IsSetFirst (*local));
     }
 }
 
@@ -367,15 +367,25 @@ void CwSLowerer::CheckCollision (const CwSVarDecl& declaration, const CuText& co
                               otherPlace (global->file, global->line));
 }
 
-// Makes a variable, with the first value of its type.
-void CwSLowerer::Declare (const CwSVarDecl& declaration)
+// A debugger shows variables that have no value yet, and BREAKONERROR lets the code go on behind a failed assignment.
+bool CwSLowerer::IsSetFirst (const CwSVarDecl& declaration)
+{
+    if (machine_.IsDebugged () || known_ & BreakOnError)
+        return false;
+    if (!firstUses_)
+        firstUses_.emplace (*function_->node);
+    return firstUses_->IsAssignment (declaration.name);
+}
+
+// Makes a variable, with the first value of its type, unless it is set before anybody looks at it.
+void CwSLowerer::Declare (const CwSVarDecl& declaration, bool isSetLater)
 {
     CheckCollision (declaration, localCollision);
     const bool isNumber = CwSIsNumber (declaration.type.Type ());
     const CwSPlace place = isNumber ? LastingNumber () : LastingValue ();
-    if (isNumber)
+    if (isNumber && !isSetLater)
         EmitK (CwSOp::LoadK, 0, place);
-    else
+    else if (!isSetLater)
         EmitP (CwSOp::Init, Keep (declaration.type), place);
     variables_.push_back ({declaration.name, declaration.type, place, nullptr, &declaration,
                            static_cast<std::int32_t> (body_->code.size ())});

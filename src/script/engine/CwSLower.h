@@ -8,6 +8,7 @@
 #pragma once
 
 #include "script/engine/CwSCheck.h"
+#include "script/engine/CwSFirstUses.h"
 #include "script/engine/CwSMachine.h"
 
 #include <optional>
@@ -184,7 +185,8 @@ private:
     Variable* FindLocal (std::string_view name);
     std::optional<Variable> FindVariable (std::string_view name);
     bool IsSystemName (std::string_view name, int& which) const;
-    void Declare (const CwSVarDecl& declaration);
+    void Declare (const CwSVarDecl& declaration, bool isSetLater = false);
+    bool IsSetFirst (const CwSVarDecl& declaration);
     void CheckCollision (const CwSVarDecl& declaration, const CuText& collision);
     void Undeclare (std::size_t count);
 
@@ -304,6 +306,7 @@ private:
     std::int32_t landed_ = -1; // where a jump led last
 
     std::vector<Variable> variables_;
+    std::optional<CwSFirstUses> firstUses_;
     CwSPlace nextValue_ = 0, nextNumber_ = 0; // lasting places not given away yet
     std::uint32_t valueCount_ = 0, numberCount_ = 0;
     CwSPlace resultPlace_ = CwSNowhere; // of a RETURN that has to wait for clean-up parts

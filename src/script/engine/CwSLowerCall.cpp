@@ -418,6 +418,22 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         top_ = mark;
         return Value {CwSType::Integer, ReserveNumber ()};
     }
+    // Scripts ask for the type of what may be anything. It stays where it is.
+    if (name == "GetType" && argument && argument->kind == CwSNodeKind::VarAccess)
+    {
+        const CwSVarAccess& access = argument->As<CwSVarAccess> ();
+        if (const Type type = TypeOfAccess (access);
+            !FindLocal (access.elements[0].name) || (type && type->Type () != CwSType::Any))
+            return std::nullopt;
+        ReserveNumber ();
+        Way way = Reach (access, false);
+        if (way.failed)
+            return Nothing ();
+        Emit (CwSOp::TypeAt, mark);
+        ReleaseKeys (way);
+        top_ = mark + 1;
+        return Value {CwSType::Integer, mark};
+    }
     if (!call.receiver)
     {
         const Type type = argument && name == "Len" ? TypeOf (*argument) : Type ();

@@ -658,7 +658,7 @@ void CwSLowerer::LowerBlock (const CwSBlock& node)
     for (const CwSVarDecl* local : node.locals)
     {
         const At at (*this, *local);
-        Declare (*local);
+        Declare (*local, IsSetFirst (*local));
     }
     Lower (node.statements);
     for (std::size_t i = 0; i < node.locals.size (); ++i)

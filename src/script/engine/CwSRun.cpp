@@ -662,6 +662,11 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame[pc->a].i = length;
         NEXT ();
     }
+    CASE (TypeAt)
+    {
+        frame[pc->a].i = static_cast<std::int64_t> (at->GetEffectiveType ());
+        NEXT ();
+    }
     CASE (Find)
     {
         const std::string_view text = CWS_VALUE (pc->b).GetString (), part = CWS_VALUE (pc->c).GetString ();

@@ -14,6 +14,7 @@ public:
     virtual void VisitFunc (CwSFunc& node);
     virtual void VisitVarDecl (CwSVarDecl& node);
 
+    virtual void VisitStmntList (CwSStmnts statements);
     virtual void VisitStmnt (CwSStmnt& node);
     virtual void VisitExprStmnts (CwSExprStmnts& part);
     virtual void VisitTry (CwSTry& node);
@@ -38,5 +39,4 @@ public:
     }
     void VisitExprList (CwSNodeList<CwSExpr> nodes);
     void VisitVarDeclList (CwSNodeList<CwSVarDecl> nodes);
-    void VisitStmntList (CwSStmnts statements);
 };

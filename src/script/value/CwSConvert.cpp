@@ -475,13 +475,11 @@ bool toAny (unsigned flags, CwSValue& value)
 
 bool fromAny (unsigned flags, CwSValue& value, CwSTypeDesc type)
 {
-    CwSValue held = value;
-    held.Unwrap ();
-    if (!(flags & ConvTypedAny) && held.HasType (type))
-    {
-        value.Unwrap ();
+    value.Unwrap ();
+    if (!(flags & ConvTypedAny) && value.HasType (type))
         return true;
-    }
+    CwSValue held = value;
+    value.Wrap ();
     if (!held.IsGiven ())
     {
         value.InitFromType (type);

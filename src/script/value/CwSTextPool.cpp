@@ -1,5 +1,7 @@
 #include "script/value/CwSTextPool.h"
 
+#include "platform/memory.h"
+
 #include <algorithm>
 #include <memory>
 #include <mutex>
@@ -51,8 +53,9 @@ CwSTextPool& CwSTextPool::Adopt ()
 
 void CwSTextPool::AddBlock ()
 {
-    constexpr std::size_t largestBlock = 1024 * 1024;
+    constexpr std::size_t largestBlock = 8 * 1024 * 1024;
     next_ = static_cast<std::byte*> (operator new (blockSize_));
+    platform::expectFullUse (next_, blockSize_);
     end_ = next_ + blockSize_;
     blockSize_ = std::min (2 * blockSize_, largestBlock);
 }

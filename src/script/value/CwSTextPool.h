@@ -19,8 +19,12 @@ public:
     {
         CwSTextPool& pool = Own ();
         Piece*& first = pool.free_[size / step - 1];
-        if (first)
-            return std::exchange (first, first->next);
+        if (Piece* const piece = first)
+        {
+            // After many pieces have come back at once, the next one is often far away.
+            __builtin_prefetch (first = piece->next);
+            return piece;
+        }
         if (static_cast<std::size_t> (pool.end_ - pool.next_) < size)
             pool.AddBlock ();
         return std::exchange (pool.next_, pool.next_ + size);
