@@ -4,6 +4,7 @@
 #include "base/CuFail.h"
 #include "files/CuFileMask.h"
 #include "platform/guiThread.h"
+#include "platform/names.h"
 
 #include <algorithm>
 
@@ -54,11 +55,15 @@ std::string CwIdentWin::EscapeText (std::string_view text)
 {
     constexpr std::string_view kept = "{}()[],_%&$~#'@!+- .|:\\*?/";
     std::string escaped;
-    for (const char c : text)
+    for (std::size_t length = 1; !text.empty (); text.remove_prefix (length))
+    {
+        const char c = text.front ();
+        length = platform::nameCharLength (text);
         if (c == '"')
             escaped += "\"\"";
         else
-            escaped += CuIsWordChar (c) || kept.find (c) != std::string_view::npos ? c : '?';
+            escaped += length == 1 && (CuIsWordChar (c) || kept.find (c) != std::string_view::npos) ? c : '?';
+    }
     return escaped;
 }
 

@@ -108,5 +108,7 @@ TEST (CwIdentWin, listsWhatStandsInAWindow)
 
 TEST (CwIdentWin, escapesTexts)
 {
-    EXPECT_EQ (CwIdentWin::EscapeText ("Größe \"a\" <b>\n"), "Größe \"\"a\"\" ?b??");
+    EXPECT_EQ (CwIdentWin::EscapeText ("Größe \"a\" <b>\n\x8F"
+                                       "0416 x"),
+               "Größe \"\"a\"\" ?b??? x");
 }

@@ -1,7 +1,7 @@
 #include "platform/ui/displayDesktop.h"
 
 #include "platform/error.h"
-#include "platform/text.h"
+#include "platform/names.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/hotkeys.h"
 #include "platform/ui/instances.h"
@@ -424,13 +424,13 @@ private:
     std::optional<DesktopWindow> foreignWindow (std::uint32_t window) const
     {
         DesktopWindow result {window};
-        result.text = fromUtf8 (display_.bytes (window, "_NET_WM_NAME"));
+        result.text = fromHostText (display_.bytes (window, "_NET_WM_NAME"));
         if (result.text.empty ())
             result.text = display_.bytes (window, "WM_NAME");
         // Two names, each with its NUL; the second one is that of the kind.
         const std::string names = display_.bytes (window, "WM_CLASS");
         if (const std::size_t end = names.find ('\0'); end != std::string::npos)
-            result.className = fromUtf8 (names.substr (end + 1, names.find ('\0', end + 1) - end - 1));
+            result.className = fromHostText (names.substr (end + 1, names.find ('\0', end + 1) - end - 1));
         if (const auto announced = announcedBy (display_, window); !announced.empty ())
             result.className = announced.front ().className;
         if (const auto owner = display_.numbers (window, "WM_TRANSIENT_FOR");

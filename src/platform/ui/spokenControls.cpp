@@ -100,8 +100,11 @@ public:
     std::vector<SpokenControl> controlsIn (const DesktopWindow& window)
     {
         std::vector<SpokenControl> controls;
-        if (const auto place = bus_.isConnected () && window.process != 0 ? find (window) : std::nullopt)
-            addControls (*place, controls);
+        const auto place = bus_.isConnected () && window.process != 0 ? find (window) : std::nullopt;
+        constexpr std::uint32_t showing = 1u << 25, visible = 1u << 30; // some programs know only the second
+        for (const std::uint32_t state : {showing, visible})
+            if (place && controls.empty ())
+                addControls (*place, state, controls);
         return isAnswering_ ? std::move (controls) : std::vector<SpokenControl> ();
     }
 
@@ -189,7 +192,8 @@ private:
         return std::nullopt;
     }
 
-    void addControls (const Place& place, std::vector<SpokenControl>& controls)
+    // Those in that state.
+    void addControls (const Place& place, std::uint32_t state, std::vector<SpokenControl>& controls)
     {
         struct Child
         {
@@ -204,13 +208,12 @@ private:
         {
             const std::string role = fromQt (answer (child.role).toString ());
             const auto states = qdbus_cast<QList<std::uint32_t>> (answer (child.state));
-            constexpr std::uint32_t showing = 1u << 25;
-            if (!isAnswering_ || controls.size () >= mostControls || !(states.value (0) & showing))
+            if (!isAnswering_ || controls.size () >= mostControls || !(states.value (0) & state))
                 continue;
             const auto known = std::ranges::find (roles, role, &Role::name);
             if (known == std::end (roles))
             {
-                addControls (child.place, controls);
+                addControls (child.place, state, controls);
                 continue;
             }
             std::string text = nameIn (child.name);
