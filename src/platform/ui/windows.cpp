@@ -34,7 +34,7 @@ Table& table ()
 
 std::string textOf (const QWidget& window)
 {
-    if (const auto* const label = dynamic_cast<const QLabel*> (&window))
+    if (const auto* const label = dynamic_cast<const QLabel*> (&window); label && !label->text ().isEmpty ())
         return fromQt (label->text ());
     if (const auto* const button = dynamic_cast<const QAbstractButton*> (&window))
         return fromQt (button->text ());
@@ -47,8 +47,8 @@ std::string textOf (const QWidget& window)
     if (const auto* const box = dynamic_cast<const QGroupBox*> (&window))
         return fromQt (box->title ());
     const QString title = window.windowTitle ();
-    return fromQt (title.isEmpty () && !window.isWindow () ? window.accessibleName ()
-                                                           : title); // a text that is drawn
+    const bool isDrawn = title.isEmpty () && !window.isWindow (); // then the text is what screen readers say
+    return fromQt (isDrawn ? window.accessibleName () : title);
 }
 
 void setText (QWidget& window, std::string_view text)

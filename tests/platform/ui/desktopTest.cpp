@@ -245,7 +245,11 @@ TEST (Desktop, otherInstancesAreAnsweredToo)
     request.action = CwWindowRequest::Action::Command;
     request.command = CwMsgBox::AnswerOk;
     const CwIdentWin::Id id = watch.AddRequest (request);
-    EXPECT_NE (std::system (VELANTIS_PROGRAM " 'C:\\broken.qtz'"), 0); // returns when the box was answered
+    constexpr std::uint32_t tooLong = 20000;
+    EXPECT_NE (CuStuff::StartProcess (platform::programPath (VELANTIS_PROGRAM), "C:\\broken.qtz", CuStuff::StartWait,
+                                      {tooLong})
+                   .exitCode,
+               0u); // returns when the box was answered
     EXPECT_GE (watch.GetMatchCount (id), 1u);
 }
 
