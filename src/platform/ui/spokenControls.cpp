@@ -4,6 +4,7 @@
 
 #include <QtDBus/QDBusArgument>
 #include <QtDBus/QDBusConnection>
+#include <QtDBus/QDBusError>
 #include <QtDBus/QDBusMessage>
 #include <QtDBus/QDBusObjectPath>
 #include <QtDBus/QDBusPendingCall>
@@ -18,9 +19,9 @@ namespace platform
 namespace
 {
 constexpr int longestAnswer = 500; // milliseconds; a program that hangs has no controls
-constexpr std::size_t mostControls = 1000;
-constexpr int longestText = 999; // of a field, which may hold a book
-constexpr int firstPlace = 1001; // above the numbers that buttons have by custom
+constexpr int mostPlaces = 5000;   // in a window; some programs name each other's parts in circles
+constexpr int longestText = 999;   // of a field, which may hold a book
+constexpr int firstPlace = 1001;   // above the numbers that buttons have by custom
 
 // A control is known by its program and a path there.
 struct Place
@@ -133,8 +134,13 @@ private:
         if (isAnswering_)
             call.waitForFinished ();
         const QDBusMessage reply = call.reply ();
-        isAnswering_ &= reply.type () == QDBusMessage::ReplyMessage;
-        return reply.arguments ().value (0);
+        if (reply.type () == QDBusMessage::ReplyMessage)
+            return reply.arguments ().value (0);
+        // A refusal is an answer too: what was asked about has gone, or has no such thing.
+        const QDBusError::ErrorType error = call.error ().type ();
+        isAnswering_ &= error != QDBusError::NoReply && error != QDBusError::Timeout &&
+                        error != QDBusError::TimedOut && error != QDBusError::Disconnected;
+        return {};
     }
 
     QDBusPendingCall askName (const Place& place)
@@ -154,7 +160,7 @@ private:
     {
         std::vector<Place> children;
         const QVariant reply = answer (ask (message (place, "Accessible", u"GetChildren"_qs)));
-        if (!isAnswering_)
+        if (!reply.isValid ())
             return children;
         const auto list = reply.value<QDBusArgument> ();
         list.beginArray ();
@@ -208,7 +214,7 @@ private:
         {
             const std::string role = fromQt (answer (child.role).toString ());
             const auto states = qdbus_cast<QList<std::uint32_t>> (answer (child.state));
-            if (!isAnswering_ || controls.size () >= mostControls || !(states.value (0) & state))
+            if (!isAnswering_ || --placesLeft_ < 0 || !(states.value (0) & state))
                 continue;
             const auto known = std::ranges::find (roles, role, &Role::name);
             if (known == std::end (roles))
@@ -227,6 +233,7 @@ private:
 
     QDBusConnection bus_;
     bool isAnswering_ = true;
+    int placesLeft_ = mostPlaces;
 };
 }
 
