@@ -92,10 +92,21 @@ public:
     virtual bool show (std::string_view tip, const std::vector<MenuItem>& menu) = 0;
 };
 
+// What the display does while nobody touches keyboard and mouse.
+struct ScreenSaver
+{
+    bool isOn = false;         // it will come
+    bool isRunning = false;    // it is there
+    std::uint32_t seconds = 0; // until it comes
+};
+
 class Desktop
 {
 public:
     virtual ~Desktop () = default;
+
+    // Nothing on a desktop that does not tell.
+    virtual std::optional<ScreenSaver> screenSaver () = 0;
 
     // What to press for a character; nothing where the user's keyboard has no way to it.
     virtual std::optional<unsigned> keyFor (char character) = 0;

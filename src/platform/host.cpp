@@ -42,6 +42,7 @@ public:
         return file && noteRecentHostFile (*file);
     }
     bool forgetRecentFiles () override { return forgetRecentHostFiles (); }
+    bool setDesktopFont (DesktopFontUse use, const DesktopFont& font) override { return setHostFont (use, font); }
 
     bool setClock (std::int64_t seconds) override
     {
@@ -155,6 +156,12 @@ bool RecordingHost::noteRecentFile (std::string_view path)
 bool RecordingHost::forgetRecentFiles ()
 {
     return record ("forgetRecentFiles");
+}
+
+bool RecordingHost::setDesktopFont (DesktopFontUse use, const DesktopFont& font)
+{
+    return record ("setDesktopFont " + std::string (use == DesktopFontUse::titles ? "titles " : "texts ") +
+                   font.face + ' ' + std::to_string (font.weight));
 }
 
 bool RecordingHost::setClock (std::int64_t seconds)

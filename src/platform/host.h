@@ -5,6 +5,7 @@
 // path), the program appends one line for each call to that file and touches nothing.
 #pragma once
 
+#include "platform/desktopFonts.h"
 #include "platform/process.h"
 
 #include <cstdint>
@@ -93,6 +94,9 @@ public:
     virtual bool noteRecentFile (std::string_view path) = 0;
     virtual bool forgetRecentFiles () = 0;
 
+    // Error 50 on a desktop that has no such setting.
+    virtual bool setDesktopFont (DesktopFontUse use, const DesktopFont& font) = 0;
+
     // Whether programs of another user may show windows on this screen. Tells whether that was different before.
     virtual bool allowOnScreen (const std::string& user, bool allow, bool& changed) = 0;
 };
@@ -120,6 +124,7 @@ public:
     bool unregisterService (std::string_view name) override;
     bool noteRecentFile (std::string_view path) override;
     bool forgetRecentFiles () override;
+    bool setDesktopFont (DesktopFontUse use, const DesktopFont& font) override;
     bool allowOnScreen (const std::string& user, bool allow, bool& changed) override;
 
     std::vector<std::string> calls;

@@ -1,6 +1,7 @@
 #include "platform/hostWork.h"
 
 #include "platform/drives.h"
+#include "platform/names.h"
 
 namespace platform
 {
@@ -9,7 +10,8 @@ std::optional<ToolResult> runHostTool (std::string_view tool, std::vector<std::s
     constexpr std::uint32_t patience = 60'000;
     ProcessStart what;
     what.program = programPath (tool);
-    what.arguments = std::move (arguments);
+    for (const std::string& argument : arguments)
+        what.arguments.push_back (fromHostText (argument)); // from which it gets its host form back
     what.literalArguments = true;
     what.inheritStreams = false;
     what.captureOutput = true;

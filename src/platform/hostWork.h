@@ -13,14 +13,17 @@ struct ToolResult
     std::string output; // and errors
 };
 
-// A tool of the host, by its host path. It reads the input, where a password may stand, and gets the arguments as they
-// are. Nothing where it is missing; error 1460 when it takes longer than a minute.
+// A tool of the host, by its host path. All texts are those of the host: the arguments, which it gets as they are, the
+// input that it reads, where a password may stand, and its output. Nothing where it is missing; error 1460 when it takes
+// longer than a minute.
 std::optional<ToolResult> runHostTool (std::string_view tool, std::vector<std::string> arguments,
                                        std::string input = {});
 
 // Host paths.
 bool noteRecentHostFile (const std::string& hostFile);
 bool forgetRecentHostFiles ();
+
+bool setHostFont (DesktopFontUse use, const DesktopFont& font);
 
 bool mountNetworkShare (std::string_view server, std::string_view share, const NetworkAccount& account,
                         const std::string& directory);

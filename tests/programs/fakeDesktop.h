@@ -36,6 +36,7 @@ public:
             return character | platform::key::withShift;
         return character == '+' ? std::optional (187u) : std::nullopt;
     }
+    std::optional<platform::ScreenSaver> screenSaver () override { return std::nullopt; }
     void sendKey (unsigned key, bool isDown) override
     {
         Note ((isDown ? "+" : "-") + std::to_string (key));

@@ -108,6 +108,12 @@ bool postToOwn (WindowId id, Work work)
 class DisplayDesktop : public Desktop
 {
 public:
+    std::optional<ScreenSaver> screenSaver () override
+    {
+        const std::lock_guard lock (mutex_);
+        return display_ ? display_.screenSaver () : std::nullopt;
+    }
+
     std::optional<unsigned> keyFor (char character) override
     {
         const std::lock_guard lock (mutex_);

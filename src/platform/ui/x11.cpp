@@ -1,6 +1,8 @@
 #include "platform/ui/x11.h"
 
+#include <sys/uio.h>
 #include <xcb/xcb.h>
+#include <xcb/xcbext.h>
 
 #include <cstdlib>
 
@@ -53,6 +55,32 @@ std::uint32_t X11::atom (std::string_view name) const
     const auto reply = own (xcb_intern_atom_reply (
         get (), xcb_intern_atom (get (), 0, static_cast<std::uint16_t> (name.size ()), name.data ()), nullptr));
     return reply ? reply->atom : 0;
+}
+
+std::optional<ScreenSaver> X11::screenSaver () const
+{
+    const auto times = own (xcb_get_screen_saver_reply (get (), xcb_get_screen_saver (get ()), nullptr));
+    if (!times)
+        return std::nullopt;
+    ScreenSaver result {.isOn = times->timeout > 0, .seconds = times->timeout};
+
+    // Whether it is there is known to an extension, which has one question for that.
+    static xcb_extension_t extension {"MIT-SCREEN-SAVER", 0};
+    if (const auto* const known = xcb_get_extension_data (get (), &extension); !known || !known->present)
+        return result;
+    struct
+    {
+        std::uint8_t extension = 0, question = 0; // filled in when it is sent
+        std::uint16_t length = 0;
+        std::uint32_t window;
+    } query {.window = root_};
+    const xcb_protocol_request_t request {.count = 1, .ext = &extension, .opcode = 1, .isvoid = 0};
+    iovec parts[3] {{}, {}, {&query, sizeof query}}; // the first two are for the library
+    const unsigned number = xcb_send_request (get (), XCB_REQUEST_CHECKED, parts + 2, &request);
+    constexpr std::uint8_t on = 1, cycling = 2;
+    if (const auto answer = own (static_cast<std::uint8_t*> (xcb_wait_for_reply (get (), number, nullptr))))
+        result.isRunning = answer.get ()[1] == on || answer.get ()[1] == cycling;
+    return result;
 }
 
 std::vector<std::uint32_t> X11::numbers (std::uint32_t window, std::string_view property) const

@@ -2,6 +2,8 @@
 // windows. For this room only.
 #pragma once
 
+#include "platform/desktop.h"
+
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -29,6 +31,8 @@ public:
     // Numbers or bytes that hang on a window; empty without any.
     std::vector<std::uint32_t> numbers (std::uint32_t window, std::string_view property) const;
     std::string bytes (std::uint32_t window, std::string_view property) const;
+
+    std::optional<ScreenSaver> screenSaver () const;
 
     void sendMessage (std::uint32_t target, std::uint32_t window, std::string_view type,
                       std::array<std::uint32_t, 5> data) const;

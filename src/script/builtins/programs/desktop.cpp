@@ -1,4 +1,5 @@
-// What a script does with the user's desktop itself: its clipboard, its bell, and the keyboard and mouse of the user.
+// What a script does with the user's desktop itself: its clipboard, its bell, its screen saver, and the keyboard and mouse
+// of the user.
 #include "base/CuFail.h"
 #include "report/CuScreenPart.h"
 #include "script/builtins/common.h"
@@ -53,6 +54,22 @@ bool Func_Beep (CwSCall& call)
 {
     if (const CuScreenPart* const screen = call.checkOnly ? nullptr : CuScreenPart::Get ())
         screen->desktop ().beep (0, 0);
+    return true;
+}
+
+bool Func_GetScreenSaver (CwSCall& call)
+{
+    if (call.checkOnly)
+        return true;
+    const CuScreenPart* const screen = CuScreenPart::Get ();
+    const auto state = screen ? screen->desktop ().screenSaver () : std::nullopt;
+    if (!state)
+        return CuFail (14734,
+                       {"Die Systeminformationen konnten nicht ermittelt werden: [*]",
+                        "Could not retrieve system information: [*]"},
+                       CuSysError (platform::error::noDesktop, "SystemParametersInfo"));
+    call.result = CwSMakeStruct ("ccScreenSaver", {CwSValue::Bool (state->isOn), CwSValue::Bool (state->isRunning),
+                                                   CwSValue::Integer (state->seconds)});
     return true;
 }
 

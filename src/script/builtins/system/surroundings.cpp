@@ -3,7 +3,6 @@
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "platform/machine.h"
-#include "platform/messageFont.h"
 #include "platform/userFolders.h"
 #include "script/builtins/common.h"
 #include "system/CuIdentity.h"
@@ -122,22 +121,6 @@ bool Func_GetMemoryStatus (CwSCall& call)
 {
     const auto type = call.UInt32 (0);
     return type && call.Return (call.checkOnly ? 0 : static_cast<std::int64_t> (memoryFigure (*type)));
-}
-
-// All kinds of texts in windows have the same one.
-bool Func_GetSystemFont (CwSCall& call)
-{
-    if (!call.Int32 (0))
-        return false;
-    if (call.checkOnly)
-        return true;
-    constexpr std::int64_t normalWeight = 400, anyCharacters = 1;
-    const CwSValue none = CwSValue::Integer (0);
-    call.result = CwSMakeStruct ("ccSystemFont", {CwSValue::Integer (-platform::messageHeight), none, none, none,
-                                                  CwSValue::Integer (normalWeight), none, none, none,
-                                                  CwSValue::Integer (anyCharacters), none, none, none, none,
-                                                  CwSValue::String (platform::messageFace)});
-    return true;
 }
 
 // A folder need not be there yet: `create` makes it.
