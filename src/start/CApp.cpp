@@ -132,11 +132,13 @@ int CApp::Run (std::span<char* const> arguments)
                 CuSysError (reason, ""));
         failure = MainFailed;
     }
-    if (failure != BadCommandLine && failure != BadConfiguration)
-        setHeadline ({"Bei der Ausführung des Programms ist ein Fehler aufgetreten.",
-                      "An error occurred during execution of the program."});
     if (failure != Good)
+    {
+        if (failure != BadCommandLine && failure != BadConfiguration)
+            setHeadline ({"Bei der Ausführung des Programms ist ein Fehler aufgetreten.",
+                          "An error occurred during execution of the program."});
         CuMsgSink::Report (0, CuMsgKind::Error, static_cast<int> (failure), failure);
+    }
     const std::uint32_t code = CuThreadContext::Get ().exitCode;
     platform::tellExitCode (code);
     return code == CuCmdLine::OptionsExported ? 0 : CuExitStatus (code);
