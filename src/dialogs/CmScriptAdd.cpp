@@ -1,8 +1,10 @@
 #include "dialogs/CmScriptAdd.h"
 
-#include "base/CwThread.h"
+#include "base/CuCallThread.h"
+#include "base/CuFail.h"
 #include "dialogs/CuTextStream.h"
 #include "platform/guiThread.h"
+#include "platform/signals.h"
 #include "platform/ui/windows.h"
 #include "script/engine/CwScript.h"
 #include "ui/windows/CmScriptBackDlg.h"
@@ -111,26 +113,30 @@ bool CmScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
 // event throws meanwhile waits too.
 bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
 {
+    // An event may call another function meanwhile, which gets a thread of its own; and so does what runs after a request
+    // to end, since the others take that request for themselves.
+    const bool isLast = platform::isActingOnStopRequest ();
+    std::unique_ptr<CuCallThread> worker = isLast ? nullptr : std::exchange (idleWorker_, nullptr);
+    if (!worker)
+        worker = std::make_unique<CuCallThread> ();
     std::atomic<bool> hasEnded = false;
+    bool isDone = false;
     std::exception_ptr exception, eventException;
-    CwThread worker (
-        [&] (const CwStopSignal&)
+    const auto work = [&]
+    {
+        CuThreadContext::Get ().userInterfaceAllowed = false;
+        try
         {
-            CuThreadContext::Get ().userInterfaceAllowed = false;
-            bool isDone = false;
-            try
-            {
-                isDone = CwScriptAdd::CallFunction (record, call);
-            }
-            catch (...)
-            {
-                exception = std::current_exception ();
-            }
-            hasEnded = true;
-            platform::wakeGui ();
-            return isDone;
-        });
-    if (!worker.Start ())
+            isDone = CwScriptAdd::CallFunction (record, call);
+        }
+        catch (...)
+        {
+            exception = std::current_exception ();
+        }
+        hasEnded = true;
+        platform::wakeGui ();
+    };
+    if (!worker->Start (work))
         return CuFail (12214, {"Der Thread zur Ausführung der Funktion konnte nicht gestartet werden.",
                                "Could not stard thread to execute the function."});
     while (!hasEnded)
@@ -148,7 +154,9 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
             if (!eventException)
                 eventException = std::current_exception ();
         }
-    const bool isDone = worker.Stop (0);
+    worker->Finish ();
+    if (!isLast)
+        idleWorker_ = std::move (worker);
     if (exception || eventException)
         std::rethrow_exception (exception ? exception : eventException);
     return isDone;

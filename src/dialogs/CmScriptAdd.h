@@ -19,6 +19,7 @@
 #include <string_view>
 
 class CmScriptBackDlg;
+class CuCallThread;
 class CmScriptWorkDlg;
 class CuTextStream;
 struct CuDataRequest;
@@ -134,4 +135,5 @@ private:
     std::unique_ptr<CmScriptBackDlg> background_;
     std::unique_ptr<CuTextStream> stream_; // shown in the log
     bool isReminding_ = false;
+    std::unique_ptr<CuCallThread> idleWorker_; // for the next function that takes long
 };
