@@ -502,25 +502,44 @@ void CmCompoDataConn::PushComboHistory ()
         combo->PushHistory ();
 }
 
-// ---- Edits
+// ---- Edits: a letter of the window can be several of the program's
+
+namespace
+{
+int placeInText (const QString& shown, int place)
+{
+    return static_cast<int> (platform::fromQt (shown.left (place)).size ());
+}
+
+int placeInWindow (std::string_view text, int place)
+{
+    return place <= 0 ? place
+                      : static_cast<int> (platform::toQt (text.substr (0, static_cast<std::size_t> (place))).size ());
+}
+}
 
 CmCompoDataConn::Range CmCompoDataConn::EditGetSel () const
 {
+    const auto inText = [] (const QString& shown, int start, int end) {
+        return Range {placeInText (shown, start), placeInText (shown, end)};
+    };
     if (const QLineEdit* const line = lineOf (window_))
-        return line->hasSelectedText () ? Range {line->selectionStart (), line->selectionEnd ()}
-                                        : Range {line->cursorPosition (), line->cursorPosition ()};
+        return line->hasSelectedText () ? inText (line->text (), line->selectionStart (), line->selectionEnd ())
+                                        : inText (line->text (), line->cursorPosition (), line->cursorPosition ());
     return On<QPlainTextEdit> (Range (),
-                               [] (QPlainTextEdit& edit)
+                               [&inText] (QPlainTextEdit& edit)
                                {
                                    const QTextCursor at = edit.textCursor ();
-                                   return Range {at.selectionStart (), at.selectionEnd ()};
+                                   return inText (edit.toPlainText (), at.selectionStart (), at.selectionEnd ());
                                });
 }
 
 void CmCompoDataConn::EditSetSel (Range range)
 {
-    if (range.start >= 0 && range.end == -1)
-        range = {0, noLimit};
+    const std::string text = GetWndText ();
+    range = range.start >= 0 && range.end == -1
+                ? Range {0, noLimit}
+                : Range {placeInWindow (text, range.start), placeInWindow (text, range.end)};
     const bool isNone = range.start < 0;
     if (QLineEdit* const line = lineOf (window_))
     {

@@ -100,6 +100,10 @@ TEST (CmCompoDataFunctions, workOnFields)
          "(\"Text\")) "
          "Dim u As Struct DataTextSel = DataText_GetSel () Log (u.iStart)",
          "a<b>bcd</b> e|8"},
+        {"DataSetValue (, \"\x8F"
+         "0141ab\") DataText_SetSel (, 6, 7) DataText_Insert (, \"<@>\") Log (Value (\"Text\"))",
+         "\x8F"
+         "0141<a> b"}, // the first letter is five for scripts
         {"Log (DataLoadStr (\"HELLO\"))", "Hello"},
         {"Log (DataGetCfgFile ())", "form.cfg"},
         {"DataSetGlobal (\"g\", 5) Dim a As Any = DataGetGlobal (\"G\") Log (a)", "5"},
