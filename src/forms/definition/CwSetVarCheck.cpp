@@ -10,6 +10,7 @@
 #include "forms/layout/CwSetVarDlgLayout.h"
 #include "network/CuNetwork.h"
 #include "network/CwNet.h"
+#include "platform/names.h"
 #include "script/value/CwSValueText.h"
 #include "settings/CwReg.h"
 #include "text/CuRegex.h"
@@ -58,13 +59,21 @@ std::string missing (const CwSetVarVar& variable, const CuText& usual)
 
 const CuText enterText {"Bitte geben Sie einen Text ein.", "Please enter a text."};
 
+// As people count them: some letters take several bytes in the program's texts.
+int lettersIn (std::string_view text)
+{
+    int count = 0;
+    for (; !text.empty (); text.remove_prefix (platform::nameCharLength (text)))
+        ++count;
+    return count;
+}
+
 std::string tooLong (std::string_view text, int max)
 {
-    return max > 0 && text.size () > static_cast<std::size_t> (max)
-               ? say ({"Der Eingabetext darf maximal [*] Zeichen lang sein.",
-                       "The string is limited to a maximum of [*] characters."},
-                      max)
-               : std::string ();
+    return max > 0 && lettersIn (text) > max ? say ({"Der Eingabetext darf maximal [*] Zeichen lang sein.",
+                                                     "The string is limited to a maximum of [*] characters."},
+                                                    max)
+                                             : std::string ();
 }
 
 std::string checkText (const CwSetVarVar& variable, std::string_view text, int max, const CuText& usual = enterText)

@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuFormat.h"
+#include "platform/names.h"
 
 #include <array>
 
@@ -123,9 +124,16 @@ bool CmVEdit_Pat::IsComplete (std::string_view text) const
 
 bool CmVEdit_Pat::AreAllowed (std::string_view text) const
 {
-    if (!characters_.allowed.empty ())
-        return text.find_first_not_of (characters_.allowed) == std::string_view::npos;
-    return text.find_first_of (characters_.forbidden) == std::string_view::npos;
+    const bool isList = !characters_.allowed.empty ();
+    const std::string& listed = isList ? characters_.allowed : characters_.forbidden;
+    while (!text.empty ())
+    {
+        const std::string_view letter = text.substr (0, platform::nameCharLength (text));
+        if ((listed.find (letter) != std::string::npos) != isList)
+            return false;
+        text.remove_prefix (letter.size ());
+    }
+    return true;
 }
 
 CmVEdit::State CmVEdit_Pat::StateOf (std::string_view text) const

@@ -48,6 +48,10 @@ TEST_F (SetVarValue, tellsWhatToEnter)
     };
     const Case cases[] = {
         {"Type=Text\nMax=3\n", "abc", "abcd", "The string is limited to a maximum of 3 characters."},
+        {"Type=Text\nMax=2\n",
+         "\x8F"
+         "0141a",
+         "abc", "maximum of 2 characters."}, // a letter that code page 1252 lacks is one, too
         {"Type=Text\n", "a", "", "Please enter a text."},
         {"Type=Text\nRequiredMsg=Say it.\n", "a", "", "Say it."},
         {"Type=MultiText\n", "a", "", "Please enter a text."},

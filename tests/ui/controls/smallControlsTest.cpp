@@ -78,8 +78,10 @@ TEST (CmVEdit, knowsTheUsualForms)
     EXPECT_FALSE (edit.SetPattern ("(", ".*"));
     takeMessages ();
     EXPECT_EQ (typed (edit, "", "any?"), "any?");
-    ASSERT_TRUE (edit.SetPattern (".*", ".*", {{}, "?", "No question mark"}));
+    ASSERT_TRUE (edit.SetPattern (".*", ".*", {{}, "?0", "No question mark"}));
     EXPECT_EQ (typed (edit, "", "a?b"), "ab");
+    edit.setText (QStringLiteral (u"\u0142")); // has digits in the program's form only
+    EXPECT_EQ (edit.text (), QStringLiteral (u"\u0142"));
 }
 
 TEST (CmVEdit, keepsNumbersWithinTheirLimits)
@@ -142,7 +144,10 @@ TEST (CmStyleList, readsItsMarks)
     EXPECT_EQ (list.Count (), 0);
     EXPECT_EQ (shown ("a<clear>b<CLEAR>c"), "c");
     EXPECT_EQ (shown ("&lt;b&GT; &amp;lt; &x"), "<b> &lt; &x");
-    EXPECT_EQ (shown ("12\x8F" "003A30"), "12:30") << "as names of files are written here";
+    EXPECT_EQ (shown ("12\x8F"
+                      "003A30"),
+               "12:30")
+        << "as names of files are written here";
     EXPECT_EQ (shown ("a<line>b"), "a| |b");
     EXPECT_EQ (shown ("<line>"), " ");
     EXPECT_EQ (shown ("a\r\nb\n\nc<color=F00>"), "a|b||c<color=F00>");

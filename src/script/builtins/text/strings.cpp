@@ -8,6 +8,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuFileMask.h"
+#include "platform/names.h"
 #include "script/value/CwSRange.h"
 
 #include <algorithm>
@@ -245,13 +246,22 @@ bool Func_Duplicate (CwSCall& call)
 
 bool Func_FilterStr (CwSCall& call)
 {
-    std::bitset<256> allowed;
-    for (const unsigned char c : call.Text (1))
-        allowed.set (c);
-    if (call.Bool (2))
-        allowed.flip ();
-    std::string text (call.Text (0));
-    std::erase_if (text, [&] (unsigned char c) { return !allowed[c]; });
+    const std::string_view listed = call.Text (1);
+    std::bitset<256> isListed;
+    for (const unsigned char c : listed)
+        isListed.set (c);
+    const bool keepsListed = !call.Bool (2);
+    std::string text;
+    for (std::string_view rest = call.Text (0); !rest.empty ();)
+    {
+        // Letters that code page 1252 lacks take several bytes, and stay whole.
+        const std::string_view letter = rest.substr (0, platform::nameCharLength (rest));
+        const bool isIn = letter.size () == 1 ? isListed[static_cast<unsigned char> (letter.front ())]
+                                              : listed.find (letter) != std::string_view::npos;
+        if (isIn == keepsListed)
+            text += letter;
+        rest.remove_prefix (letter.size ());
+    }
     return call.Return (text);
 }
 
