@@ -8,6 +8,7 @@
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "platform/files.h"
+#include "platform/leftovers.h"
 #include "platform/text.h"
 #include "text/CuBom.h"
 #include "text/CuSplitPath.h"
@@ -93,8 +94,11 @@ std::optional<std::string> CuFile::MakeBeside (std::string_view path)
         platform::lastError () != platform::error::fileNotFound)
         return reportWriting (path), std::nullopt;
     const std::string place = platform::behindLinks (full->text);
-    return CuPath::MakeTempName (CuTempName::Create | CuTempName::Private,
-                                 CuStuff::SplitDirFile (place == full->text ? path : place).directory);
+    std::string fresh = CuPath::MakeTempName (CuTempName::Create | CuTempName::Private,
+                                              CuStuff::SplitDirFile (place == full->text ? path : place).directory);
+    if (const auto file = CuPath::FullPath (fresh))
+        platform::removeAtExit (file->text);
+    return fresh;
 }
 
 bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh, bool isPrivate)
@@ -102,6 +106,7 @@ bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh, bool isPr
     const auto to = CuPath::FullPath (path), from = CuPath::FullPath (fresh);
     if (!to || !from)
         return false;
+    platform::keepAtExit (from->text);
     const auto view = to->View ();
     if (isPrivate && !platform::fileAttributes (to->text))
         return platform::moveFile (from->text, to->text) || reportWriting (path);
