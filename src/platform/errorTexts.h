@@ -278,5 +278,6 @@ inline constexpr ErrorText errorTexts[] = {
     {11002, "Der Namensserver hat nicht geantwortet", "The name server has not answered"},
     {11003, "Der Namensserver hat einen Fehler gemeldet", "The name server has reported an error"},
     {0x80004005, "Unbekannter Fehler", "Unspecified error"},
+    {0x80040154, "Die Klasse ist nicht registriert", "The class is not registered"},
 };
 }

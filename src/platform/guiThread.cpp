@@ -1,5 +1,6 @@
 #include "platform/guiThread.h"
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <deque>
@@ -172,16 +173,23 @@ bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds)
     if (!isGuiThread ())
         return event.wait (milliseconds);
 
-    constexpr std::uint32_t step = 5; // what the windows notice of the wait
-    const auto start = std::chrono::steady_clock::now ();
-    while (!event.wait (step))
+    using std::chrono::steady_clock;
+    constexpr std::uint32_t withWindows = 5; // what they notice of the wait
+    const auto end = steady_clock::now () + std::chrono::milliseconds (milliseconds.value_or (0));
+    for (;;)
     {
-        const auto passed = std::chrono::steady_clock::now () - start;
-        if (milliseconds && passed >= std::chrono::milliseconds (*milliseconds))
+        std::uint32_t step = calls ().loop () ? withWindows : longestWait;
+        if (milliseconds)
+        {
+            const auto left = std::chrono::ceil<std::chrono::milliseconds> (end - steady_clock::now ()).count ();
+            step = static_cast<std::uint32_t> (std::clamp<std::int64_t> (left, 0, step));
+        }
+        if (event.wait (step))
+            return true;
+        if (milliseconds && steady_clock::now () >= end)
             return false;
         pumpWaiting ();
     }
-    return true;
 }
 
 void setEventLoop (EventLoop* loop)

@@ -9,6 +9,7 @@
 #include "platform/signals.h"
 #include "system/CwImp.h"
 
+#include <algorithm>
 #include <chrono>
 #include <optional>
 
@@ -161,13 +162,15 @@ std::optional<std::uint32_t> CuStuff::WaitForProcess (platform::Process& process
     if (!platform::isGuiThread ())
         return process.wait (timeout);
 
-    constexpr std::uint32_t step = 5; // what the windows notice of the wait
-    using Clock = std::chrono::steady_clock;
-    const auto end = Clock::now () + std::chrono::milliseconds (timeout.value_or (0));
-    for (;;)
+    constexpr std::uint32_t longestStep = 50; // what the windows notice of the wait, once it gets long
+    using std::chrono::steady_clock;
+    const auto start = steady_clock::now ();
+    for (std::uint32_t step = 5;; step = std::min (2 * step, longestStep))
     {
-        const auto exitCode = process.wait (step);
-        if (exitCode || platform::stopRequest ().isSet () || (timeout && Clock::now () >= end))
+        const auto passed = std::chrono::floor<std::chrono::milliseconds> (steady_clock::now () - start).count ();
+        const std::int64_t left = timeout ? std::max<std::int64_t> (*timeout - passed, 0) : step;
+        const auto exitCode = process.wait (static_cast<std::uint32_t> (std::min<std::int64_t> (step, left)));
+        if (exitCode || left == 0 || platform::stopRequest ().isSet ())
             return exitCode;
         platform::pumpWaiting ();
     }
