@@ -101,7 +101,7 @@ bool ShowWizard (CDataExt&, CwSCall& call)
 {
     const CuScreenPart* const screen = CuScreenPart::Get ();
     if (screen && screen->showWizard)
-        return screen->showWizard (call.Text (0));
+        return screen->showWizard (CwSPath (call, 0));
     CuFail (14665, {"Diese Anweisung kann im Silent-Modus nicht ausgeführt werden.",
                     "This statement cannot be executed in silent mode."});
     return CuFail (

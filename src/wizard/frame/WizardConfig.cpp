@@ -14,6 +14,7 @@ constexpr char section[] = "Config";
 
 std::string besides (const std::string& file, std::string name)
 {
+    name = CuPath::FromHostForm (name);
     return CuStuff::SplitDirFile (name).directory.empty () ? CuStuff::SplitDirFile (file).directory + name : name;
 }
 
