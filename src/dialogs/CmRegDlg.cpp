@@ -234,9 +234,10 @@ std::string CmRegDlg::takeChoice ()
 {
     key_.reset ();
     entry_.reset ();
-    if (const UiTreeItem* const item = tree_->current ())
+    // The focus alone is no choice.
+    if (const UiTreeItem* const item = tree_->current (); item && item->isSelected ())
         key_ = CuStuff::TreeItemPath (*item, '\\');
-    if (const UiTreeItem* const row = list_->current (); row && row->isSelected ()) // the focus alone is no choice
+    if (const UiTreeItem* const row = list_->current (); row && row->isSelected ())
         entry_ = std::any_cast<std::string> (row->data);
     const bool isComplete = choice_.mode == Mode::Key     ? key_.has_value ()
                             : choice_.mode == Mode::Entry ? key_ && entry_
