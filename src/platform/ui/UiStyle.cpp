@@ -418,6 +418,15 @@ void UiStyle::drawControl (ControlElement element, const QStyleOption* option, Q
 {
     switch (element)
     {
+    case CE_PushButton:
+        QProxyStyle::drawControl (element, option, painter, widget);
+        if (option->state & State_HasFocus) // the style below shows it by a darker edge, which nobody sees
+        {
+            QStyleOptionFocusRect ring;
+            ring.QStyleOption::operator= (*option);
+            drawPrimitive (PE_FrameFocusRect, &ring, painter, widget);
+        }
+        return;
     case CE_PushButtonBevel:
     {
         drawButton (*painter, *option);

@@ -7,6 +7,7 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "text/CuWordWrap.h"
+#include "ui/controls/CuStyleListAccess.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -182,6 +183,7 @@ CmStyleList::CmStyleList (QWidget* parent, Mode mode)
 {
     setHorizontalScrollBarPolicy (Qt::ScrollBarAlwaysOff);
     viewport ()->setBackgroundRole (QPalette::Base);
+    CuStyleListAccess::Install ();
 }
 
 const platform::TextMeasure& CmStyleList::FontOf (std::uint32_t style)
@@ -234,18 +236,16 @@ void CmStyleList::AddString (std::string_view text)
     UpdateBar ();
     if (mode_ == Mode::Log && wasAtEnd)
         verticalScrollBar ()->setValue (bar->maximum ());
-    if (mode_ == Mode::Text)
-        DescribeText ();
+    CuStyleListAccess::TextChanged (*this);
     viewport ()->update ();
 }
 
-// What is drawn here can be read to people, too.
-void CmStyleList::DescribeText ()
+std::string CmStyleList::PlainText (int first) const
 {
-    std::string all;
-    for (const std::string& piece : pieces_)
-        all += (all.empty () ? "" : "\n") + Reader (piece).text;
-    setAccessibleDescription (platform::toQt (all));
+    std::string text;
+    for (int i = first; i < PieceCount (); ++i)
+        text += (i == first ? "" : "\n") + Reader (pieces_[static_cast<std::size_t> (i)]).text;
+    return text;
 }
 
 void CmStyleList::Append (std::string_view piece)

@@ -31,6 +31,8 @@ public:
 
     // All that was added since the list was empty, with its marks.
     std::string GetText () const;
+    std::string PlainText (int first = 0) const; // the same without them, from one of the texts on
+    int PieceCount () const noexcept { return static_cast<int> (pieces_.size ()); }
 
     int Count () const noexcept { return static_cast<int> (lines_.size ()); }
     std::string LineText (int line) const { return lines_[static_cast<std::size_t> (line)].text; }
@@ -64,7 +66,6 @@ private:
     int RowHeight ();
     void Append (std::string_view piece);
     void BreakAnew ();
-    void DescribeText ();
     void UpdateBar ();
 
     const Mode mode_;
