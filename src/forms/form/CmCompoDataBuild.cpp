@@ -264,13 +264,25 @@ void CmCompoDataBuild::AddCompanions (CmCompoDataField& field, QRect beside)
         info.SetButtonMark (2);
         info.SetButtonFlag (true);
         info.SetToolTip (variable.toolTip);
-        for (const CmCompoDataConn* const control : field.controls) // for those who cannot point at the icon
-            if (QWidget* const window = control->Window ())
-            {
-                QWidget* const main = window->focusProxy () ? window->focusProxy () : window;
-                main->setAccessibleDescription (platform::toQt (variable.toolTip));
-            }
     }
+    DescribeControls (field);
+}
+
+// For those who see neither the mark of what must be filled in, nor the icon with the tip.
+void CmCompoDataBuild::DescribeControls (const CmCompoDataField& field) const
+{
+    const CwSetVarVar& variable = *field.variable;
+    std::string text;
+    if (variable.isRequired && form_.Metrics ().showsRequired)
+        text = CuPickText ({"Muss ausgefüllt werden.", "Must be filled in."});
+    if (!variable.toolTip.empty ())
+        text += (text.empty () ? "" : " ") + variable.toolTip;
+    if (text.empty ())
+        return;
+    for (const CmCompoDataConn* const control : field.controls)
+        if (QWidget* const window = control->Window ())
+            (window->focusProxy () ? window->focusProxy () : window)
+                ->setAccessibleDescription (platform::toQt (text));
 }
 
 void CmCompoDataBuild::AddNullBox (CmCompoDataField& field, const QRect& place, bool hasValue)

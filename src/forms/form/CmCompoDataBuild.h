@@ -70,6 +70,7 @@ private:
 
     // ---- Beside fields
     void AddCompanions (CmCompoDataField& field, QRect beside);
+    void DescribeControls (const CmCompoDataField& field) const;
     void AddNullBox (CmCompoDataField& field, const QRect& place, bool hasValue);
     CmCompoDataField& AddCompanion (CwSetVarVar& variable, CmCompoDataConn& control);
     CmCompoDataIconButton& AddButton (CwSetVarVar& variable, const QRect& place, int icon, std::string_view tip,

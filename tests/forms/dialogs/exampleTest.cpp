@@ -53,6 +53,7 @@ TEST (Example, writesTheDataOfANewColleague)
     user.expect ("New colleague",
                  [&] (UiWindow& form)
                  {
+                     EXPECT_FALSE (form.shows ("@"));
                      form.type ("Jörg");
                      form.key (Qt::Key_Tab);
                      form.type ("Groß");
