@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "base/CuText.h"
 #include "platform/ui/UiMenu.h"
+#include "platform/ui/text.h"
 
 #include <QKeyEvent>
 
@@ -29,6 +30,8 @@ void CmCompoDataList::Find (const CmCompoDataSearch& search)
 QWidget* CmCompoDataList::MakeWindow (QWidget* parent, unsigned)
 {
     auto* const list = new QListWidget (parent);
+    if (mode_ == Mode::Pages)
+        list->setAccessibleName (platform::toQt (CuPickText ({"Seiten", "Pages"})));
     QObject::connect (list, &QListWidget::itemSelectionChanged, list,
                       [this]
                       {

@@ -284,6 +284,7 @@ private:
     void SelectPage (int page);
     void UpdateScrollBar ();
     CmCompoDataConn* FirstControl (const CmCompoDataField& page) const;
+    bool IsChoosingPageByKey () const;
     void RepairFocus (CmCompoDataConn* from);
     void OnFocus (const QWidget* window);
     CwDataVar StateOf (const CmCompoDataField& field) const;

@@ -7,7 +7,7 @@
 #include "forms/form/CmCompoData.h"
 #include "ui/messages/CwMsgBox.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QWheelEvent>
@@ -49,6 +49,8 @@ void CmCompoData::ShowPage (int page)
         }
     UpdateScrollBar ();
 
+    if (IsChoosingPageByKey ())
+        return;
     CmCompoDataConn* control = currentPane_ ? currentPane_->lastFocused : nullptr;
     if (!control && currentPane_)
         control = FirstControl (*currentPane_);
@@ -58,6 +60,15 @@ void CmCompoData::ShowPage (int page)
         if (other)
             return other->SetWndFocus ();
     window_->setFocus ();
+}
+
+// Whoever goes through the pages with the arrow keys stays at their names: the next key would change a field.
+bool CmCompoData::IsChoosingPageByKey () const
+{
+    const QWidget* const focus = QApplication::focusWidget ();
+    const CmCompoDataConn* const pages = tabs_ ? tabs_ : pageList_;
+    return focus && pages && QApplication::mouseButtons () == Qt::NoButton &&
+           (focus == pages->Window () || focus->parentWidget () == pages->Window ());
 }
 
 void CmCompoData::ShowField (CmCompoDataField& field)

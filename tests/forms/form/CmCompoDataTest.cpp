@@ -13,6 +13,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QSlider>
+#include <QTabBar>
 #include <QTest>
 
 using testing::HasSubstr;
@@ -406,4 +407,11 @@ TEST (CmCompoData, pagesAreTurnedWithKeys)
     EXPECT_TRUE (control (dialog, "F25").Window ()->hasFocus ());
     window.key (Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier);
     EXPECT_EQ (dialog.form.CurrentPage (), 1);
+
+    // The arrow keys go from name to name, and never on into a field.
+    auto& names = *window.find<QTabBar> ();
+    names.setFocus ();
+    window.key (Qt::Key_Left);
+    EXPECT_EQ (dialog.form.CurrentPage (), 0);
+    EXPECT_TRUE (names.hasFocus ());
 }
