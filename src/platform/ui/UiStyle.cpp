@@ -3,12 +3,14 @@
 #include "platform/ui/metrics.h"
 
 #include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QListView>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPushButton>
+#include <QSlider>
 #include <QStyleOption>
 #include <QTabBar>
 #include <QTreeView>
@@ -639,4 +641,23 @@ int UiStyle::styleHint (StyleHint hint, const QStyleOption* option, const QWidge
     case SH_DialogButtonBox_ButtonsHaveIcons: return 0;
     default: return QProxyStyle::styleHint (hint, option, widget, data);
     }
+}
+
+void UiStyle::polish (QWidget* widget)
+{
+    QProxyStyle::polish (widget);
+    if (!dynamic_cast<QComboBox*> (widget) && !dynamic_cast<QAbstractSpinBox*> (widget) &&
+        !dynamic_cast<QSlider*> (widget))
+        return;
+    if (widget->focusPolicy () == Qt::WheelFocus)
+        widget->setFocusPolicy (Qt::StrongFocus);
+    widget->installEventFilter (this);
+}
+
+bool UiStyle::eventFilter (QObject* object, QEvent* event)
+{
+    if (event->type () != QEvent::Wheel || static_cast<const QWidget*> (object)->hasFocus ())
+        return QProxyStyle::eventFilter (object, event);
+    event->ignore (); // what it stands in gets it next
+    return true;
 }

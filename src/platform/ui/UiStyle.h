@@ -24,4 +24,9 @@ public:
     int pixelMetric (PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override;
     int styleHint (StyleHint hint, const QStyleOption* option, const QWidget* widget,
                    QStyleHintReturn* data) const override;
+
+    // The wheel moves the page. A value changes by it only where the user is, not wherever the mouse happens to be.
+    using QProxyStyle::polish;
+    void polish (QWidget* widget) override;
+    bool eventFilter (QObject* object, QEvent* event) override;
 };

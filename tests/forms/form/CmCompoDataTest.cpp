@@ -10,11 +10,13 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QSlider>
 #include <QTabBar>
 #include <QTest>
+#include <QWheelEvent>
 
 using testing::HasSubstr;
 
@@ -414,4 +416,31 @@ TEST (CmCompoData, pagesAreTurnedWithKeys)
     window.key (Qt::Key_Left);
     EXPECT_EQ (dialog.form.CurrentPage (), 0);
     EXPECT_TRUE (names.hasFocus ());
+}
+
+// Whoever scrolls through a form must not change the fields that pass below the mouse.
+TEST (CmCompoData, keepsItsValuesWhenTheWheelIsTurned)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("B", {"2"});
+    FormDialog dialog ("[Data]\nRequired=N\nA\nB\n[Data|A]\nType=Text\nConfig=A\n"
+                       "[Data|B]\nType=Combo\nConfig=B\nDisplay=a|b|c\nValues=1|2|3\n",
+                       values);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    const CmCompoDataField& field = *dialog.form.FindField ("B");
+    const auto turnWheel = [&field]
+    {
+        QWidget& box = *field.Main ()->Window ();
+        const QPointF place = box.rect ().center ();
+        QWheelEvent event (place, box.mapToGlobal (place), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+                           Qt::NoScrollPhase, false);
+        QApplication::sendEvent (&box, &event);
+    };
+    turnWheel ();
+    EXPECT_EQ (dialog.form.GetValue (field).value, "2");
+    dialog.form.FocusField ({}, "B");
+    turnWheel ();
+    EXPECT_EQ (dialog.form.GetValue (field).value, "3");
 }
