@@ -115,7 +115,7 @@ bool CuArcIO::OpenVolume (bool create)
 
 bool CuArcIO::CreateVolume ()
 {
-    if (volume_ > 0 && CuStrIEqual (currentName_, written_.front ().name))
+    if (volume_ > 0 && CuStrIEqual (currentName_, written_.front ().path))
         return CuFail (13225,
                        {"Das Archiv \"[*]\" kann nicht geteilt werden, da ein weiterer Teil denselben Namen hätte.",
                         "Archive \"[*]\" cannot be split, since a further volume would have the same name."},
@@ -123,11 +123,22 @@ bool CuArcIO::CreateVolume ()
     const auto beside = CuFile::MakeBeside (currentName_);
     if (!beside)
         return false;
+    platform::ErrorCode refusal = platform::error::none;
+    {
+        const CuMsgSuppress quiet;
+        if (!file_.Open (*beside, CuFileBOpenArgs::ReadWrite))
+        {
+            refusal = platform::lastError ();
+            CuDrive::DeleteFile (*beside);
+        }
+    }
+    if (refusal != platform::error::none && refusal != platform::error::accessDenied)
+        return CuFail (10301, "[*]", CuSysError (refusal, "CreateFileW"));
     // Where the user may make no files, he may still write to this one.
-    const std::string& place = CuPathExists (*beside) ? *beside : currentName_;
-    if (!file_.Open (place, CuFileBOpenArgs::Create))
+    const bool isBeside = refusal == platform::error::none;
+    if (!isBeside && !file_.Open (currentName_, CuFileBOpenArgs::Create))
         return false;
-    written_.push_back ({currentName_, place});
+    written_.push_back ({currentName_, isBeside ? *beside : currentName_});
     return true;
 }
 
@@ -152,12 +163,12 @@ bool CuArcIO::Complete ()
 {
     if (!Close ())
         return false;
-    for (NewVolume& volume : written_)
-    {
-        if (volume.place != volume.name && !CuFile::ReplaceBy (volume.name, volume.place, isPrivate_))
-            return false;
-        volume.place = volume.name;
-    }
+    std::vector<platform::Replacement> beside = written_;
+    std::erase_if (beside, [] (const platform::Replacement& volume) { return volume.path == volume.fresh; });
+    if (!beside.empty () && !CuFile::ReplaceTogether (beside, isPrivate_))
+        return false;
+    for (platform::Replacement& volume : written_)
+        volume.fresh = volume.path;
     return true;
 }
 
@@ -166,8 +177,8 @@ void CuArcIO::Discard ()
     const CuMsgSuppress quiet;
     output_.clear ();
     Close ();
-    for (const NewVolume& volume : written_)
-        CuDrive::DeleteFileForced (volume.place);
+    for (const platform::Replacement& volume : written_)
+        CuDrive::DeleteFileForced (volume.fresh);
     written_.clear ();
 }
 
@@ -277,7 +288,7 @@ bool CuArcIO::WriteAt (const Placeholder& place, std::string_view bytes)
         return Flush () && file_.Seek (place.position) && file_.Write (bytes) &&
                file_.Seek (0, platform::Origin::End);
     CuFileB volume;
-    return volume.Open (written_[place.volume].place, CuFileBOpenArgs::ReadWrite) && volume.Seek (place.position) &&
+    return volume.Open (written_[place.volume].fresh, CuFileBOpenArgs::ReadWrite) && volume.Seek (place.position) &&
            volume.Write (bytes) && volume.Close ();
 }
 

@@ -8,6 +8,7 @@
 #include "archive/CuArcFormat.h"
 #include "base/CuText.h"
 #include "files/CuFileB.h"
+#include "platform/replaceTogether.h"
 
 #include <optional>
 #include <string>
@@ -118,11 +119,7 @@ private:
     bool Flush ();
 
     std::string baseName_, firstExtension_, currentName_;
-    struct NewVolume
-    {
-        std::string name, place; // where it shall be, and is
-    };
-    std::vector<NewVolume> written_;
+    std::vector<platform::Replacement> written_; // where the old archive is written itself, both paths are one
     CuFileB file_;
     std::uint32_t version_ = 2;
     std::uint16_t volume_ = 0;

@@ -101,18 +101,33 @@ std::optional<std::string> CuFile::MakeBeside (std::string_view path)
     return fresh;
 }
 
-bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh, bool isPrivate)
+bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh)
 {
     const auto to = CuPath::FullPath (path), from = CuPath::FullPath (fresh);
     if (!to || !from)
         return false;
     platform::keepAtExit (from->text);
     const auto view = to->View ();
-    if (isPrivate && !platform::fileAttributes (to->text))
-        return platform::moveFile (from->text, to->text) || reportWriting (path);
-    if (isPrivate) // the new file gets the rights of the old one
-        platform::File (to->text, {.access = platform::Access::ReadWrite}).takeRights (platform::File (from->text));
     return platform::replaceFileBy (to->text, from->text) || reportWriting (path);
+}
+
+bool CuFile::ReplaceTogether (std::span<const platform::Replacement> files, bool isPrivate)
+{
+    std::vector<platform::Replacement> full;
+    std::optional<platform::NativeSystemView> view;
+    for (const platform::Replacement& file : files)
+    {
+        const auto to = CuPath::FullPath (file.path), from = CuPath::FullPath (file.fresh);
+        if (!to || !from)
+            return false;
+        if (!view)
+            view.emplace (to->is64);
+        if (isPrivate && platform::fileAttributes (to->text)) // the new file gets the rights of the old one
+            platform::File (to->text, {.access = platform::Access::ReadWrite})
+                .takeRights (platform::File (from->text));
+        full.push_back ({to->text, from->text});
+    }
+    return platform::replaceTogether (full, isPrivate) || reportWriting (files.front ().path);
 }
 
 CuFileReplacement::~CuFileReplacement ()

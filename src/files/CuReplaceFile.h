@@ -3,6 +3,7 @@
 #pragma once
 
 #include "files/CuFileB.h"
+#include "platform/replaceTogether.h"
 
 #include <optional>
 #include <string>
@@ -20,9 +21,12 @@ bool ReplaceContent (std::string_view path, std::string_view bytes);
 bool ReplaceText (std::string_view path, std::string_view text);
 
 // For those who write the new content themselves: the name of a new file beside the one that it shall replace, and
-// putting it into the place of that. Until then it is its owner's alone, with `isPrivate` for good.
+// putting it into the place of that. Until then it is its owner's alone.
 std::optional<std::string> MakeBeside (std::string_view path);
-bool ReplaceBy (std::string_view path, std::string_view fresh, bool isPrivate = false);
+bool ReplaceBy (std::string_view path, std::string_view fresh);
+
+// For several files that belong together, as platform/replaceTogether.h tells. The first one tells of the others.
+bool ReplaceTogether (std::span<const platform::Replacement> files, bool isPrivate);
 }
 
 // The same for content that comes piece by piece.

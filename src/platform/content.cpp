@@ -5,10 +5,12 @@
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/pinned.h"
+#include "platform/replaceTogether.h"
 
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -156,6 +158,87 @@ bool rewriteFrom (File& file, int source)
     const bool ok = rewrite (file, {static_cast<const char*> (content), size});
     munmap (content, size);
     return ok;
+}
+
+// A new file that is about to take a place, with the rights that it shall have there.
+struct Place
+{
+    std::string from, to;
+    bool isNew = false, mayRename = false; // a file with further names must stay the same one
+};
+
+std::optional<Place> prepareReplacement (std::string_view path, std::string_view fresh, bool flushes, bool isPrivate)
+{
+    const auto host = hostPath (path), from = hostPath (fresh);
+    if (!host || !from)
+        return std::nullopt;
+    const auto refuse = [] (bool) -> std::optional<Place> { return std::nullopt; };
+    const std::string real = linkedPath (*host);
+    const auto info = hostInfo (*host, true);
+    const Descriptor content = openPlain (*from, O_RDWR);
+    if (!content || (flushes && fsync (content.get ()) != 0))
+        return refuse (failHost ());
+    if (const auto written = hostInfo (content.get ());
+        !written || written->links > 1) // rights would go to another file
+        return refuse (fail (error::accessDenied));
+    if (!info)
+    {
+        if (!isPrivate)
+            fchmod (content.get (), newFileMode ());
+        return Place {*from, real, true, true};
+    }
+
+    const File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
+    if (!old)
+        return std::nullopt;
+    if (!info->isFile ())
+        return refuse (fail (error::accessDenied));
+    if (const Descriptor replaced = openPlain (real, O_PATH))
+    {
+        copyRights (openPath (replaced.get ()), content.get ());
+        copyRecord (openPath (replaced.get ()), content.get (), false);
+    }
+    return Place {*from, real, false, info->links == 1};
+}
+
+// The first file comes last, since it tells of the others. Gives the host's reason of a failure, after which all is as it
+// was. Calls nothing but the host.
+int exchange (const std::vector<Place>& places) noexcept
+{
+    const auto swap = [] (const Place& place, bool back)
+    {
+        const char* const from = (back && place.isNew ? place.to : place.from).c_str ();
+        const char* const to = (back && place.isNew ? place.from : place.to).c_str ();
+        if (renameat2 (AT_FDCWD, from, AT_FDCWD, to, place.isNew ? RENAME_NOREPLACE : RENAME_EXCHANGE) == 0)
+            return true;
+        return errno == EINVAL && std::rename (from, to) == 0; // a network volume, which can do no more
+    };
+    std::size_t left = places.size ();
+    while (left > 0 && swap (places[left - 1], false))
+        --left;
+    const int reason = left > 0 ? errno : 0;
+    for (std::size_t i = left; reason != 0 && i < places.size (); ++i)
+        swap (places[i], true);
+    for (const Place& place : places)
+        if (reason == 0 && !place.isNew)
+            unlink (place.from.c_str ()); // the old one
+    return reason;
+}
+
+// The same by a process of its own, which goes on when this one is killed.
+int exchangeApart (const std::vector<Place>& places)
+{
+    const pid_t child = fork ();
+    if (child == 0)
+    {
+        setsid ();
+        _exit (exchange (places));
+    }
+    int status = 0;
+    while (child > 0 && waitpid (child, &status, 0) < 0)
+        if (errno != EINTR)
+            return errno;
+    return child < 0 ? exchange (places) : WIFEXITED (status) ? WEXITSTATUS (status) : EIO;
 }
 }
 
@@ -385,36 +468,40 @@ bool replaceFile (std::string_view path, std::string_view content)
 
 bool replaceFileBy (std::string_view path, std::string_view fresh)
 {
-    const auto host = hostPath (path), from = hostPath (fresh);
-    if (!host || !from)
+    const auto place = prepareReplacement (path, fresh, false, false);
+    if (!place)
         return false;
-    const std::string real = linkedPath (*host);
-    const auto info = hostInfo (*host, true);
-    const Descriptor content = openPlain (*from, O_RDWR);
-    if (!content)
-        return failHost ();
-    if (const auto written = hostInfo (content.get ());
-        !written || written->links > 1) // rights would go to another file
-        return fail (error::accessDenied);
-    if (!info)
-    {
-        fchmod (content.get (), newFileMode ());
-        return std::rename (from->c_str (), real.c_str ()) == 0 || failHost ();
-    }
-
-    File old (path, {.access = Access::ReadWrite}); // refused where writing to it would be
-    if (!old)
-        return false;
-    if (!info->isFile ())
-        return fail (error::accessDenied);
-    if (const Descriptor replaced = openPlain (real, O_PATH))
-    {
-        copyRights (openPath (replaced.get ()), content.get ());
-        copyRecord (openPath (replaced.get ()), content.get (), false);
-    }
-    if (info->links == 1 && std::rename (from->c_str (), real.c_str ()) == 0)
+    if (place->mayRename && std::rename (place->from.c_str (), place->to.c_str ()) == 0)
         return true;
-    return rewriteFrom (old, content.get ()) && (unlink (from->c_str ()) == 0 || failHost ());
+    if (place->isNew)
+        return failHost ();
+    File old (path, {.access = Access::ReadWrite});
+    const Descriptor content = openPlain (place->from, O_RDONLY);
+    return old && content && rewriteFrom (old, content.get ()) && (unlink (place->from.c_str ()) == 0 || failHost ());
+}
+
+bool replaceTogether (std::span<const Replacement> files, bool isPrivate)
+{
+    std::vector<Place> places;
+    for (const Replacement& file : files)
+    {
+        auto place = prepareReplacement (file.path, file.fresh, true, isPrivate);
+        if (!place)
+            return false;
+        places.push_back (std::move (*place));
+    }
+    if (std::ranges::all_of (places, &Place::mayRename))
+    {
+        const int reason = places.size () == 1 ? exchange (places) : exchangeApart (places);
+        if (reason == 0)
+            return true;
+        errno = reason;
+        if (reason != EPERM && reason != EACCES)
+            return failHost ();
+    }
+    // Files that must stay the same ones are written again; the first one last, since it tells of the others.
+    return std::all_of (files.rbegin (), files.rend (),
+                        [] (const Replacement& file) { return replaceFileBy (file.path, file.fresh); });
 }
 
 std::string behindLinks (std::string_view path)

@@ -896,6 +896,13 @@ WriteBurst::~WriteBurst ()
     setLastError (latest);
 }
 
+void WriteBurst::hold (const Place& key)
+{
+    Target target (key, Access::write);
+    if (target.ready)
+        target.store.joinBurst (Sql::begin);
+}
+
 bool WriteBurst::finish ()
 {
     if (std::exchange (isFinished_, true) || --burstDepth > 0)

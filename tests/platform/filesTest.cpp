@@ -1,8 +1,9 @@
 #include "platform/files.h"
-
-#include "fileSizeLimit.h"
 #include "platform/home.h"
 #include "platform/names.h"
+#include "platform/replaceTogether.h"
+
+#include "fileSizeLimit.h"
 
 #include <gmock/gmock.h>
 
@@ -310,6 +311,26 @@ TEST_F (Files, aFileWithTwoNamesKeepsItsContentOnAFullDisk)
         EXPECT_EQ (get ("b.txt"), "by " + content);
         EXPECT_FALSE (std::filesystem::exists (host / "fresh"));
     }
+}
+
+TEST_F (Files, replacesAllOfSeveralFilesOrNone)
+{
+    put ("a", "old a");
+    put ("b", "old b");
+    std::vector<Replacement> files;
+    for (const std::string name : {"a", "b", "c"})
+    {
+        put (name + ".new", "new " + name);
+        files.push_back ({path + name, path + name + ".new"});
+    }
+    std::filesystem::create_directory (host / "c"); // in the way of the last one
+    EXPECT_FALSE (replaceTogether (files, false));
+    EXPECT_EQ (get ("a") + get ("b"), "old aold b");
+
+    std::filesystem::remove (host / "c");
+    EXPECT_TRUE (replaceTogether (files, false));
+    EXPECT_EQ (get ("a") + get ("b") + get ("c"), "new anew bnew c");
+    EXPECT_FALSE (std::filesystem::exists (host / "a.new"));
 }
 
 TEST_F (Files, movesToAnotherVolume)

@@ -33,8 +33,8 @@ bool Func_GetDir (CwSCall& call)
 
 bool Func_GetFileExtension (CwSCall& call)
 {
-    const std::string_view extension = CuStuff::GetExtension (call.Text (0)).value_or ("");
-    return call.Return (std::string (call.checkOnly ? "" : extension));
+    const std::string file = CwSPathOf (call.Text (0));
+    return call.Return (std::string (call.checkOnly ? "" : CuStuff::GetExtension (file).value_or ("")));
 }
 
 bool Func_SetFileExtension (CwSCall& call)

@@ -1,6 +1,7 @@
 // What a script changes for the programs after it: the environment and the stored search path, the state of the desktop,
 // and whether the machine runs on.
 #include "base/CuFail.h"
+#include "platform/registry.h"
 #include "script/builtins/common.h"
 #include "script/builtins/text/CwSStringParts.h"
 #include "settings/CuSettings.h"
@@ -20,11 +21,14 @@ enum PathFlags : std::int64_t
 // Only a path that is not there counts as empty: one that cannot be read stays as it is.
 bool editStoredPath (std::string_view directories, std::int64_t flags, bool add)
 {
-    const std::string_view key = flags & PathOfMachine
-                                     ? "HKLM\\SYSTEM\\CurrentControlSet\\Control\\Session Manager\\Environment"
-                                     : "HKCU\\Environment";
+    using platform::registry::Root;
+    const bool isOfMachine = flags & PathOfMachine;
+    const std::string_view key =
+        isOfMachine ? "HKLM\\SYSTEM\\CurrentControlSet\\Control\\Session Manager\\Environment" : "HKCU\\Environment";
     constexpr std::string_view entry = "Path";
-    CuStuff::GetEnvironmentVar (entry); // this run keeps the one that it has
+    CuStuff::GetEnvironmentVar (entry);  // this run keeps the one that it has
+    platform::registry::WriteBurst turn; // what another program adds meanwhile is not lost
+    turn.hold ({.root = isOfMachine ? Root::localMachine : Root::currentUser, .subkey = {}});
     std::optional<std::uint32_t> type;
     if (!CwReg::ValueInfo (key, entry, type))
         return false;
@@ -35,7 +39,8 @@ bool editStoredPath (std::string_view directories, std::int64_t flags, bool add)
                       : flags & AtStart ? CwSPartsEdit::AddAtFront
                                         : CwSPartsEdit::AddAtEnd;
     return CwReg::SetValue (key, entry, EditStringParts (*stored, directories, ';', edit),
-                            type == CwReg::Sz ? CwReg::Sz : CwReg::ExpandSz);
+                            type == CwReg::Sz ? CwReg::Sz : CwReg::ExpandSz) &&
+           (turn.finish () || CuFail (10520, "[*]", CuSysError ("RegSetValueEx")));
 }
 }
 
