@@ -263,7 +263,7 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     if (!full)
         return false;
     const auto view = full->View ();
-    const auto found = CuWalk::Read (full->text, node.id != platform::FileId {});
+    auto found = CuWalk::Read (full->text, node.id != platform::FileId {});
     if (!found)
     {
         const CuSysError error ("FindFirstFileW");
@@ -284,27 +284,30 @@ bool CwFind::Read (Run& run, CwFindNode& node)
         known.emplace (child->name, std::move (child));
     node.children.reserve (found->size ());
     std::int64_t fileCount = 0;
-    for (const platform::FileInfo& info : *found)
+    for (platform::FileInfo& info : *found)
     {
         const bool isDirectory = info.attributes & platform::attribute::directory;
         auto old = known.extract (info.name);
         std::unique_ptr<CwFindNode> child = old           ? std::move (old.mapped ())
                                             : isDirectory ? makeDirectory (node, info.name)
                                                           : std::make_unique<CwFindNode> ();
-        static_cast<platform::FileInfo&> (*child) = info;
+        static_cast<platform::FileInfo&> (*child) = std::move (info);
         if (!isDirectory)
         {
-            child->path = CuJoinPath (node.path, info.name);
+            child->path = CuJoinPath (node.path, child->name);
             child->parent = &node;
             ++fileCount;
-            OnProgress (node.path, info.name, true);
+            OnProgress (node.path, child->name, true);
         }
         node.children.push_back (std::move (child));
     }
     for (auto& [name, child] : known)
         node.children.push_back (std::move (child));
     addTotals (&node, {.files = fileCount});
-    std::sort (node.children.begin (), node.children.end (),
-               [] (const auto& a, const auto& b) { return isBefore (a->IsDirectory (), a->name, *b); });
+    // They come by their names, so that is nearly always all.
+    std::ranges::stable_partition (node.children, [] (const auto& child) { return child->IsDirectory (); });
+    const auto isChildBefore = [] (const auto& a, const auto& b) { return isBefore (a->IsDirectory (), a->name, *b); };
+    if (!std::ranges::is_sorted (node.children, isChildBefore))
+        std::ranges::sort (node.children, isChildBefore);
     return true;
 }
