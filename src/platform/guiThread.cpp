@@ -186,9 +186,9 @@ bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds)
         }
         if (event.wait (step))
             return true;
+        pumpWaiting (); // also after a short wait: who asks in a loop must not keep others waiting
         if (milliseconds && steady_clock::now () >= end)
             return false;
-        pumpWaiting ();
     }
 }
 

@@ -22,3 +22,16 @@ TEST (ScreenPart, isThereForTwoThreadsAtOnce)
     platform::pumpUntil ([&isDone] { return isDone.load (); });
     worker.join ();
 }
+
+// Who looks for something again and again waits a moment each time.
+TEST (GuiThread, servesOthersBetweenShortWaits)
+{
+    const platform::Event never;
+    std::atomic<bool> isDone = false;
+    std::thread worker ([&isDone] { platform::callGui ([&isDone] { isDone = true; }); });
+    for (int i = 0; i < 1000 && !isDone; ++i)
+        platform::waitPumping (never, 10);
+    EXPECT_TRUE (isDone);
+    platform::pumpUntil ([&isDone] { return isDone.load (); });
+    worker.join ();
+}
