@@ -8,6 +8,7 @@
 #include "script/engine/CwSUnusedNames.h"
 #include "script/loading/CwSLoader.h"
 #include "script/value/CwSList.h"
+#include "script/value/CwSPathOf.h"
 
 #include <algorithm>
 #include <set>
@@ -390,7 +391,7 @@ void CwSCheck::CallInFile (const CwSFuncCall& call, std::span<const Operand> arg
             {"Der Aufruf einer externen Funktion konnte nicht geprüft werden, da die Zieldatei als Ausdruck "
              "angegeben ist",
              "Couldn't check an external function call since the target file is specified as an expression"});
-    const std::string path = CuPath::MakeAbsolute (literal->text, mainFile_, false);
+    const std::string path = CuPath::MakeAbsolute (CwSPathOf (literal->text), mainFile_, false);
     if (!platform::fileInfo (path))
         return Notice (UncheckedCall,
                        {"Der Aufruf einer externen Funktion konnte nicht geprüft werden, da die Zieldatei nicht "

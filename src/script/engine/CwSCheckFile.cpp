@@ -8,6 +8,7 @@
 #include "script/engine/CwSCheck.h"
 #include "script/loading/CwSLoader.h"
 #include "script/parser/CwSPrint.h"
+#include "script/value/CwSPathOf.h"
 
 #include <optional>
 
@@ -60,7 +61,7 @@ bool CheckScriptFile (CwScriptAdd& host, std::string_view path, std::vector<CwSM
 {
     messages.clear ();
     const Aside aside;
-    const std::string full = CuPath::FullPathWide (path).value_or (std::string (path));
+    const std::string full = CuPath::FullPathWide (CwSPathOf (path)).value_or (std::string (path));
     CwSMessage::Take (); // loading says it, too
     std::optional<Frame> frame;
     if (!options.libraries.empty ())

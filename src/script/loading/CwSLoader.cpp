@@ -7,6 +7,7 @@
 #include "script/loading/CwSReadFile.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSSource.h"
+#include "script/value/CwSPathOf.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -20,7 +21,7 @@ bool CwSLoader::LoadScriptFile (std::string_view path, CwSProgram& program)
 {
     program = {};
     libraries_.clear ();
-    const auto full = CuPath::FullPathWide (path);
+    const auto full = CuPath::FullPathWide (CwSPathOf (path));
     if (!full)
         return false;
     program.files.push_back ({.name = std::string (path), .path = *full});

@@ -4,6 +4,7 @@
 #include "script/parser/CwSParseTexts.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSPrivateNames.h"
+#include "script/value/CwSPathOf.h"
 
 #include <algorithm>
 
@@ -133,7 +134,7 @@ bool CwSParser::ParseFileName (int id, std::string_view& file)
     if (!IsAt ('"'))
         return Fail (id, CwSParseTexts::missingString);
     const auto text = ParseStringConst ('"');
-    file = text.value_or (std::string_view ());
+    file = text ? pool_.StrDup (CwSPathOf (*text)) : std::string_view ();
     return text.has_value ();
 }
 

@@ -2,6 +2,7 @@
 #include "script/loading/CwSLoader.h"
 #include "LibraryWriter.h"
 #include "messages.h"
+#include "platform/drives.h"
 #include "platform/files.h"
 
 #include <gmock/gmock.h>
@@ -46,8 +47,8 @@ TEST_F (CwSLoaderTest, ReadsEachUsedFileOnce)
     Write ("C:\\s\\main.qtz",
            "USES (\"sub\\a.qtz\") USES (\"\\b.qtz\") USES (\"MAIN.QTZ\")\nFUNCTION Main ENDFUNCTION");
     Write ("C:\\s\\sub\\a.qtz", "USES (\"..\\B.qtz\") USES (\"C:\\s\\c.qtz\")");
-    Write ("C:\\s\\b.qtz", "USES (\"main.qtz\")");
     Write ("C:\\s\\c.qtz", "");
+    Write ("C:\\s\\b.qtz", "USES (\"main.qtz\") USES (\"" + platform::hostPath ("C:\\s\\c.qtz").value () + "\")");
     ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
     EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "C:\\s\\sub\\a.qtz", "C:\\s\\b.qtz", "C:\\s\\c.qtz"));
     EXPECT_EQ (program_.files[0].lists.functions[0]->name, "Main");

@@ -46,7 +46,7 @@ std::optional<platform::FileTime> queryTime (CwSCall& call)
     CuFail (14663,
             {"Das Datum der Datei \"[*]\" kann nicht ermittelt werden: [*]",
              "Couldn't retrieve the file date for \"[*]\": [*]"},
-            call.Text (0), CuSysError ("FindFirstFileW"));
+            path, CuSysError ("FindFirstFileW"));
     return std::nullopt;
 }
 
@@ -74,7 +74,7 @@ bool setTime (CwSCall& call, platform::FileTime local, std::size_t whichAt)
     return writeTime (path, local, *which) || CuFail (14691,
                                                       {"Das Datum der Datei \"[*]\" kann nicht gesetzt werden: [*]",
                                                        "Couldn't set the file date for \"[*]\": [*]"},
-                                                      call.Text (0), CuSysError ("SetFileTime"));
+                                                      path, CuSysError ("SetFileTime"));
 }
 }
 
@@ -123,7 +123,7 @@ bool Func_GetFileAttr (CwSCall& call)
     return CuFail (14689,
                    {"Fehler beim Ermitteln der Attribute der Datei \"[*]\": [*]",
                     "Error while retrieving attributes of file \"[*]\": [*]"},
-                   call.Text (0), CuSysError ("GetFileAttributesW"));
+                   path, CuSysError ("GetFileAttributesW"));
 }
 
 bool Func_SetFileAttr (CwSCall& call)
@@ -140,7 +140,7 @@ bool Func_SetFileAttr (CwSCall& call)
            CuFail (14690,
                    {"Fehler beim Setzen der Attribute der Datei \"[*]\": [*]",
                     "Error while setting attributes of file \"[*]\": [*]"},
-                   call.Text (0), CuSysError ("SetFileAttributesW"));
+                   path, CuSysError ("SetFileAttributesW"));
 }
 
 // ---- Times
@@ -209,7 +209,7 @@ bool Func_GetFileInfo (CwSCall& call)
         return CuFail (14685,
                        {"Fehler beim Abfragen von Informationen der Datei \"[*]\": [*]",
                         "Couldn't retrieve information on file \"[*]\": [*]"},
-                       call.Text (0), CuSysError (file ? "GetFileTime" : "CreateFileW"));
+                       path, CuSysError (file ? "GetFileTime" : "CreateFileW"));
     members[0].SetInteger (static_cast<std::int64_t> (*size));
     CwSPutFileTimes (members.subspan<1, 6> (), *times);
     return true;
