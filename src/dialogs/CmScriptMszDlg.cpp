@@ -35,8 +35,11 @@ void CmScriptMszDlg::makeContent ()
         return end (NotShown);
     if (choice_.selected)
         list_->SetSelection (*choice_.selected);
-    if (!list_->current ()) // the arrow keys begin here; nothing is chosen yet
-        list_->setCurrentItem (list_->root (), 0, QItemSelectionModel::NoUpdate);
+    // The arrow keys begin here. Where that would be a choice, nothing is selected yet.
+    if (!list_->current ())
+        list_->setCurrentItem (list_->root (), 0,
+                               choice_.options & CmScriptMszCtrl::Multiple ? QItemSelectionModel::ClearAndSelect
+                                                                           : QItemSelectionModel::NoUpdate);
 }
 
 // As high as all entries, within limits.

@@ -69,7 +69,7 @@ void CmScriptTreeDlg::makeContent ()
 
 QSize CmScriptTreeDlg::contentSize () const
 {
-    return list_ ? QSize (860, 420) : QSize (620, 420);
+    return list_ ? QSize (980, 420) : QSize (620, 420);
 }
 
 std::string CmScriptTreeDlg::takeChoice ()
