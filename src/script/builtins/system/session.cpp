@@ -1,6 +1,7 @@
 // What a script changes for the programs after it: the environment and the stored search path, the state of the desktop,
 // and whether the machine runs on.
 #include "base/CuFail.h"
+#include "base/CuListText.h"
 #include "platform/registry.h"
 #include "script/builtins/common.h"
 #include "script/builtins/text/CwSStringParts.h"
@@ -17,6 +18,15 @@ enum PathFlags : std::int64_t
     AtStart = 4,
     AtEnd = 8
 };
+
+// In the form that the stored list has.
+std::string listOf (std::string_view directories)
+{
+    std::string list;
+    for (const std::string& directory : CuSplit (directories, ';'))
+        list.append (list.empty () ? "" : ";").append (CwSPathOf (directory));
+    return list;
+}
 
 // Only a path that is not there counts as empty: one that cannot be read stays as it is.
 bool editStoredPath (std::string_view directories, std::int64_t flags, bool add)
@@ -38,7 +48,7 @@ bool editStoredPath (std::string_view directories, std::int64_t flags, bool add)
     const auto edit = !add              ? CwSPartsEdit::Remove
                       : flags & AtStart ? CwSPartsEdit::AddAtFront
                                         : CwSPartsEdit::AddAtEnd;
-    return CwReg::SetValue (key, entry, EditStringParts (*stored, directories, ';', edit),
+    return CwReg::SetValue (key, entry, EditStringParts (*stored, listOf (directories), ';', edit),
                             type == CwReg::Sz ? CwReg::Sz : CwReg::ExpandSz) &&
            (turn.finish () || CuFail (10520, "[*]", CuSysError ("RegSetValueEx")));
 }
