@@ -277,7 +277,7 @@ int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
     if (handle >= 0 || !isLink || geteuid () != 0 || !mayFollow)
         return handle;
     const auto link = hostInfo (host);
-    const bool isOwn = link && link->owner == 0;
+    const bool isOwn = link && isAdministrator (link->owner);
     handle = open (host.c_str (), isOwn ? flags : flags & ~O_CREAT, mode);
     const auto target = handle < 0 ? std::nullopt : hostInfo (handle);
     if (isOwn || (link && target && isTrusted (*link, *target)))

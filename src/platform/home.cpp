@@ -1,5 +1,6 @@
 #include "platform/home.h"
 
+#include "platform/hostInfo.h"
 #include "platform/hostUser.h"
 
 #include <sys/stat.h>
@@ -20,7 +21,8 @@ bool isSafe (const std::filesystem::path& directory)
     for (std::filesystem::path path = directory; geteuid () == 0 && path.has_relative_path ();
          path = path.parent_path ())
         if (lstat (path.c_str (), &info) == 0 &&
-            (info.st_uid != 0 || (S_ISDIR (info.st_mode) && (info.st_mode & (S_IWOTH | S_ISVTX)) == S_IWOTH)))
+            (!isAdministrator (info.st_uid) ||
+             (S_ISDIR (info.st_mode) && (info.st_mode & (S_IWOTH | S_ISVTX)) == S_IWOTH)))
             return false;
     return true;
 }

@@ -99,9 +99,15 @@ std::optional<bool> writeAttribute (const std::string& path, const FileRecord& r
 
 }
 
+bool isAdministrator (std::uint32_t owner)
+{
+    static const auto root = hostInfo (std::string ("/"));
+    return owner == 0 || (root && owner == root->owner);
+}
+
 bool isTrusted (const HostInfo& link, const HostInfo& target)
 {
-    return geteuid () != 0 || link.owner == 0 || link.owner == target.owner;
+    return geteuid () != 0 || isAdministrator (link.owner) || link.owner == target.owner;
 }
 
 bool isTrap (const std::string& path)
