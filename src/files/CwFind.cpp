@@ -122,6 +122,8 @@ bool CwFindNode::HasMark (std::uint32_t tag) const noexcept
 
 void CwFind::OnProgress (std::string_view, std::string_view, bool) {}
 
+void CwFind::OnFound (const CwFindNode&) {}
+
 void CwFind::Clear ()
 {
     root_ = {};
@@ -245,13 +247,17 @@ bool CwFind::Walk (Run& run, CwFindNode& node)
             if (!run.Wants (*child, node.path))
                 continue;
             ++run.foundCount;
-            mark (*child, run.request.tag);
+            OnFound (*child);
+            if (!run.Has (CwFindRequest::Once))
+                mark (*child, run.request.tag);
             continue;
         }
         if (!run.Has (CwFindRequest::Recursive) || CwExclude::DirExcluded (child->path, run.exclusions))
             continue;
         if (run.walk->Enters (*child, child->path) && !Walk (run, *child))
             return false;
+        if (run.Has (CwFindRequest::Once))
+            child->children.clear ();
     }
     return true;
 }
@@ -306,7 +312,8 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     addTotals (&node, {.files = fileCount});
     // They come by their names, so that is nearly always all.
     std::ranges::stable_partition (node.children, [] (const auto& child) { return child->IsDirectory (); });
-    const auto isChildBefore = [] (const auto& a, const auto& b) { return isBefore (a->IsDirectory (), a->name, *b); };
+    const auto isChildBefore = [] (const auto& a, const auto& b)
+    { return isBefore (a->IsDirectory (), a->name, *b); };
     if (!std::ranges::is_sorted (node.children, isChildBefore))
         std::ranges::sort (node.children, isChildBefore);
     return true;

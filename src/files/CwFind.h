@@ -46,7 +46,8 @@ struct CwFindRequest
         SkipDenied = 4,      // directories that may not be listed are noted
         WithoutRules = 8,    // nothing is left out
         OnlyOwnRules = 0x10, // the engine's rules do not count
-        OnlyArchive = 0x20   // files that were changed since their last backup
+        OnlyArchive = 0x20,  // files that were changed since their last backup
+        Once = 0x40 // the only search of its engine: nothing of the tree is kept, so OnFound tells what was found
     };
     enum class Time
     {
@@ -89,6 +90,9 @@ protected:
     // Without a name, a directory is searched now; with one, a file in it was read. `isReading` tells whether the disk
     // is asked.
     virtual void OnProgress (std::string_view directory, std::string_view name, bool isReading);
+
+    // In the order of the tree: what is in subdirectories comes before the files beside them.
+    virtual void OnFound (const CwFindNode& file);
 
 private:
     struct Run;

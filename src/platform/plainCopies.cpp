@@ -43,6 +43,7 @@ PlainCopies::PlainCopies (std::string_view source, std::string_view target, cons
       target_ (openPlace (target)),
       options_ (options),
       usualMode_ (newFileMode ()),
+      user_ (geteuid ()),
       fresh_ (".velantis-" + std::to_string (getpid ()) + "-copy")
 {
     if (target_ && !options.isNew)
@@ -76,7 +77,9 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
     const bool isSame = info && info->device == original.info.device && info->inode == original.info.inode;
     if (!info || isSame || !info->isFile () || info->links != 1 || info->isReadOnly ())
         return false;
-    const Descriptor to (openat (target_.get (), fresh_.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    // Nobody else may use it before it belongs to whom it will.
+    const mode_t mode = info->owner == user_ ? info->mode & 0777 : 0600;
+    const Descriptor to (openat (target_.get (), fresh_.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!to)
         return false;
     const File replaced = {old, *info};
@@ -89,7 +92,8 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
 
 bool PlainCopies::create (const File& original, const std::string& host)
 {
-    const Descriptor to (openat (target_.get (), host.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    const Descriptor to (openat (target_.get (), host.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC,
+                                 modeOfCopy (original.info.mode, usualMode_)));
     if (!to)
         return false;
     if (fill (original, to.get (), nullptr))
@@ -105,7 +109,8 @@ bool PlainCopies::fill (const File& original, int to, const File* old)
         return false;
     const auto isLikeOld = [&]
     { return old->info.owner == copy->owner && old->info.group == copy->group && hasOnlyRecord (old->handle); };
-    if (old && !isLikeOld () && !copyRights (openPath (old->handle), to))
+    const std::uint32_t made = old && !isLikeOld () ? 0 : copy->mode;
+    if (made == 0 && !copyRights (openPath (old->handle), to))
         return false;
 
     const FileRecord record = records_.read (original.info, openPath (original.handle));
@@ -120,7 +125,7 @@ bool PlainCopies::fill (const File& original, int to, const File* old)
     }
     const std::array<timespec, 2> times = {hostTime (originalTimes.accessed), hostTime (originalTimes.written)};
     return futimens (to, times.data ()) == 0 && records_.write (*copy, openPath (to), noted) &&
-           fchmod (to, copy->mode & 07777) == 0;
+           (copy->mode == made || fchmod (to, copy->mode & 07777) == 0);
 }
 
 // A name that is missing may be there in other letter case; then that file is meant.

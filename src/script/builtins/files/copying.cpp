@@ -139,7 +139,8 @@ private:
     {
         const auto [from, name] = CuStuff::SplitDirFile (entry.name);
         const std::string to = CuStuff::SplitDirFile (entry.target).directory;
-        if (platform::stopRequest ().isSet ())
+        constexpr unsigned fewFiles = 16;
+        if (++plainCount_ % fewFiles == 0 && platform::stopRequest ().isSet ())
             return false;
         if (to != plainDirectory_)
         {
@@ -213,6 +214,7 @@ private:
     std::set<std::string> made_; // with their last backslash
     std::string plainDirectory_;
     std::optional<platform::PlainCopies> plainCopies_; // into that one
+    unsigned plainCount_ = 0;
     std::uint32_t shownPercent_ = 0;
     std::string shownTarget_;
 };

@@ -21,6 +21,7 @@ class Finder : public CwFind
 {
 public:
     Tell tell;
+    CwSList* found = nullptr; // of the present search
 
 private:
     void OnProgress (std::string_view directory, std::string_view name, bool isReading) override
@@ -28,6 +29,18 @@ private:
         if (tell && name.empty () && isReading)
             tell (directory);
     }
+
+    void OnFound (const CwFindNode& file) override
+    {
+        CwSValue element;
+        const std::span<CwSValue> members = element.Create<CwSStruct> (type_).Values ();
+        members[0].SetString (file.path);
+        members[1].SetInteger (static_cast<std::int64_t> (file.size));
+        CwSPutFileTimes (members.subspan<2, 6> (), file.times);
+        found->Add (std::move (element));
+    }
+
+    CwSTypeDesc type_ = CwSStructMan::Builtin ("ccFFind");
 };
 
 // What was read for searches that ask for it is kept for the next ones.
@@ -35,28 +48,6 @@ struct KeptFinder : CwSState
 {
     std::optional<Finder> finder;
 };
-
-// Of all files that are marked, directories first.
-void addMarked (const CwFindNode& directory, CwSTypeDesc type, CwSList& list)
-{
-    for (const auto& child : directory.children)
-    {
-        if (child->IsDirectory ())
-        {
-            if (child->totals.markedFiles > 0)
-                addMarked (*child, type, list);
-            continue;
-        }
-        if (child->marks.empty ())
-            continue;
-        CwSValue element;
-        const std::span<CwSValue> members = element.Create<CwSStruct> (type).Values ();
-        members[0].SetString (child->path);
-        members[1].SetInteger (static_cast<std::int64_t> (child->size));
-        CwSPutFileTimes (members.subspan<2, 6> (), child->times);
-        list.Add (std::move (element));
-    }
-}
 
 class DirectorySize : public CuFindFile
 {
@@ -194,19 +185,17 @@ bool Func_FindAll (CwSCall& call)
     std::optional<Finder>& finder = *flags & Cache ? call.engine->State<KeptFinder> ().finder : own;
     if (!finder)
         finder.emplace ();
-    finder->ClearMarks ();
     finder->tell = CwSProgress (call, *flags);
+    finder->found = &list;
     const std::string path = CuJoinPath (directory, call.Text (1));
     const bool ok =
         finder->Search ({.path = path,
                          .flags = CwFindRequest::Quiet | (*flags & Recursive ? CwFindRequest::Recursive : 0u) |
-                                  (*flags & AcceptDenied ? CwFindRequest::SkipDenied : 0u),
+                                  (*flags & AcceptDenied ? CwFindRequest::SkipDenied : 0u) |
+                                  (*flags & Cache ? 0u : CwFindRequest::Once),
                          .exclusions = {}});
-    if (ok)
-    {
-        list.Reserve (static_cast<std::size_t> (finder->Root ().totals.markedFiles));
-        addMarked (finder->Root (), type, list);
-    }
+    if (!ok)
+        list.Clear ();
     return ok;
 }
 
