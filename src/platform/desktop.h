@@ -35,6 +35,9 @@ inline constexpr unsigned enter = 13, shift = 16, control = 17, alt = 18, leftWi
 
 // What has to be held while a key is pressed, above its number.
 inline constexpr unsigned withShift = 0x100, withControl = 0x200, withAlt = 0x400;
+
+// The key writes nothing by itself, but waits for a letter to put its accent on; pressed twice, it gives the accent alone.
+inline constexpr unsigned isAccent = 0x10000;
 }
 
 struct DesktopWindow

@@ -5,6 +5,7 @@
 #include "files/CuFileMask.h"
 #include "platform/guiThread.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 
 #include <algorithm>
 
@@ -150,7 +151,6 @@ bool CwIdentWin::IsWatching () const
 void CwIdentWin::WaitForScan () const
 {
     std::optional<std::uint64_t> next; // the first round that begins from now on
-    const platform::Event never;
     for (;;)
     {
         {
@@ -160,7 +160,9 @@ void CwIdentWin::WaitForScan () const
             if (!isWatching_ || done_ >= *next)
                 return;
         }
-        platform::waitPumping (never, round / 5); // the thread asks the program's own windows too
+        // The thread asks the program's own windows too.
+        if (platform::waitPumping (platform::stopRequest (), round / 5))
+            return;
     }
 }
 

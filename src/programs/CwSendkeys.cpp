@@ -249,6 +249,8 @@ private:
     // With what the key needs to be held. Ctrl and Alt together are a key of their own on keyboards that type with them.
     void Press (unsigned key, std::uint32_t count)
     {
+        if (key & key::isAccent)
+            return Press (key & ~key::isAccent, 2 * count);
         std::vector<unsigned> held;
         if (key & key::withShift)
             held.push_back (key::shift);

@@ -104,6 +104,18 @@ constexpr std::uint8_t letterPlaces[] = {38, 56, 54, 40, 26, 41, 42, 43, 31, 44,
 constexpr unsigned held[] = {0, key::withShift, key::withControl | key::withAlt,
                              key::withShift | key::withControl | key::withAlt};
 
+// On some keyboards they have no other key.
+struct Accent
+{
+    char16_t character;
+    xkb_keysym_t symbol;
+};
+constexpr Accent accents[] = {{u'^', XKB_KEY_dead_circumflex},
+                              {u'`', XKB_KEY_dead_grave},
+                              {u'\u00B4', XKB_KEY_dead_acute},
+                              {u'~', XKB_KEY_dead_tilde},
+                              {u'\u00A8', XKB_KEY_dead_diaeresis}};
+
 template <class Object>
 auto own (Object* object, void (*release) (Object*))
 {
@@ -176,13 +188,22 @@ std::vector<KeyMap::Code> KeyMap::codesOf (unsigned key) const
 std::optional<unsigned> KeyMap::keyFor (char character) const
 {
     const std::uint32_t wanted = character == '\n' ? U'\r' : unicodeOf (character);
-    for (unsigned level = 0; level < levels; ++level)
-        for (unsigned code = 0; code < keys_.size (); ++code)
-        {
-            const std::uint32_t symbol = symbols_[code * levels + level];
-            if (symbol != 0 && keys_[code] != 0 && !isKeypad (symbol) && xkb_keysym_to_utf32 (symbol) == wanted)
-                return keys_[code] | held[level];
-        }
-    return std::nullopt;
+    const auto find = [this] (const auto& fits) -> std::optional<unsigned>
+    {
+        for (unsigned level = 0; level < levels; ++level)
+            for (unsigned code = 0; code < keys_.size (); ++code)
+                if (keys_[code] != 0 && fits (symbols_[code * levels + level]))
+                    return keys_[code] | held[level];
+        return std::nullopt;
+    };
+    if (const auto known =
+            find ([wanted] (std::uint32_t symbol)
+                  { return symbol != 0 && !isKeypad (symbol) && xkb_keysym_to_utf32 (symbol) == wanted; }))
+        return known;
+    const auto accent = std::ranges::find (accents, wanted, &Accent::character);
+    const auto waiting = accent == std::end (accents)
+                             ? std::nullopt
+                             : find ([accent] (std::uint32_t symbol) { return symbol == accent->symbol; });
+    return waiting ? std::optional (*waiting | key::isAccent) : std::nullopt;
 }
 }
