@@ -86,6 +86,13 @@ public:
         }
     };
 
+    NameList ()
+    {
+        constexpr std::size_t usual = 64;
+        names_.reserve (usual);
+        ends_.reserve (usual);
+    }
+
     void add (const dirent& entry)
     {
         names_.push_back ({.inode = entry.d_ino, .isDirectory = entry.d_type == DT_DIR});

@@ -3,6 +3,7 @@
 #include "platform/content.h"
 #include "platform/hostPath.h"
 #include "platform/names.h"
+#include "platform/ownNames.h"
 #include "platform/sharing.h"
 
 #include <dirent.h>
@@ -44,8 +45,11 @@ PlainCopies::PlainCopies (std::string_view source, std::string_view target, cons
       options_ (options),
       usualMode_ (newFileMode ()),
       user_ (geteuid ()),
+      directory_ (plainHostPath (target).value_or ("")),
       fresh_ (".velantis-" + std::to_string (getpid ()) + "-copy")
 {
+    if (isTakenByTwin (directory_))
+        target_.close ();
     if (target_ && !options.isNew)
         opened_ = openFilesIn (target_.get ());
 }
@@ -63,7 +67,7 @@ bool PlainCopies::add (std::string_view name)
     if (options_.isNew)
         return create (original, *host);
 
-    if (opened_.contains (*host))
+    if (opened_.contains (*host) || isOwnName (directory_ + '/' + *host))
         return false;
     const Descriptor old (openat (target_.get (), host->c_str (), O_RDWR | always));
     if (old)

@@ -44,6 +44,7 @@ private:
     const Options options_;
     FileRecords records_;
     const std::uint32_t usualMode_, user_;
+    const std::string directory_;
     const std::string fresh_;      // the name of a file that will replace another one
     std::set<std::string> opened_; // those files in an old target that copies of this program have open
     std::set<std::string> folded_; // the names in an old target, once one was missing

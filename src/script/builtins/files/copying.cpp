@@ -229,7 +229,7 @@ bool Func_Copy (CwSCall& call)
     if (source.empty () || target.empty ())
         return CuFail (14660, {"Quelle und Ziel des Kopierens müssen angegeben werden.",
                                "The source and the target of a copy must be specified."});
-    const bool intoDirectory = *flags & TargetIsDirectory;
+    const bool intoDirectory = *flags & TargetIsDirectory || (target.ends_with ('\\') && !(*flags & TargetIsFile));
     if (intoDirectory && CuDrive::FileExists (target))
         return CuFail (14660,
                        {"Unter dem Namen des Zielverzeichnisses \"[*]\" existiert eine Datei.",
