@@ -387,7 +387,12 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_PanelScrollAreaCorner: return;
     case PE_PanelItemViewItem:
         if (option->state & State_Selected)
+        {
             painter->fillRect (option->rect, option->palette.color (QPalette::Highlight));
+            if (isList (widget) && !(option->state & State_HasFocus)) // trees draw it for the whole row
+                painter->fillRect (option->rect.left (), option->rect.top () + 4, 2, option->rect.height () - 8,
+                                   accent ());
+        }
         else if (option->state & State_MouseOver && option->state & State_Enabled)
             painter->fillRect (option->rect, hotFace);
         return;

@@ -425,6 +425,17 @@ void UiTree::keyPressEvent (QKeyEvent* event)
     QTreeWidget::keyPressEvent (event);
 }
 
+// The pale colour of a selected row alone is lost on many screens.
+void UiTree::drawRow (QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
+{
+    constexpr int barWidth = 2, barMargin = 4;
+    QTreeWidget::drawRow (painter, option, index);
+    const bool hasRing = hasFocus () && index.siblingAtColumn (0) == currentIndex ().siblingAtColumn (0);
+    if (!hasRing && selectionModel ()->isSelected (index) && showsSelection (0))
+        painter->fillRect (0, option.rect.top () + barMargin, barWidth, option.rect.height () - 2 * barMargin,
+                           platform::systemColor (platform::SystemColor::Accent));
+}
+
 void UiTree::paintEvent (QPaintEvent* event)
 {
     QTreeWidget::paintEvent (event);

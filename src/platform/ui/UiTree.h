@@ -142,6 +142,7 @@ protected:
     void mousePressEvent (QMouseEvent* event) override;
     void keyPressEvent (QKeyEvent* event) override;
     void paintEvent (QPaintEvent* event) override;
+    void drawRow (QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 
 private:
     friend class UiTreeDelegate;
