@@ -30,20 +30,28 @@ namespace
 {
 constexpr int noLimit = 32767;
 
-// Typing stops there; what the program sets may be longer, and stays whole.
+constexpr char longestTyped[] = "longestTyped";
+
+// Typing stops at the limit; what the program sets may be longer, and stays whole.
+void applyLimit (QLineEdit& edit)
+{
+    const QVariant longest = edit.property (longestTyped);
+    const int allowed = longest.isValid () ? std::max (longest.toInt (), static_cast<int> (edit.text ().size ())) : noLimit;
+    if (allowed == edit.maxLength ())
+        return;
+    // Qt sets the text anew with the limit, and moves the caret to its end.
+    const int caret = edit.cursorPosition ();
+    edit.setMaxLength (allowed);
+    edit.setCursorPosition (caret);
+}
+
 void limit (QLineEdit& edit, int length)
 {
-    static constexpr char property[] = "longestTyped";
-    const auto apply = [&edit]
-    {
-        const int longest = edit.property (property).toInt ();
-        edit.setMaxLength (std::max (longest, static_cast<int> (edit.text ().size ())));
-    };
-    const bool isNew = !edit.property (property).isValid ();
-    edit.setProperty (property, length > 0 ? length : noLimit);
-    apply ();
+    const bool isNew = !edit.property (longestTyped).isValid ();
+    edit.setProperty (longestTyped, length > 0 ? length : noLimit);
+    applyLimit (edit);
     if (isNew)
-        QObject::connect (&edit, &QLineEdit::textChanged, &edit, apply);
+        QObject::connect (&edit, &QLineEdit::textChanged, &edit, [&edit] { applyLimit (edit); });
 }
 
 QLineEdit* lineOf (QWidget* window)
@@ -202,12 +210,15 @@ void CmCompoDataConn::SetWndText (std::string_view text)
     On<QWidget> (
         [text] (QWidget& window)
         {
-            if (QLineEdit* const line = lineOf (&window))
+            QLineEdit* const line = lineOf (&window);
+            if (line)
                 line->setMaxLength (noLimit);
             if (auto* const box = dynamic_cast<CComboBoxExt*> (&window); box && box->isEditable ())
                 box->SetText (text); // it would bring back what was typed when it is left
             else
                 platform::setText (window, text);
+            if (line)
+                applyLimit (*line); // the same text again is no change
         });
 }
 

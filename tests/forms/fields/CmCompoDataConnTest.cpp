@@ -101,3 +101,44 @@ EndFunction
     window.key (Qt::Key_F1);
     EXPECT_EQ (dialog.takeLog (), "");
 }
+
+// Typing goes on where the caret is, up to the limit; what the program sets may be longer.
+TEST (CmCompoDataConn, keepsTheCaretInALimitedText)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Text\nMax=6\n"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    CmCompoDataConn& value = *dialog.form.FindField ("V")->Main ();
+    dialog.form.FocusControl (&value);
+    window.type ("abcd");
+    window.key (Qt::Key_Home);
+    window.type ("xyz");
+    EXPECT_EQ (value.GetWndText (), "xyabcd");
+
+    value.SetWndText ("12345678");
+    window.key (Qt::Key_Home);
+    window.key (Qt::Key_Delete);
+    window.key (Qt::Key_Delete);
+    window.key (Qt::Key_Delete);
+    EXPECT_EQ (value.GetWndText (), "45678");
+    value.SetWndText ("45678");
+    window.key (Qt::Key_Home);
+    window.type ("xyz");
+    EXPECT_EQ (value.GetWndText (), "x45678");
+}
+
+// What completes the text while it is typed is selected, and the next letters replace it.
+TEST (CmCompoDataConn, completesWhatIsTyped)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=EditCombo\nSearchMode=AutoComplete\nDisplay=Anna Berg|Mia Berg|Mia Wald\n"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    CmCompoDataConn& value = *dialog.form.FindField ("V")->Main ();
+    dialog.form.FocusControl (&value);
+    window.type ("mia w");
+    EXPECT_EQ (value.GetWndText (), "Mia Wald");
+}
