@@ -269,6 +269,12 @@ void Dialog::prepare ()
 
     if (!choice_.root.empty ())
         add (nullptr, choice_.root, choice_.root, folder);
+    if (choice_.root.empty () && !choice_.drivesOnly)
+        for (const CuFileListing::OwnDirectory& own : CuFileListing::OwnDirectories ())
+        {
+            tree_->images.push_back (platform::iconOf (own.icon));
+            add (nullptr, own.title, own.path, static_cast<int> (tree_->images.size ()) - 1);
+        }
     for (char letter = 'A'; choice_.root.empty () && letter <= 'Z'; ++letter)
         if (platform::driveMask () >> (letter - 'A') & 1)
             add (nullptr, std::string {letter, ':'}, std::string {letter, ':', '\\'}, drive);

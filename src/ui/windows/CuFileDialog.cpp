@@ -6,7 +6,6 @@
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "platform/drives.h"
-#include "platform/folders.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/icons.h"
@@ -405,18 +404,9 @@ void Dialog::listPlaces (const std::string& directory)
     places_->clear ();
     const auto add = [this] (int icon, std::string_view title, std::string_view path)
     { places_->addItem (platform::iconOf (icon), platform::toQt (title), platform::toQt (path)); };
-    struct Own
-    {
-        platform::Folder folder;
-        int icon;
-        CuText title;
-    };
-    constexpr int desktop = 2248, personal = 2351, home = 2349, folder = 2350, drive = 7;
-    for (const Own& own : {Own {platform::Folder::DesktopDirectory, desktop, {"Schreibtisch", "Desktop"}},
-                           Own {platform::Folder::Documents, personal, {"Eigene Dokumente", "My documents"}},
-                           Own {platform::Folder::Profile, home, {"Persönliches Verzeichnis", "Home directory"}}})
-        if (const auto path = platform::specialFolder (own.folder))
-            add (own.icon, CuPickText (own.title), *path);
+    constexpr int folder = 2350, drive = 7;
+    for (const CuFileListing::OwnDirectory& own : CuFileListing::OwnDirectories ())
+        add (own.icon, own.title, own.path);
 
     std::set<std::string, CuNameLess> places;
     for (char letter = 'A'; letter <= 'Z'; ++letter)

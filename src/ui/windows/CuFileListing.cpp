@@ -3,6 +3,7 @@
 #include "base/CuFormat.h"
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
+#include "platform/folders.h"
 #include "text/CuSplitPath.h"
 
 namespace
@@ -76,6 +77,25 @@ CuFileListing::Contents CuFileListing::Rename (const std::string& directory, con
     if (!isDone)
         contents.error = error;
     return contents;
+}
+
+std::vector<CuFileListing::OwnDirectory> CuFileListing::OwnDirectories ()
+{
+    struct Known
+    {
+        platform::Folder folder;
+        int icon;
+        CuText title;
+    };
+    static constexpr Known known[] = {
+        {platform::Folder::DesktopDirectory, 2248, {"Schreibtisch", "Desktop"}},
+        {platform::Folder::Documents, 2351, {"Eigene Dokumente", "My documents"}},
+        {platform::Folder::Profile, 2349, {"Persönliches Verzeichnis", "Home directory"}}};
+    std::vector<OwnDirectory> directories;
+    for (const Known& each : known)
+        if (auto path = platform::specialFolder (each.folder))
+            directories.push_back ({each.icon, CuPickText (each.title), std::move (*path)});
+    return directories;
 }
 
 std::vector<CuFileListing::Target> CuFileListing::Find (const std::vector<std::string>& names, const Naming& naming)

@@ -7,6 +7,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace CuFileListing
@@ -27,6 +28,15 @@ Contents ReadFirst (const std::string& path, const std::vector<std::string>& oth
 // Makes a directory with this name, or with a number behind it where the name is taken.
 Contents MakeDirectory (const std::string& directory, const std::string& name);
 Contents Rename (const std::string& directory, const std::string& from, const std::string& to);
+
+// Where people look first: the user's own directories, as they are called and with their icons.
+struct OwnDirectory
+{
+    int icon;
+    std::string_view title;
+    std::string path;
+};
+std::vector<OwnDirectory> OwnDirectories ();
 
 // How typed names become paths.
 struct Naming
