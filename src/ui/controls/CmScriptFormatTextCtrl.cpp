@@ -118,8 +118,8 @@ void CmScriptFormatTextCtrl::LayOut ()
     const QSize room = maximumViewportSize ();
     if (room.isEmpty () || room == laidOutFor_)
         return;
-    const int bar = platform::metrics::scrollBar;
-    const int narrow = std::max (room.width () - bar, 1);
+    const int bar = platform::metrics::scrollBar, ring = options_.isInDialog ? 4 : 0; // around a text that scrolls
+    const int narrow = std::max (room.width () - bar - 2 * ring, 1);
     const bool hadBar = verticalScrollBar ()->maximum () > 0;
     laidOutFor_ = room;
 
@@ -129,6 +129,7 @@ void CmScriptFormatTextCtrl::LayOut ()
     const bool needsBar = size.height () > room.height ();
     if (needsBar && !hadBar)
         size = text_.Layout (narrow);
+    margin_ = needsBar ? ring : 0;
     const int width = needsBar ? narrow : room.width ();
     const int height = room.height () - (size.width () > width ? bar : 0);
     if (size.height () < height)
@@ -138,7 +139,7 @@ void CmScriptFormatTextCtrl::LayOut ()
     }
     horizontalScrollBar ()->setRange (0, size.width () - width);
     horizontalScrollBar ()->setPageStep (width);
-    verticalScrollBar ()->setRange (0, size.height () - height);
+    verticalScrollBar ()->setRange (0, size.height () + 2 * margin_ - height);
     verticalScrollBar ()->setPageStep (std::max (height - stepY, stepY));
     const bool hasKeys = text_.HotCount () > 0 || size.width () > width || size.height () > height;
     setFocusPolicy (hasKeys || !options_.isInDialog ? Qt::StrongFocus
@@ -148,7 +149,7 @@ void CmScriptFormatTextCtrl::LayOut ()
 
 QPoint CmScriptFormatTextCtrl::Origin () const
 {
-    return {-horizontalScrollBar ()->value (), -verticalScrollBar ()->value ()};
+    return {margin_ - horizontalScrollBar ()->value (), margin_ - verticalScrollBar ()->value ()};
 }
 
 void CmScriptFormatTextCtrl::paintEvent (QPaintEvent* event)

@@ -89,6 +89,7 @@ private:
     std::string markup_; // as it was given
     bool isToReset_ = false;
     int revision_ = 0;
+    int margin_ = 0;                   // room for the ring of the focus
     QSize laidOutFor_;                 // the room without scroll bars
     std::optional<int> hot_, focused_; // links by their numbers, under the mouse and at the keyboard
 };
