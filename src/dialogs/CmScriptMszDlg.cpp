@@ -35,11 +35,11 @@ void CmScriptMszDlg::makeContent ()
         return end (NotShown);
     if (choice_.selected)
         list_->SetSelection (*choice_.selected);
-    // The arrow keys begin here. Where that would be a choice, nothing is selected yet.
-    if (!list_->current ())
-        list_->setCurrentItem (list_->root (), 0,
-                               choice_.options & CmScriptMszCtrl::Multiple ? QItemSelectionModel::ClearAndSelect
-                                                                           : QItemSelectionModel::NoUpdate);
+    if (list_->current ())
+        return;
+    list_->setCurrentItem (list_->root (), 0, QItemSelectionModel::NoUpdate); // the arrow keys begin here
+    if (list_->current () && choice_.options & CmScriptMszCtrl::Multiple)     // else it would be a choice
+        list_->current ()->setSelected (true);
 }
 
 // As high as all entries, within limits.

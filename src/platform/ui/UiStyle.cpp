@@ -469,7 +469,10 @@ void UiStyle::drawControl (ControlElement element, const QStyleOption* option, Q
     case CE_HeaderLabel:
         if (const auto* const header = qstyleoption_cast<const QStyleOptionHeader*> (option))
         {
+            constexpr int spare = 7; // between the title and the mark of the sorted column
             QStyleOptionHeader label (*header);
+            if (label.sortIndicator != QStyleOptionHeader::None)
+                label.rect.setWidth (label.rect.width () + spare);
             label.text = label.fontMetrics.elidedText (label.text, Qt::ElideRight, label.rect.width ());
             return QProxyStyle::drawControl (element, &label, painter, widget);
         }
