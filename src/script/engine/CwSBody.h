@@ -17,7 +17,7 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <deque>
+#include <list>
 #include <memory>
 #include <span>
 #include <string>
@@ -246,16 +246,16 @@ struct CwSBody
     CwSPlace breakOnError = CwSNowhere, lastErrorNumber = CwSNowhere, lastErrorText = CwSNowhere;
     CwSPlace scope = CwSNowhere; // see CwSScope
 
-    // What the instructions point at.
-    std::deque<CwSValue> literals;
-    std::deque<CwSOperands> operands;
-    std::deque<CwSBuiltinCall> calls;
-    std::deque<CwSStep> steps;
-    std::deque<CwSKnownError> errors;
-    std::deque<CwSEach> loops;
-    std::deque<CwSTypeDesc> types;
-    std::deque<CwSConversion> conversions;
-    std::deque<CwSMeasured> measured;
+    // What the instructions point at. Most functions need few of them, and an empty list takes no memory.
+    std::list<CwSValue> literals;
+    std::list<CwSOperands> operands;
+    std::list<CwSBuiltinCall> calls;
+    std::list<CwSStep> steps;
+    std::list<CwSKnownError> errors;
+    std::list<CwSEach> loops;
+    std::list<CwSTypeDesc> types;
+    std::list<CwSConversion> conversions;
+    std::list<CwSMeasured> measured;
 };
 
 struct CwSScriptFunction
