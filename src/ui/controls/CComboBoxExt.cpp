@@ -78,11 +78,7 @@ CComboBoxExt::CComboBoxExt (QWidget* parent, bool isEditable, bool isSorted)
     typedList_->setWidget (lineEdit ());
     typedList_->popup ()->installEventFilter (this);
     connect (typedList_, QOverload<const QModelIndex&>::of (&QCompleter::activated), this,
-             [this] (const QModelIndex& index)
-             {
-                 setCurrentIndex (index.row ());
-                 Q_EMIT activated (index.row ());
-             });
+             [this] (const QModelIndex& index) { Take (index.row ()); });
     connect (lineEdit (), &QLineEdit::textEdited, this, &CComboBoxExt::OnEdited);
 }
 
@@ -217,6 +213,12 @@ void CComboBoxExt::showPopup ()
     QComboBox::showPopup ();
 }
 
+void CComboBoxExt::Take (int item)
+{
+    setCurrentIndex (item);
+    Q_EMIT activated (item);
+}
+
 void CComboBoxExt::Choose (int item)
 {
     text_ = platform::fromQt (itemText (item));
@@ -322,9 +324,17 @@ void CComboBoxExt::focusOutEvent (QFocusEvent* event)
     QComboBox::focusOutEvent (event);
 }
 
-// The list tells which item was chosen only after it has gone.
+// The list tells which item was chosen only after it has gone; the tab key, which leaves the box, takes the marked one
+// along.
 bool CComboBoxExt::eventFilter (QObject* object, QEvent* event)
 {
+    if (typedList_ && object == typedList_->popup () && event->type () == QEvent::KeyPress)
+    {
+        const int key = static_cast<QKeyEvent*> (event)->key ();
+        const QModelIndexList marked = typedList_->popup ()->selectionModel ()->selectedIndexes ();
+        if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !marked.empty ())
+            Take (marked.front ().row ());
+    }
     if (typedList_ && object == typedList_->popup () && event->type () == QEvent::Hide)
         QTimer::singleShot (0, this,
                             [this]

@@ -88,6 +88,7 @@ private:
     void FilterTyped ();
     void OnLeft ();
     int ItemLikeText () const;
+    void Take (int item); // as if the user had chosen it in the list
     void Choose (int item);
 
     std::vector<std::unique_ptr<ItemData>> records_;

@@ -101,6 +101,9 @@ TEST (RealInput, comboBoxesCompleteAndFilter)
     EXPECT_FALSE (QApplication::activePopupWidget ()) << "nothing fits";
     EXPECT_EQ (box.count (), 4);
     EXPECT_EQ (box.Text (), "q");
+    display.use ("key ctrl+a a b Down Down Tab");
+    EXPECT_EQ (box.Text (), "abd") << "the tab key takes the marked item along";
+    EXPECT_EQ (box.currentText ().toStdString (), "abd");
 }
 
 TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
