@@ -5,6 +5,7 @@
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/pinned.h"
+#include "platform/traps.h"
 #include "platform/replaceTogether.h"
 
 #include <fcntl.h>
@@ -38,7 +39,7 @@ public:
         do
         {
             path_ = start + '-' + std::to_string (counter++);
-            handle_ = open (path_.c_str (), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+            handle_ = openUnlessTrap (path_, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         } while (handle_ < 0 && errno == EEXIST);
     }
     ~NewContent ()
@@ -266,26 +267,6 @@ Descriptor openPlace (std::string_view path)
     onHost (path, [&] (const std::string& host)
             { return (handle = openUnlessTrap (host, O_PATH | O_DIRECTORY | O_CLOEXEC)) >= 0; });
     return Descriptor (handle);
-}
-
-// What a link leads to is looked at when it is open: the link may be another one by then.
-int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
-{
-    const bool mayFollow = !(flags & O_NOFOLLOW);
-    int handle = open (host.c_str (), flags | (geteuid () == 0 ? O_NOFOLLOW : 0), mode);
-    const bool isLink = errno == ELOOP || (errno == ENOTDIR && flags & O_DIRECTORY);
-    if (handle >= 0 || !isLink || geteuid () != 0 || !mayFollow)
-        return handle;
-    const auto link = hostInfo (host);
-    const bool isOwn = link && isAdministrator (link->owner);
-    handle = open (host.c_str (), isOwn ? flags : flags & ~O_CREAT, mode);
-    const auto target = handle < 0 ? std::nullopt : hostInfo (handle);
-    if (isOwn || (link && target && isTrusted (*link, *target)))
-        return handle;
-    if (handle >= 0)
-        close (handle);
-    errno = EACCES;
-    return -1;
 }
 
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)

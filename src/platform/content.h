@@ -14,9 +14,6 @@ namespace platform
 // A directory, for calls that name what is in it. Nothing behind an error.
 Descriptor openPlace (std::string_view path);
 
-// Opens what is to be changed, as the host does it, but for the administrator through no link that is a trap. Leaves errno.
-int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode = 0);
-
 // What others may do with a new file, as the user has set it.
 std::uint32_t newFileMode ();
 

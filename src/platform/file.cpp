@@ -6,6 +6,7 @@
 #include "platform/hostPath.h"
 #include "platform/pinned.h"
 #include "platform/sharing.h"
+#include "platform/traps.h"
 
 #include <fcntl.h>
 #include <linux/magic.h>

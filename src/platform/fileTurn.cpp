@@ -1,10 +1,10 @@
 #include "platform/fileTurn.h"
 
-#include "platform/content.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/sharing.h"
 #include "platform/signals.h"
+#include "platform/traps.h"
 
 #include <fcntl.h>
 #include <unistd.h>

@@ -110,12 +110,6 @@ bool isTrusted (const HostInfo& link, const HostInfo& target)
     return geteuid () != 0 || isAdministrator (link.owner) || link.owner == target.owner;
 }
 
-bool isTrap (const std::string& path)
-{
-    const auto link = hostInfo (path), target = link && link->isLink () ? hostInfo (path, true) : link;
-    return link && link->isLink () && !isTrusted (*link, target.value_or (HostInfo {}));
-}
-
 timespec hostTime (FileTime time)
 {
     constexpr std::int64_t unixStart = 116'444'736'000'000'000;

@@ -37,10 +37,8 @@ std::optional<HostInfo> hostInfo (int handle);
 // Whether a file belongs to the machine's administrator, who is not number 0 everywhere: a container may have its own.
 bool isAdministrator (std::uint32_t owner);
 
-// Whoever may write a directory can put links there, and would have the administrator read, copy, pack or write through them
-// what he may not touch himself. A trap leads to such a file, or to none that is there.
+// Whether the administrator may follow a link: traps.h tells why.
 bool isTrusted (const HostInfo& link, const HostInfo& target);
-bool isTrap (const std::string& path);
 
 struct FileRecord
 {

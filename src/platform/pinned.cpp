@@ -1,8 +1,8 @@
 #include "platform/pinned.h"
 
-#include "platform/content.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/traps.h"
 
 #include <fcntl.h>
 #include <linux/openat2.h>

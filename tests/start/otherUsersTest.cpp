@@ -128,10 +128,12 @@ TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
 TEST_F (OtherUsers, doNotLeadWritingElsewhere)
 {
     std::filesystem::create_directory (host / "copies");
-    for (const char* const name : {"a", "new"})
+    for (const std::string name : {"a", "new", "way"})
+        std::filesystem::create_symlink (name == "way" ? "../secret" : "../secret/" + name, host / "his" / name);
+    for (const char* const name : {"his/a", "his/new", "his/way"})
+        give (name);
+    for (const char* const name : {"a", "new", "way\\a", "way\\new"})
     {
-        std::filesystem::create_symlink (host / "secret" / name, host / "his" / name);
-        give (std::string ("his/") + name);
         const std::string link = path + "his\\" + name;
         const platform::FileTurn turn (link, true);
         EXPECT_FALSE (platform::File (
@@ -142,7 +144,8 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
     }
     {
         const platform::PinnedDirectory copies (path + "copies");
-        EXPECT_FALSE (platform::File (path + "his\\a")) << "he might be able to read a copy";
+        EXPECT_FALSE (platform::File (path + "his\\a") || platform::File (path + "his\\way\\a"))
+            << "he might be able to read a copy";
     }
     std::filesystem::create_symlink ("sub/a", host / "his/own");
     give ("his/own");
