@@ -17,7 +17,11 @@ namespace
 class Journey : public testing::TestWithParam<int>
 {
 protected:
-    Journey () { CwReg::DeleteKey ("HKCU\\Software\\Morvane\\Velantis\\Journey"); }
+    Journey ()
+    {
+        CwReg::DeleteKey ("HKCU\\Software\\Morvane\\Velantis\\Journey");
+        calls ();
+    }
     ~Journey () override { CuSetLanguage (CuEnglish); }
 
     static std::string Text (const CuText& text)
