@@ -159,10 +159,11 @@ std::optional<std::vector<CuDirEntry>> CuDrive::ListTree (std::string_view direc
 
 void CuDrive::SortFindResults (std::vector<CuDirEntry>& entries)
 {
-    std::sort (entries.begin (), entries.end (),
-               [] (const CuDirEntry& a, const CuDirEntry& b)
-               {
-                   const bool isDirA = a.attributes & isDirectory, isDirB = b.attributes & isDirectory;
-                   return isDirA != isDirB ? isDirA : CuStrICmp (a.name, b.name) < 0;
-               });
+    const auto isBefore = [] (const CuDirEntry& a, const CuDirEntry& b)
+    {
+        const bool isDirA = a.attributes & isDirectory, isDirB = b.attributes & isDirectory;
+        return isDirA != isDirB ? isDirA : CuStrICmp (a.name, b.name) < 0;
+    };
+    if (!std::ranges::is_sorted (entries, isBefore)) // they come by their names
+        std::ranges::sort (entries, isBefore);
 }

@@ -5,8 +5,8 @@
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/pinned.h"
-#include "platform/traps.h"
 #include "platform/replaceTogether.h"
+#include "platform/traps.h"
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -33,21 +33,20 @@ class NewContent
 public:
     explicit NewContent (const std::string& target, mode_t mode = 0666) : target_ (target)
     {
-        static std::atomic<unsigned> counter = 0;
-        const std::string start =
-            target.substr (0, target.rfind ('/') + 1) + ".velantis-" + std::to_string (getpid ());
-        do
-        {
-            path_ = start + '-' + std::to_string (counter++);
-            handle_ = openUnlessTrap (path_, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
-        } while (handle_ < 0 && errno == EEXIST);
+        // Without a name until it is complete, so that nothing of it is left when the program is killed. Not every volume
+        // knows such files.
+        handle_ =
+            openUnlessTrap (target.substr (0, target.rfind ('/') + 1) + '.', O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
+        if (handle_ < 0)
+            chooseName ([&]
+                        { return handle_ = openUnlessTrap (path_, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
     }
     ~NewContent ()
     {
         if (handle_ < 0)
             return;
         close (handle_);
-        if (!isTaken_)
+        if (!isTaken_ && !path_.empty ())
             unlink (path_.c_str ());
     }
     NewContent (const NewContent&) = delete;
@@ -58,11 +57,35 @@ public:
     // In place of a file of that name, or only if there is none.
     bool take (bool mayReplace)
     {
+        const std::string opened = openPath (handle_);
+        const auto link = [&]
+        { return linkat (AT_FDCWD, opened.c_str (), AT_FDCWD, path_.c_str (), AT_SYMLINK_FOLLOW); };
+        if (path_.empty () && !chooseName (link))
+        {
+            path_.clear ();
+            return failHost ();
+        }
         isTaken_ = mayReplace ? std::rename (path_.c_str (), target_.c_str ()) == 0 : renameToNew (path_, target_);
         return isTaken_ || failHost ();
     }
 
 private:
+    // Tries one name after the other until the call is given a free one.
+    template <class Call>
+    bool chooseName (Call call)
+    {
+        static std::atomic<unsigned> counter = 0;
+        const std::string start =
+            target_.substr (0, target_.rfind ('/') + 1) + ".velantis-" + std::to_string (getpid ());
+        int result = 0;
+        do
+        {
+            path_ = start + '-' + std::to_string (counter++);
+            result = call ();
+        } while (result < 0 && errno == EEXIST);
+        return result >= 0;
+    }
+
     std::string target_, path_;
     int handle_ = -1;
     bool isTaken_ = false;
