@@ -21,9 +21,9 @@ namespace
 {
 int openWithoutLinks (int start, const std::string& path, int flags, std::uint32_t mode)
 {
-    const open_how how = {.flags = static_cast<std::uint64_t> (flags),
-                          .mode = flags & O_CREAT ? mode : 0u,
-                          .resolve = RESOLVE_NO_SYMLINKS};
+    const bool makes = flags & O_CREAT || (flags & O_TMPFILE) == O_TMPFILE;
+    const open_how how = {
+        .flags = static_cast<std::uint64_t> (flags), .mode = makes ? mode : 0u, .resolve = RESOLVE_NO_SYMLINKS};
     return static_cast<int> (syscall (SYS_openat2, start, path.c_str (), &how, sizeof how));
 }
 
