@@ -7,6 +7,7 @@
 #include "platform/listing.h"
 #include "platform/names.h"
 #include "platform/sharing.h"
+#include "platform/traps.h"
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -39,6 +40,31 @@ std::optional<Entry> findEntry (std::string_view path)
     };
     return onHost (path, look) ? std::optional (std::move (entry)) : std::nullopt;
 }
+
+// The way to something that is to be changed, for the administrator through no trap. False where it is barred, with errno.
+class Way
+{
+public:
+    explicit Way (const std::string& host) : host_ (host)
+    {
+        if (geteuid () != 0)
+            return;
+        const std::size_t end = host.rfind ('/');
+        const std::string directory = host.substr (0, std::max<std::size_t> (end, 1));
+        directory_ = Descriptor (openUnlessTrap (directory, O_PATH | O_DIRECTORY | O_CLOEXEC));
+        isOpen_ = static_cast<bool> (directory_);
+        if (isOpen_)
+            host_ = openPath (directory_.get ()) + host.substr (end);
+    }
+
+    explicit operator bool () const noexcept { return isOpen_; }
+    const char* host () const noexcept { return host_.c_str (); }
+
+private:
+    Descriptor directory_;
+    std::string host_;
+    bool isOpen_ = true;
+};
 
 bool leadsToDirectory (const Entry& entry)
 {
@@ -242,7 +268,7 @@ bool setFileAttributes (std::string_view path, std::uint32_t attributes)
     if (!entry)
         return false;
     // The same file from here on, whatever somebody puts under its name.
-    const Descriptor opened (open (entry->host.c_str (), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+    const Descriptor opened (openUnlessTrap (entry->host, O_PATH | O_NOFOLLOW | O_CLOEXEC));
     const auto found = opened ? hostInfo (opened.get ()) : std::nullopt;
     if (!found)
         return failHost ();
@@ -270,7 +296,10 @@ bool setFileAttributes (std::string_view path, std::uint32_t attributes)
 bool createDirectory (std::string_view path)
 {
     const auto host = hostPath (path);
-    return host && (mkdir (host->c_str (), 0777) == 0 || failHost ());
+    if (!host)
+        return false;
+    const Way way (*host);
+    return (way && mkdir (way.host (), 0777) == 0) || failHost ();
 }
 
 bool removeDirectory (std::string_view path)
@@ -283,8 +312,8 @@ bool removeDirectory (std::string_view path)
         return fail (error::notADirectory);
     if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
         return fail (error::accessDenied);
-    const int result = entry->info.isLink () ? unlink (entry->host.c_str ()) : rmdir (entry->host.c_str ());
-    return result == 0 || failHost ();
+    const Way way (entry->host);
+    return (way && (entry->info.isLink () ? unlink (way.host ()) : rmdir (way.host ())) == 0) || failHost ();
 }
 
 bool deleteFile (std::string_view path)
@@ -293,7 +322,10 @@ bool deleteFile (std::string_view path)
     if (!entry)
         return false;
     const ErrorCode refusal = refusalToMove (*entry, true);
-    return refusal != error::none ? fail (refusal) : unlink (entry->host.c_str ()) == 0 || failHost ();
+    if (refusal != error::none)
+        return fail (refusal);
+    const Way way (entry->host);
+    return (way && unlink (way.host ()) == 0) || failHost ();
 }
 
 bool moveFile (std::string_view from, std::string_view to)
@@ -309,9 +341,12 @@ bool moveFile (std::string_view from, std::string_view to)
         const std::string exact = plainHostPath (to).value_or (*target);
         target = target->substr (0, target->rfind ('/')) + exact.substr (exact.rfind ('/'));
     }
-    if (*target == source->host || renameToNew (source->host, *target))
+    const Way start (source->host), end (*target);
+    if (!start || !end)
+        return failHost ();
+    if (*target == source->host || renameToNew (start.host (), end.host ()))
         return true;
-    return errno == EXDEV && source->info.isFile () ? moveToVolume (source->host, *target) : failHost ();
+    return errno == EXDEV && source->info.isFile () ? moveToVolume (start.host (), end.host ()) : failHost ();
 }
 
 bool isSameFile (std::string_view a, std::string_view b)

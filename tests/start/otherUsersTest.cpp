@@ -142,6 +142,11 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
         expectSecretIsAsBefore ();
         EXPECT_FALSE (has ("secret/new"));
     }
+    EXPECT_FALSE (platform::setFileAttributes (path + "his\\way\\a", platform::attribute::readOnly));
+    EXPECT_FALSE (platform::moveFile (path + "his\\way\\a", path + "his\\mine"));
+    EXPECT_FALSE (platform::deleteFile (path + "his\\way\\a"));
+    EXPECT_EQ (platform::lastError (), platform::error::accessDenied);
+    expectSecretIsAsBefore ();
     {
         const platform::PinnedDirectory copies (path + "copies");
         EXPECT_FALSE (platform::File (path + "his\\a") || platform::File (path + "his\\way\\a"))
