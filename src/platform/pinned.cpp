@@ -85,7 +85,7 @@ std::optional<std::string> PinnedDirectory::below (std::string_view names)
     if (known == parents_.end ())
     {
         Descriptor opened (openDirectory (directory_.get (), parent, RESOLVE_BENEATH));
-        if (!opened && errno == ENOSYS) // an old kernel
+        if (!opened && (errno == ENOSYS || errno == EPERM)) // an old host, or one that does not let the call through
             return host_ + std::string (names);
         if (!opened)
             return std::nullopt;
