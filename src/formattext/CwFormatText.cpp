@@ -116,10 +116,3 @@ void CwFormatText::DrawHot (QPainter& painter, int number) const
     if (const CwFormatElement* const element = Hot (number))
         element->Draw (painter, true);
 }
-
-bool CwIsBefore (const CwFormatElement& a, const CwFormatElement& b) noexcept
-{
-    const auto key = [] (const CwFormatElement& element)
-    { return std::tuple (element.place.y (), element.place.x (), element.kind != CwFormatElement::Kind::Rectangle); };
-    return key (a) < key (b);
-}

@@ -130,6 +130,3 @@ private:
     std::vector<Line> lines_;
     std::vector<Strip> strips_;
 };
-
-// By top, then by left, and what lies behind first.
-bool CwIsBefore (const CwFormatElement& a, const CwFormatElement& b) noexcept;

@@ -181,6 +181,17 @@ TEST_F (FormatText, becomesPlainText)
     EXPECT_EQ (plain->substr (0, 4), "Name");
     EXPECT_TRUE (plain->ends_with ("a OK\ntwo")) << *plain;
 
+    // Rows stay together, whatever an icon moves, and columns stand one below the other.
+    ASSERT_TRUE (
+        parse ("<table><columnstyle breaklines='n'/><columnstyle/><columnstyle breaklines='n' align='right'/>"
+               "<line><column><p><icon icon='ccIconLibWarning'/>A</p></column><column><p>one two three</p>"
+               "</column><column><p>7 MB</p></column></line>"
+               "<line><column><p>Printer</p></column><column><p indent='25'><bullet>1)</bullet>x</p></column>"
+               "<column><p>123 MB</p></column></line></table>"));
+    EXPECT_EQ (text.ExportText ({.hasFixedFont = true, .characters = 26}), "  A     one two       7 MB\n"
+                                                                           "        three\n"
+                                                                           "Printer 1)  x       123 MB");
+
     ASSERT_TRUE (parse ("<block><column breaklines='n'><p>123456789012345</p></column></block>"));
     EXPECT_FALSE (text.ExportText ({.hasFixedFont = true, .characters = 10}));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 17812);
