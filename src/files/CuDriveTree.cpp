@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "files/CuFileMask.h"
+#include "files/CuFileTarget.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
@@ -51,7 +52,8 @@ bool deleteFile (const std::string& path, std::uint32_t attributes, const CuDriv
 bool deleteEntry (const std::string& path, const platform::FileInfo& entry, const CuDrive::CbCopy& progress)
 {
     const bool isTree = entry.attributes & isDirectory && entry.link == platform::LinkKind::None;
-    return isTree ? CuDrive::DeleteTree (path, progress) : deleteFile (path, entry.attributes, progress);
+    return isTree ? CuDrive::DeleteTree (path, progress)
+                  : deleteFile (path, CuDrive::InfoOf (path).attributes, progress);
 }
 
 std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::string_view pattern, bool isTree,
@@ -85,8 +87,8 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
         if (!fits (info))
             continue;
         std::string path = CuJoinPath (directory, info.name);
-        CuDirEntry& entry = entries.emplace_back (
-            CuDirEntry {std::move (info.name), std::move (path), info.attributes, info.size, {}});
+        CuDirEntry& entry =
+            entries.emplace_back (CuDirEntry {std::move (info.name), std::move (path), info.attributes, {}});
         if (progress)
             progress (entry);
         if (!isTree || !(entry.attributes & isDirectory) || info.link != platform::LinkKind::None)

@@ -15,8 +15,7 @@
 struct CuDirEntry
 {
     std::string name, path;
-    std::uint32_t attributes = 0;
-    std::uint64_t size = 0;           // 0 for directories
+    std::uint32_t attributes = 0;     // directory or link
     std::vector<CuDirEntry> children; // in a tree
 };
 

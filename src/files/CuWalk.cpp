@@ -25,7 +25,7 @@ std::optional<std::vector<platform::FileInfo>> CuWalk::Read (std::string_view di
         platform::fail (platform::error::cancelled);
         return std::nullopt;
     }
-    auto entries = isPlain ? platform::listWithoutRecords (directory) : platform::listDirectory (directory);
+    auto entries = isPlain ? platform::listNames (directory) : platform::listDirectory (directory);
     const platform::ErrorCode error = entries ? platform::error::none : platform::lastError ();
     if (mayBeGone && (error == platform::error::fileNotFound || error == platform::error::pathNotFound))
         return std::vector<platform::FileInfo> ();

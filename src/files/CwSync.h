@@ -28,7 +28,7 @@ enum Flags : unsigned
     Quiet = 0x10,           // a missing source, or nothing in it, is no failure
     ListDirectories = 0x40, // each as an entry before what is in it
     AddCounts = 0x80,       // counts of a directory include those below
-    OnlyNames = 0x100       // of the entries; sizes of targets and attributes may be missing
+    OnlyNames = 0x100       // of plain files, nothing else is told
 };
 
 struct Entry

@@ -101,7 +101,7 @@ public:
         std::string_view folded;
         const char* host = nullptr;
         std::uint64_t inode = 0;
-        bool isDirectory = false;
+        unsigned char type = DT_UNKNOWN;
 
         bool operator<(const Name& other) const
         {
@@ -121,7 +121,7 @@ public:
 
     void add (const dirent& entry)
     {
-        names_.push_back ({.inode = entry.d_ino, .isDirectory = entry.d_type == DT_DIR});
+        names_.push_back ({.inode = entry.d_ino, .type = entry.d_type});
         hostNames_.append (entry.d_name).push_back ('\0');
         foldHostName (folded_, entry.d_name);
         ends_.push_back (folded_.size ());
@@ -175,7 +175,7 @@ private:
 std::optional<HostInfo> silentVolume (int directory, const NameList::Name& name)
 {
     const int reason = errno;
-    const bool isSilent = name.isDirectory && faccessat (directory, ".", X_OK, AT_EACCESS) == 0;
+    const bool isSilent = name.type == DT_DIR && faccessat (directory, ".", X_OK, AT_EACCESS) == 0;
     errno = reason;
     return isSilent ? std::optional (HostInfo {.inode = name.inode, .mode = S_IFDIR, .isMountPoint = true})
                     : std::nullopt;
@@ -230,6 +230,12 @@ std::optional<std::vector<FileInfo>> list (std::string_view path, bool readsReco
     found.reserve (sorted.size ());
     for (const NameList::Name& name : sorted)
     {
+        if (!readsRecords && name.type == DT_REG)
+        {
+            found.push_back (
+                {.name = fromHostName (name.host), .attributes = attribute::normal, .times = {}, .id = {}});
+            continue;
+        }
         auto info = hostInfo (handle, name.host);
         if (!info && errno == ENOENT) // gone meanwhile
             continue;
@@ -251,7 +257,7 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
     return list (path, true);
 }
 
-std::optional<std::vector<FileInfo>> listWithoutRecords (std::string_view path)
+std::optional<std::vector<FileInfo>> listNames (std::string_view path)
 {
     return list (path, false);
 }

@@ -1,10 +1,10 @@
-// The entries of a directory for whoever does not ask for what only this program notes about files: the hidden and the system
-// mark, another time of creation, the archive bit. That saves half the host calls.
+// The entries of a directory for whoever asks little. Of a plain file, only the name is told; of others, not what only this
+// program notes about them: the hidden and the system mark, another time of creation. That saves nearly all host calls.
 #pragma once
 
 #include "platform/files.h"
 
 namespace platform
 {
-std::optional<std::vector<FileInfo>> listWithoutRecords (std::string_view path);
+std::optional<std::vector<FileInfo>> listNames (std::string_view path);
 }

@@ -1,6 +1,7 @@
 #include "platform/plainDeletion.h"
 
 #include "platform/content.h"
+#include "platform/hostInfo.h"
 #include "platform/names.h"
 #include "platform/sharing.h"
 
@@ -15,5 +16,6 @@ platform::PlainDeletion::PlainDeletion (std::string_view directory) : directory_
 bool platform::PlainDeletion::remove (std::string_view name)
 {
     const auto host = directory_ ? toHostName (name) : std::nullopt;
-    return host && !opened_.contains (*host) && unlinkat (directory_.get (), host->c_str (), 0) == 0;
+    const auto info = host && !opened_.contains (*host) ? hostInfo (directory_.get (), host->c_str ()) : std::nullopt;
+    return info && info->isFile () && !info->isReadOnly () && unlinkat (directory_.get (), host->c_str (), 0) == 0;
 }

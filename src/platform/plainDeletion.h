@@ -1,4 +1,4 @@
-// Deletes many files of one directory, with one host call for each.
+// Deletes many files of one directory, with two host calls for each.
 #pragma once
 
 #include "platform/descriptor.h"
@@ -14,8 +14,7 @@ class PlainDeletion
 public:
     explicit PlainDeletion (std::string_view directory);
 
-    // Of files that are not read-only. False, and the file is still there, when something stands against it: deleteFile
-    // tells what.
+    // False, and it is still there, for what is no file, or when something stands against it: deleteFile tells what.
     bool remove (std::string_view name);
 
 private:
