@@ -6,6 +6,8 @@
 
 #include <QPainter>
 
+#include <algorithm>
+
 using platform::systemColor;
 using platform::SystemColor;
 
@@ -40,14 +42,15 @@ void CGroupLine::paintEvent (QPaintEvent*)
     const int lineHeight = fontMetrics ().height (), gap = lineHeight / 2;
     const int textWidth = fontMetrics ().size (flags, heading).width ();
     const int top = alignment_ & Qt::AlignVCenter ? height () / 2 - gap : 0;
+    const int lineTop = std::min (top + gap, height () - 1); // also in a control that is only as high as its line
 
     QPainter painter (this);
     const auto line = [&] (int from, int to)
     {
-        painter.fillRect (from, top + gap, to - from, 1,
+        painter.fillRect (from, lineTop, to - from, 1,
                           systemColor (isEngraved_ ? SystemColor::ButtonHighlight : SystemColor::GroupLine));
         if (isEngraved_)
-            painter.fillRect (from, top + gap - 1, to - from, 1, systemColor (SystemColor::ButtonShadow));
+            painter.fillRect (from, lineTop - 1, to - from, 1, systemColor (SystemColor::ButtonShadow));
     };
     if (heading.isEmpty ())
         return line (0, width ());
