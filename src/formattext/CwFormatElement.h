@@ -34,6 +34,7 @@ struct CwFormatElement
     const QIcon* icon = nullptr;
     const QImage* image = nullptr;
 
+    bool IsBullet () const noexcept { return kind == Kind::Text && !control && widths.empty (); }
     int Bottom () const noexcept { return place.y () + place.height (); }
     int Right () const noexcept { return place.x () + place.width (); }
 

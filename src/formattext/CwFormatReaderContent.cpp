@@ -43,6 +43,13 @@ std::string withBullets (const CwXmlNode& element, std::string_view text)
     return result;
 }
 
+// The blank in "<link id='a'>this</link> page"; some authors write it as a reference too.
+bool separatesWords (const CwFormatParagraph& paragraph, const CwXmlNode& next)
+{
+    return next.followsBlank && !paragraph.items.empty () && !paragraph.text.ends_with (' ') &&
+           !std::holds_alternative<CwFormatBullet> (paragraph.items.back ().thing) && !next.text.starts_with (' ');
+}
+
 bool checkEmpty (int id, const CwXmlNode& element)
 {
     return element.children.empty () ||
@@ -110,10 +117,14 @@ bool CwFormatReader::ReadParagraph (const CwXmlNode& element, CwFormatColumn& co
     if (!ReadStyle (element, Attributes::Paragraph, paragraph.style, &place))
         return false;
     for (const CwXmlNode* const child : element.children)
+    {
+        if (separatesWords (paragraph, *child))
+            addText (paragraph, " ", paragraph.style);
         if (child->IsText ())
             addText (paragraph, withBullets (element, child->text), paragraph.style);
         else if (!ReadItem (*child, paragraph))
             return false;
+    }
     if (place.align == CwFormatAlign::Left)
     {
         paragraph.indent = std::max (place.indent, 0);

@@ -54,8 +54,11 @@ public:
     {
         for (;;)
         {
+            const bool isBlank = CuIsWhite (Next ());
+            const int line = line_;
             if (!SkipBlanks ())
                 return false;
+            document_.SetBlank (isBlank && line == line_);
             token_ = position_;
             if (AtEnd ())
                 break;
@@ -419,6 +422,7 @@ CwXmlNode& CwXmlDoc::OpenElement (std::string_view name, int line)
     CwXmlNode& element = nodes_.emplace_back ();
     element.name = name;
     element.line = line;
+    element.followsBlank = isAfterBlank_;
     open_.push_back (&element);
     return element;
 }
@@ -448,6 +452,7 @@ bool CwXmlDoc::AddText (std::string_view text, int line, bool force)
     CwXmlNode& node = nodes_.emplace_back ();
     node.text = text;
     node.line = line;
+    node.followsBlank = isAfterBlank_;
     siblings.push_back (&node);
     return true;
 }

@@ -20,6 +20,7 @@ struct CwXmlNode
     };
 
     int line = 0;
+    bool followsBlank = false; // on its line; line ends and indents are only the author's layout
     std::string name; // of an element; a text has none
     std::string text;
     std::vector<Attribute> attributes;
@@ -45,12 +46,16 @@ public:
     // The root stays open, so that it is the result.
     void CloseElement ();
 
+    // Whether a blank stands before what comes next.
+    void SetBlank (bool isThere) noexcept { isAfterBlank_ = isThere; }
+
     // Texts that follow each other become one. An empty one counts only when it is forced.
     bool AddText (std::string_view text, int line, bool force = false);
 
 private:
     std::deque<CwXmlNode> nodes_;
     std::vector<CwXmlNode*> open_;
+    bool isAfterBlank_ = false;
 };
 
 enum class CwXmlEmptyTexts : bool

@@ -181,6 +181,12 @@ TEST_F (FormatText, becomesPlainText)
     EXPECT_EQ (plain->substr (0, 4), "Name");
     EXPECT_TRUE (plain->ends_with ("a OK\ntwo")) << *plain;
 
+    // Blanks keep words apart; line ends and indents only lay out the markup.
+    ASSERT_TRUE (parse ("<block><column><p>\n  <bullet>-</bullet> a <link id='x'>b</link> c <style>d</style> <style>e"
+                        "</style>\n  <style>f</style> &#32;g</p></column></block>"));
+    text.Layout (400);
+    EXPECT_EQ (text.ExportText ({}), "-a b c d ef g");
+
     // Rows stay together, whatever an icon moves, and columns stand one below the other.
     ASSERT_TRUE (
         parse ("<table><columnstyle breaklines='n'/><columnstyle/><columnstyle breaklines='n' align='right'/>"

@@ -214,6 +214,8 @@ private:
                 if (pieces && !element.text.empty ())
                     pieces->push_back ({static_cast<int> (text.size ()), &element});
                 text += platform::toQt (element.text);
+                if (element.IsBullet ())
+                    text += u' ';
             }
         }
         return text;
