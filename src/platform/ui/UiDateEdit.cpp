@@ -2,8 +2,13 @@
 
 #include "platform/ui/screen.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QDateTimeEdit>
+#include <QKeyEvent>
+
+#include <algorithm>
+#include <map>
 
 namespace
 {
@@ -15,10 +20,120 @@ QString dateFormat (const QLocale& locale)
         format.replace (QStringLiteral ("yy"), QStringLiteral ("yyyy"));
     return format;
 }
+
+bool isDigit (const QString& text)
+{
+    return text.size () == 1 && text.front ().isDigit ();
 }
 
+bool isMark (const QString& text)
+{
+    return text.size () == 1 && QStringLiteral (".,:;/- ").contains (text);
+}
+}
+
+// Takes dates and times as people write them. The toolkit goes on by itself behind the last digit that a part can have,
+// and once more at the mark that is then typed, so that "24.12.2026" left the month out; it refuses the 29th of February
+// until the year is there, and a year of two digits for good.
+class UiDateEdit::Parts : public QDateTimeEdit
+{
+public:
+    using QDateTimeEdit::QDateTimeEdit;
+
+    // With what has been typed, be it ever so short.
+    QDateTime typed () const
+    {
+        const auto part = [this] (Section section, int otherwise)
+        {
+            const auto found = typed_.find (section);
+            return found == typed_.end () ? otherwise : found->second.toInt ();
+        };
+        const QDate shown = date ();
+        const QTime now = time ();
+        int year = part (YearSection, shown.year ());
+        if (const auto found = typed_.find (YearSection); found != typed_.end () && found->second.size () <= 2)
+            year += QDate::currentDate ().year () / 100 * 100;
+        const QDate wanted (year, part (MonthSection, shown.month ()), part (DaySection, shown.day ()));
+        const QTime clock (part (HourSection, now.hour ()), part (MinuteSection, now.minute ()),
+                           part (SecondSection, now.second ()));
+        return {year >= 1000 && wanted.isValid () ? wanted : shown, clock.isValid () ? clock : now};
+    }
+
+    void forget ()
+    {
+        typed_.clear ();
+        lastPart_ = NoSection;
+    }
+
+protected:
+    void keyPressEvent (QKeyEvent* event) override
+    {
+        const QString text = event->text ();
+        if (text.isEmpty () && event->key () == Qt::Key_Shift)
+            return;
+        const bool hasGoneOn = std::exchange (hasGoneOn_, false);
+        const Section part = currentSection ();
+        if (isMark (text))
+        {
+            // That of the country, whatever was typed.
+            QKeyEvent next (QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, mark ());
+            if (!hasGoneOn)
+                QDateTimeEdit::keyPressEvent (&next);
+            lastPart_ = NoSection;
+            return;
+        }
+        if (!isDigit (text))
+        {
+            accept ();
+            return QDateTimeEdit::keyPressEvent (event);
+        }
+        // Before anybody hears of the change and asks for the value.
+        QString digits = part == lastPart_ ? typed_[part] : QString ();
+        if (digits.size () < (part == YearSection ? 4 : 2))
+            digits += text;
+        typed_[part] = digits;
+        QDateTimeEdit::keyPressEvent (event);
+        hasGoneOn_ = currentSection () != part;
+        lastPart_ = hasGoneOn_ ? NoSection : part;
+        if (part == YearSection && digits.size () == 4)
+            setDateTime (typed ());
+    }
+
+    void mousePressEvent (QMouseEvent* event) override
+    {
+        accept ();
+        QDateTimeEdit::mousePressEvent (event);
+    }
+
+    void focusOutEvent (QFocusEvent* event) override
+    {
+        QDateTimeEdit::focusOutEvent (event);
+        accept ();
+    }
+
+private:
+    void accept ()
+    {
+        if (!typed_.empty ())
+            setDateTime (typed ());
+        forget ();
+    }
+
+    QString mark () const
+    {
+        const QString format = displayFormat ();
+        const auto isLetter = [] (QChar letter) { return letter.isLetter (); };
+        return QString (*std::find_if_not (format.begin (), format.end (), isLetter));
+    }
+
+    std::map<Section, QString> typed_;
+    Section lastPart_ = NoSection; // where the next digit joins those before
+    bool hasGoneOn_ = false;
+};
+
 UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLocale& locale)
-    : QWidget ((platform::startScreen (), parent)), kind_ (kind), edit_ (new QDateTimeEdit (this))
+    : QWidget ((platform::startScreen (), parent)), kind_ (kind),
+      isGiven_ (canBeEmpty ? new QCheckBox (this) : nullptr), edit_ (new Parts (this))
 {
     const auto tell = [this]
     {
@@ -31,9 +146,8 @@ UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLoca
     edit_->setCalendarPopup (kind == Kind::Date);
     connect (edit_, &QDateTimeEdit::dateTimeChanged, this, tell);
     setFocusProxy (edit_);
-    if (!canBeEmpty)
+    if (!isGiven_)
         return;
-    isGiven_ = new QCheckBox (this);
     isGiven_->setChecked (true);
     connect (isGiven_, &QCheckBox::toggled, this,
              [this, tell] (bool on)
@@ -42,22 +156,37 @@ UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLoca
                  setFocusProxy (on ? static_cast<QWidget*> (edit_) : isGiven_);
                  tell ();
              });
+    isGiven_->installEventFilter (this);
 }
 
 std::optional<QDateTime> UiDateEdit::value () const
 {
     if (isGiven_ && !isGiven_->isChecked ())
         return {};
-    return edit_->dateTime ();
+    return edit_->typed ();
 }
 
 void UiDateEdit::setValue (const std::optional<QDateTime>& value)
 {
     const auto kept = std::exchange (changed, nullptr);
+    edit_->forget ();
     edit_->setDateTime (value.value_or (QDateTime::currentDateTime ()));
     if (isGiven_)
         isGiven_->setChecked (value.has_value ());
     changed = kept;
+}
+
+// Whoever types a date into an empty field wants to have one.
+bool UiDateEdit::eventFilter (QObject* object, QEvent* event)
+{
+    if (object != isGiven_ || event->type () != QEvent::KeyPress)
+        return QWidget::eventFilter (object, event);
+    if (!isDigit (static_cast<QKeyEvent*> (event)->text ()))
+        return false;
+    isGiven_->setChecked (true);
+    edit_->setFocus (Qt::TabFocusReason);
+    QApplication::sendEvent (edit_, event);
+    return true;
 }
 
 void UiDateEdit::resizeEvent (QResizeEvent*)

@@ -10,7 +10,6 @@
 #include <optional>
 
 class QCheckBox;
-class QDateTimeEdit;
 
 class UiDateEdit : public QWidget
 {
@@ -33,10 +32,13 @@ public:
     std::function<void ()> changed;
 
 protected:
+    bool eventFilter (QObject* object, QEvent* event) override;
     void resizeEvent (QResizeEvent* event) override;
 
 private:
+    class Parts;
+
     const Kind kind_;
-    QCheckBox* isGiven_ = nullptr;
-    QDateTimeEdit* edit_;
+    QCheckBox* const isGiven_; // the tab key meets it first
+    Parts* const edit_;
 };

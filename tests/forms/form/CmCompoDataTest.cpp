@@ -336,6 +336,40 @@ TEST (CmCompoData, fieldsKeepTheirValues)
     }
 }
 
+// As people write them, in a field that was empty; the language of the form is that of its tests.
+TEST (CmCompoData, takesDatesAsTheyAreTyped)
+{
+    const UiDriver user;
+    const struct
+    {
+        const char *kind, *typed, *value;
+    } cases[] = {{"Date", "12/24/2026", "24.12.2026"}, {"Date", "5/3/2026", "3.5.2026"},
+                 {"Date", "2-29-2028", "29.2.2028"},   {"Date", "12.24.26", "24.12.2026"},
+                 {"Date", "12242026", "24.12.2026"},   {"Time", "8:15:30", "08:15:30"},
+                 {"Time", "12:34:00", "12:34:00"},     {"Time", "1:2:3", "01:02:03"}};
+    for (const auto& [kind, typed, value] : cases)
+    {
+        SCOPED_TRACE (typed);
+        FormDialog dialog (std::string ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\nType=DateTime\n"
+                                        "QtzFormat=Y\nDateTimeType=") +
+                           kind +
+                           "\n[Handler|All@]\nFunction DataOnChange_V (uData As Struct DataChange)\n"
+                           "  Struct ccDataVar uValue = DataGetValue (\"V\")\n"
+                           "  DataInternalMagic (\"Log\", uValue.sValue)\nEndFunction\n");
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        ASSERT_TRUE (dialog.present ());
+        CmCompoDataField& field = *dialog.form.FindField ("V");
+        UiWindow window (&dialog);
+        dialog.form.FocusControl (field.Main ());
+        for (const char letter : std::string_view (typed)) // the first one takes the focus on to the date
+            window.type ({&letter, 1});
+        EXPECT_EQ (dialog.form.GetValue (field).value, value);
+        window.key (Qt::Key_Return);
+        EXPECT_EQ (dialog.form.GetValue (field).value, value);
+        EXPECT_THAT (dialog.takeLog (), testing::EndsWith (value)) << "what handlers hear";
+    }
+}
+
 // A form that is only measured knows where everything would be.
 TEST (CmCompoData, measuresWithoutControls)
 {
