@@ -105,9 +105,9 @@ std::size_t CuSimpleRtf2Html::OnWord (CuRtfTokens tokens)
         Switch (2, false);
     else if (name == "u")
     {
-        if (word.parameter)
-            AppendCharacter (static_cast<std::uint16_t> (*word.parameter));
         state_.skip = state_.fallback;
+        if (word.parameter)
+            return OnUnit (static_cast<std::uint16_t> (*word.parameter), behind);
     }
     else if (const auto character = CuRtfCharacterOf (name))
         AppendCharacter (*character);
@@ -147,6 +147,24 @@ std::size_t CuSimpleRtf2Html::OnLine (CuRtfTokens behind)
     if (prefix.length > 0 && prefix.list != state_.list)
         state_.deferred = behind.first (prefix.length);
     return prefix.length;
+}
+
+// RTF writes some characters in two halves, each with its fallback; in HTML they are one.
+std::size_t CuSimpleRtf2Html::OnUnit (char16_t unit, CuRtfTokens behind)
+{
+    const std::size_t next = !behind.empty () && behind[0].kind == Kind::Text &&
+                             behind[0].text.size () == static_cast<std::size_t> (state_.fallback);
+    if (next < behind.size () && behind[next].IsWord ("u") && behind[next].parameter)
+    {
+        const auto second = static_cast<char16_t> (*behind[next].parameter);
+        if ((unit & 0xFC00) == 0xD800 && (second & 0xFC00) == 0xDC00)
+        {
+            AppendCharacter (0x10000 + ((unit & 0x3FFu) << 10) + (second & 0x3FFu));
+            return next + 1;
+        }
+    }
+    AppendCharacter (unit);
+    return 0;
 }
 
 void CuSimpleRtf2Html::OnReset ()

@@ -47,6 +47,7 @@ private:
     std::size_t OnWord (CuRtfTokens tokens);
     std::size_t OnLine (CuRtfTokens behind);
     std::size_t OnParagraphEnd (CuRtfTokens behind);
+    std::size_t OnUnit (char16_t unit, CuRtfTokens behind);
     void OnReset ();
     void OnCharacter (char byte);
     void AppendText (std::string_view text);

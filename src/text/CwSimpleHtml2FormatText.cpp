@@ -28,7 +28,8 @@ void CwSimpleHtml2FormatText::Consume (CuHtmlTokens tokens)
         case CuHtmlToken::Kind::Character:
         {
             std::string text;
-            platform::appendCharacter (text, tokens[at++].character);
+            for (; at < tokens.size () && tokens[at].kind == CuHtmlToken::Kind::Character; ++at)
+                platform::appendCharacter (text, tokens[at].character); // some are written in two halves
             AppendText (text);
             break;
         }

@@ -56,6 +56,7 @@ TEST (SimpleHtml, comesFromRtf)
         {"\\par", "<p><br></p>"},
         {"\\b a\\par b\\b0  c\\par", "<p><b>a</b></p>\n<p><b>b</b> c</p>"},
         {"\\u8364?x\\'e4\\u-10179?\\tab y", "<p>&#8364;x&auml;&#55357;&#9;y</p>"},
+        {"\\u-10179?\\u-8704?x\\uc0\\u55357\\u56832 y", "<p>&#128512;x&#128512;y</p>"},
         {"\\ldblquote a\\rdblquote\\'84\\'e1\\ansicpg1250 \\'a3\\~\\-",
          "<p>&#8220;a&#8221;&#8222;&#225;&#321; -</p>"},
         {"\\li720 a\\par b\\par\\pard c", "<blockquote><blockquote><p>a</p></blockquote></blockquote>\n"
@@ -101,6 +102,7 @@ TEST (SimpleHtml, becomesFormattedText)
 {
     const Case cases[] = {
         {"<p>Hello <b>World</b></p>", "<p>Hello <style style=\"b\">World</style></p>\n"},
+        {"&#128512;&#55357;&#56832;", "<p>&#128512;&#128512;</p>\n"},
         {"<b>a</b> b", "<p><style style=\"b\">a</style>&#32;b</p>\n"},
         {"<b><p>a</p></b>", "<p><style style=\"b\">a</style></p>\n"},
         {"<ul><li>a</li></ul>", "<p indent=\"25\"><bullet font=\"symbol\"indent=\"0\">\267</bullet>a</p>\n"},
