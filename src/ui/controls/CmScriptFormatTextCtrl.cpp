@@ -339,13 +339,32 @@ void CmScriptFormatTextCtrl::keyPressEvent (QKeyEvent* event)
 
 void CmScriptFormatTextCtrl::wheelEvent (QWheelEvent* event)
 {
-    const int turned = event->angleDelta ().y ();
-    if (const int pixels = event->pixelDelta ().y (); pixels != 0) // a pad, which moves the text itself
-        verticalScrollBar ()->setValue (verticalScrollBar ()->value () - pixels);
-    else if (turned != 0)
-        verticalScrollBar ()->setValue (verticalScrollBar ()->value () -
-                                        (turned > 0 ? stepY : -stepY) * std::max (std::abs (turned) / notch, 1));
+    const QPoint pixels = event->pixelDelta (), turned = event->angleDelta ();
+    QScrollBar& x = *horizontalScrollBar ();
+    QScrollBar& y = *verticalScrollBar ();
+    if (!pixels.isNull ()) // a pad, which moves the text itself
+    {
+        x.setValue (x.value () - pixels.x ());
+        y.setValue (y.value () - pixels.y ());
+    }
+    else if (std::abs (turned.x ()) > std::abs (turned.y ()))
+        x.setValue (x.value () - stepX * NotchesOf (turned.x ()));
+    else
+        y.setValue (y.value () - stepY * NotchesOf (turned.y ()));
     event->accept ();
+}
+
+// Fine wheels and some pads tell every part of a notch: the first one scrolls, and the others belong to it.
+int CmScriptFormatTextCtrl::NotchesOf (int turned)
+{
+    const int way = turned < 0 ? -1 : 1, part = std::abs (turned);
+    if (part >= notch || restOfNotch_ * way < 0)
+        restOfNotch_ = 0;
+    if (part >= notch || part == 0)
+        return turned / notch;
+    const int rest = restOfNotch_ * way - part;
+    restOfNotch_ = (rest < 0 ? rest + notch : rest) * way;
+    return rest < 0 ? way : 0;
 }
 
 void CmScriptFormatTextCtrl::contextMenuEvent (QContextMenuEvent* event)

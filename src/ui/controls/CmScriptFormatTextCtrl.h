@@ -81,6 +81,7 @@ private:
     bool HasRing () const;
     void UpdateHover (std::optional<QPoint> place);
     void Repaint (std::optional<int> link);
+    int NotchesOf (int turned);
     void Report (const CuText& text);
 
     const Options options_;
@@ -89,6 +90,7 @@ private:
     std::string markup_; // as it was given
     bool isToReset_ = false;
     int revision_ = 0;
+    int restOfNotch_ = 0;              // of the wheel, for which the text has been scrolled
     int margin_ = 0;                   // room for the ring of the focus
     QSize laidOutFor_;                 // the room without scroll bars
     std::optional<int> hot_, focused_; // links by their numbers, under the mouse and at the keyboard

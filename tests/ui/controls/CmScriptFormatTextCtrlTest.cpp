@@ -78,7 +78,9 @@ TEST_F (FormatTextCtrl, scrollsByKeysAndWheel)
     EXPECT_EQ (viewer.x (), 0);
     window.key (Qt::Key_Home);
     EXPECT_EQ (viewer.y (), 0);
-    for (const auto& [turned, y] : {std::pair (-60, 40), std::pair (-360, 160), std::pair (120, 120)})
+    for (const auto& [turned, y] :
+         {std::pair (-60, 40), std::pair (-30, 40), std::pair (-30, 40), std::pair (-15, 80), std::pair (-360, 200),
+          std::pair (15, 160), std::pair (120, 120)})
     {
         QWheelEvent wheel ({50, 50}, viewer.mapToGlobal (QPointF (50, 50)), {}, {0, turned}, Qt::NoButton,
                            Qt::NoModifier, Qt::NoScrollPhase, false);
