@@ -32,6 +32,11 @@ int scale (int value, int factor, int divisor) noexcept
     return (product + (product < 0 ? -divisor : divisor) / 2) / divisor;
 }
 
+bool isFromRight (QChar letter) noexcept
+{
+    return letter.direction () == QChar::DirR || letter.direction () == QChar::DirAL;
+}
+
 // Faces that definitions and stored texts name, and those that stand in for them here, the best one first.
 struct Replacement
 {
@@ -159,6 +164,9 @@ void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text,
                                   std::accumulate (all.begin (), all.end (), 0u), metrics.lineWidth ()),
                           painter.pen ().color ());
     }
+    if (text.find (encodedStart) != text.npos)
+        if (const QString whole = toQt (text); std::ranges::any_of (whole, isFromRight))
+            return painter.drawText (place, whole); // the words stand in an order of their own
     // On paper letter by letter, so that documents know each of them when they are searched.
     const bool isPaper = painter.paintEngine ()->type () == QPaintEngine::Pdf;
     for (std::size_t start = 0; start < text.size ();)
