@@ -1,6 +1,7 @@
 #include "platform/ui/UiStyle.h"
 
 #include "platform/ui/metrics.h"
+#include "platform/ui/oneLine.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
@@ -654,6 +655,8 @@ int UiStyle::styleHint (StyleHint hint, const QStyleOption* option, const QWidge
 void UiStyle::polish (QWidget* widget)
 {
     QProxyStyle::polish (widget);
+    if (auto* const edit = dynamic_cast<QLineEdit*> (widget))
+        connect (edit, &QLineEdit::textEdited, edit, [edit] { platform::keepOneLine (*edit); });
     if (!dynamic_cast<QComboBox*> (widget) && !dynamic_cast<QAbstractSpinBox*> (widget) &&
         !dynamic_cast<QSlider*> (widget))
         return;

@@ -26,6 +26,7 @@ public:
                    QStyleHintReturn* data) const override;
 
     // The wheel moves the page. A value changes by it only where the user is, not wherever the mouse happens to be.
+    // Fields of one line keep to it, whatever is pasted.
     using QProxyStyle::polish;
     void polish (QWidget* widget) override;
     bool eventFilter (QObject* object, QEvent* event) override;

@@ -2,6 +2,7 @@
 
 #include "base/CuStr.h"
 #include "platform/ui/metrics.h"
+#include "platform/ui/oneLine.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
@@ -228,6 +229,7 @@ void CComboBoxExt::Choose (int item)
 
 void CComboBoxExt::OnEdited ()
 {
+    platform::keepOneLine (*lineEdit ());
     text_ = platform::fromQt (lineEdit ()->text ());
     {
         const KeepTyped kept (*this);

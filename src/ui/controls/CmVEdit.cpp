@@ -2,6 +2,7 @@
 
 #include "base/CuText.h"
 #include "platform/ui/metrics.h"
+#include "platform/ui/oneLine.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "ui/messages/CuBalloon.h"
@@ -77,6 +78,7 @@ void CmVEdit::CheckText (const Content& previous, bool hasPrevious)
 bool CmVEdit::Accept (const Content& previous, bool hasPrevious)
 {
     const QScopedValueRollback busy (isBusy_, true);
+    platform::keepOneLine (*this);
     const std::string now = Text ();
     const Result result = Check (now, hasPrevious ? platform::fromQt (previous.text) : now);
     if (!result.isRefused || result.message.empty ())

@@ -5,6 +5,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QListWidget>
 #include <QTest>
@@ -141,4 +143,23 @@ TEST (CmCompoDataConn, completesWhatIsTyped)
     dialog.form.FocusControl (&value);
     window.type ("mia w");
     EXPECT_EQ (value.GetWndText (), "Mia Wald");
+}
+
+// The line break behind a text that was copied from a table is no part of the value.
+TEST (CmCompoDataConn, pastesIntoOneLine)
+{
+    const UiDriver user;
+    for (const char* const type : {"Text", "Number", "Password\nConfirm=N\nCryptKey=-", "EditCombo\nDisplay=a|b"})
+    {
+        SCOPED_TRACE (type);
+        FormDialog dialog (oneField ("Type=", type));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        ASSERT_TRUE (dialog.present ());
+        UiWindow window (&dialog);
+        CmCompoDataField& value = *dialog.form.FindField ("V");
+        dialog.form.FocusControl (value.Main ());
+        QApplication::clipboard ()->setText (QStringLiteral ("8080\n"));
+        window.key (Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ (dialog.form.GetValue (value).value, "8080");
+    }
 }

@@ -1,0 +1,17 @@
+#include "platform/ui/oneLine.h"
+
+#include <QLineEdit>
+#include <QRegularExpression>
+
+void platform::keepOneLine (QLineEdit& edit)
+{
+    static const QRegularExpression last (QStringLiteral ("[\\r\\n\\x{2028}\\x{2029}]+$")),
+        others (QStringLiteral ("[\\r\\n\\x{2028}\\x{2029}]+"));
+    const QString text = edit.text ();
+    if (!text.contains (others))
+        return;
+    const int caret = edit.cursorPosition ();
+    const QString before = text.left (caret).remove (last).replace (others, QStringLiteral (" "));
+    edit.setText (before + text.mid (caret).replace (others, QStringLiteral (" ")));
+    edit.setCursorPosition (static_cast<int> (before.size ()));
+}
