@@ -183,6 +183,8 @@ bool UiDateEdit::eventFilter (QObject* object, QEvent* event)
         return QWidget::eventFilter (object, event);
     if (!isDigit (static_cast<QKeyEvent*> (event)->text ()))
         return false;
+    if (kind_ == Kind::Time)
+        edit_->setTime (QTime (0, 0)); // "8:15" means no seconds, not those of now
     isGiven_->setChecked (true);
     edit_->setFocus (Qt::TabFocusReason);
     QApplication::sendEvent (edit_, event);
