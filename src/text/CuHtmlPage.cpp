@@ -112,6 +112,12 @@ constexpr std::array<std::string_view, 96> LatinNames {
     "iacute", "icirc",  "iuml",   "eth",    "ntilde", "ograve", "oacute", "ocirc",  "otilde", "ouml",   "divide",
     "oslash", "ugrave", "uacute", "ucirc",  "uuml",   "yacute", "thorn",  "yuml"};
 
+// From 0x3B1 on; those that begin with a capital are the capitals, from 0x391 on.
+constexpr std::array<std::string_view, 25> GreekNames {
+    "alpha", "beta",   "gamma",   "delta", "epsilon", "zeta",    "eta",  "theta", "iota",
+    "kappa", "lambda", "mu",      "nu",    "xi",      "omicron", "pi",   "rho",   "sigmaf",
+    "sigma", "tau",    "upsilon", "phi",   "chi",     "psi",     "omega"};
+
 struct NamedCharacter
 {
     std::string_view name;
@@ -396,7 +402,7 @@ private:
         Skip (end + 1);
     }
 
-    static std::optional<char32_t> CharacterOf (std::string_view name) noexcept
+    static std::optional<char32_t> CharacterOf (std::string_view name)
     {
         if (name.starts_with ('#'))
         {
@@ -411,6 +417,9 @@ private:
         const auto latin = std::find (LatinNames.begin (), LatinNames.end (), name);
         if (latin != LatinNames.end ())
             return 160 + (latin - LatinNames.begin ());
+        const auto greek = std::find (GreekNames.begin (), GreekNames.end (), CuStrLowerCopy (name));
+        if (greek != GreekNames.end ())
+            return (*greek == name ? 0x3B1 : 0x391) + (greek - GreekNames.begin ());
         for (const NamedCharacter& other : OtherNames)
             if (other.name == name)
                 return other.character;

@@ -123,8 +123,8 @@ TEST (SimpleHtml, comesFromPages)
         {"<!DOCTYPE html><html><head><title>T</title><style>p > a {}</style></head>"
          "<body onload=\"a > b\"><!-- <p>no</p> --><script>if (a < b) x ()</script>\n"
          "<h1>News&nbsp;2</h1>\n <p class=x>It&rsquo;s <strong id=y>new</strong> \n and\n\tgood "
-         "&hearts;</p></body></html>",
-         "News 2|It\222s new and good"},
+         "&hearts; &Omega;&mu;</p></body></html>",
+         "News 2|It\222s new and good \21703A9\21703BC"},
         {"<table><tr><th>Name</th><th>Size</th></tr><tr><td><p>a.txt</p></td><td>&nbsp;</td><td><p>12</p></td></tr>"
          "<tr><td></td><td>b</td></tr></table>",
          "Name | Size|a.txt | 12|b"},
