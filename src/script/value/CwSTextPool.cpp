@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <memory>
 #include <mutex>
+#include <new>
 #include <vector>
 
 constinit thread_local CwSTextPool* CwSTextPool::own_ = nullptr;
@@ -49,6 +50,14 @@ CwSTextPool& CwSTextPool::Adopt ()
     if (!own_)
         own_ = new CwSTextPool; // a lack of memory ends the program, which needs that lock itself
     return *own_;
+}
+
+void* CwSTextPool::ResizeLarge (void* memory, std::size_t size)
+{
+    void* const resized = std::realloc (memory, size);
+    if (!resized)
+        throw std::bad_alloc ();
+    return resized;
 }
 
 void CwSTextPool::AddBlock ()

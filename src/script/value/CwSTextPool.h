@@ -5,8 +5,11 @@
 // given back on another thread, which then owns it, and a thread that ends leaves its pool to the next one.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdlib>
+#include <cstring>
 #include <utility>
 
 class CwSTextPool
@@ -38,11 +41,22 @@ public:
     // Of any size, from the pool where it has pieces of that size.
     static void* TakeAny (std::size_t size)
     {
-        return size <= pooled ? Take ((size + step - 1) / step * step) : operator new (size);
+        return size <= pooled ? Take ((size + step - 1) / step * step) : ResizeLarge (nullptr, size);
     }
     static void GiveAny (void* memory, std::size_t size) noexcept
     {
-        size <= pooled ? Give (memory, (size + step - 1) / step * step) : operator delete (memory);
+        size <= pooled ? Give (memory, (size + step - 1) / step * step) : std::free (memory);
+    }
+
+    // The content moves along. Large memory can often grow where it is.
+    static void* ResizeAny (void* memory, std::size_t oldSize, std::size_t size)
+    {
+        if (oldSize > pooled && size > pooled)
+            return ResizeLarge (memory, size);
+        void* const moved = TakeAny (size);
+        std::memcpy (moved, memory, std::min (oldSize, size));
+        GiveAny (memory, oldSize);
+        return moved;
     }
 
 private:
@@ -60,6 +74,7 @@ private:
 
     static CwSTextPool& Own () { return own_ ? *own_ : Adopt (); }
     static CwSTextPool& Adopt ();
+    static void* ResizeLarge (void* memory, std::size_t size);
     void AddBlock ();
 
     static constinit thread_local CwSTextPool* own_;

@@ -27,11 +27,17 @@ void CwSValueRow::Move (std::size_t room, std::size_t before)
 {
     if (room > 0xFFFFFFFF)
         throw std::length_error ("list too long");
-    CwSValue* const start = static_cast<CwSValue*> (CwSTextPool::TakeAny (room * sizeof (CwSValue)));
-    moveBytes (start + before, first_, count_);
-    if (room_ != 0)
-        CwSTextPool::GiveAny (first_ - before_, room_ * sizeof (CwSValue));
-    first_ = start + before;
+    const std::size_t size = room * sizeof (CwSValue), oldSize = room_ * sizeof (CwSValue);
+    if (room_ != 0 && before_ == 0 && before == 0)
+        first_ = static_cast<CwSValue*> (CwSTextPool::ResizeAny (first_, oldSize, size));
+    else
+    {
+        CwSValue* const start = static_cast<CwSValue*> (CwSTextPool::TakeAny (size));
+        moveBytes (start + before, first_, count_);
+        if (room_ != 0)
+            CwSTextPool::GiveAny (first_ - before_, oldSize);
+        first_ = start + before;
+    }
     before_ = static_cast<std::uint32_t> (before);
     room_ = static_cast<std::uint32_t> (room);
 }
