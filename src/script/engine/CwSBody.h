@@ -157,6 +157,24 @@ struct CwSStep
     CwSPlace variable = 0; // GetGrid
 };
 
+// How a loop over a container hands over an element.
+enum class CwSEachTo : std::int32_t
+{
+    Temporary, // whose old content is none
+    Variable,
+    Number
+};
+
+inline void CwSGiveElement (const CwSValue& element, CwSCell* target, CwSEachTo to) noexcept
+{
+    switch (to)
+    {
+    case CwSEachTo::Temporary: new (target) CwSValue (element); break;
+    case CwSEachTo::Variable: reinterpret_cast<CwSValue&> (*target) = element; break;
+    case CwSEachTo::Number: target->i = element.GetInteger (); break;
+    }
+}
+
 // What a loop over a container needs to know.
 struct CwSEach
 {

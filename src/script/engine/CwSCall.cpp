@@ -221,11 +221,11 @@ bool CwSMachine::EachStart (const CwSEach& each, CwSValue& container, CwSCell* p
     return Convert (sample, {each.variable, {}});
 }
 
-CwSMachine::EachResult CwSMachine::EachNext (CwSValue& container, CwSCell* position, CwSCell* target)
+CwSMachine::EachResult CwSMachine::EachNext (CwSValue& container, CwSCell* position, CwSCell* target, CwSEachTo to)
 {
     const auto give = [&] (const CwSValue& value)
     {
-        new (target) CwSValue (value);
+        CwSGiveElement (value, target, to);
         return EachResult::Found;
     };
     const std::int64_t at = position[0].i;

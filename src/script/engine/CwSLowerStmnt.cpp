@@ -625,14 +625,15 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     LowerForCondition (node, end);
     if (!isRepository)
     {
-        const CwSPlace element = ReserveValue ();
-        EmitJump (CwSOp::EachNext, end, container, position, 0, element);
-        const bool isSame = IsSame (elements, variable.type) && !variable.global;
-        if (isSame && CwSIsNumber (variable.type.Type ()))
-            Emit (CwSOp::Unbox, variable.place, element);
-        else
+        const bool isDirect = IsSame (elements, variable.type) && !variable.global;
+        const CwSPlace element = isDirect ? variable.place : ReserveValue ();
+        const CwSEachTo to = !isDirect                             ? CwSEachTo::Temporary
+                             : CwSIsNumber (variable.type.Type ()) ? CwSEachTo::Number
+                                                                   : CwSEachTo::Variable;
+        EmitJump (CwSOp::EachNext, end, container, position, static_cast<std::int32_t> (to), element);
+        if (!isDirect)
         {
-            const Value found = Temporary (isSame ? elements : std::nullopt, element);
+            const Value found = Temporary (std::nullopt, element);
             if (variable.global)
             {
                 EmitP (CwSOp::AtGlobal, &variable.global->value);

@@ -254,7 +254,7 @@ private:
         End,
         Failed
     };
-    EachResult EachNext (CwSValue& container, CwSCell* position, CwSCell* target);
+    EachResult EachNext (CwSValue& container, CwSCell* position, CwSCell* target, CwSEachTo to);
 
     // ---- Functions of other files: CwSOtherFile.cpp; those that the administration service carries out:
     // CwSPrivileged.cpp

@@ -796,12 +796,13 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
             if (const CwSValue* const element = container.Get<CwSList> ().Find (position[0].i)) [[likely]]
             {
                 ++position[0].i;
-                new (frame + pc->c) CwSValue (*element);
+                CwSGiveElement (*element, frame + pc->c, static_cast<CwSEachTo> (pc->jump.small));
                 NEXT ();
             }
         }
         SAVE ();
-        const EachResult found = EachNext (CWS_VALUE (pc->a), frame + pc->b, frame + pc->c);
+        const EachResult found =
+            EachNext (CWS_VALUE (pc->a), frame + pc->b, frame + pc->c, static_cast<CwSEachTo> (pc->jump.small));
         if (found == EachResult::Failed)
             goto failed;
         JUMP_IF (found == EachResult::End);

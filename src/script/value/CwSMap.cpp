@@ -90,6 +90,23 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
 }
 }
 
+std::uint32_t CwSMap::FindText (const CwSText& key) const noexcept
+{
+    const std::size_t mask = index_.size () - 1;
+    if (index_.empty ())
+    {
+        std::uint32_t place = SkipRemoved (first_);
+        while (place != none && !entries_[place].key.GetText ().Equals (key))
+            place = SkipRemoved (entries_[place].next);
+        return place;
+    }
+    const std::uint32_t hash = key.Hash ();
+    for (std::size_t i = hash & mask;; i = (i + 1) & mask)
+        if (const Slot slot = index_[i];
+            slot.place == none || (slot.hash == hash && entries_[slot.place].key.GetText ().Equals (key)))
+            return slot.place;
+}
+
 std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
 {
     if (!index_.empty () && key.GetEffectiveType () == hashed_ && hasHash (key, buckets_ > 1))
@@ -230,12 +247,6 @@ void CwSMap::EndWalk () noexcept
     for (const std::uint32_t place : emptied_)
         Unlink (place);
     emptied_.clear ();
-}
-
-CwSValue* CwSMap::Find (const CwSValue& key, bool* failed)
-{
-    const std::uint32_t place = FindPlace (key, failed);
-    return place == none ? nullptr : &entries_[place].value;
 }
 
 CwSValue* CwSMap::GetValueAddress (CwSValue key, bool& failed)

@@ -37,7 +37,13 @@ public:
 
     // The value of a key that has the key type already: null without a message when there is none. `Get` and the
     // others convert the key first and tell a failure by the flag.
-    CwSValue* Find (const CwSValue& key, bool* failed = nullptr);
+    CwSValue* Find (const CwSValue& key, bool* failed = nullptr)
+    {
+        // Most keys are texts, and where the first one is a text, all are.
+        const bool isText = hashed_ == CwSType::String && key.Is (CwSType::String);
+        const std::uint32_t place = isText ? FindText (key.GetText ()) : FindPlace (key, failed);
+        return place == none ? nullptr : &entries_[place].value;
+    }
     CwSValue* GetValueAddress (CwSValue key, bool& failed);
     CwSValue* GetString (std::string_view key);
 
@@ -129,6 +135,7 @@ private:
         return place;
     }
     std::uint32_t FindPlace (const CwSValue& key, bool* failed);
+    std::uint32_t FindText (const CwSText& key) const noexcept;
     void Insert (CwSValue key, CwSValue value);
     void RemovePlace (std::uint32_t place) noexcept;
     void Link (std::uint32_t place, bool atFront) noexcept;
