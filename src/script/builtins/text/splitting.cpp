@@ -12,6 +12,8 @@
 #include "text/CuReplaceFromList.h"
 
 #include <array>
+#include <bit>
+#include <cstring>
 #include <stdexcept>
 
 namespace
@@ -44,6 +46,23 @@ std::optional<CuRegexRule> readRule (const CwSDynStruct& token, CwSExpressions& 
         return std::nullopt;
     return rule;
 }
+
+// Where the delimiter comes next, or the end. Pieces are short: with eight characters at a time, most are found before a
+// call of the library's search would have begun.
+std::size_t endOfPiece (std::string_view text, std::size_t from, char delimiter) noexcept
+{
+    constexpr std::uint64_t ones = 0x0101010101010101, highest = 0x80 * ones;
+    for (std::uint64_t eight; from + sizeof (eight) <= text.size (); from += sizeof (eight))
+    {
+        std::memcpy (&eight, text.data () + from, sizeof (eight));
+        eight ^= ones * static_cast<unsigned char> (delimiter); // 0 where it stands
+        if (const std::uint64_t found = (eight - ones) & ~eight & highest)
+            return from + std::countr_zero (found) / 8;
+    }
+    while (from < text.size () && text[from] != delimiter)
+        ++from;
+    return from;
+}
 }
 
 bool Func_SplitString (CwSCall& call)
@@ -61,7 +80,7 @@ bool Func_SplitString (CwSCall& call)
     {
         std::size_t count = 0;
         for (std::size_t from = start; count < ends.size (); from = ends[count++] + 1)
-            if ((ends[count] = std::min (text.find (delimiter, from), text.size ())) == text.size ())
+            if ((ends[count] = endOfPiece (text, from, delimiter)) == text.size ())
             {
                 ++count;
                 break;
