@@ -27,11 +27,14 @@ CwSArray::CwSArray (CwSTypeDesc arrayType) : CwSContainer (arrayType)
 {
     if (arrayType.IsGenericContainer ())
         return;
-    count_ = elementCount (GetSizes ());
     rows_ = GetSizes ()[0];
     columns_ = GetSizes ()[1];
-    values_ = std::make_unique<CwSValue[]> (count_);
-    fillWithDefaults (Values (), GetElementType ());
+    const std::size_t count = elementCount (GetSizes ());
+    row_.Fill (count,
+               IsRefTypeCode (GetElementType ().Type ()) ? CwSValue () : CwSValue::Default (GetElementType ()));
+    values_ = {row_.data (), count};
+    if (IsRefTypeCode (GetElementType ().Type ()))
+        fillWithDefaults (values_, GetElementType ());
 }
 
 int CwSArray::GetDimCount () const noexcept
@@ -93,26 +96,26 @@ bool CwSArray::CopyFrom (const CwSArray& source, CwSCopyFor whom)
 {
     if (&source == this)
         return true;
-    if (count_ < source.count_)
+    if (GetCount () < source.GetCount ())
         return CuFail (15961,
                        {"Ein Array mit [*] Elementen kann nicht in ein kleineres Array mit nur [*] Elementen kopiert "
                         "werden.",
                         "An array with [*] elements cannot be copied into a smaller array with just [*] elements."},
-                       source.count_, count_);
+                       source.GetCount (), GetCount ());
     const CwSTypeDesc element = GetElementType ();
     const bool sameType = source.GetElementType ().IsIdentical (element);
     if (!sameType)
         if (CwSValue test = CwSValue::Default (source.GetElementType ()); !CwSValue::ConvertToType (0, test, element))
             return false;
 
-    for (std::int64_t i = 0; i < source.count_; ++i)
+    for (std::int64_t i = 0; i < source.GetCount (); ++i)
     {
         CwSValue copy;
         if (!copy.CopyFrom (source.values_[i], whom) || (!sameType && !CwSValue::ConvertToType (0, copy, element)))
             return false;
         values_[i] = std::move (copy);
     }
-    fillWithDefaults (Values ().subspan (source.count_), element);
+    fillWithDefaults (Values ().subspan (source.GetCount ()), element);
     return true;
 }
 

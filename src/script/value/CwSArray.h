@@ -2,6 +2,7 @@
 #pragma once
 
 #include "script/value/CwSContainer.h"
+#include "script/value/CwSValueRow.h"
 
 #include <cstdint>
 #include <memory>
@@ -18,15 +19,14 @@ public:
     explicit CwSArray (CwSTypeDesc arrayType);
 
     const CwSTypeDesc::Sizes& GetSizes () const noexcept { return GetValueType ().Detail ().sizes; }
-    std::int64_t GetCount () const noexcept { return count_; }
+    std::int64_t GetCount () const noexcept { return std::ssize (values_); }
     int GetDimCount () const noexcept;
-    std::span<CwSValue> Values () const noexcept { return {values_.get (), static_cast<std::size_t> (count_)}; }
+    std::span<CwSValue> Values () const noexcept { return values_; }
 
     // Null without a message when there is no such element.
     CwSValue* Find (std::int64_t position) const noexcept
     {
-        return static_cast<std::uint64_t> (position) < static_cast<std::uint64_t> (count_) ? &values_[position]
-                                                                                           : nullptr;
+        return static_cast<std::uint64_t> (position) < values_.size () ? &values_[position] : nullptr;
     }
 
     // The same with two indexes, both from 0.
@@ -49,7 +49,7 @@ public:
     void VisitValues (Visitor& visitor) override;
 
 private:
-    std::unique_ptr<CwSValue[]> values_;
-    std::int64_t count_ = 0;
+    CwSValueRow row_;
+    std::span<CwSValue> values_;           // in the row, which stays as it is
     std::uint64_t rows_ = 0, columns_ = 0; // with two sizes
 };

@@ -39,12 +39,6 @@ bool isPooled (std::size_t size) noexcept
     return size <= largestPooled;
 }
 
-void* checked (void* memory)
-{
-    if (!memory)
-        throw std::bad_alloc ();
-    return memory;
-}
 }
 
 CwSText* CwSText::NewRoom (std::size_t length)
@@ -52,7 +46,8 @@ CwSText* CwSText::NewRoom (std::size_t length)
     std::size_t size = sizeWith (length);
     if (isPooled (size))
         size += -size % CwSTextPool::step;
-    CwSText* const text = new (isPooled (size) ? CwSTextPool::Take (size) : checked (std::malloc (size))) CwSText;
+    CwSText* const text =
+        new (isPooled (size) ? CwSTextPool::Take (size) : CwSTextPool::ResizeLarge (nullptr, size)) CwSText;
     text->capacity_ = static_cast<std::uint32_t> (size - sizeWith (0));
     text->SetLength (length);
     return text;
@@ -117,7 +112,7 @@ CwSText* CwSText::Append (CwSText* text, std::string_view piece)
         }
         else
         {
-            text = static_cast<CwSText*> (checked (std::realloc (static_cast<void*> (text), sizeWith (capacity))));
+            text = static_cast<CwSText*> (CwSTextPool::ResizeLarge (text, sizeWith (capacity)));
             text->capacity_ = static_cast<std::uint32_t> (capacity);
         }
         if (own)

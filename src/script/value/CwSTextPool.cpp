@@ -57,6 +57,7 @@ void* CwSTextPool::ResizeLarge (void* memory, std::size_t size)
     void* const resized = std::realloc (memory, size);
     if (!resized)
         throw std::bad_alloc ();
+    platform::expectFullUse (resized, size);
     return resized;
 }
 

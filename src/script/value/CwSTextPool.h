@@ -59,6 +59,9 @@ public:
         return moved;
     }
 
+    // Memory beside the pool, for free. As with the library's function, there may be none yet.
+    static void* ResizeLarge (void* memory, std::size_t size);
+
 private:
 #ifdef VELANTIS_SANITIZED
     static constexpr std::size_t pooled = 0;
@@ -74,7 +77,6 @@ private:
 
     static CwSTextPool& Own () { return own_ ? *own_ : Adopt (); }
     static CwSTextPool& Adopt ();
-    static void* ResizeLarge (void* memory, std::size_t size);
     void AddBlock ();
 
     static constinit thread_local CwSTextPool* own_;

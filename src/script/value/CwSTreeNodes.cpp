@@ -2,6 +2,7 @@
 
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
+#include "script/value/CwSTextPool.h"
 
 #include <utility>
 #include <vector>
@@ -17,9 +18,23 @@ std::size_t sizeOf (const Attribute* list) noexcept
         size += sizeof (Attribute) + list->value.View ().size ();
     return size;
 }
+
+// A pool asks for larger and larger blocks, and fills them.
+class Blocks final : public std::pmr::memory_resource
+{
+    void* do_allocate (std::size_t size, std::size_t) override { return CwSTextPool::ResizeLarge (nullptr, size); }
+    void do_deallocate (void* block, std::size_t, std::size_t) override { std::free (block); }
+    bool do_is_equal (const memory_resource& other) const noexcept override { return this == &other; }
+};
+
+std::unique_ptr<std::pmr::monotonic_buffer_resource> newPool ()
+{
+    static Blocks& blocks = *new Blocks; // outlives every tree
+    return std::make_unique<std::pmr::monotonic_buffer_resource> (&blocks);
+}
 }
 
-CwSTreeNodes::CwSTreeNodes () : pool_ (std::make_unique<std::pmr::monotonic_buffer_resource> ())
+CwSTreeNodes::CwSTreeNodes () : pool_ (newPool ())
 {
     nodes_.Add ();
 }
@@ -455,7 +470,7 @@ void CwSTreeNodes::CopyDetails (Place element, const Node& source, CopiedLists& 
 
 void CwSTreeNodes::MoveTexts ()
 {
-    const auto old = std::exchange (pool_, std::make_unique<std::pmr::monotonic_buffer_resource> ());
+    const auto old = std::exchange (pool_, newPool ());
     names_ = {};
     longLists_.clear ();
     used_ = wasted_ = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <memory>
 #include <stdexcept>
 
 namespace
@@ -50,6 +51,13 @@ void CwSValueRow::Grow ()
     // A row that loses its first value as often as it gets a new one at the end stays where it is.
     moveBytes (first_ - before_, first_, count_);
     first_ -= std::exchange (before_, 0);
+}
+
+void CwSValueRow::Fill (std::size_t count, const CwSValue& value)
+{
+    Reserve (count);
+    std::uninitialized_fill_n (first_, count, value);
+    count_ = static_cast<std::uint32_t> (count);
 }
 
 void CwSValueRow::Insert (std::size_t position, CwSValue value)

@@ -43,6 +43,7 @@ public:
         if (count > room_ - before_)
             Move (count, 0);
     }
+    void Fill (std::size_t count, const CwSValue& value); // an empty row, with copies
     void Insert (std::size_t position, CwSValue value);
     CwSValue Take (std::size_t position) noexcept; // which leaves the row
 
