@@ -4,6 +4,7 @@
 #include "base/CuFail.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
+#include "platform/memory.h"
 #include "platform/names.h"
 #include "platform/text.h"
 #include "script/value/CwSContainer.h"
@@ -24,6 +25,9 @@ bool isPlainInteger (std::string_view text) noexcept
 
 std::optional<std::string> CwSJsonWriter::Write (Place place)
 {
+    constexpr std::size_t usualLength = 24; // that a node adds
+    out_.reserve (usualLength * nodes_.Count ());
+    platform::expectFullUse (out_.data (), out_.capacity ());
     return WriteNode (place, 0, false) ? std::optional (std::move (out_)) : std::nullopt;
 }
 
