@@ -492,40 +492,33 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (AtIndex) REACH (ReachIndex (*at, STEP (), &CWS_VALUE (pc->a), pc->b));
 
 // The commonest steps. Where nothing is found at once, `search` knows what else can be there, or what is wrong.
+#define FIND(element, found, search) \
+    CwSValue* element = found;       \
+    if (!element) [[unlikely]]       \
+    {                                \
+        SAVE ();                     \
+        if (!(element = search))     \
+            goto failed;             \
+    }
 #define STEP_TO(kind, found, search)              \
     CASE (At##kind##In) at = &CWS_VALUE (pc->c);  \
     CASE (At##kind)                               \
     {                                             \
-        if (CwSValue* const element = found)      \
-        {                                         \
-            at = element;                         \
-            NEXT ();                              \
-        }                                         \
-        REACH (search);                           \
+        FIND (element, found, search)             \
+        at = element;                             \
+        NEXT ();                                  \
     }                                             \
     CASE (Get##kind##In) at = &CWS_VALUE (pc->c); \
     CASE (Get##kind)                              \
     {                                             \
-        const CwSValue* element = found;          \
-        if (!element) [[unlikely]]                \
-        {                                         \
-            SAVE ();                              \
-            if (!(element = search))              \
-                goto failed;                      \
-        }                                         \
+        FIND (element, found, search)             \
         frame[pc->a].i = element->GetInteger ();  \
         NEXT ();                                  \
     }                                             \
     CASE (Set##kind##In) at = &CWS_VALUE (pc->c); \
     CASE (Set##kind)                              \
     {                                             \
-        CwSValue* element = found;                \
-        if (!element) [[unlikely]]                \
-        {                                         \
-            SAVE ();                              \
-            if (!(element = search))              \
-                goto failed;                      \
-        }                                         \
+        FIND (element, found, search)             \
         element->PutInteger (frame[pc->a].i);     \
         NEXT ();                                  \
     }
@@ -537,14 +530,9 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (GetGrid)
     {
         at = &CWS_VALUE (STEP ().variable);
-        const CwSValue* element = at->Get<CwSArray> ().FindAt (bits (frame[pc->b].i) - 1, bits (frame[pc->c].i) - 1);
-        if (!element) [[unlikely]]
-        {
-            const CwSCell keys[] {frame[pc->b], frame[pc->c]};
-            SAVE ();
-            if (!(element = ReachNumbers (*at, STEP (), keys, std::size (keys))))
-                goto failed;
-        }
+        const CwSCell keys[] {frame[pc->b], frame[pc->c]};
+        FIND (element, at->Get<CwSArray> ().FindAt (bits (keys[0].i) - 1, bits (keys[1].i) - 1),
+              ReachNumbers (*at, STEP (), keys, std::size (keys)))
         frame[pc->a].i = element->GetInteger ();
         NEXT ();
     }
