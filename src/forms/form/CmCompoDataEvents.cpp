@@ -121,11 +121,12 @@ bool CmCompoData::CheckNeeded (const CmCompoDataField& field, bool isNeeded, CmC
 // Says where the error is.
 bool CmCompoData::CheckQtzElements (bool ok) const
 {
-    return ok || file_.empty () ||
-           CuFail (0,
-                   {"In den QTZ-Elementen der Data-Datei \"[*]\" ist ein Fehler aufgetreten.",
-                    "An error occurred within the QTZ elements of data file \"[*]\"."},
-                   file_);
+    if (!ok && !file_.empty ())
+        CuFail (0,
+                {"In den QTZ-Elementen der Data-Datei \"[*]\" ist ein Fehler aufgetreten.",
+                 "An error occurred within the QTZ elements of data file \"[*]\"."},
+                file_);
+    return ok;
 }
 
 // ---- Calling them

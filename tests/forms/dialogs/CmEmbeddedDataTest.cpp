@@ -158,6 +158,12 @@ TEST (CmEmbeddedData, SaysWhyThereIsNoForm)
                      user.expect ("Velantis", [] (UiWindow& box) { box.press ("Ok"); });
                      EXPECT_FALSE (page.ValidateLeave (true));
 
+                     (page.text = definition) += "[Handler|Broken@]\nFUNCTION F\nIF (True)\nENDFUNCTION\n";
+                     page.RequestRebuild ();
+                     page.show ();
+                     EXPECT_EQ (page.Form (), nullptr);
+                     EXPECT_TRUE (shown.shows ("Missing ENDIF"));
+
                      page.text = definition;
                      page.RequestRebuild ();
                      page.show ();
