@@ -27,6 +27,7 @@ void CwCfgFile::Clear ()
     versions_.clear ();
     messages_ = {};
     fileName_.clear ();
+    title_.clear ();
     selected_ = &versions_.emplace_back ();
 }
 
@@ -65,12 +66,14 @@ bool CwCfgFile::OpenText (std::string_view text, std::string_view name)
                        "Error parsing the configuration data:"});
 }
 
-bool CwCfgFile::OpenLines (std::span<const std::string> lines)
+bool CwCfgFile::OpenLines (std::span<const std::string> lines, std::string title)
 {
     std::string text;
     for (const std::string& line : lines)
         (text += CuTrimRight (line)) += '\n';
-    return OpenText (text);
+    const bool ok = OpenText (text);
+    title_ = std::move (title);
+    return ok;
 }
 
 bool CwCfgFile::Parse (std::string_view text)
@@ -200,6 +203,7 @@ void CwCfgFile::CopyFrom (const CwCfgFile& other, bool withNameAndFlags)
     if (!withNameAndFlags)
         return;
     fileName_ = other.fileName_;
+    title_ = other.title_;
     flags = other.flags;
 }
 

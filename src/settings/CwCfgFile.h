@@ -50,7 +50,8 @@ public:
     // All content is replaced. A file that is not valid, or cannot be read, leaves nothing.
     bool OpenFile (std::string_view name, Mode mode = Mode::Read);
     bool OpenText (std::string_view text, std::string_view name = {}); // that of the file the text came from
-    bool OpenLines (std::span<const std::string> lines);
+    // The title stands in messages where a file has its name.
+    bool OpenLines (std::span<const std::string> lines, std::string title = {});
 
     // With `keepName`, the file goes by the new name from now on.
     bool SaveFile (std::string_view name, bool keepName = true);
@@ -65,6 +66,7 @@ public:
     std::vector<std::string> GetLines ();
 
     const std::string& FileName () const noexcept { return fileName_; }
+    const std::string& Title () const noexcept { return fileName_.empty () ? title_ : fileName_; }
 
     void CopyFrom (const CwCfgFile& other, bool withNameAndFlags);
 
@@ -154,5 +156,5 @@ private:
     std::list<CwCfgVersion> versions_; // the first one has no name
     CwCfgVersion* selected_ = nullptr;
     CwCfgNodes<CwCfgMessage> messages_;
-    std::string fileName_;
+    std::string fileName_, title_;
 };

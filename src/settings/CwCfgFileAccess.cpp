@@ -93,17 +93,17 @@ bool CwCfgFile::GetSectionChecked (std::string_view name, bool needsEntries, boo
         return CuFail (10716,
                        {"Die Datei \"[*]\" enthält keine Sektion mit dem Namen [[*]].",
                         "Missing section [[2]] in file \"[1]\"."},
-                       fileName_, name);
+                       Title (), name);
     if (needsItems && section->items.empty ())
         return CuFail (10721,
                        {"Die Sektion [[*]] der Datei \"[*]\" enthält keine Listenelemente.",
                         "The section [[*]] of file \"[*]\" does not contain any list items."},
-                       name, fileName_);
+                       name, Title ());
     if (needsEntries && EntryNames (name).empty ())
         return CuFail (10721,
                        {"Die Sektion [[*]] der Datei \"[*]\" enthält keine Einträge.",
                         "The section [[*]] of file \"[*]\" does not contain any entries."},
-                       name, fileName_);
+                       name, Title ());
     return true;
 }
 
@@ -222,12 +222,12 @@ bool CwCfgFile::GetEntryChecked (std::string_view section, std::string_view name
         return CuFail (10717,
                        {"Die Datei \"[*]\" enthält in der Sektion [[*]] keinen Eintrag mit dem Namen \"[*]\".",
                         "Missing entry \"[3]\" in section [[2]] of file \"[1]\"."},
-                       fileName_, section, name);
+                       Title (), section, name);
     return mayBeEmpty || !EntryText (*value, language).empty () ||
            CuFail (10718,
                    {"Der Eintrag \"[*]\" in der Sektion [[*]] der Datei \"[*]\" muß einen Wert enthalten.",
                     "The entry \"[*]\" of section [[*]] in file \"[*]\" may not be empty."},
-                   name, section, fileName_);
+                   name, section, Title ());
 }
 
 bool CwCfgFile::GetEntryOneOf (std::string_view section, std::string_view name, std::string_view choices, int& index,
@@ -250,7 +250,7 @@ bool CwCfgFile::GetEntryOneOf (std::string_view section, std::string_view name, 
                    {"Der Eintrag \"[*]\" in der Sektion [[*]] der Datei \"[*]\" darf nur einen der folgenden Werte "
                     "annehmen: [*]",
                     "Entry \"[2]\\[1]\" in file \"[3]\" may only specify one of the following values: [4]"},
-                   name, section, fileName_, list);
+                   name, section, Title (), list);
 }
 
 bool CwCfgFile::GetBool (std::string_view section, std::string_view name, bool& value, bool fallback,

@@ -173,10 +173,16 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
         return false;
     CheckCustomMenu (keys, variable.customMenu);
     if (!type)
+    {
+        keys.Fail (0,
+                   {"Der Eintrag \"[*]\" nennt eine dieser Arten von Feldern: [*]",
+                    "The entry \"[*]\" names one of these kinds of fields: [*]"},
+                   "Type", ListSetVarTypes ());
         return keys.Fail (10807,
                           {"Der Datentyp \"[*]\" der Variablen \"[*]\" ist unzulässig.",
                            "Invalid data type \"[*]\" for variable \"[*]\"."},
                           typeName, name);
+    }
     if (keys.IsValid ())
         variable.data = type->read (keys);
     if (!keys.IsValid ())
@@ -278,9 +284,9 @@ bool CwSetVarParser::CheckNames ()
                ? CuFail (10820,
                          {"Die Datei \"[*]\" definiert mehrere Data-Sektionen für die Variable \"[*]\".",
                           "File \"[*]\" contains multiple data sections for the variable \"[*]\"."},
-                         layout_.definitionFile_, doubles)
+                         config_->Title (), doubles)
                : CuFail (10821,
                          {"Die Datei \"[*]\" definiert mehrere Data-Sektionen für die folgenden Variablen:\n[*]",
                           "File \"[*]\" contains multiple data sections for the following variables:\n[*]"},
-                         layout_.definitionFile_, doubles);
+                         config_->Title (), doubles);
 }

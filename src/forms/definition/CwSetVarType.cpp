@@ -514,6 +514,14 @@ constexpr std::array types {CwSetVarType {"Label", Kind::Label, readLabel, false
                             CwSetVarType {"FormatText", Kind::FormatText, readFormatText, false}};
 }
 
+std::string ListSetVarTypes ()
+{
+    std::string list;
+    for (const CwSetVarType& type : types)
+        (list += list.empty () ? "" : ", ") += type.name;
+    return list;
+}
+
 const CwSetVarType* FindSetVarType (std::string_view name)
 {
     const auto found =

@@ -3,6 +3,7 @@
 
 #include "forms/definition/CwSetVarKind.h"
 
+#include <string>
 #include <string_view>
 
 class CwSetVarKeys;
@@ -20,6 +21,8 @@ struct CwSetVarType
 
 // Without regard to case.
 const CwSetVarType* FindSetVarType (std::string_view name);
+
+std::string ListSetVarTypes (); // "Bool, Button", for messages
 
 // The readers, by what they read.
 namespace CwSetVarRead

@@ -1,5 +1,6 @@
 #include "forms/dialogs/CmEmbeddedData.h"
 
+#include "base/CuFail.h"
 #include "base/CuFormat.h"
 #include "base/CuStr.h"
 #include "platform/ui/UiDialog.h"
@@ -110,7 +111,7 @@ bool CmEmbeddedData::LoadDefinition ()
         return definition_ != nullptr;
     auto definition = std::make_shared<CwCfgFile> ();
     const std::optional<std::string> file = GetDefinitionFile ();
-    if (!(file ? definition->OpenFile (*file) : definition->OpenLines (GetDefinitionLines ())))
+    if (!(file ? definition->OpenFile (*file) : definition->OpenLines (GetDefinitionLines (), GetDefinitionTitle ())))
         return false;
     definition_ = std::move (definition);
     mustReload_ = false;
@@ -148,6 +149,8 @@ void CmEmbeddedData::BuildForm ()
     if (Build (*form_))
         return;
     form_.reset ();
+    if (const std::string title = GetDefinitionTitle (); !title.empty ())
+        CuFail (0, {"Fehler in den Daten von \"[*]\":", "Error in the data of \"[*]\":"}, title);
     const int code = CuThreadContext::Get ().messageId;
     error_ = CuFormat ("Code [*]: [*]", code, takeMessages ());
     mustRebuild_ = mustReload_ = true; // the next showing tries again

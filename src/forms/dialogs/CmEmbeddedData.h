@@ -60,6 +60,7 @@ protected:
     virtual bool HasDefinition () const { return true; }
     virtual std::optional<std::string> GetDefinitionFile () const { return {}; } // none: the lines are the definition
     virtual std::vector<std::string> GetDefinitionLines () const { return {}; }
+    virtual std::string GetDefinitionTitle () const { return {}; } // where an author finds these lines
     virtual CwScript* GetCallingEngine () { return nullptr; }
     virtual void AdjustMetrics (CwSetVarLayoutMetrics&) {}
     virtual const CuDataVarList* GetPresetValues () const { return nullptr; }

@@ -38,6 +38,10 @@ public:
 protected:
     bool IsHostMinimized () const override { return dialog_.isMinimized (); }
     std::vector<std::string> GetDefinitionLines () const override { return page_.record_.data.definition; }
+    std::string GetDefinitionTitle () const override
+    {
+        return std::string (WizardEntryName (WizardEntry::DefinePage)) += page_.record_.id;
+    }
     CwScript* GetCallingEngine () override { return &dialog_.Script ().Engine (); }
     const CuDataVarList* GetPresetValues () const override { return &page_.record_.presetValues; }
 
