@@ -102,6 +102,8 @@ bool CWizardScript::RunFunction (const std::string& name, std::span<const CwSVal
     const bool ok = engine_.CallByName (name, arguments, value);
     runningName_.clear ();
     window_.CloseScriptDialogs ();
+    if (constexpr int wrongCount = 14648; !ok && CuThreadContext::Get ().messageId == wrongCount)
+        CuFail (0, {"Der Assistent ruft sie so auf: [*]", "The wizard calls it like this: [*]"}, shown);
     if (!ok || !result)
         return ok;
     *result = std::move (value);
@@ -181,12 +183,21 @@ bool CWizardScript::CustomAction (WizardPage& page, int id)
            Report (WizardEntry::CustomAction, 122);
 }
 
+// A misspelt answer would take the user back to the first page without a word.
+bool CWizardScript::CheckLeaveAnswer (const CwSValue& answer) const
+{
+    return extension_.CheckResult (
+        answer.GetString (), {WizardAnswer::Continue, WizardAnswer::Close, WizardAnswer::Stay, WizardAnswer::Reset},
+        true);
+}
+
 std::optional<std::string> CWizardScript::LeavePage (WizardPage& page)
 {
     if (!IsActive (page))
         return std::string (WizardAnswer::Continue);
     CwSValue answer;
-    if (Run (WizardEntry::LeavePage, page.id, {ActionId (), ComboValue ()}, CwSType::String, &answer, &page))
+    if (Run (WizardEntry::LeavePage, page.id, {ActionId (), ComboValue ()}, CwSType::String, &answer, &page) &&
+        CheckLeaveAnswer (answer))
         return std::string (answer.GetString ());
     Report (WizardEntry::LeavePage, 122);
     return std::nullopt;
@@ -195,7 +206,8 @@ std::optional<std::string> CWizardScript::LeavePage (WizardPage& page)
 std::optional<std::string> CWizardScript::LeaveActionPage ()
 {
     CwSValue answer;
-    if (Run (WizardEntry::LeaveActionPage, {}, {ActionId (), ComboValue ()}, CwSType::String, &answer))
+    if (Run (WizardEntry::LeaveActionPage, {}, {ActionId (), ComboValue ()}, CwSType::String, &answer) &&
+        CheckLeaveAnswer (answer))
         return std::string (answer.GetString ());
     Report (WizardEntry::LeaveActionPage, 122);
     return std::nullopt;

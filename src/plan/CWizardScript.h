@@ -91,6 +91,7 @@ private:
 
     bool FindIds ();
     bool CheckEntryPoints () const;
+    bool CheckLeaveAnswer (const CwSValue& answer) const;
     std::optional<bool> Ask (WizardEntry entry);
     Started Login ();
     std::string CheckLogin (const WizardLoginData& data);

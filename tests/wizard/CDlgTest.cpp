@@ -69,6 +69,7 @@ TEST (CDlg, doesWhatTheScriptAnswers)
         {"(Stay)", "", "", "There are two.", "Leave:First "},
         {"(Reset)", "", "", "There are two.", "Leave:First Change:First "},
         {"Second", "", "", "There are two.", "Leave:First Change:Second ", true},
+        {"Secnod", "", "", "There are two.", "Leave:First "}, // stays, with a message
         {"", "(Stay)", "", "It will be First.", "Leave:First Do:First "},
         {"", "Second", "", "There are two.", "Leave:First Do:First Change:Second ", true},
         {"", "Second", "A note", "A note", "Leave:First Do:First "},
