@@ -5,6 +5,8 @@
 #include "script/parser/CwSParseTexts.h"
 #include "script/parser/CwSParser.h"
 
+#include <algorithm>
+
 // statements = { declaration | statement | FINALLY statements ENDFINALLY }
 bool CwSParser::ParseStmnts (Body body, CwSStmnts& statements)
 {
@@ -77,7 +79,10 @@ bool CwSParser::ParseStmnt (Body body, CwSStmnt& statement)
     const auto compound = [&] (Kind kind, CwSObject* (CwSParser::*parse) (Body))
     {
         statement.type = kind;
-        return (statement.node = (this->*parse) (body.Inner ())) != nullptr;
+        openBlocks_.push_back (keyword);
+        statement.node = (this->*parse) (body.Inner ());
+        openBlocks_.pop_back ();
+        return statement.node != nullptr;
     };
     const auto word = [&] (Kind kind)
     {
@@ -128,6 +133,34 @@ bool CwSParser::IsAtNonsense () noexcept
     const CwSKeyword keyword = Peek ().keyword;
     return !AtEnd () && (keyword == CwSKeyword::None || keyword == CwSKeyword::WHILE) && !IsAt ('}') && !IsAt ('#') &&
            !IsAt ('@');
+}
+
+// A misspelt `IFF (a)` reads as a call, and the error shows only at its ENDIF. Gives the word that would begin the block
+// of the one here, when no such block is open.
+CwSKeyword CwSParser::MissingBeginning () noexcept
+{
+    using enum CwSKeyword;
+    const auto beginning = [] (CwSKeyword keyword)
+    {
+        switch (keyword)
+        {
+        case ELSE:
+        case ELSEIF:
+        case ENDIF: return IF;
+        case CASE:
+        case ENDSELECT: return SELECT;
+        case LOOP: return DO;
+        case NEXT: return FOR;
+        case SUCCESS:
+        case CATCH:
+        case CATCHALL:
+        case ENDTRY: return TRY;
+        case ENDUSING: return USING;
+        default: return None;
+        }
+    };
+    const CwSKeyword wanted = beginning (Peek ().keyword);
+    return std::ranges::find (openBlocks_, wanted) == openBlocks_.end () ? wanted : None;
 }
 
 // access ( "++" | "--" | ( "=" | "+=" | "-=" | "*=" | "/=" | "&=" | "^=" ) expression )

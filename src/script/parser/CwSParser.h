@@ -104,9 +104,13 @@ private:
         Fail (Here (), id, text, arguments...);
         if (IsAtNonsense ())
             return Explain (Here (), 0, {"Dies ist keine Anweisung", "This is not a statement"});
+        if (const CwSKeyword beginning = MissingBeginning (); beginning != CwSKeyword::None)
+            return Explain (Here (), 0, {"Dazu fehlt das [*]", "There is no [*] for it"}, CwSKeywordText (beginning));
         return Explain (start, 0, {"Hier beginnt der Block", "The block begins here"});
     }
     bool IsAtNonsense () noexcept;
+    CwSKeyword MissingBeginning () noexcept;
+    std::vector<CwSKeyword> openBlocks_; // by the words that begin them
 
     // ---- CwSParseDecl.cpp
     static bool BeginsDeclaration (CwSKeyword keyword) noexcept;
