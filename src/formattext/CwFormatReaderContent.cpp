@@ -221,6 +221,11 @@ bool CwFormatReader::ReadLink (const CwXmlNode& element, CwFormatParagraph& para
         return false;
     if (text.empty ())
         return true;
+    if (!source_.hasLinks)
+    {
+        addText (paragraph, std::string (text), paragraph.style);
+        return true;
+    }
     hover.font = style.font;
     const int width = static_cast<int> (style.font->width (text));
     addThing (paragraph, CwFormatControl {.text = std::string (text), .id = *target, .hover = hover}, style, width);

@@ -49,6 +49,7 @@ public:
         std::string face; // of the text that names none; empty: that of dialogs
         int points = 0;
         bool isInDialog = false; // stands on the colour of dialogs
+        bool hasLinks = true;    // else they are text like all around them
         unsigned options = 0;
         int pointsAdded = 0;    // to every size
         CwFormatScale scale {}; // of the device, a screen or a printer

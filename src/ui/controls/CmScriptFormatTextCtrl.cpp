@@ -81,7 +81,8 @@ bool CmScriptFormatTextCtrl::Parse (std::string_view markup)
     return text_.Parse ({.markup = std::string (markup),
                          .face = font.face,
                          .points = platform::pixelsToPoints (font.height),
-                         .isInDialog = options_.isInDialog});
+                         .isInDialog = options_.isInDialog,
+                         .hasLinks = options_.hasLinks});
 }
 
 // Who wrote the text sees what is wrong, beside what he has written.

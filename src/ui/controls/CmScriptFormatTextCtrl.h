@@ -20,6 +20,7 @@ struct CmFormatTextOptions
     std::string settingsKey;    // where the registry keeps what CmFormatTextSettings says; empty: the usual place
     CwScript* engine = nullptr; // knows the pictures that scripts have made
     bool isInDialog = false;    // without a frame, on the colour of dialogs
+    bool hasLinks = true;       // none where they would lead nowhere
 };
 
 class CmScriptFormatTextCtrl : public QAbstractScrollArea

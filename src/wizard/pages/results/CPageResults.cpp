@@ -14,7 +14,7 @@ namespace
 constexpr char categoryEntry[] = "CurrentResultsCategory";
 constexpr int boxHeight = 28, gap = 5, bottomMargin = 10, padding = 9;
 
-// Links lead nowhere here.
+// Links would lead nowhere here.
 class ResultsText : public CmScriptFormatTextCtrl
 {
 public:
@@ -24,7 +24,8 @@ public:
                        .footer = std::string (CuPickText ({"{\\n}{\\c}Seite {\\p}", "{\\n}{\\c}Page {\\p}"})),
                        .settingsKey = {},
                        .engine = nullptr,
-                       .isInDialog = false})
+                       .isInDialog = false,
+                       .hasLinks = false})
     {
         setAccessibleName (platform::toQt (CuPickText ({"Ergebnis", "Result"})));
         setViewportMargins (padding, padding, padding, padding);
