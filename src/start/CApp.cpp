@@ -86,6 +86,9 @@ bool checkExists (const std::string& definition)
                     {"\"[*]\" ist ein Verzeichnis. Bitte geben Sie eine Datei an.",
                      "\"[*]\" is a directory. Please specify a file."},
                     named);
+    if (CuStuff::SplitDirFile (definition).file.starts_with ('-')) // "--help"
+        CuFail (0, {"Schalter beginnen hier mit \"/\"; \"/?\" erklärt sie alle.",
+                    "Switches begin with \"/\" here; \"/?\" explains them all."});
     if (!platform::fileInfo (definition) && platform::lastError () == platform::error::accessDenied)
         CuFail (0, "[*]", CuSysError ());
     return CuFail (0,
