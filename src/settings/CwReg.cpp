@@ -1,6 +1,9 @@
 #include "settings/CwReg.h"
 
 #include "base/CuFail.h"
+#include "files/CuPath.h"
+#include "platform/home.h"
+#include "platform/names.h"
 #include "settings/CwRegPath.h"
 
 #include <algorithm>
@@ -29,6 +32,17 @@ std::string nameOf (CwReg::Entry entry)
     return std::string (entry.value_or (""));
 }
 
+// The registry lies in a directory of the host; somebody whom that keeps out can do something about it there.
+void explainDenial (const CwReg::Key& key)
+{
+    const bool isOwn = key.place.root == registry::Root::currentUser || key.place.root == registry::Root::users;
+    CuFail (
+        0,
+        {R"(In das Verzeichnis "[*]" dürfen Sie nicht schreiben.)", R"(You may not write to the directory "[*]".)"},
+        CuPath::FromHostForm (
+            platform::fromHostName (isOwn ? platform::homeDirectory () : platform::machineDirectory ())));
+}
+
 // Makes every missing level, parents first, so that a failure can name the one that could not be made.
 bool createLevels (const CwReg::Key& key, const std::function<void (std::string_view)>& created)
 {
@@ -42,11 +56,16 @@ bool createLevels (const CwReg::Key& key, const std::function<void (std::string_
         level.subkey = subkey.substr (0, end);
         const registry::Creation result = registry::createKey (level);
         if (result == registry::Creation::failed)
+        {
+            const CuSysError reason ("RegCreateKeyEx");
+            if (platform::lastError () == platform::error::accessDenied)
+                explainDenial (key);
             return CuFail (
                 10507,
                 {R"(Fehler beim Erzeugen des Registry-Schlüssels "[*][*]" (Unterschlüssel "[*]" kann nicht erzeugt werden): [*])",
                  R"(Couldn't create registry key "[*][*]" (subkey "[*]" could not be created): [*])"},
-                key.rootName, subkey, level.subkey, CuSysError ("RegCreateKeyEx"));
+                key.rootName, subkey, level.subkey, reason);
+        }
         if (result == registry::Creation::created && created)
             created (CuFormat ("[*][*]", key.rootName, CuPathPiece {level.subkey}));
     }
