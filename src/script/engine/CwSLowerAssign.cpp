@@ -1,0 +1,250 @@
+// Assignments: to names, to what lies in them, and those that go on in place.
+#include "script/engine/CwSLower.h"
+#include "script/engine/CwScriptProfiler.h"
+
+#include <algorithm>
+
+void CwSLowerer::LowerAssign (const CwSAssign& node)
+{
+    const At at (*this, node);
+    const CwSAccessElem& first = node.target->elements[0];
+    const bool isPlain = node.target->elements.size () == 1 && first.indices.empty ();
+    if (int which; isPlain && IsSystemName (first.name, which))
+        return AssignSystem (which, node);
+    if (Lengthens (node))
+        return LowerLengthen (node);
+    if (isPlain && !FindConstant (first.name))
+        if (const auto variable = FindVariable (first.name); variable && !variable->global)
+            return AssignLocal (node, *variable);
+    AssignElement (node);
+}
+
+void CwSLowerer::AssignSystem (int which, const CwSAssign& node)
+{
+    const CwSType type = which < 2 ? CwSType::Bool : which == 2 ? CwSType::String : CwSType::Integer;
+    const CwSPlace place = ReserveValue ();
+    const Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
+    if (node.op == CwSOperator::Assign)
+        PutTagged (Converted (value, type, {}), place);
+    else
+    {
+        const CwSPlace current = ReserveValue ();
+        Emit (CwSOp::SystemGet, current, which);
+        const CwSOperator op = node.op == CwSOperator::Increment   ? CwSOperator::Add
+                               : node.op == CwSOperator::Decrement ? CwSOperator::Subtract
+                                                                   : node.op;
+        const Value result =
+            General (CwSOp::Operate, op, Temporary (std::nullopt, current), value, top_, std::nullopt);
+        PutTagged (Converted (result, type, {}), place);
+    }
+    Hold (place);
+    Emit (CwSOp::SystemSet, place, which);
+    Emit (CwSOp::Free, place);
+    Unhold (place);
+}
+
+// s = s & x, where s is any variable, element or member. Which element it is shows when the code runs.
+bool CwSLowerer::Lengthens (const CwSAssign& node)
+{
+    if (node.op != CwSOperator::Assign || WithoutBrackets (*node.value).kind != CwSNodeKind::MulExpr)
+        return false;
+    const std::span<const CwSTerm> terms = WithoutBrackets (*node.value).As<CwSMulExpr> ().terms;
+    const std::span<const CwSAccessElem> target = node.target->elements;
+    if (terms[0].operand->kind != CwSNodeKind::VarAccess ||
+        !std::ranges::all_of (terms.subspan (1), [] (const CwSTerm& term) { return term.op == CwSOperator::Join; }) ||
+        JoinsInSteps (terms))
+        return false;
+    const CwSVarAccess& old = terms[0].operand->As<CwSVarAccess> ();
+    const CwSGlobal* const global = machine_.FindGlobal (target[0].name);
+    return old.elements.size () == target.size () && CuStrIEqual (old.elements[0].name, target[0].name) &&
+           (FindLocal (target[0].name) || (global && !global->isConst)) &&
+           ((IsSame (TypeOfAccess (old), CwSType::String) && IsSame (TypeOfAccess (*node.target), CwSType::String)) ||
+            (IsSame (TypeOfAccess (old), CwSType::Any) && IsSame (TypeOfAccess (*node.target), CwSType::Any) &&
+             IsSame (TypeOf (*terms[1].operand), CwSType::String)));
+}
+
+void CwSLowerer::LowerLengthen (const CwSAssign& node)
+{
+    const At at (*this, *node.value);
+    std::vector<Value> pieces;
+    for (const CwSTerm& term : WithoutBrackets (*node.value).As<CwSMulExpr> ().terms)
+        pieces.push_back (Lower (*term.operand));
+    CheckPieces (pieces);
+    Way way = Reach (*node.target, true);
+    CwSOperands& operands = body_->operands.emplace_back ();
+    for (const Value& piece : std::span (pieces).subspan (1))
+        operands.push_back (Operand (piece));
+    if (!way.failed)
+        EmitP (CwSOp::LengthenAt, &operands, pieces[0].place);
+    for (std::size_t i = pieces.size (); i-- > 0;)
+        Drop (pieces[i]);
+    if (!way.failed)
+        ReleaseKeys (way);
+}
+
+// Any piece can join a text, but what is no text yet, or nobody knows, needs a text beside it.
+bool CwSLowerer::Appends (const Type& target, const Type& piece)
+{
+    return IsSame (target, CwSType::String) ||
+           ((!target || target->Type () == CwSType::Any) && IsSame (piece, CwSType::String));
+}
+
+// s &= x
+void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
+{
+    const CwSPlace mark = top_;
+    std::vector<Value> pieces;
+    const bool isChain = node.value->kind == CwSNodeKind::MulExpr;
+    const std::span<const CwSTerm> terms = isChain ? node.value->As<CwSMulExpr> ().terms : std::span<CwSTerm> ();
+
+    // "s &= a & b" appends both, unless one of them is the text itself, or they would not join without it.
+    bool isSplit = isChain && IsJoin (CwSOperator::Join, TypeOf (*terms[0].operand), TypeOf (*terms[1].operand));
+    for (const CwSTerm& term : terms)
+        isSplit = isSplit && (&term == terms.data () || term.op == CwSOperator::Join);
+    if (isSplit && !JoinsInSteps (terms))
+        for (const CwSTerm& term : terms)
+            pieces.push_back (Lower (*term.operand));
+    else
+        pieces.push_back (Lower (*node.value));
+    const bool isInside =
+        pieces.size () > 1 &&
+        std::ranges::any_of (pieces, [&] (const Value& piece) { return !piece.literal && piece.place == place; });
+
+    CwSOperands& operands = body_->operands.emplace_back ();
+    for (const Value& piece : pieces)
+        operands.push_back (Operand (piece));
+    CheckPieces (pieces);
+    const CwSPlace joined = isInside ? ReserveValue () : CwSNowhere;
+    if (isInside)
+        EmitP (CwSOp::Join, &operands, joined);
+    else
+        EmitP (CwSOp::Append, &operands, place);
+    for (std::size_t i = pieces.size (); i-- > 0;)
+        Drop (pieces[i]);
+    if (isInside)
+    {
+        Hold (joined);
+        EmitP (CwSOp::Append, &body_->operands.emplace_back (CwSOperands {{CwSOperand::Kind::Owned, false, joined}}),
+               place);
+        Unhold (joined);
+    }
+    top_ = mark;
+}
+
+void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
+{
+    if (node.op == CwSOperator::Assign)
+        Store (Lower (*node.value, PlaceFor (TypeOf (*node.value), variable.type, variable.place)), variable);
+    else if (node.op == CwSOperator::Join && Appends (variable.type, TypeOf (*node.value)))
+        LowerAppend (node, variable.place);
+    else
+    {
+        const bool isStep = node.op == CwSOperator::Increment || node.op == CwSOperator::Decrement;
+        const CwSOperator op = !isStep                             ? node.op
+                               : node.op == CwSOperator::Increment ? CwSOperator::Add
+                                                                   : CwSOperator::Subtract;
+        const CwSPlace mark = top_;
+        const Value value = isStep ? Literal (CwSValue::Integer (1)) : Lower (*node.value);
+        Store (Arithmetic (op, {variable.type, variable.place}, value, mark,
+                           PlaceFor (Combine (op, variable.type, value.type), variable.type, variable.place)),
+               variable);
+    }
+
+    if (variable.place == body_->breakOnError && body_->breakOnError != CwSNowhere)
+    {
+        Label isOn;
+        EmitJump (CwSOp::JumpTrue, isOn, variable.place);
+        Emit (CwSOp::Try);
+        Bind (isOn);
+    }
+}
+
+// A number at the end of the way plus or minus one of the same type.
+bool CwSLowerer::AddInPlace (CwSOperator op, const Value& value, const Type& target)
+{
+    const bool isSum = op == CwSOperator::Add;
+    if ((!isSum && op != CwSOperator::Subtract) || !target || !IsSame (value.type, *target))
+        return false;
+    if (value.Is (CwSType::Integer) && value.literal)
+    {
+        const std::uint64_t number = value.literal->GetInteger ();
+        EmitK (CwSOp::AddAtIK, static_cast<std::int64_t> (isSum ? number : 0 - number));
+        return true;
+    }
+    if (value.literal || (!value.Is (CwSType::Float) && !(value.Is (CwSType::Integer) && isSum)))
+        return false;
+    Emit (value.Is (CwSType::Integer) ? CwSOp::AddAtI : isSum ? CwSOp::AddAtF : CwSOp::SubAtF, value.place);
+    return true;
+}
+
+// Everything that is no local variable. The right side comes first, then the indexes, then the way to the target.
+void CwSLowerer::AssignElement (const CwSAssign& node)
+{
+    Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
+    const CwSAccessElem& first = node.target->elements[0];
+    const bool isLocal = FindLocal (first.name);
+    const CwSGlobal* const global = isLocal ? nullptr : machine_.FindGlobal (first.name);
+    if (!isLocal && (FindConstant (first.name) || (global && global->isConst)))
+    {
+        Raise (14650, {"Der Wert einer Konstanten kann nicht geändert werden", "Cannot change a constant value"});
+        return Drop (value);
+    }
+
+    const Type target = TypeOfAccess (*node.target);
+    const bool isNumber = target && CwSIsNumber (target->Type ());
+    const auto checkFit = [&]
+    {
+        if (CwSCheck* const check = target && !IsSame (value.type, *target) ? Check () : nullptr)
+            check->Conversion (Seen (value), *target, {});
+    };
+    if (node.op == CwSOperator::Assign && isNumber && !IsSame (value.type, *target))
+        value = Converted (value, *target, {});
+    else if (node.op == CwSOperator::Assign)
+        checkFit ();
+    if (value.literal && node.op == CwSOperator::Assign)
+    {
+        const CwSPlace place = Reserve (isNumber ? 1 : 2);
+        if (isNumber)
+            Put (value, *target, place);
+        else
+            PutTagged (value, place);
+        value = Temporary (!isNumber && value.IsNumber () ? Type () : value.type, place);
+    }
+
+    Way way = Reach (*node.target, true);
+    if (way.failed)
+        return Drop (value);
+    if (node.op != CwSOperator::Assign)
+    {
+        const bool isStep = node.op == CwSOperator::Increment || node.op == CwSOperator::Decrement;
+        const CwSOperator op = !isStep                             ? node.op
+                               : node.op == CwSOperator::Increment ? CwSOperator::Add
+                                                                   : CwSOperator::Subtract;
+        if (op == CwSOperator::Join && Appends (target, value.type))
+        {
+            CheckPieces ({&value, 1});
+            EmitP (CwSOp::AppendAt, &body_->operands.emplace_back (CwSOperands {Operand (value)}));
+            Drop (value);
+            return ReleaseKeys (way);
+        }
+        if (AddInPlace (op, value, target))
+            return ReleaseKeys (way);
+        const CwSPlace current = Reserve (isNumber ? 1 : 2);
+        Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, current);
+        value = Arithmetic (op, Temporary (target, current), value, top_, CwSNowhere);
+        checkFit ();
+    }
+    if (isNumber && IsSame (value.type, *target) && !value.literal)
+        EmitEnd (CwSOp::SetNumber, value.place);
+    else
+    {
+        value = AsValue (value);
+        const bool isSame = target && IsSame (value.type, *target);
+        Emit (!isSame         ? CwSOp::SetAny
+              : value.isOwned ? CwSOp::SetTaken
+                              : CwSOp::SetValue,
+              value.place, value.isOwned);
+        Drop (value);
+    }
+    ReleaseKeys (way);
+}

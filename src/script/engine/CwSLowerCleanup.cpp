@@ -1,0 +1,257 @@
+// Errors and clean-up parts.
+//
+// A clean-up part (FINALLY, the releases of USING) stands in the code once. Whoever leaves the part before it, notes why
+// in a cell and goes there; behind the clean-up part, the way goes on by that note: a place in the code, or the error
+// that brought us here.
+#include "script/engine/CwSLower.h"
+#include "script/engine/CwScriptProfiler.h"
+
+#include <algorithm>
+
+void CwSLowerer::LowerTry (const CwSTry& node)
+{
+    const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
+    if (known_ != 0)
+        Emit (CwSOp::Try);
+    if (node.body.empty ())
+        return;
+
+    Label end;
+    Cleanup success; // it also runs when the body is left by RETURN or the end of a loop
+    const bool hasSuccess = !node.successPart.empty ();
+    if (hasSuccess)
+    {
+        success.state = LastingNumber ();
+        EmitK (CwSOp::LoadK, 0, success.state);
+        cleanups_.push_back (&success);
+    }
+    const std::int32_t from = here ();
+    const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;
+    Lower (node.body);
+    if (machine_.check && node.handler == CwSCatch::CatchAll)
+        machine_.check->Suppress (found);
+    const std::int32_t to = here ();
+    if (hasSuccess)
+        cleanups_.pop_back ();
+    Bind (success.start);
+    Lower (node.successPart);
+    GoOn (success);
+    EmitJump (CwSOp::Jump, end);
+    body_->regions.push_back (
+        {from, to, here (),
+         node.handler == CwSCatch::CatchAll ? CwSBody::RegionKind::CatchAll : CwSBody::RegionKind::Catch});
+    Emit (CwSOp::Catch);
+    Lower (node.catchPart);
+    Bind (end);
+}
+
+void CwSLowerer::LowerUsing (const CwSUsing& node)
+{
+    const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
+    Cleanup cleanup;
+    cleanup.state = LastingNumber ();
+    const CwSPlace count = LastingNumber (), kept = LastingValue ();
+    EmitK (CwSOp::LoadK, 0, cleanup.state);
+    EmitK (CwSOp::LoadK, 0, count);
+
+    const std::int32_t from = here ();
+    std::size_t declared = 0;
+    for (std::size_t i = 0; i < node.items.size (); ++i)
+    {
+        const CwSPlace mark = top_;
+        if (const CwSVarDecl* const declaration = node.items[i].declaration)
+        {
+            const At at (*this, *declaration);
+            Declare (*declaration);
+            ++declared;
+            Store (Lower (*declaration->value), *FindLocal (declaration->name));
+        }
+        else
+            Release (Lower (*node.items[i].acquire));
+        EmitK (CwSOp::LoadK, static_cast<std::int64_t> (i + 1), count);
+        top_ = mark;
+    }
+    cleanups_.push_back (&cleanup);
+    Lower (node.body);
+    cleanups_.pop_back ();
+    Bind (cleanup.start);
+    body_->regions.push_back ({from, here (), here (), CwSBody::RegionKind::Release, cleanup.state, kept});
+
+    struct Failure
+    {
+        std::size_t region;
+        Label next;
+        std::string_view name;
+    };
+    std::vector<Failure> failures (node.items.size ());
+    for (std::size_t i = node.items.size (); i-- > 0;)
+    {
+        const CwSUsingItem& item = node.items[i];
+        const CwSPlace mark = top_;
+        EmitJump (CwSOp::JumpLessK, failures[i].next, count, 0, static_cast<std::int32_t> (i + 1));
+        const std::int32_t start = here ();
+        {
+            const At at (*this, item.cleanup);
+            Release (Lower (item.cleanup.node->As<CwSFuncCall> ()));
+        }
+        failures[i].region = body_->regions.size ();
+        failures[i].name = StripStructNameSuffix (item.declaration ? item.declaration->name : item.acquire->name);
+        body_->regions.push_back ({start, here (), 0, CwSBody::RegionKind::InCleanup, cleanup.state, kept});
+        Bind (failures[i].next);
+        top_ = mark;
+    }
+    EndCleanup (cleanup, kept);
+
+    Label end;
+    EmitJump (CwSOp::Jump, end);
+    for (Failure& failure : failures)
+    {
+        body_->regions[failure.region].handler = here ();
+        EmitP (CwSOp::CleanupFailed,
+               &body_->errors.emplace_back (CwSKnownError {
+                   0, CuFormat ({"Bei der automatischen Freigabe von \"[*]\" ist ein Fehler aufgetreten:",
+                                 "An error occurred during automatic release of \"[*]\":"},
+                                failure.name)}),
+               cleanup.state, kept);
+        EmitJump (CwSOp::Jump, failure.next);
+    }
+    Bind (end);
+    for (; declared > 0; --declared)
+    {
+        Forget (variables_.back ());
+        Undeclare (1);
+    }
+}
+
+void CwSLowerer::FinallyPart (Cleanup& cleanup, std::int32_t from)
+{
+    const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
+    const CwSPlace kept = LastingValue ();
+    cleanups_.pop_back ();
+    Bind (cleanup.start);
+    body_->regions.push_back ({from, here (), here (), CwSBody::RegionKind::Finally, cleanup.state, kept});
+
+    // A RETURN here takes the place of that of the body, but an error or END of the body stays what it was.
+    Label end, returned, failed;
+    const std::int32_t start = here ();
+    finallyEnd_ = &end;
+    finallyReturn_ = &returned;
+    Lower (function_->node->finallyPart);
+    finallyEnd_ = finallyReturn_ = nullptr;
+    EmitJump (CwSOp::Jump, end);
+    if (!returned.jumps.empty ())
+    {
+        Bind (returned);
+        EmitJump (CwSOp::JumpLessK, end, cleanup.state);
+        const std::int64_t id = static_cast<std::int64_t> (cleanup.exits.size ()) + 1;
+        cleanup.exits.push_back ({id, &functionReturn_, 0});
+        EmitK (CwSOp::LoadK, id, cleanup.state);
+        EmitJump (CwSOp::Jump, end);
+    }
+    body_->regions.push_back ({start, here (), here (), CwSBody::RegionKind::InCleanup, cleanup.state, kept});
+    EmitP (CwSOp::CleanupFailed, nullptr, cleanup.state, kept);
+    Bind (end);
+    EndCleanup (cleanup, kept);
+}
+
+void CwSLowerer::EndCleanup (Cleanup& cleanup, CwSPlace kept)
+{
+    Emit (CwSOp::EndCleanup, cleanup.state, kept);
+    GoOn (cleanup);
+}
+
+// To where its body was left for.
+void CwSLowerer::GoOn (Cleanup& cleanup)
+{
+    for (const Cleanup::Exit& exit : cleanup.exits)
+    {
+        Label next;
+        EmitJump (CwSOp::JumpNotEqualK, next, cleanup.state, 0, static_cast<std::int32_t> (exit.id));
+        Exit (*exit.target, exit.depth);
+        Bind (next);
+    }
+}
+
+// Goes to a place with `depth` clean-up parts around it, through those that lie between.
+void CwSLowerer::Exit (Label& target, std::size_t depth)
+{
+    if (cleanups_.size () <= depth)
+        return EmitJump (CwSOp::Jump, target);
+    Cleanup& cleanup = *cleanups_.back ();
+    auto exit = std::ranges::find (cleanup.exits, &target, &Cleanup::Exit::target);
+    if (exit == cleanup.exits.end ())
+    {
+        cleanup.exits.push_back ({static_cast<std::int64_t> (cleanup.exits.size ()) + 1, &target, depth});
+        exit = cleanup.exits.end () - 1;
+    }
+    EmitK (CwSOp::LoadK, exit->id, cleanup.state);
+    EmitJump (CwSOp::Jump, cleanup.start);
+}
+
+void CwSLowerer::LowerReturn (const CwSStmnt& statement)
+{
+    const CwSTypeDesc type = function_->node->result;
+    const std::string_view name = StripStructNameSuffix (function_->node->name);
+    const bool givesValue = type.Type () != CwSType::Void;
+    if (givesValue != (statement.node != nullptr))
+    {
+        if (givesValue)
+            Raise (14651,
+                   {"Die Funktion \"[*]\" muss einen Wert zurückgeben", "The function \"[*]\" must return a value"},
+                   name);
+        else
+            Raise (14651,
+                   {"Die Funktion \"[*]\" darf keinen Wert zurückgeben (Hinweis: Wenn Sie einen Wert zurückgeben "
+                    "müssen, ergänzen Sie den entsprechenden Datentyp in der Funktionsdefinition)",
+                    "The function \"[*]\" may not return a value (Note: If you need to return a value add the "
+                    "according data type to the function definition)"},
+                   name);
+        return;
+    }
+
+    const bool isDirect = cleanups_.empty () && !finallyReturn_;
+    const bool isNumber = CwSIsNumber (type.Type ());
+    const CwSPlace started = StartStep ();
+    if (givesValue && !isDirect && resultPlace_ == CwSNowhere)
+        resultPlace_ = isNumber ? LastingNumber () : LastingValue ();
+    if (isDirect && !givesValue)
+    {
+        EndStep (started, CwSProfiled::Return);
+        Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom, body_->valuesTo);
+        return;
+    }
+    if (givesValue)
+    {
+        const Value value = Lower (static_cast<const CwSExpr&> (*statement.node));
+        if (!isDirect)
+            Store (value, {{}, type, resultPlace_});
+        else if (IsSame (value.type, type) && !value.literal)
+        {
+            // The variables go anyway: the value is taken from where it is.
+            EndStep (started, CwSProfiled::Return);
+            Emit (isNumber ? CwSOp::ReturnNumber : CwSOp::ReturnValue, value.place, body_->valuesFrom,
+                  body_->valuesTo);
+            return Drop (value);
+        }
+        else
+        {
+            const CwSPlace place = Reserve (isNumber ? 1 : 2);
+            Put (value, type, place);
+            EndStep (started, CwSProfiled::Return);
+            Emit (isNumber ? CwSOp::ReturnNumber : CwSOp::ReturnValue, place, body_->valuesFrom, body_->valuesTo);
+            return;
+        }
+    }
+    EndStep (started, CwSProfiled::Return);
+    Exit (finallyReturn_ ? *finallyReturn_ : functionReturn_, 0);
+}
+
+// What a RETURN has left for the time after the clean-up parts.
+void CwSLowerer::ReturnResult ()
+{
+    const CwSType type = function_->node->result.Type ();
+    Emit (type == CwSType::Void ? CwSOp::ReturnNothing
+          : CwSIsNumber (type)  ? CwSOp::ReturnNumber
+                                : CwSOp::ReturnValue,
+          resultPlace_ == CwSNowhere ? 0 : resultPlace_, body_->valuesFrom, body_->valuesTo);
+}
