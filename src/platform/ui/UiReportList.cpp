@@ -53,6 +53,19 @@ int UiReportList::indexOf (const UiTreeItem* item) const
     return item && !item->parent () && item->treeWidget () == this ? placeOf (*item) : -1;
 }
 
+bool UiReportList::moveRow (const UiTreeItem& row, int step)
+{
+    const int place = indexOf (&row), target = place + step;
+    if (target < 0 || target >= count ())
+        return false;
+    std::vector<UiTreeItem*> rows;
+    for (int i = 0; i < count (); ++i)
+        rows.push_back (root (i));
+    std::swap (rows[place], rows[target]);
+    setChildOrder (nullptr, rows);
+    return true;
+}
+
 void UiReportList::setCheckable (bool on)
 {
     marks.clear ();

@@ -18,6 +18,9 @@ public:
     int count () const { return topLevelItemCount (); }
     int indexOf (const UiTreeItem* item) const;
 
+    // Past its neighbour in front (-1) or behind (1). False where there is none.
+    bool moveRow (const UiTreeItem& row, int step);
+
     // Boxes in front of the first column.
     void setCheckable (bool on);
     void setChecked (UiTreeItem& item, bool on);

@@ -15,12 +15,13 @@
 #include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 #include "settings/CwReg.h"
+#include "ui/controls/CuCellText.h"
+#include "ui/controls/CuContextMenu.h"
 #include "ui/controls/CuTreeListState.h"
 #include "ui/controls/CuTreeMarks.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/windows/CuClipboard.h"
 
-#include <QContextMenuEvent>
 #include <QGuiApplication>
 #include <QHeaderView>
 
@@ -32,12 +33,6 @@ constexpr int noImage = -1, openFolder = 1, closedFolder = 2;
 constexpr int gap = 5, columnWidth = 100, firstWidth = 200, narrowestTree = 100, narrowestList = 200,
               dragBarId = 2181;
 constexpr char dragEntry[] = "DragPosition";
-constexpr QPoint menuCorner (8, 8); // of a menu that a key has opened
-
-std::string textOf (CwSValue value)
-{
-    return CwSValue::ConvertToType (0, value, CwSType::String) ? std::string (value.GetString ()) : std::string ();
-}
 }
 
 CmScriptExplorerCtrl::MyDragBar::MyDragBar (CmScriptExplorerCtrl& owner)
@@ -178,9 +173,10 @@ void CmScriptExplorerCtrl::ReadColumns (const CwSTable* columns)
     for (std::int64_t i = 0; columns && i < columns->GetRowCount (); ++i)
     {
         const std::span<const CwSValue> cells = columns->Row (i);
-        const std::int64_t type = CuStrToSInt64 (textOf (cells[2]));
+        const std::int64_t type = CuStrToSInt64 (CuCellText (cells[2]));
         const bool isPlain = type > 0 && IsTypeCodeOrVoid (type) && !IsRefTypeCode (CwSType (type));
-        columns_.push_back ({textOf (cells[0]), textOf (cells[1]), isPlain ? CwSType (type) : CwSType::String});
+        columns_.push_back (
+            {CuCellText (cells[0]), CuCellText (cells[1]), isPlain ? CwSType (type) : CwSType::String});
         titles.push_back (columns_.back ().title);
     }
     if (!HasColumns ())
@@ -438,25 +434,16 @@ bool CmScriptExplorerCtrl::keyBefore (QWidget* control, const QKeyEvent& key)
 
 void CmScriptExplorerCtrl::contextMenuEvent (QContextMenuEvent* event)
 {
-    const bool isMouse = event->reason () == QContextMenuEvent::Mouse;
-    const auto isMeant = [&] (const UiTree* view)
-    {
-        return view->isVisible () &&
-               (isMouse ? view->geometry ().contains (event->pos ()) : window ()->focusWidget () == view);
-    };
-    UiTree* const view = isMeant (tree_.get ()) ? tree_.get () : isMeant (list_.get ()) ? list_.get () : nullptr;
-    if (!view)
-        return event->ignore ();
-    if (isMouse)
-        view->setCurrentItem (view->hit (view->viewport ()->mapFrom (this, event->pos ())).item);
-    UiMenu menu (this);
-    if (view == tree_.get ())
-        FillTreeMenu (menu);
-    else
-        FillListMenu (menu);
-    menu.tidy ();
-    if (!menu.isEmpty ())
-        RunCommand (menu.track (isMouse ? event->globalPos () : view->viewport ()->mapToGlobal (menuCorner)));
+    CuStuff::ShowContextMenu (
+        *this, *event, {tree_.get (), list_.get ()},
+        [this] (const UiTree& view, UiMenu& menu)
+        {
+            if (&view == tree_.get ())
+                FillTreeMenu (menu);
+            else
+                FillListMenu (menu);
+        },
+        [this] (int command) { RunCommand (command); });
 }
 
 void CmScriptExplorerCtrl::FillTreeMenu (UiMenu& menu)

@@ -8,6 +8,7 @@
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
+#include "ui/controls/CuCellText.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/windows/CuWindowState.h"
 
@@ -26,13 +27,6 @@ CmActionPane::Button buttonFor (std::uint64_t options)
     return options & (Table::NoMenuButton | Table::OwnMenu) ? CmActionPane::Button::None
            : options & Table::CompactButton                 ? CmActionPane::Button::Compact
                                                             : CmActionPane::Button::Text;
-}
-
-// Nothing for what has no text.
-std::string textOf (const CwSValue& value)
-{
-    CwSValue text = value;
-    return CwSValue::ConvertToType (0, text, CwSType::String) ? std::string (text.GetString ()) : std::string ();
 }
 
 void name (CmIconButton& button, const CuText& text)
@@ -222,7 +216,7 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
         auto row = std::make_unique<Row> ();
         row->cells.resize (columnCount_);
         for (int column = 0; column < columnCount_; ++column)
-            SetCell (*row, column, textOf (table.Row (i)[column]));
+            SetCell (*row, column, CuCellText (table.Row (i)[column]));
         if (HasMarks ())
             row->mark =
                 IsColumn (definition_.checkColumn) && row->cells[definition_.checkColumn].internal == "1" ? 2 : 1;
@@ -364,16 +358,8 @@ void CmScriptTableInputCtrl::MoveRow (int step)
     Row* const row = SelectedRow ();
     if (!Has (MoveButtons) || !row)
         return;
-    const int place = list_->indexOf (row);
-    if (const int target = place + step; target >= 0 && target < list_->count ())
-    {
-        std::vector<UiTreeItem*> rows (list_->count ());
-        for (int i = 0; i < list_->count (); ++i)
-            rows[i] = &RowAt (i);
-        std::swap (rows[place], rows[target]);
-        list_->setChildOrder (nullptr, rows);
+    if (list_->moveRow (*row, step))
         Select (*row);
-    }
     OnContentChanged ();
 }
 

@@ -10,12 +10,12 @@
 #include "platform/ui/text.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSTable.h"
+#include "ui/controls/CuCellText.h"
+#include "ui/controls/CuContextMenu.h"
 #include "ui/controls/CuTreeListState.h"
 #include "ui/controls/CuTreeMarks.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/messages/CwMsgBox.h"
-
-#include <QContextMenuEvent>
 
 #include <algorithm>
 #include <array>
@@ -25,14 +25,6 @@ namespace
 {
 constexpr int noImage = -1, blankImage = 0, openFolder = 1, closedFolder = 2;
 constexpr int gap = 5, buttonGap = 2, buttonGroupGap = 10;
-constexpr QPoint menuCorner (8, 8); // of a menu that a key has opened
-
-std::string textOf (const CwSValue& value)
-{
-    CwSValue text = value;
-    return CwSValue::ConvertToType (0, text, CwSType::String) ? std::string (text.GetString ()) : std::string ();
-}
-
 }
 
 CmScriptTreeCtrl::CmScriptTreeCtrl (QWidget* parent, Mode mode, CuNameValueList texts, std::string textPresets)
@@ -164,11 +156,11 @@ void CmScriptTreeCtrl::Insert (const CwSTable& catalogue)
         const std::span<const CwSValue> cells = catalogue.Row (row);
         auto object = std::make_unique<Object> ();
         object->number = static_cast<int> (row) + 1;
-        object->category = textOf (cells[0]);
-        object->name = textOf (cells[1]);
-        object->description = textOf (cells[2]);
-        object->image =
-            AddSpecIconToImageList (icons_, textOf (cells[3]), HasBoxes () ? noImage : blankImage, {tree_->images});
+        object->category = CuCellText (cells[0]);
+        object->name = CuCellText (cells[1]);
+        object->description = CuCellText (cells[2]);
+        object->image = AddSpecIconToImageList (icons_, CuCellText (cells[3]), HasBoxes () ? noImage : blankImage,
+                                                {tree_->images});
         object->mark = HasBoxes () ? Unchecked : NoMark;
         object->setText (object->name);
         const bool isAtTop = object->category.find_first_not_of ('\\') == std::string::npos;
@@ -217,7 +209,7 @@ void CmScriptTreeCtrl::SetValues (const CwSList* values)
         std::vector<std::int64_t> numbers;
         if (values)
             for (const CwSValue& value : values->Values ())
-                numbers.push_back (CuStrToSInt64 (textOf (value)));
+                numbers.push_back (CuStrToSInt64 (CuCellText (value)));
         const std::unordered_set<std::int64_t> wanted (numbers.begin (), numbers.end ());
         UiTreeItem* found = nullptr;
         for (Object* const object : ObjectsBelow (nullptr))
@@ -355,22 +347,16 @@ void CmScriptTreeCtrl::RunCommand (int command)
 
 void CmScriptTreeCtrl::contextMenuEvent (QContextMenuEvent* event)
 {
-    const bool isMouse = event->reason () == QContextMenuEvent::Mouse;
-    const auto isMeant = [&] (const UiTree* view)
-    { return view && (isMouse ? view->geometry ().contains (event->pos ()) : window ()->focusWidget () == view); };
-    UiTree* const view = isMeant (tree_.get ()) ? tree_.get () : isMeant (list_.get ()) ? list_.get () : nullptr;
-    if (!view)
-        return event->ignore ();
-    if (isMouse)
-        view->setCurrentItem (view->hit (view->viewport ()->mapFrom (this, event->pos ())).item);
-    UiMenu menu (this);
-    if (view == tree_.get ())
-        FillTreeMenu (menu);
-    else
-        FillListMenu (menu);
-    menu.tidy ();
-    if (!menu.isEmpty ())
-        RunCommand (menu.track (isMouse ? event->globalPos () : view->viewport ()->mapToGlobal (menuCorner)));
+    CuStuff::ShowContextMenu (
+        *this, *event, {tree_.get (), list_.get ()},
+        [this] (const UiTree& view, UiMenu& menu)
+        {
+            if (&view == tree_.get ())
+                FillTreeMenu (menu);
+            else
+                FillListMenu (menu);
+        },
+        [this] (int command) { RunCommand (command); });
 }
 
 // ---- Places

@@ -272,16 +272,8 @@ void CmScriptTreeCtrl::MoveRow (int step)
     Row* const row = SelectedRow ();
     if (!row || !Has (SortByHand))
         return;
-    const int place = list_->indexOf (row);
-    if (const int target = place + step; target >= 0 && target < list_->count ())
-    {
-        std::vector<UiTreeItem*> rows (list_->count ());
-        for (int i = 0; i < list_->count (); ++i)
-            rows[i] = &RowAt (i);
-        std::swap (rows[place], rows[target]);
-        list_->setChildOrder (nullptr, rows);
+    if (list_->moveRow (*row, step))
         Select (*row);
-    }
     OnContentChanged ();
 }
 
