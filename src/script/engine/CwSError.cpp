@@ -26,27 +26,28 @@ private:
 
     void VisitExpr (CwSExpr& node) override
     {
-        isFound_ = isFound_ || (depth_ > 0 && &node == &wanted_);
+        isFound_ = isFound_ || (isSecret_ && &node == &wanted_);
         if (!isFound_)
             CwSWalkTree::VisitExpr (node);
     }
 
     void VisitFuncCall (CwSFuncCall& node) override
     {
+        if (node.receiver)
+            VisitVarAccess (*node.receiver);
+        VisitExpr (node.inFile);
+        const bool isAllSecret = isSecret_;
         for (std::size_t i = 0; i < node.arguments.size (); ++i)
-            if (node.arguments[i].expr && CwSIsSecret (node, i, find_))
-            {
-                ++depth_;
-                VisitExpr (*node.arguments[i].expr);
-                --depth_;
-            }
-        if (!isFound_)
-            CwSWalkTree::VisitFuncCall (node);
+        {
+            isSecret_ = isAllSecret || CwSIsSecret (node, i, find_);
+            VisitExpr (node.arguments[i].expr);
+        }
+        isSecret_ = isAllSecret;
     }
 
     const CwSObject& wanted_;
     const CwSFindFunction& find_;
-    int depth_ = 0;
+    bool isSecret_ = false; // the part that is being searched
     bool isFound_ = false;
 };
 }
