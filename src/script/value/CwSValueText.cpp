@@ -142,15 +142,15 @@ std::optional<std::int64_t> ParseIntegerValue (std::string_view text, int base)
 
 std::optional<double> ParseFloatValue (std::string_view text)
 {
+    std::size_t used = 0;
+    const std::optional<double> number = CuReadDouble (text, &used);
+    if (number && CuSkipWhite (text.substr (used)).empty ())
+        return number;
     // What a calculation beyond the largest number leaves is stored like any other result.
     for (const double unusual : {HUGE_VAL, -HUGE_VAL, std::numeric_limits<double>::quiet_NaN ()})
         if (CuTrim (text) == CuDoubleText (unusual))
             return unusual;
-    std::size_t used = 0;
-    const std::optional<double> number = CuReadDouble (text, &used);
-    if (!number || !CuSkipWhite (text.substr (used)).empty ())
-        return fail ({"Ungültiger Float-Wert \"[*]\"", "Invalid float value \"[*]\""}, text);
-    return number;
+    return fail ({"Ungültiger Float-Wert \"[*]\"", "Invalid float value \"[*]\""}, text);
 }
 
 std::optional<bool> ParseBoolValue (std::string_view text)
