@@ -24,9 +24,7 @@ bool Func_ImpersonateUser (CwSCall& call)
     if (!context.Release ())
         return false;
     if (given != part && given != full && given != remote)
-        return CuFail (14761,
-                       {"Ungültiger Wert für den Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
-                       "iMode", given);
+        return CwSFailParameter ("iMode", given);
     const auto mode = given == full   ? CwImp::Mode::Full
                       : given == part ? CwImp::Mode::ThreadOnly
                                       : CwImp::Mode::NetworkOnly;

@@ -128,9 +128,7 @@ bool Func_ShutDown (CwSCall& call)
     const auto kind = static_cast<platform::ShutDownKind> (flags & ~(force | forceIfHung));
     using enum platform::ShutDownKind;
     if (kind != LogOff && kind != ShutDown && kind != Restart && kind != PowerOff)
-        return CuFail (14761,
-                       {"Ungültiger Wert für den Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
-                       "iType", *type);
+        return CwSFailParameter ("iType", *type);
     return CuStuff::ShutDown (kind, flags & force         ? platform::ShutDownMode::Force
                                     : flags & forceIfHung ? platform::ShutDownMode::ForceIfHung
                                                           : platform::ShutDownMode::Normal);

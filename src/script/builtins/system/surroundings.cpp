@@ -110,10 +110,7 @@ bool Func_GetUserInfo (CwSCall& call)
     case 1: return call.Return (account.name);
     case 2: return call.Return (account.domain);
     case 3: return call.Return (account.sid);
-    default:
-        return CuFail (14761,
-                       {"Ungültiger Wert für den Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
-                       "iType", call.Integer (0));
+    default: return CwSFailParameter ("iType", call.Integer (0));
     }
 }
 

@@ -50,13 +50,6 @@ private:
     std::string bytes_;
     std::size_t at_ = 0;
 };
-
-bool failValue (const char* parameter, std::int64_t value)
-{
-    return CuFail (14761,
-                   {"Ungültiger Wert für den Parameter \"[*]\": [*]", "Invalid value for parameter \"[*]\": [*]"},
-                   parameter, value);
-}
 }
 
 bool Func_CreateGuid (CwSCall& call)
@@ -83,9 +76,9 @@ bool Func_CreatePassword (CwSCall& call)
     const std::int64_t mode = static_cast<std::int32_t> (call.Integer (0));
     const std::int64_t length = static_cast<std::int32_t> (call.Integer (1, 16));
     if (mode < Alpha || mode > All)
-        return failValue ("iMode", mode);
+        return CwSFailParameter ("iMode", mode);
     if (length < 0 || length > longest)
-        return failValue ("iLength", length);
+        return CwSFailParameter ("iLength", length);
     std::string special (call.Text (2).substr (0, 255));
     if (special.empty ())
         special = usualSpecialChars ();
