@@ -136,7 +136,8 @@ bool Func_Delete (CwSCall& call)
                hasFile = !isPattern && !hasDirectory && CuDrive::FileExists (path);
     if (path.empty () || (!isPattern && !hasDirectory && !hasFile && !(*flags & optional)))
         return CuFail (14661, {"Die Datei \"[*]\" wurde nicht gefunden.", "Couldn't find file \"[*]\"."}, path);
-    if (hasDirectory && !isLink (path) && isRoot (path))
+    const bool isLinked = hasDirectory && isLink (path);
+    if (hasDirectory && !isLinked && isRoot (path))
         return CuFail (14661,
                        {"\"[*]\" ist ein ganzes Laufwerk und wird nicht gelöscht.",
                         "\"[*]\" is a whole drive and is not deleted."},
@@ -145,7 +146,7 @@ bool Func_Delete (CwSCall& call)
         return true;
 
     const bool isSimple = *flags & simple || !CwSIsLocalPath (path);
-    if (!isPattern && (isSimple || (hasDirectory && isLink (path))))
+    if (!isPattern && (isSimple || isLinked))
         return CuDrive::Delete (path);
     const auto tell = CwSProgress (call, *flags);
     Deletion deletion (tell, isSimple);
