@@ -1,6 +1,7 @@
 // What a script does with the user's desktop itself: its clipboard, its bell, its screen saver, and the keyboard and mouse
 // of the user.
 #include "base/CuFail.h"
+#include "base/CuStrBuf.h"
 #include "report/CuScreenPart.h"
 #include "script/builtins/common.h"
 
@@ -76,10 +77,9 @@ bool Func_GetScreenSaver (CwSCall& call)
 bool Func_GetClipboardText (CwSCall& call)
 {
     const CuScreenPart* const screen = call.checkOnly ? nullptr : CuScreenPart::Get ();
-    std::string text = screen ? screen->clipboardText ().value_or ("") : "";
-    for (std::size_t at = 0; (at = text.find ("\r\n", at)) != std::string::npos;)
-        text.erase (at, 1);
-    return call.Return (text);
+    CuStrVar text (screen ? screen->clipboardText ().value_or ("") : "");
+    text.ToLf ();
+    return call.Return (std::string (text.Peek ()));
 }
 
 bool Func_SetClipboardText (CwSCall& call)
