@@ -1,6 +1,7 @@
 // Registry files: made from the registry or from the values of a script, and carried out.
 #include "base/CuFail.h"
 #include "script/builtins/common.h"
+#include "script/builtins/files/Progress.h"
 #include "script/engine/CwScriptMappingCB.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSDynStruct.h"
@@ -17,8 +18,7 @@ enum StoreFlags : std::uint32_t
 {
     RegeditForm = 1,
     ReplaceKeys = 4,
-    ReplaceEntries = 8,
-    Silent = 0x80000000
+    ReplaceEntries = 8
 };
 
 unsigned lineFlags (std::int64_t flags)
@@ -32,26 +32,17 @@ CuNameValueList variablesOf (const CwSCall& call, std::size_t i)
     return call.Has (i) ? call[i].Get<CwSMap> ().ToNameValueList () : CuNameValueList ();
 }
 
-// Names the key that is being exported, where the script has a progress window open.
-CwReg::ShowProgress progressOf (const CwSCall& call, std::int64_t flags)
-{
-    CwScriptAdd& host = call.engine->Host ();
-    if (flags & Silent || !host.GetProgressWnd (1))
-        return {};
-    return [&host] (std::string_view key) { host.ProgressDlgText (std::nullopt, key, true); };
-}
-
 // Adds the lines that `write` makes to the script's list, all or none. One that is still empty becomes a registry file of
 // its own. Behind the flags, the call may bring variables.
 template <class Write>
-bool store (const CwSCall& call, std::size_t list, std::size_t flagsPlace, Write write)
+bool store (CwSCall& call, std::size_t list, std::size_t flagsPlace, Write write)
 {
     const auto flags = call.UInt32 (flagsPlace, RegeditForm);
     if (!flags || call.checkOnly)
         return flags.has_value ();
     const CuNameValueList variables = variablesOf (call, flagsPlace + 1);
     CwReg::Lines lines;
-    if (!write (lines, lineFlags (*flags), variables, progressOf (call, *flags)))
+    if (!write (lines, lineFlags (*flags), variables, CwSProgress (call, *flags)))
         return false;
     CwSList& texts = call[list].Get<CwSList> ();
     if (texts.GetCount () == 0)
