@@ -299,13 +299,14 @@ int spawn (pid_t& id, const std::string& program, SpawnRules& rules, char* const
 ErrorCode startError (int hostError, const std::string& hostProgram)
 {
     struct stat info;
-    const bool isPlainFile = stat (hostProgram.c_str (), &info) == 0 && S_ISREG (info.st_mode);
-    std::string start (4, '\0');
+    const bool mayRun = stat (hostProgram.c_str (), &info) != 0 || !S_ISREG (info.st_mode) || info.st_mode & 0111;
+    if (hostError != EACCES || mayRun)
+        return errorOf (hostError);
+    std::string start (4, '\0'); // not of a pipe, which would wait for somebody who writes
     std::ifstream (hostProgram).read (start.data (), 4);
     const bool isProgram = start.starts_with ("#!") || start.starts_with ("\x7F"
                                                                           "ELF");
-    return hostError == EACCES && isPlainFile && !isProgram && !(info.st_mode & 0111) ? error::badProgram
-                                                                                      : errorOf (hostError);
+    return isProgram ? errorOf (hostError) : error::badProgram;
 }
 }
 

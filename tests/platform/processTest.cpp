@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sys/stat.h>
 
 namespace
 {
@@ -77,6 +78,7 @@ TEST (Process, givesItsExitCode)
 TEST (Process, tellsWhatCannotBeStarted)
 {
     const std::filesystem::path file = std::filesystem::temp_directory_path () / "velantis-no-program";
+    std::filesystem::remove (file); // a killed run may have left its pipe
     std::ofstream (file) << "text";
     EXPECT_FALSE (Process::start (command (file.string ())));
     EXPECT_EQ (platform::lastError (), platform::error::badProgram);
@@ -85,6 +87,11 @@ TEST (Process, tellsWhatCannotBeStarted)
     std::filesystem::remove (file);
     EXPECT_FALSE (Process::start (command (file.string ())));
     EXPECT_EQ (platform::lastError (), platform::error::fileNotFound);
+
+    ASSERT_EQ (mkfifo (file.c_str (), 0600), 0); // nobody ever writes into it
+    EXPECT_FALSE (Process::start (command (file.string ())));
+    EXPECT_EQ (platform::lastError (), platform::error::accessDenied);
+    std::filesystem::remove (file);
 }
 
 // As a shell does with a text that does not say who shall run it.
