@@ -23,7 +23,7 @@ constexpr const char* turnsOfRoot = "/run/velantis.turns";
 bool isStillThere (int file, const std::string& path)
 {
     const auto opened = hostInfo (file), now = hostInfo (path, true);
-    return opened && now && opened->device == now->device && opened->inode == now->inode;
+    return opened && now && opened->isSameFile (*now);
 }
 }
 

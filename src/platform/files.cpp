@@ -363,6 +363,6 @@ bool isSameFile (std::string_view a, std::string_view b)
         return entry ? hostInfo (entry->host, true) : std::nullopt;
     };
     const auto first = follow (a), second = follow (b);
-    return first && second && first->device == second->device && first->inode == second->inode;
+    return first && second && first->isSameFile (*second);
 }
 }

@@ -25,6 +25,7 @@ struct HostInfo
     bool isLink () const noexcept;
     bool isFile () const noexcept;     // a plain one, no device or pipe
     bool isReadOnly () const noexcept; // nobody may write
+    bool isSameFile (const HostInfo& other) const noexcept { return device == other.device && inode == other.inode; }
 };
 
 timespec hostTime (FileTime time);

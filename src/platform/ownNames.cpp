@@ -29,7 +29,7 @@ std::string lastName (const std::string& path)
 bool isOneFile (const std::string& directory, const std::string& a, const std::string& b)
 {
     const auto first = hostInfo (directory + a, true), second = hostInfo (directory + b, true);
-    return first && second && first->device == second->device && first->inode == second->inode;
+    return first && second && first->isSameFile (*second);
 }
 }
 

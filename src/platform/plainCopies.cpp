@@ -78,7 +78,7 @@ bool PlainCopies::add (std::string_view name)
 bool PlainCopies::replace (const File& original, int old, const std::string& host)
 {
     const auto info = hostInfo (old);
-    const bool isSame = info && info->device == original.info.device && info->inode == original.info.inode;
+    const bool isSame = info && info->isSameFile (original.info);
     if (!info || isSame || !info->isFile () || info->links != 1 || info->isReadOnly ())
         return false;
     // Nobody else may use it before it belongs to whom it will.
