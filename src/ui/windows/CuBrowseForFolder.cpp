@@ -25,16 +25,13 @@
 
 namespace
 {
+using CuFileListing::Join;
+
 constexpr int folder = 0, openFolder = 1, drive = 2;
 
 bool isDrive (std::string_view path)
 {
     return path.size () <= 3 && path.size () >= 2 && path[1] == ':';
-}
-
-std::string join (std::string_view directory, std::string_view name)
-{
-    return CuFormat ("[*][*]", CuPathPiece {directory}, CuPathPiece {name});
 }
 
 bool isOnTheWay (std::string_view place, std::string_view target)
@@ -99,11 +96,11 @@ void Dialog::fill (UiTreeItem& item, const CuFileListing::Contents& contents)
     std::vector<std::string> names;
     for (const platform::FileInfo& entry : contents.entries)
         if (CuFileListing::IsDirectory (entry) &&
-            (!CuFileListing::IsHidden (entry) || isOnTheWay (join (pathOf (item), entry.name), way_)))
+            (!CuFileListing::IsHidden (entry) || isOnTheWay (Join (pathOf (item), entry.name), way_)))
             names.push_back (entry.name);
     std::ranges::sort (names, CuNameLess ());
     for (const std::string& name : names)
-        add (&item, name, join (pathOf (item), name), folder);
+        add (&item, name, Join (pathOf (item), name), folder);
     delete item.item (0);
 }
 
@@ -177,7 +174,7 @@ void Dialog::makeFolder ()
                 return CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, 0, 0);
             }
             if (isLoaded (*parent))
-                add (parent, contents.file, join (pathOf (*parent), contents.file), folder);
+                add (parent, contents.file, Join (pathOf (*parent), contents.file), folder);
             else
                 fill (*parent, contents);
             tree_->setOpen (*parent, true);

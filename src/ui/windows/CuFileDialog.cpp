@@ -38,6 +38,7 @@ namespace
 {
 using CuFileListing::Contents;
 using CuFileListing::IsDirectory;
+using CuFileListing::Join;
 using CuFileListing::Target;
 using CuStuff::FileChoice;
 using platform::FileInfo;
@@ -48,11 +49,6 @@ enum Column
     Changed,
     Size
 };
-
-std::string join (std::string_view directory, std::string_view name)
-{
-    return CuFormat ("[*][*]", CuPathPiece {directory}, CuPathPiece {name});
-}
 
 // Nothing above a drive or a share.
 std::string folderAbove (const std::string& directory)
@@ -509,7 +505,7 @@ void Dialog::accept ()
 {
     if (const auto selected = list_->selectedItems (); selected.size () == 1)
         if (const auto* const entry = dynamic_cast<const Entry*> (selected[0]); entry && IsDirectory (entry->file))
-            return open (join (directory_, entry->file.name));
+            return open (Join (directory_, entry->file.name));
 
     const std::string text = CuPath::FromHostForm (CuTrim (platform::fromQt (name_->text ())));
     if (CuHasWildcards (text) && text.find ('\\') == std::string::npos)

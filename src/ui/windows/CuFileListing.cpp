@@ -8,11 +8,6 @@
 
 namespace
 {
-std::string join (std::string_view directory, std::string_view name)
-{
-    return CuFormat ("[*][*]", CuPathPiece {directory}, CuPathPiece {name});
-}
-
 CuFileListing::Contents failed ()
 {
     return {.directory = {}, .entries = {}, .file = {}, .error = CuSysError ()};
@@ -27,6 +22,11 @@ std::string complete (const std::string& name, const CuFileListing::Naming& nami
         return path;
     return CuStuff::SetExtension (path, naming.extension, false);
 }
+}
+
+std::string CuFileListing::Join (std::string_view directory, std::string_view name)
+{
+    return CuFormat ("[*][*]", CuPathPiece {directory}, CuPathPiece {name});
 }
 
 CuFileListing::Contents CuFileListing::Read (const std::string& directory)
@@ -56,7 +56,7 @@ CuFileListing::Contents CuFileListing::ReadFirst (const std::string& path, const
 CuFileListing::Contents CuFileListing::MakeDirectory (const std::string& directory, const std::string& name)
 {
     std::string fresh = name;
-    for (int number = 2; !platform::createDirectory (join (directory, fresh)); ++number)
+    for (int number = 2; !platform::createDirectory (Join (directory, fresh)); ++number)
     {
         if (platform::lastError () != platform::error::alreadyExists)
             return failed ();
@@ -70,7 +70,7 @@ CuFileListing::Contents CuFileListing::MakeDirectory (const std::string& directo
 CuFileListing::Contents CuFileListing::Rename (const std::string& directory, const std::string& from,
                                                const std::string& to)
 {
-    const bool isDone = platform::moveFile (join (directory, from), join (directory, to));
+    const bool isDone = platform::moveFile (Join (directory, from), Join (directory, to));
     const CuSysError error;
     Contents contents = Read (directory);
     contents.file = isDone ? to : from;

@@ -52,6 +52,8 @@ struct Target
 };
 std::vector<Target> Find (const std::vector<std::string>& names, const Naming& naming);
 
+std::string Join (std::string_view directory, std::string_view name);
+
 inline bool IsDirectory (const platform::FileInfo& entry)
 {
     return entry.attributes & platform::attribute::directory;
