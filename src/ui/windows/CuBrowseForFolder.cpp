@@ -72,7 +72,7 @@ private:
     QPushButton* ok_ = nullptr;
     UiTreeItem* renamed_ = nullptr;
     std::string way_; // the directory to which the tree is being opened
-    CuDiskLook disk_;
+    CuDiskLook disk_ {*this};
 };
 
 bool isLoaded (const UiTreeItem& item)
@@ -253,13 +253,6 @@ void Dialog::prepare ()
                      rename (*std::exchange (renamed_, nullptr));
              });
     tree_->expanding = [this] (UiTreeItem& item, bool open) { return !open || load (item); };
-    disk_.waits = [this] (bool isWaiting)
-    {
-        if (isWaiting)
-            setCursor (Qt::BusyCursor);
-        else
-            unsetCursor ();
-    };
     tree_->selected = [this] (const UiTreeItem* item)
     { ok_->setEnabled (item && (!choice_.drivesOnly || isDrive (pathOf (*item)))); };
     make->setVisible (!choice_.drivesOnly);

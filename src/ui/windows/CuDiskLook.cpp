@@ -4,6 +4,8 @@
 #include "platform/guiThread.h"
 #include "platform/sync.h"
 
+#include <QWidget>
+
 #include <atomic>
 #include <system_error>
 #include <thread>
@@ -45,9 +47,8 @@ void CuDiskLook::Run (std::function<std::function<void ()> ()> look)
     }
     if (answer->isThere.wait (moment))
         return Tell ();
-    isTold_ = true;
-    if (waits)
-        waits (true);
+    isBusy_ = true;
+    window_.setCursor (Qt::BusyCursor);
 }
 
 void CuDiskLook::Tell ()
@@ -61,6 +62,6 @@ void CuDiskLook::Forget ()
 {
     if (const std::shared_ptr<Answer> answer = std::exchange (answer_, nullptr))
         answer->owner = nullptr;
-    if (std::exchange (isTold_, false) && waits)
-        waits (false);
+    if (std::exchange (isBusy_, false))
+        window_.unsetCursor ();
 }

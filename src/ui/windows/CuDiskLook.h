@@ -8,10 +8,13 @@
 #include <memory>
 #include <utility>
 
+class QWidget;
+
 class CuDiskLook
 {
 public:
-    CuDiskLook () = default;
+    // The window shows a busy cursor while an answer takes longer than a moment.
+    explicit CuDiskLook (QWidget& window) : window_ (window) {}
     ~CuDiskLook () { Forget (); }
     CuDiskLook (const CuDiskLook&) = delete;
     CuDiskLook& operator= (const CuDiskLook&) = delete;
@@ -27,15 +30,13 @@ public:
     void Forget ();
     bool IsWaiting () const noexcept { return answer_ != nullptr; }
 
-    // Told when the answer takes longer than a moment, and when nobody waits for it any more.
-    std::function<void (bool isWaiting)> waits;
-
 private:
     struct Answer;
 
     void Run (std::function<std::function<void ()> ()> look);
     void Tell ();
 
+    QWidget& window_;
     std::shared_ptr<Answer> answer_;
-    bool isTold_ = false;
+    bool isBusy_ = false; // the cursor
 };

@@ -157,7 +157,7 @@ private:
     std::string typedMasks_;        // instead of those of the chosen filter
     int sortColumn_ = Name;
     bool isDescending_ = false, showsHidden_ = has (FileChoice::ShowHidden);
-    CuDiskLook disk_;
+    CuDiskLook disk_ {*this};
 
     QComboBox* places_ = new QComboBox (this);
     UiReportList* list_ = new UiReportList (this);
@@ -281,13 +281,6 @@ void Dialog::addControls ()
                  typedMasks_.clear ();
                  fill ();
              });
-    disk_.waits = [this] (bool isWaiting)
-    {
-        if (isWaiting)
-            setCursor (Qt::BusyCursor);
-        else
-            unsetCursor ();
-    };
 }
 
 void Dialog::start ()

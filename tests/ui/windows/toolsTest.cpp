@@ -477,7 +477,8 @@ TEST (CuDiskLook, holdsNobodyUp)
     std::vector<int> found;
     const auto take = [&] (int result) { found.push_back (result); };
     {
-        CuDiskLook disk;
+        QWidget window;
+        CuDiskLook disk (window);
         disk.Start ([slow] { return slow (1); }, take);
         EXPECT_TRUE (disk.IsWaiting ());
         disk.Start ([] { return 2; }, take); // instead of the first
