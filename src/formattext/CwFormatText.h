@@ -102,9 +102,8 @@ public:
     // Plain text, with columns side by side. Nothing after a message where the width does not do.
     std::optional<std::string> ExportText (const Export& how) const;
 
-    // The height of the default font, and the width of its blank.
+    // The height of the default font.
     int LineHeight () const noexcept { return lineHeight_; }
-    int BlankWidth () const noexcept { return blankWidth_; }
 
 private:
     friend class CwFormatLayout;

@@ -256,20 +256,6 @@ bool File::letRun ()
     return info && (fchmod (handle_, (info->mode & 07777) | (info->mode & 0444) >> 2) == 0 || failHost ());
 }
 
-bool File::takePlaceOf (std::string_view path)
-{
-    const auto host = hostPath (path);
-    if (!host)
-        return false;
-    copyRights (*host, handle_);
-    auto info = hostInfo (handle_);
-    if (!info)
-        return failHost ();
-    info->mode |= 0200;
-    return (fchmod (handle_, info->mode & 07777) == 0 || failHost ()) &&
-           FileRecords ().write (*info, openPath (handle_), {}); // it is not hidden
-}
-
 std::optional<std::string> File::finalPath () const
 {
     std::array<char, PATH_MAX> host {};

@@ -148,10 +148,6 @@ public:
     // For a new file with a program in it: who may read it may run it.
     bool letRun ();
 
-    // For a new file that takes the place of another one: whoever could use that one can use this one. Its owner may
-    // write it. Only the administrator can give files away.
-    bool takePlaceOf (std::string_view path);
-
     // The path behind all links and assigned letters, "\\?\X:\..." or "\\?\UNC\...".
     std::optional<std::string> finalPath () const;
 
