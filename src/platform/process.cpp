@@ -9,6 +9,7 @@
 #include "platform/hostText.h"
 #include "platform/logon.h"
 #include "platform/names.h"
+#include "platform/output.h"
 #include "platform/signals.h"
 #include "platform/sync.h"
 
@@ -370,6 +371,7 @@ std::optional<Process> Process::start (const ProcessStart& what)
     if (!what.input.empty () && !(input.open () && input.fill (what.input)))
         return std::nullopt;
 
+    flushOutput (); // the new program may print next
     SpawnRules rules;
     if (!what.inheritStreams)
         for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})

@@ -7,11 +7,10 @@
 
 namespace CuStuff
 {
-// To the standard output, in the host's encoding. It is there at once: somebody may follow a long run in a file or a pipe,
-// and other programs may print next.
+// To the standard output, in the host's encoding: see platform/output.h.
 void PrintConsole (std::string_view text);
+void PrintConsoleLine (std::string_view line);
 
-// Why a part of that is missing, as on a full disk: the first failure. A reader who has gone misses nothing, nor does
-// somebody who started the program without an output.
-platform::ErrorCode PrintFailure () noexcept;
+// Why a part of that is missing, as on a full disk.
+platform::ErrorCode PrintFailure ();
 }

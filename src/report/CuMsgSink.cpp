@@ -2,6 +2,7 @@
 
 #include "base/CuStr.h"
 #include "platform/names.h"
+#include "platform/output.h"
 #include "report/CuConsole.h"
 #include "report/CuLogFiles.h"
 #include "settings/CuSettings.h"
@@ -57,6 +58,7 @@ Sink& sink ()
 void printError (std::string_view text)
 {
     const std::string hostText = platform::toHostText (text);
+    platform::flushOutput (); // both may go to the same place
     std::fwrite (hostText.data (), 1, hostText.size (), stderr);
 }
 

@@ -8,7 +8,7 @@
 bool Func_PrintLine (CwSCall& call)
 {
     if (!call.checkOnly && !call.engine->IsSilent ())
-        CuStuff::PrintConsole (std::string (call.Text (0)) + '\n');
+        CuStuff::PrintConsoleLine (call.Text (0));
     return true;
 }
 

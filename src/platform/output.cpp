@@ -1,0 +1,160 @@
+#include "platform/output.h"
+
+#include "platform/signals.h"
+
+#include <poll.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <climits>
+#include <condition_variable>
+#include <cstdlib>
+#include <mutex>
+#include <string>
+#include <system_error>
+#include <thread>
+
+namespace platform
+{
+namespace
+{
+// Up to this length the host keeps a text in one piece, so that what other programs print never stands within a line.
+constexpr std::size_t room = PIPE_BUF;
+constexpr auto longestWait = std::chrono::milliseconds (5);
+
+class Output;
+Output& output ();
+
+class Output
+{
+public:
+    Output () { waiting_.reserve (room); } // all that it ever takes: see reports of missing memory
+
+    void print (std::string_view text)
+    {
+        const std::lock_guard lock (mutex_);
+        if (waiting_.size () + text.size () > room)
+            passOn ();
+        if (text.size () > room || (waiting_.empty () && !mayWait ()))
+            return write (text);
+        waiting_ += text;
+    }
+
+    ErrorCode flush ()
+    {
+        const std::lock_guard lock (mutex_);
+        passOn ();
+        return failure_;
+    }
+
+    // What comes now has nobody to pass it on later.
+    void end ()
+    {
+        const std::lock_guard lock (mutex_);
+        hasEnded_ = true;
+        passOn ();
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    bool mayWait ()
+    {
+        if (hasEnded_ || Clock::now () - written_ > longestWait || !hasThread ())
+            return false;
+        hasMore_.notify_one ();
+        return true;
+    }
+
+    // Programs that print little get along without.
+    bool hasThread ()
+    {
+        try
+        {
+            if (!thread_.joinable ())
+            {
+                thread_ = std::thread (&Output::passOnLater, this);
+                std::atexit ([] { output ().end (); });
+            }
+            return true;
+        }
+        catch (const std::system_error&)
+        {
+            return false;
+        }
+    }
+
+    void passOnLater ()
+    {
+        std::unique_lock lock (mutex_);
+        while (true)
+        {
+            hasMore_.wait (lock, [this] { return !waiting_.empty (); });
+            lock.unlock ();
+            std::this_thread::sleep_for (longestWait);
+            lock.lock ();
+            pollfd output {STDOUT_FILENO, POLLOUT, 0};
+            if (poll (&output, 1, 0) != 0) // else a slow reader would hold up the whole program
+                passOn ();
+        }
+    }
+
+    void passOn ()
+    {
+        if (!waiting_.empty ())
+            write (waiting_);
+        waiting_.clear ();
+    }
+
+    void write (std::string_view text)
+    {
+        while (!text.empty ())
+        {
+            const ssize_t count = ::write (STDOUT_FILENO, text.data (), text.size ());
+            if (count < 0 && (errno != EINTR || stopRequest ().isSet ()))
+            {
+                noteFailure ();
+                break;
+            }
+            text.remove_prefix (static_cast<std::size_t> (std::max<ssize_t> (count, 0)));
+        }
+        written_ = Clock::now ();
+    }
+
+    void noteFailure ()
+    {
+        if (errno == EPIPE)
+            stopWithoutReader ();
+        else if (errno != EBADF && failure_ == error::none)
+            failure_ = errorOf (errno);
+    }
+
+    std::mutex mutex_;
+    std::condition_variable hasMore_;
+    std::thread thread_;
+    std::string waiting_;
+    Clock::time_point written_;
+    ErrorCode failure_ = error::none;
+    bool hasEnded_ = false;
+};
+
+// Lives until the very end, like the thread.
+Output& output ()
+{
+    static Output& only = *new Output;
+    return only;
+}
+}
+
+void printOutput (std::string_view text)
+{
+    output ().print (text);
+}
+
+ErrorCode flushOutput ()
+{
+    return output ().flush ();
+}
+}

@@ -1,0 +1,21 @@
+// The program's standard output.
+//
+// Somebody may follow a long run in a file or a pipe, so what is printed goes out at once. To hand a line over takes the
+// host longer than a script needs for the next one, though: lines that follow within a few milliseconds wait for each
+// other, no longer than that, and never past a point where somebody could miss them. That is when another program starts,
+// when an error is printed, and at the end.
+#pragma once
+
+#include "platform/error.h"
+
+#include <string_view>
+
+namespace platform
+{
+// In the host's encoding.
+void printOutput (std::string_view text);
+
+// Passes on what waits. Gives the reason why a part of the output is missing, as on a full disk: the first failure. A
+// reader who has gone misses nothing, nor does somebody who started the program without an output.
+ErrorCode flushOutput ();
+}
