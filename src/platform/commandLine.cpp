@@ -25,6 +25,11 @@ bool isBlank (char c)
     return blanks.find (c) != blanks.npos;
 }
 
+bool isDigit (char c)
+{
+    return c >= '0' && c <= '9';
+}
+
 // Reads one argument after the other, and tells where quotes hold a text together. Both readings of a command line
 // must agree on that: an operator between quotes is a plain character for the interpreter and for the program.
 class ArgumentReader
@@ -73,17 +78,8 @@ class ShellText
 public:
     void addArgument (std::string argument)
     {
-        arguments_.push_back (std::move (argument));
-        text_ += "\"${" + std::to_string (arguments_.size ()) + "}\" ";
-    }
-
-    void addFile (const std::string& name)
-    {
-        const std::string_view nothing = "nul";
-        const bool isNothing = std::equal (name.begin (), name.end (), nothing.begin (), nothing.end (),
-                                           [] (char a, char b) { return (a | 0x20) == b; });
-        const auto path = isNothing ? std::nullopt : hostPath (name);
-        addArgument (isNothing ? "Z:\\dev\\null" : path ? programPath (*path) : name);
+        arguments_.push_back (argument);
+        addValue (std::move (argument));
     }
 
     void addOperator (std::string_view text)
@@ -92,19 +88,51 @@ public:
         isPlain_ = false;
     }
 
-    // One program with its arguments needs no shell.
-    bool isPlain () const noexcept { return isPlain_; }
+    void redirect (Redirection how, const std::string& name = {})
+    {
+        using enum Redirection::Kind;
+        text_ += std::to_string (how.stream) + (how.kind == Reads ? "<" : how.kind == Appends ? ">>" : ">");
+        if (how.kind == Follows)
+            text_ += '&' + std::to_string (how.other) + ' ';
+        else
+            addValue (how.file = fileArgument (name));
+        redirections_.push_back (std::move (how));
+    }
 
+    // One program, with its files too, needs no shell.
+    bool isPlain () const noexcept { return isPlain_; }
     const std::vector<std::string>& arguments () const noexcept { return arguments_; }
+    const std::vector<Redirection>& redirections () const noexcept { return redirections_; }
+
     std::vector<std::string> shellArguments () &&
     {
-        arguments_.insert (arguments_.begin (), {"-c", text_, "sh"});
-        return std::move (arguments_);
+        values_.insert (values_.begin (), {"-c", text_, "sh"});
+        return std::move (values_);
     }
 
 private:
+    void addValue (std::string value)
+    {
+        values_.push_back (std::move (value));
+        text_ += "\"${" + std::to_string (values_.size ()) + "}\" ";
+    }
+
+    std::string fileArgument (const std::string& name)
+    {
+        const std::string_view nothing = "nul";
+        if (std::equal (name.begin (), name.end (), nothing.begin (), nothing.end (),
+                        [] (char a, char b) { return (a | 0x20) == b; }))
+            return "Z:\\dev\\null";
+        const auto path = hostPath (name);
+        std::error_code isGone;
+        if (path && std::filesystem::is_fifo (*path, isGone)) // to open one can take for ever
+            isPlain_ = false;
+        return path ? programPath (*path) : name;
+    }
+
     std::string text_;
-    std::vector<std::string> arguments_;
+    std::vector<std::string> values_, arguments_;
+    std::vector<Redirection> redirections_;
     bool isPlain_ = true;
 };
 
@@ -162,34 +190,35 @@ private:
     void readRedirection (char direction)
     {
         // "2>" names the stream, "file2>" does not.
-        std::string redirection;
+        Redirection how {.stream = direction == '<' ? 0 : 1};
         const std::size_t size = words_.size ();
-        if (size > 0 && words_[size - 1] >= '0' && words_[size - 1] <= '9' &&
-            (size == 1 || isBlank (words_[size - 2])))
+        if (size > 0 && isDigit (words_[size - 1]) && (size == 1 || isBlank (words_[size - 2])))
         {
-            redirection = words_.back ();
+            how.stream = words_.back () - '0';
             words_.pop_back ();
         }
         endWords ();
         reader_.skip ();
-        redirection += direction;
-        if (!reader_.atEnd () && direction == '>' && reader_.next () == '>')
+        how.kind = direction == '<' ? Redirection::Kind::Reads : Redirection::Kind::Writes;
+        if (direction == '>' && take ('>'))
+            how.kind = Redirection::Kind::Appends;
+        if (!take ('&'))
+            return shell_.redirect (how, readFileName ());
+        how.kind = Redirection::Kind::Follows;
+        if (!reader_.atEnd () && isDigit (reader_.next ()))
         {
-            redirection += '>';
+            how.other = reader_.next () - '0';
             reader_.skip ();
         }
-        if (!reader_.atEnd () && reader_.next () == '&')
-        {
+        shell_.redirect (how);
+    }
+
+    bool take (char wanted)
+    {
+        const bool isThere = !reader_.atEnd () && reader_.next () == wanted;
+        if (isThere)
             reader_.skip ();
-            const bool hasStream = !reader_.atEnd () && reader_.next () >= '0' && reader_.next () <= '9';
-            redirection += hasStream ? std::string ("&") + reader_.next () : "&1";
-            if (hasStream)
-                reader_.skip ();
-            shell_.addOperator (redirection + ' ');
-            return;
-        }
-        shell_.addOperator (redirection);
-        shell_.addFile (readFileName ());
+        return isThere;
     }
 
     std::string readFileName ()
@@ -259,8 +288,11 @@ std::optional<Process> startCommand (ProcessStart what, std::string_view paramet
         ProcessStart directly = what;
         directly.arguments = shell.arguments ();
         directly.arguments.erase (directly.arguments.begin ());
+        directly.redirections = shell.redirections ();
         auto process = Process::start (directly);
-        if (process || lastError () != error::badProgram || !isPlainScript (*program))
+        const bool isForShell = lastError () == error::badProgram && isPlainScript (*program);
+        if (process ||
+            (!isForShell && directly.redirections.empty ())) // it says more about a file that cannot be opened
             return process;
     }
     what.arguments = std::move (shell).shellArguments ();

@@ -269,6 +269,16 @@ public:
 
     void use (int source, int target) { posix_spawn_file_actions_adddup2 (&actions, source, target); }
     void useNothing (int target) { posix_spawn_file_actions_addopen (&actions, target, "/dev/null", O_RDWR, 0); }
+    void redirect (const Redirection& how)
+    {
+        using enum Redirection::Kind;
+        const int flags =
+            how.kind == Reads ? O_RDONLY : O_WRONLY | O_CREAT | (how.kind == Appends ? O_APPEND : O_TRUNC);
+        if (how.kind == Follows)
+            use (how.other, how.stream);
+        else
+            posix_spawn_file_actions_addopen (&actions, how.stream, hostArgument (how.file).c_str (), flags, 0666);
+    }
     void closeFrom (int first) { posix_spawn_file_actions_addclosefrom_np (&actions, first); }
 
     posix_spawn_file_actions_t actions;
@@ -384,6 +394,8 @@ std::optional<Process> Process::start (const ProcessStart& what)
     if (tellsExitCode)
         rules.use (toldExitCode.write.get (), exitCodeDescriptor);
     rules.closeFrom (exitCodeDescriptor + (tellsExitCode ? 1 : 0));
+    for (const Redirection& each : what.redirections)
+        rules.redirect (each);
 
     auto state = std::make_unique<State> ();
     state->mark = newMark ();

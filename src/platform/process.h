@@ -19,6 +19,23 @@ namespace platform
 using ProcessId = std::uint32_t;
 struct Logon;
 
+// A stream of a new program that does not stay as it is.
+struct Redirection
+{
+    enum class Kind
+    {
+        Reads,
+        Writes,
+        Appends,
+        Follows // another stream to where that leads now
+    };
+
+    int stream = 1;
+    Kind kind = Kind::Writes;
+    std::string file; // a path like those among the arguments
+    int other = 1;
+};
+
 struct ProcessStart
 {
     std::string program; // a path of the program's own kind
@@ -26,6 +43,8 @@ struct ProcessStart
     bool literalArguments = false; // paths in them stay as they are
     bool inheritStreams = true;    // else it reads nothing, and what it writes is lost
     bool captureOutput = false;    // standard output and errors together, for Process::output
+
+    std::vector<Redirection> redirections; // one after the other
 
     // All that it can read from its standard input, up to 4096 bytes.
     std::string input;
