@@ -44,8 +44,8 @@ bool CuFileIn::Open (std::string_view name)
     if (!size)
         return false;
     encoding_ = CuTextEncoding::Ansi;
-    hasSize_ = *size > 0;
-    left_ = hasSize_ ? *size : std::numeric_limits<std::uint64_t>::max ();
+    size_ = *size;
+    left_ = HasSize () ? *size : std::numeric_limits<std::uint64_t>::max ();
     hasFailed_ = !Fill (longestCharacter) || !DetectEncoding ();
     if (hasFailed_)
         encoding_ = CuTextEncoding::Default;
@@ -100,7 +100,7 @@ bool CuFileIn::LookAhead ()
     CuUnmarkedText text;
     text.Add (line_);
     text.Add (Available ());
-    while (!hasSize_ && left_ > 0)
+    while (!HasSize () && left_ > 0)
     {
         const std::size_t before = Available ().size ();
         if (!Fill (before + 1))
@@ -273,6 +273,12 @@ std::optional<char> CuFileIn::Fail ()
              "Error in line [2], column [3] of file \"[1]\":"},
             file_.Name (), lineNumber_, line_.size () + 1);
     return std::nullopt;
+}
+
+std::uint64_t CuFileIn::ExpectedLines () const noexcept
+{
+    const std::uint64_t left = HasSize () ? left_ + Available ().size () : 0, done = size_ - left;
+    return lineNumber_ + (done > 0 ? left * lineNumber_ / done : 0);
 }
 
 void CuFileIn::Consume (std::size_t count) noexcept

@@ -32,6 +32,7 @@ public:
 
     const std::string& Line () const noexcept { return line_; }
     std::uint64_t LineNumber () const noexcept { return lineNumber_; } // from 1
+    std::uint64_t ExpectedLines () const noexcept;                     // of the whole file, if it goes on like this
 
     // The part of the line that its reader has not consumed.
     std::string_view Current () const noexcept { return std::string_view (line_).substr (consumed_); }
@@ -44,6 +45,7 @@ public:
 private:
     bool Fill (std::size_t count);
     std::string_view Available () const noexcept { return std::string_view (buffer_).substr (position_); }
+    bool HasSize () const noexcept { return size_ > 0; }
     bool IsLast (std::size_t length) const noexcept { return left_ == 0 && Available ().size () == length; }
     bool IsWide () const noexcept
     {
@@ -66,8 +68,8 @@ private:
     CuFileB file_;
     std::string buffer_; // the next part of the file, read from `position_` on
     std::size_t position_ = 0;
-    std::uint64_t left_ = 0; // so much of the file is not in the buffer yet
-    bool hasSize_ = false;   // some files of the host do not know it, or can be read only once
+    std::uint64_t size_ = 0; // of the file; 0: some of the host do not know it, or can be read only once
+    std::uint64_t left_ = 0; // so much of it is not in the buffer yet
 
     std::string line_;
     std::size_t consumed_ = 0;

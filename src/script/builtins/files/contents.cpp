@@ -5,6 +5,7 @@
 #include "base/CuListText.h"
 #include "files/CuDrive.h"
 #include "files/CuFile.h"
+#include "files/CuFileIn.h"
 #include "files/CuFileOut.h"
 #include "files/CuFileTarget.h"
 #include "files/CuPath.h"
@@ -58,6 +59,63 @@ bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<c
     CuDrive::DeleteFile (*fresh);
     return false;
 }
+
+// Adds lines to a list. Empty ones at the end of the file are none.
+class LineList
+{
+public:
+    explicit LineList (CwSList& list) : list_ (list) {}
+
+    void Add (std::string_view line)
+    {
+        if (line.empty ())
+        {
+            ++empty_;
+            return;
+        }
+        for (; empty_ > 0; --empty_)
+            list_.AddPiece ({});
+        list_.AddPiece (line);
+    }
+
+private:
+    CwSList& list_;
+    std::size_t empty_ = 0;
+};
+
+bool readLines (std::string_view path, bool isLenient, CwSList& list)
+{
+    CuFileIn file;
+    file.SetLenient (isLenient);
+    LineList lines (list);
+    if (file.Open (path))
+        while (file.ReadLine ())
+        {
+            constexpr std::uint64_t many = 1000;
+            if (file.LineNumber () == many) // from here on, a list that grows would be moved again and again
+                list.Reserve (file.ExpectedLines ());
+            lines.Add (file.Line ());
+        }
+    if (file.HasFailed ())
+        list.Clear ();
+    return !file.HasFailed ();
+}
+
+// With the values in the places of their names, which may bring further lines.
+bool readLinesWith (const CuNameValueList& variables, std::string_view path, bool isLenient, CwSList& list)
+{
+    const auto text = CuFile::ReadAllLines (
+        path, {.lenient = isLenient, .open = "(*", .close = "*)", .variables = &variables, .spacing = true});
+    LineList lines (list);
+    std::string_view rest = text ? *text : std::string_view ();
+    while (!rest.empty ())
+    {
+        const std::size_t end = std::min (rest.find ('\n'), rest.size ());
+        lines.Add (rest.substr (0, end));
+        rest.remove_prefix (std::min (end + 1, rest.size ()));
+    }
+    return text.has_value ();
+}
 }
 
 bool Func_ReadBinaryFile (CwSCall& call)
@@ -95,28 +153,9 @@ bool Func_ReadTextFile (CwSCall& call)
     CwSList& list = call.result.Create<CwSMultiSz> ();
     if (!flags || call.checkOnly)
         return flags.has_value ();
-    CuFile::ReadOptions options {.lenient = (*flags & convertUnicode) != 0, .open = "(*", .close = "*)"};
-    CuNameValueList variables;
-    if (call.Has (2))
-    {
-        variables = call[2].Get<CwSMap> ().ToNameValueList ();
-        options.variables = &variables;
-        options.spacing = true;
-    }
-    const auto text = CuFile::ReadAllLines (path, options);
-    if (!text)
-        return false;
-    // Empty lines at the end are none.
-    std::string_view rest = *text;
-    rest = rest.substr (0, rest.find_last_not_of ('\n') + 1);
-    list.Reserve (rest.empty () ? 0 : static_cast<std::size_t> (std::ranges::count (rest, '\n')) + 1);
-    while (!rest.empty ())
-    {
-        const std::size_t end = std::min (rest.find ('\n'), rest.size ());
-        list.AddString (rest.substr (0, end));
-        rest.remove_prefix (std::min (end + 1, rest.size ()));
-    }
-    return true;
+    const bool isLenient = *flags & convertUnicode;
+    return call.Has (2) ? readLinesWith (call[2].Get<CwSMap> ().ToNameValueList (), path, isLenient, list)
+                        : readLines (path, isLenient, list);
 }
 
 bool Func_WriteTextFile (CwSCall& call)
