@@ -154,12 +154,12 @@ std::string realPath (const std::string& host)
 }
 
 // As the names are spelled on the disk, as far as they are there.
-static std::optional<std::string> spelledHostPath (std::string_view path)
+static std::optional<std::string> spelledHostPath (std::string_view path, bool isMissing)
 {
     auto exact = plainHostPath (path);
-    if (!exact || exists (*exact))
+    if (!exact || (!isMissing && exists (*exact)))
         return exact;
-    if (errno != ENOENT && errno != ENOTDIR)
+    if (!isMissing && errno != ENOENT && errno != ENOTDIR)
     {
         failHost ();
         return std::nullopt;
@@ -172,12 +172,13 @@ static std::optional<std::string> spelledHostPath (std::string_view path)
     while (known > 0 && !exists (exact->substr (0, known)));
 
     std::string host = exact->substr (0, known);
+    isMissing = true;
     for (std::size_t start = known + 1; start <= exact->size ();)
     {
         const std::size_t end = std::min (exact->find ('/', start), exact->size ());
         const std::string directory = host.empty () ? "/" : host;
         std::string name = exact->substr (start, end - start);
-        if (!exists (directory + '/' + name))
+        if (std::exchange (isMissing, false) || !exists (directory + '/' + name))
         {
             const bool isOwn = isOwnName (exact->substr (0, end));
             const NameMatch match = isOwn ? NameMatch::None : searchName (directory, name, name);
@@ -252,13 +253,23 @@ std::optional<std::string> plainHostPath (std::string_view path)
     return host && isTakenByTwin (*host) ? failPath (error::alreadyExists) : std::move (host);
 }
 
-std::optional<std::string> hostPath (std::string_view path)
+static std::optional<std::string> reachedHostPath (std::string_view path, bool isMissing)
 {
-    const auto host = spelledHostPath (path);
+    const auto host = spelledHostPath (path, isMissing);
     auto reached = host ? PinnedDirectory::reach (*host) : std::nullopt;
     if (host && !reached)
         failHost ();
     return reached;
+}
+
+std::optional<std::string> hostPath (std::string_view path)
+{
+    return reachedHostPath (path, false);
+}
+
+std::optional<std::string> otherHostPath (std::string_view path)
+{
+    return reachedHostPath (path, true);
 }
 
 std::string programPath (std::string_view hostPath)

@@ -24,6 +24,9 @@ std::string fullPath (std::string_view path);
 std::optional<std::string> exactHostPath (std::string_view path);
 std::optional<std::string> plainHostPath (std::string_view path);
 
+// As hostPath, for names that are not there as they are spelled.
+std::optional<std::string> otherHostPath (std::string_view path);
+
 // The program's path for a host path without links: as programPath, but under any letter or network path.
 std::string finalPathOf (const std::string& hostPath);
 
@@ -44,7 +47,7 @@ bool onHost (std::string_view path, Call call)
     const int reason = errno;
     if (reason != ENOENT && reason != ENOTDIR)
         return failHost ();
-    const auto found = hostPath (path);
+    const auto found = otherHostPath (path);
     if (!found)
         return false;
     return *found == *exact ? fail (errorOf (reason)) : call (*found) || failHost ();

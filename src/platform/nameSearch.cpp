@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ctime>
 #include <list>
 #include <memory>
 #include <mutex>
@@ -42,6 +43,40 @@ bool tellsChanges (const std::string& directory)
            std::find (local.begin (), local.end (), static_cast<unsigned long> (info.f_type)) != local.end ();
 }
 
+// The names in a directory.
+class Names
+{
+public:
+    // A change between the start of the notes and the first reading is told twice.
+    void add (std::string name)
+    {
+        std::string folded = foldHostName (name);
+        const auto [first, last] = names_.equal_range (folded);
+        if (std::none_of (first, last, [&] (const auto& entry) { return entry.second == name; }))
+            names_.emplace (std::move (folded), std::move (name));
+    }
+
+    void remove (std::string_view name)
+    {
+        const auto [first, last] = names_.equal_range (foldHostName (name));
+        const auto gone = std::find_if (first, last, [&] (const auto& entry) { return entry.second == name; });
+        if (gone != last)
+            names_.erase (gone);
+    }
+
+    NameMatch find (const std::string& folded, std::string& found) const
+    {
+        const auto [first, last] = names_.equal_range (folded);
+        if (first == last)
+            return NameMatch::None;
+        found = first->second;
+        return std::next (first) == last ? NameMatch::One : NameMatch::Several;
+    }
+
+private:
+    std::unordered_multimap<std::string, std::string> names_; // folded name, name
+};
+
 class DirectoryIndex
 {
 public:
@@ -53,7 +88,7 @@ public:
         const Directory open (valid_ ? opendir (directory.c_str ()) : nullptr);
         valid_ = open != nullptr;
         while (const dirent* const entry = valid_ ? readdir (open.get ()) : nullptr)
-            add (entry->d_name);
+            names_.add (entry->d_name);
     }
     ~DirectoryIndex ()
     {
@@ -76,47 +111,23 @@ public:
                 const auto* const event = reinterpret_cast<const inotify_event*> (buffer.data () + position);
                 position += static_cast<ssize_t> (sizeof (inotify_event) + event->len);
                 if (event->mask & (IN_CREATE | IN_MOVED_TO))
-                    add (event->name);
+                    names_.add (event->name);
                 else if (event->mask & (IN_DELETE | IN_MOVED_FROM))
-                    remove (event->name);
+                    names_.remove (event->name);
                 else
                     valid_ = false; // notes were lost, or the directory is gone
             }
         return valid_;
     }
 
-    NameMatch find (const std::string& folded, std::string& found) const
-    {
-        const auto [first, last] = names_.equal_range (folded);
-        if (first == last)
-            return NameMatch::None;
-        found = first->second;
-        return std::next (first) == last ? NameMatch::One : NameMatch::Several;
-    }
+    const Names& names () const { return names_; }
 
 private:
-    // A change between the start of the notes and the first reading is told twice.
-    void add (std::string name)
-    {
-        std::string folded = foldHostName (name);
-        const auto [first, last] = names_.equal_range (folded);
-        if (std::none_of (first, last, [&] (const auto& entry) { return entry.second == name; }))
-            names_.emplace (std::move (folded), std::move (name));
-    }
-
-    void remove (std::string_view name)
-    {
-        const auto [first, last] = names_.equal_range (foldHostName (name));
-        const auto gone = std::find_if (first, last, [&] (const auto& entry) { return entry.second == name; });
-        if (gone != last)
-            names_.erase (gone);
-    }
-
     dev_t device_;
     ino_t inode_;
     int notes_;
     bool valid_ = false;
-    std::unordered_multimap<std::string, std::string> names_; // folded name, name
+    Names names_;
 };
 
 std::mutex indexesLock;
@@ -135,7 +146,7 @@ std::optional<NameMatch> findIndexed (const struct stat& info, const std::string
         return std::nullopt;
     }
     indexes.splice (indexes.begin (), indexes, index);
-    return index->find (folded, found);
+    return index->names ().find (folded, found);
 }
 
 struct Reading
@@ -143,24 +154,39 @@ struct Reading
     dev_t device;
     ino_t inode;
     int entries; // read so far
+    std::optional<Names> names;
+    timespec changed; // since then they are the same
 };
 auto& readings = *new std::list<Reading>; // the latest first
 
-// A small directory is, too, when it is searched again and again.
-bool isWorthAnIndex (const struct stat& info, int entries)
+auto readingOf (const struct stat& info)
+{
+    return std::find_if (readings.begin (), readings.end (),
+                         [&] (const Reading& reading)
+                         { return reading.device == info.st_dev && reading.inode == info.st_ino; });
+}
+
+std::optional<NameMatch> findRead (const struct stat& info, const std::string& folded, std::string& found)
 {
     const std::lock_guard lock (indexesLock);
-    const auto known = std::find_if (readings.begin (), readings.end (),
-                                     [&] (const Reading& reading)
-                                     { return reading.device == info.st_dev && reading.inode == info.st_ino; });
-    if (known != readings.end ())
+    const auto known = readingOf (info);
+    const bool isSame = known != readings.end () && known->names && known->changed.tv_sec == info.st_ctim.tv_sec &&
+                        known->changed.tv_nsec == info.st_ctim.tv_nsec;
+    return isSame ? std::optional (known->names->find (folded, found)) : std::nullopt;
+}
+
+// A small directory is worth an index, too, when it is read again and again. Else its names are kept, if there are any.
+bool isWorthAnIndex (const struct stat& info, int entries, std::optional<Names> names)
+{
+    const std::lock_guard lock (indexesLock);
+    if (const auto known = readingOf (info); known != readings.end ())
     {
         entries += known->entries;
         readings.erase (known);
     }
     if (entries >= worthAnIndex)
         return true;
-    readings.push_front ({info.st_dev, info.st_ino, entries});
+    readings.push_front ({info.st_dev, info.st_ino, entries, std::move (names), info.st_ctim});
     if (readings.size () > readingsKept)
         readings.pop_back ();
     return false;
@@ -185,19 +211,21 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
         return NameMatch::None;
     if (const auto known = findIndexed (info, folded, found))
         return *known;
+    if (const auto known = findRead (info, folded, found))
+        return *known;
 
-    NameMatch match = NameMatch::None;
+    // Some volumes keep times in steps of two seconds: within them, a directory can change without showing it.
+    constexpr std::time_t longestStep = 2;
     const Directory open (opendir (directory.c_str ()));
+    const bool showsChanges =
+        open && info.st_ctim.tv_sec + longestStep < std::time (nullptr) && tellsChanges (directory);
     int entries = 0;
-    while (const dirent* const entry = open ? readdir (open.get ()) : nullptr)
-    {
-        ++entries;
-        if (foldHostName (entry->d_name) != folded)
-            continue;
-        match = match == NameMatch::None ? NameMatch::One : NameMatch::Several;
-        found = entry->d_name;
-    }
-    if (isWorthAnIndex (info, entries) && tellsChanges (directory))
+    Names names;
+    for (; const dirent* const entry = open ? readdir (open.get ()) : nullptr; ++entries)
+        names.add (entry->d_name);
+    const NameMatch match = names.find (folded, found);
+    if (isWorthAnIndex (info, entries, showsChanges ? std::optional (std::move (names)) : std::nullopt) &&
+        tellsChanges (directory))
         addIndex (directory, info);
     return match;
 }
