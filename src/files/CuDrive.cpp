@@ -6,6 +6,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/presence.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -14,14 +15,16 @@ namespace
 {
 constexpr std::string_view marker = ">64";
 
-std::optional<std::uint32_t> quietAttributes (std::string_view path)
+// Asks the host about a path, without messages. What cannot be a path is nothing.
+template <class Result>
+Result ask (Result question (std::string_view path), std::string_view path)
 {
     const CuMsgSuppress quiet;
     const auto full = CuHasWildcards (path) || path.empty () ? std::nullopt : CuPath::FullPath (path);
     if (!full)
-        return std::nullopt;
+        return {};
     const auto view = full->View ();
-    return platform::fileAttributes (full->text);
+    return question (full->text);
 }
 
 std::string withoutEnd (std::string_view path)
@@ -88,9 +91,8 @@ bool failLinkType (std::string_view path)
 
 bool CuDrive::FileExists (std::string_view path)
 {
-    const auto attributes =
-        path.ends_with ('\\') ? std::nullopt : quietAttributes (path); // that would be a directory
-    return attributes && !(*attributes & platform::attribute::directory);
+    const bool isDirectory = path.ends_with ('\\');
+    return !isDirectory && ask (platform::presenceOf, path) == platform::Presence::File;
 }
 
 bool CuDrive::DirExists (std::string_view path)
@@ -98,8 +100,7 @@ bool CuDrive::DirExists (std::string_view path)
     const bool isDrive = path.size () == 2 || (path.size () == 3 && path[2] == '\\');
     if (isDrive && path[1] == ':')
         return LogicalDriveExists (path[0]);
-    const auto attributes = quietAttributes (withoutEnd (path));
-    return attributes && *attributes & platform::attribute::directory;
+    return ask (platform::presenceOf, withoutEnd (path)) == platform::Presence::Directory;
 }
 
 bool CuDrive::LogicalDriveExists (char letter)
@@ -140,7 +141,7 @@ bool CuDrive::PrepareCreate (std::string_view path, bool createParent)
     if (createParent && !CreateParentDirectory (path))
         return false;
     constexpr std::uint32_t protectedMarks = platform::attribute::hidden | platform::attribute::system;
-    const auto attributes = quietAttributes (path);
+    const auto attributes = ask (platform::fileAttributes, path);
     if (!attributes || !(*attributes & protectedMarks))
         return true;
     const CuMsgSuppress quiet;

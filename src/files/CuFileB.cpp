@@ -92,8 +92,8 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
 
     if (!file_)
         return Fail (10301, row.failure, CuSysError ());
-    const bool hasEnd = args.mode == CuFileBOpenArgs::Append && file_.size () != 0; // a pipe has none
-    return !hasEnd || Seek (0, platform::Origin::End);
+    const bool goesToEnd = args.mode == CuFileBOpenArgs::Append && !args.shared; // the host knows where a log ends
+    return !goesToEnd || file_.size () == 0 || Seek (0, platform::Origin::End);  // a pipe has no end
 }
 
 bool CuFileB::Close ()

@@ -160,10 +160,10 @@ bool CuFileOut::DetectEncoding (std::uint64_t size)
     if (size == 1)
         return true;
     std::array<char, longestMark> start;
-    const auto length = file_.Seek (0)
+    const auto length = isSharedLog_ || file_.Seek (0) // which is read from its start, and written at its end
                             ? file_.Handle ().read (start.data (), std::min<std::uint64_t> (size, longestMark))
                             : std::nullopt;
-    if (!file_.Seek (0, platform::Origin::End))
+    if (!isSharedLog_ && !file_.Seek (0, platform::Origin::End))
         return false;
     if (!length) // a log to which everybody may add, but not see what others have added
     {

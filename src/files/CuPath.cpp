@@ -6,6 +6,7 @@
 #include "base/CuStr.h"
 #include "platform/files.h"
 #include "platform/names.h"
+#include "platform/presence.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -133,7 +134,7 @@ bool CuPathExists (std::string_view path)
     if (!full)
         return false;
     const auto view = full->View ();
-    return platform::fileAttributes (full->text).has_value ();
+    return platform::presenceOf (full->text) != platform::Presence::None;
 }
 
 bool CuPath::Take64Marker (std::string& path)

@@ -74,10 +74,15 @@ ErrorCode refusalToWrite (const HostInfo& info, const std::string& host, const O
 
 int openForWriting (std::string_view path, const OpenMode& mode)
 {
-    const auto host = hostPath (path);
+    auto host = exactHostPath (path);
+    auto before = host ? hostInfo (*host, true) : std::nullopt;
+    if (host && !before && errno == ENOENT)
+    {
+        host = otherHostPath (path);
+        before = host ? hostInfo (*host, true) : std::nullopt;
+    }
     if (!host)
         return -1;
-    const auto before = hostInfo (*host, true);
     const ErrorCode refusal = before ? refusalToWrite (*before, *host, mode) : error::none;
     if (refusal != error::none)
         return failOpen (refusal);

@@ -6,6 +6,7 @@
 #include "platform/hostPath.h"
 #include "platform/listing.h"
 #include "platform/names.h"
+#include "platform/presence.h"
 #include "platform/sharing.h"
 #include "platform/traps.h"
 
@@ -260,6 +261,15 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
 std::optional<std::vector<FileInfo>> listNames (std::string_view path)
 {
     return list (path, false);
+}
+
+Presence presenceOf (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return Presence::None;
+    const bool isDirectory = entry->info.isLink () ? leadsToDirectory (*entry) : entry->info.isDirectory ();
+    return isDirectory ? Presence::Directory : Presence::File;
 }
 
 std::optional<std::uint32_t> fileAttributes (std::string_view path)

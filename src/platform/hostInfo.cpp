@@ -75,17 +75,17 @@ bool writeSideRecord (const HostInfo& info, const FileRecord& record, bool isEmp
     return static_cast<bool> (file.flush ());
 }
 
+// Nothing where the volume keeps no attributes.
 std::optional<FileRecord> readAttribute (const std::string& path)
 {
     std::array<char, 64> text {};
-    if (getxattr (path.c_str (), attributeName, text.data (), text.size () - 1) <= 0)
-        return std::nullopt;
     FileRecord record;
+    if (getxattr (path.c_str (), attributeName, text.data (), text.size () - 1) <= 0)
+        return errno == ENOTSUP ? std::nullopt : std::optional (record);
     std::istringstream (text.data ()) >> record.marks >> record.created >> record.saved;
     return record;
 }
 
-// Nothing where the volume keeps no attributes.
 std::optional<bool> writeAttribute (const std::string& path, const FileRecord& record, bool isEmpty)
 {
     const std::string text =
@@ -153,10 +153,14 @@ std::optional<HostInfo> hostInfo (int handle)
     return askHost (handle, "", AT_EMPTY_PATH);
 }
 
-FileRecords::FileRecords ()
+bool FileRecords::areBeside () const
 {
-    const ProgramRights own;
-    areBeside_ = faccessat (AT_FDCWD, (homeDirectory () + "/attributes").c_str (), F_OK, AT_EACCESS) == 0;
+    if (!areBeside_)
+    {
+        const ProgramRights own;
+        areBeside_ = faccessat (AT_FDCWD, (homeDirectory () + "/attributes").c_str (), F_OK, AT_EACCESS) == 0;
+    }
+    return *areBeside_;
 }
 
 FileRecord FileRecords::read (const HostInfo& info, const std::string& path) const
@@ -164,7 +168,7 @@ FileRecord FileRecords::read (const HostInfo& info, const std::string& path) con
     if (info.isDirectory () || info.isFile ())
         if (const auto record = readAttribute (path))
             return *record;
-    return areBeside_ ? readSideRecord (info) : FileRecord {};
+    return areBeside () ? readSideRecord (info) : FileRecord {};
 }
 
 bool FileRecords::write (const HostInfo& info, const std::string& path, const FileRecord& record)
@@ -184,8 +188,9 @@ bool FileRecords::write (const HostInfo& info, const std::string& path, const Fi
     if (written)
         return *written;
 
-    areBeside_ = areBeside_ || !isEmpty;
-    return !areBeside_ || writeSideRecord (info, record, isEmpty) || failHost ();
+    if (!isEmpty)
+        areBeside_ = true;
+    return !areBeside () || writeSideRecord (info, record, isEmpty) || failHost ();
 }
 
 FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) const

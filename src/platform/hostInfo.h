@@ -54,8 +54,6 @@ struct FileRecord
 class FileRecords
 {
 public:
-    FileRecords ();
-
     FileRecord read (const HostInfo& info, const std::string& path) const;
     bool write (const HostInfo& info, const std::string& path, const FileRecord& record);
 
@@ -64,7 +62,8 @@ public:
     static FileInfo describe (const HostInfo& info, const std::string& path, const FileRecord& record);
 
 private:
-    bool areBeside_; // some are in the program's home
+    bool areBeside () const; // some are in the program's home
+    mutable std::optional<bool> areBeside_;
 };
 
 // Whether an open file has no attributes but that record: no list of rights, nothing of other programs.
