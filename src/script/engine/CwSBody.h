@@ -64,13 +64,16 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AtList) X (AtListIn) X (GetList) X (GetListIn) X (SetList) X (SetListIn) \
     X (AtArray) X (AtArrayIn) X (GetArray) X (GetArrayIn) X (SetArray) X (SetArrayIn) \
     X (AtMember) X (AtMemberIn) X (GetMember) X (GetMemberIn) X (SetMember) X (SetMemberIn) \
+    X (AtMapText) X (AtMapTextIn) X (GetMapText) X (GetMapTextIn) X (SetMapText) X (SetMapTextIn) \
+    X (AtMapNumber) X (AtMapNumberIn) X (GetMapNumber) X (GetMapNumberIn) X (SetMapNumber) X (SetMapNumberIn) \
     X (GetGrid) /* a number in an array of two dimensions that a local variable holds: a = variable [b, c] */ \
     /* the end of the way */ \
     X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
     X (AddAtI) X (AddAtIK) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
-    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (TypeAt) X (Find) X (Count) X (HasKey) X (ListAdd) \
+    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (TypeAt) X (Find) X (Count) X (ListAdd) \
+    X (HasKey) X (HasText) X (HasNumber) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (SetCallback) X (CheckCallback) \

@@ -180,7 +180,7 @@ CwSOp sixth (CwSOp op, int number) noexcept
 {
     return static_cast<CwSOp> (static_cast<int> (op) + number);
 }
-static_assert (static_cast<int> (CwSOp::SetMemberIn) - static_cast<int> (CwSOp::AtList) == 17);
+static_assert (static_cast<int> (CwSOp::SetMapNumberIn) - static_cast<int> (CwSOp::AtList) == 29);
 }
 
 // One of the commonest steps: `op` is the first of its six forms. Where the way begins at a variable, it begins there
@@ -202,7 +202,7 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
 {
     CwSInstruction* const last = Newest ();
     const int form = last ? static_cast<int> (last->op) - static_cast<int> (CwSOp::AtList) : -1;
-    if (form < 0 || last->op > CwSOp::SetMemberIn || form % 6 > 1)
+    if (form < 0 || last->op > CwSOp::SetMapNumberIn || form % 6 > 1)
     {
         Emit (op, number);
         return;
@@ -296,8 +296,14 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
         }
         if (code == CwSType::Map && count == 1 && IsSame (TypeOf (*element.indices[0]), container->GetKeyType ()))
         {
+            const CwSType type = container->GetKeyType ().Type ();
+            if (type == CwSType::Integer)
+            {
+                steps[i] = {CwSOp::AtMapNumber, AsNumber (Lower (*element.indices[0]))};
+                continue;
+            }
             const Value key = AsValue (Lower (*element.indices[0]));
-            steps[i] = {CwSOp::AtMap, key.place};
+            steps[i] = {type == CwSType::String ? CwSOp::AtMapText : CwSOp::AtMap, key.place};
             way.keys.push_back (key);
             continue;
         }
@@ -342,7 +348,7 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
         if (!element.indices.empty ())
         {
             CwSStep& index = step ();
-            if (steps[i].op == CwSOp::AtList || steps[i].op == CwSOp::AtArray)
+            if (steps[i].op >= CwSOp::AtList)
                 EmitStep (steps[i].op, index, steps[i].place);
             else
                 EmitP (steps[i].op, &index, steps[i].place, element.indices.size ());

@@ -455,9 +455,13 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         name != (isMap ? "HasKey" : "Add"))
         return std::nullopt;
     ReserveNumber ();
-    Value result = finish (isMap ? CwSOp::HasKey : CwSOp::ListAdd, AsValue (Lower (*argument)));
-    if (isMap)
-        result.type = CwSType::Bool;
+    if (!isMap)
+        return finish (CwSOp::ListAdd, AsValue (Lower (*argument)));
+    Value result = wanted.Type () == CwSType::Integer
+                       ? finish (CwSOp::HasNumber, {CwSType::Integer, AsNumber (Lower (*argument))})
+                       : finish (wanted.Type () == CwSType::String ? CwSOp::HasText : CwSOp::HasKey,
+                                 AsValue (Lower (*argument)));
+    result.type = CwSType::Bool;
     return result;
 }
 

@@ -148,8 +148,8 @@ CwSValue* CwSMachine::ReachIndex (CwSValue& base, const CwSStep& step, CwSValue*
         }
         bool hasFailed = false;
         CwSValue* value = map.Find (key, &hasFailed);
-        if (!value && !hasFailed && step.create && map.Set (key, CwSValue::Default (map.GetElementType ())))
-            value = map.Find (key, &hasFailed);
+        if (!value && !hasFailed && step.create)
+            value = &map.Add (std::move (key), CwSValue::Default (map.GetElementType ()));
         if (value)
             return value;
         if (hasFailed)

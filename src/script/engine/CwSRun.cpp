@@ -527,6 +527,10 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     STEP_TO (Array, at->Get<CwSArray> ().Find (wrap (bits (frame[pc->b].i) - 1)),
              ReachNumbers (*at, STEP (), frame + pc->b, 1))
     STEP_TO (Member, memberOf (*at, STEP ()), ReachMember (*at, STEP ()))
+    STEP_TO (MapText, at->Get<CwSMap> ().FindText (CWS_VALUE (pc->b).GetText ()),
+             ReachIndex (*at, STEP (), &CWS_VALUE (pc->b), 1))
+    STEP_TO (MapNumber, at->Get<CwSMap> ().FindInteger (frame[pc->b].i),
+             ReachNumbers (*at, STEP (), frame + pc->b, 1))
     CASE (GetGrid)
     {
         at = &CWS_VALUE (STEP ().variable);
@@ -684,6 +688,19 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         if (pc->c)
             CWS_VALUE (pc->b).~CwSValue ();
         frame[pc->a].i = isThere;
+        NEXT ();
+    }
+    CASE (HasText)
+    {
+        const bool isThere = at->Get<CwSMap> ().FindText (CWS_VALUE (pc->b).GetText ());
+        if (pc->c)
+            CWS_VALUE (pc->b).~CwSValue ();
+        frame[pc->a].i = isThere;
+        NEXT ();
+    }
+    CASE (HasNumber)
+    {
+        frame[pc->a].i = at->Get<CwSMap> ().FindInteger (frame[pc->b].i) != nullptr;
         NEXT ();
     }
     CASE (ListAdd) TRY (AddToList (at->Get<CwSList> (), CWS_VALUE (pc->b), pc->c, frame[pc->a].i));

@@ -41,12 +41,10 @@ bool hasHash (const CwSValue& key, bool withObjects) noexcept
     }
 }
 
-// Every bit counts: some keys differ in their highest ones only, as numbers read from big-endian data do.
+// The highest bits of the result depend on all of the number.
 std::uint32_t mix (std::uint64_t number) noexcept
 {
-    number ^= number >> 32;
-    number *= 0x9E3779B97F4A7C15;
-    return static_cast<std::uint32_t> (number ^ number >> 32);
+    return number * 0x9E3779B97F4A7C15 >> 32;
 }
 
 template <class Parts>
@@ -58,13 +56,19 @@ std::uint32_t mixAll (const Parts& parts) noexcept
     return static_cast<std::uint32_t> (hash);
 }
 
-// Nothing after a message: some objects cannot be compared.
-std::optional<bool> isSame (const CwSValue& a, const CwSValue& b)
+// Equal ones have the same bits.
+bool isNumber (CwSType type) noexcept
 {
-    if (a.GetEffectiveType () == CwSType::String)
-        return a.GetText ().Equals (b.GetText ());
-    const std::optional<int> order = a.Compare (b);
-    return order ? std::optional (*order == 0) : std::nullopt;
+    switch (type)
+    {
+    case CwSType::Integer:
+    case CwSType::Bool:
+    case CwSType::Date:
+    case CwSType::Time:
+    case CwSType::DateTime:
+    case CwSType::IpAddress: return true;
+    default: return false;
+    }
 }
 
 std::uint32_t hashOf (const CwSValue& key) noexcept
@@ -90,45 +94,63 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
 }
 }
 
-std::uint32_t CwSMap::FindText (const CwSText& key) const noexcept
+template <class IsWanted>
+CwSMap::Place CwSMap::Search (IsWanted isWanted) const
 {
-    const std::size_t mask = index_.size () - 1;
-    if (index_.empty ())
-    {
-        std::uint32_t place = SkipRemoved (first_);
-        while (place != none && !entries_[place].key.GetText ().Equals (key))
-            place = SkipRemoved (entries_[place].next);
-        return place;
-    }
-    const std::uint32_t hash = key.Hash ();
-    for (std::size_t i = hash & mask;; i = (i + 1) & mask)
-        if (const Slot slot = index_[i];
-            slot.place == none || (slot.hash == hash && entries_[slot.place].key.GetText ().Equals (key)))
-            return slot.place;
+    const Entry* const entries = Entries ();
+    for (Place place = 0, size = GetSize (); place < size; ++place)
+        if (!entries[place].IsGap () && isWanted (place))
+            return place;
+    return none;
 }
 
-std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
+CwSMap::Place CwSMap::SearchText (const CwSText& key) noexcept
 {
-    if (!index_.empty () && key.GetEffectiveType () == hashed_ && hasHash (key, buckets_ > 1))
+    const Entry* const entries = Entries ();
+    const auto isWanted = [&] (Place place) { return entries[place].key.GetText ().Equals (key); };
+    const Place found = index_.IsThere () ? index_.Find (key.Hash (), isWanted) : Search (isWanted);
+    if (found != none)
     {
-        const std::uint32_t hash = hashOf (key);
-        for (std::size_t i = hash & (index_.size () - 1);; i = (i + 1) & (index_.size () - 1))
+        lastFound_ = found;
+        lastText_ = &entries[found].key.GetText ();
+    }
+    return found;
+}
+
+CwSMap::Place CwSMap::SearchNumber (std::int64_t key) const noexcept
+{
+    const Entry* const entries = Entries ();
+    const auto isWanted = [&] (Place place) { return entries[place].key.GetInteger () == key; };
+    return index_.IsThere () ? index_.Find (mix (key), isWanted) : Search (isWanted);
+}
+
+CwSMap::Place CwSMap::FindPlace (const CwSValue& key, bool* failed)
+{
+    const Entry* const entries = Entries ();
+    if (const CwSType type = key.GetEffectiveType (); type == hashed_ && hasHash (key, buckets_ > 1))
+    {
+        if (type == CwSType::String)
+            return SearchText (key.GetText ());
+        if (isNumber (type))
+            return SearchNumber (key.GetInteger ());
+        if (index_.IsThere ())
         {
-            const Slot slot = index_[i];
-            if (slot.place == none)
-                return none;
-            if (slot.hash != hash)
-                continue;
-            const std::optional<bool> same = isSame (entries_[slot.place].key, key);
-            if (!same && failed)
+            bool hasFailed = false;
+            const Place found = index_.Find (hashOf (key),
+                                             [&] (Place place)
+                                             {
+                                                 const std::optional<int> order = entries[place].key.Compare (key);
+                                                 hasFailed = !order;
+                                                 return hasFailed || *order == 0;
+                                             });
+            if (hasFailed && failed)
                 *failed = true;
-            if (same.value_or (true))
-                return same ? slot.place : none;
+            return hasFailed ? none : found;
         }
     }
-    for (std::uint32_t place = SkipRemoved (first_); place != none; place = SkipRemoved (entries_[place].next))
+    for (Place place = first_; place != none; place = SkipGaps (place + step_))
     {
-        const std::optional<int> order = entries_[place].key.Compare (key);
+        const std::optional<int> order = entries[place].key.Compare (key);
         if (order && *order == 0)
             return place;
         if (!order)
@@ -141,112 +163,94 @@ std::uint32_t CwSMap::FindPlace (const CwSValue& key, bool* failed)
     return none;
 }
 
-void CwSMap::AddToIndex (std::uint32_t place) noexcept
-{
-    const std::uint32_t hash = hashOf (entries_[place].key);
-    std::size_t i = hash & (index_.size () - 1);
-    while (index_[i].place != none)
-        i = (i + 1) & (index_.size () - 1);
-    index_[i] = {hash, place};
-}
-
 void CwSMap::BuildIndex ()
 {
-    std::size_t size = 2 * indexedFrom;
-    while (size < 2 * entries_.size ())
-        size *= 2;
-    index_.assign (size, {0, none});
-    for (std::uint32_t place = SkipRemoved (first_); place != none; place = SkipRemoved (entries_[place].next))
-        AddToIndex (place);
+    index_.Clear ();
+    for (Place place = first_; place != none; place = SkipGaps (place + step_))
+    {
+        index_.MakeRoom ();
+        index_.Add (hashOf (Entries ()[place].key), place);
+    }
 }
 
-void CwSMap::Insert (CwSValue key, CwSValue value)
+CwSValue& CwSMap::Add (CwSValue key, CwSValue value)
 {
     // With ANY as key type, the first key decides: no search with another type gets past it.
-    if (const CwSType type = key.GetEffectiveType ();
-        (count_ == 0 && type != hashed_) || !hasHash (key, buckets_ > 1))
+    const bool isHashed = hasHash (key, buckets_ > 1);
+    if (const CwSType type = key.GetEffectiveType (); (count_ == 0 && type != hashed_) || !isHashed)
     {
-        hashed_ = hasHash (key, buckets_ > 1) ? type : CwSType::Void;
-        index_.clear ();
+        hashed_ = isHashed ? type : CwSType::Void;
+        index_.Clear ();
     }
+    if (index_.IsThere ())
+        index_.MakeRoom ();
 
-    std::uint32_t place = free_;
-    if (place != none)
-    {
-        free_ = entries_[place].next;
-        entries_[place] = {std::move (key), std::move (value), none, none, false};
-    }
-    else
-    {
-        place = static_cast<std::uint32_t> (entries_.size ());
-        entries_.push_back ({std::move (key), std::move (value), none, none, false});
-    }
-    Link (place, buckets_ > 1);
+    const Place place = GetSize ();
+    row_.Add (std::move (key));
+    row_.Add (std::move (value));
     ++count_;
-
-    if (!index_.empty () && 4 * entries_.size () <= 3 * index_.size ())
-        AddToIndex (place);
-    else if (entries_.size () >= indexedFrom && hashed_ != CwSType::Void)
+    if (first_ == none || step_ < 0)
+        first_ = place;
+    Entry& entry = Entries ()[place];
+    if (index_.IsThere ())
+        index_.Add (hashOf (entry.key), place);
+    else if (count_ >= indexedFrom && hashed_ != CwSType::Void)
         BuildIndex ();
+    return entry.value;
 }
 
-void CwSMap::Link (std::uint32_t place, bool atFront) noexcept
+// The entries that are left, and how they lie in the row from now on. A walk goes on behind the entry where it is; if that
+// one has been removed, behind the one before.
+void CwSMap::Arrange (std::span<const Place> places, Place step)
 {
-    Entry& entry = entries_[place];
-    entry.previous = atFront ? none : last_;
-    entry.next = atFront ? first_ : none;
-    (entry.previous == none ? first_ : entries_[entry.previous].next) = place;
-    (entry.next == none ? last_ : entries_[entry.next].previous) = place;
+    std::vector<Place> moved (GetSize (), none);
+    CwSValueRow row;
+    row.Reserve (2 * places.size ());
+    for (const Place place : places)
+    {
+        Entry& entry = Entries ()[place];
+        moved[place] = static_cast<Place> (row.size () / 2);
+        row.Add (std::move (entry.key));
+        row.Add (std::move (entry.value));
+    }
+    const auto newPlace = [&] (Place place) { return moved[place]; };
+    const Place start = step > 0 ? 0 : static_cast<Place> (places.size ()) - 1;
+    for (Walk* walk = walks_; walk; walk = walk->other_)
+    {
+        Place last = walk->next_ - step_;
+        while (std::cmp_less (last, moved.size ()) && last >= 0 && moved[last] == none)
+            last -= step_;
+        walk->next_ = std::cmp_less (last, moved.size ()) && last >= 0 ? moved[last] + step : start;
+    }
+    index_.Renumber (newPlace);
+    row_.Swap (row);
+    lastText_ = nullptr;
+    step_ = step;
+    first_ = places.empty () ? none : start;
 }
 
-void CwSMap::Unlink (std::uint32_t place) noexcept
+void CwSMap::RemovePlace (Place place)
 {
-    Entry& entry = entries_[place];
-    (entry.previous == none ? first_ : entries_[entry.previous].next) = entry.next;
-    (entry.next == none ? last_ : entries_[entry.next].previous) = entry.previous;
-    entry.next = std::exchange (free_, place);
-}
-
-void CwSMap::RemoveFromIndex (std::uint32_t place) noexcept
-{
-    if (index_.empty ())
-        return;
-    const std::size_t mask = index_.size () - 1;
-    std::size_t gap = hashOf (entries_[place].key) & mask;
-    while (index_[gap].place != place)
-        gap = (gap + 1) & mask;
-
-    // Whoever stands further from its own slot than the gap moves up, so that no search ends too early.
-    for (std::size_t i = (gap + 1) & mask; index_[i].place != none; i = (i + 1) & mask)
-        if (((i - index_[i].hash) & mask) >= ((i - gap) & mask))
-        {
-            index_[gap] = index_[i];
-            gap = i;
-        }
-    index_[gap] = {0, none};
-}
-
-void CwSMap::RemovePlace (std::uint32_t place) noexcept
-{
-    RemoveFromIndex (place);
-    Entry& entry = entries_[place];
-    entry.removed = true;
-    --count_;
-    if (walks_ == 0)
-        Unlink (place);
-    else
-        emptied_.push_back (place);
-    // What they free may look at this map, which is in order by now.
+    Entry& entry = Entries ()[place];
+    if (index_.IsThere ())
+        index_.Remove (hashOf (entry.key), place);
+    // What they free may look at this map, which is in order by then.
     const CwSValue key = std::move (entry.key), value = std::move (entry.value);
-}
+    if (place == lastFound_)
+        lastText_ = nullptr;
+    if (place == first_)
+        first_ = SkipGaps (place + step_);
+    --count_;
 
-void CwSMap::EndWalk () noexcept
-{
-    if (--walks_ != 0)
+    constexpr std::uint32_t few = 8;
+    if (std::cmp_less_equal (GetSize (), 2 * count_ + few))
         return;
-    for (const std::uint32_t place : emptied_)
-        Unlink (place);
-    emptied_.clear ();
+    std::vector<Place> left;
+    left.reserve (count_);
+    for (Place each = 0; each < GetSize (); ++each)
+        if (!Entries ()[each].IsGap ())
+            left.push_back (each);
+    Arrange (left, step_);
 }
 
 CwSValue* CwSMap::GetValueAddress (CwSValue key, bool& failed)
@@ -272,7 +276,7 @@ bool CwSMap::Set (CwSValue key, CwSValue value)
     if (CwSValue* const known = Find (key, &failed))
         *known = std::move (value);
     else if (!failed)
-        Insert (std::move (key), std::move (value));
+        Add (std::move (key), std::move (value));
     return !failed;
 }
 
@@ -291,7 +295,7 @@ bool CwSMap::Remove (CwSValue key, bool* removed)
     if (!CwSValue::ConvertToType (0, key, GetKeyType ()))
         return false;
     bool failed = false;
-    const std::uint32_t place = FindPlace (key, &failed);
+    const Place place = FindPlace (key, &failed);
     if (place == none)
         return !failed;
     RemovePlace (place);
@@ -302,17 +306,13 @@ bool CwSMap::Remove (CwSValue key, bool* removed)
 
 void CwSMap::Clear () noexcept
 {
-    if (walks_ != 0)
-    {
-        for (std::uint32_t place = SkipRemoved (first_); place != none; place = SkipRemoved (entries_[place].next))
-            RemovePlace (place);
-        return;
-    }
-    const std::vector<Entry> removed = std::move (entries_);
-    entries_.clear ();
-    index_.clear ();
-    first_ = last_ = free_ = none;
+    const CwSValueRow removed = std::move (row_);
+    index_.Clear ();
+    lastText_ = nullptr;
+    first_ = none;
     count_ = 0;
+    for (Walk* walk = walks_; walk; walk = walk->other_)
+        walk->next_ = step_ > 0 ? 0 : none;
 }
 
 bool CwSMap::AddMap (const CwSMap& other, AddMode mode)
@@ -326,16 +326,16 @@ bool CwSMap::AddMap (const CwSMap& other, AddMode mode)
             !CwSValue::ConvertToType (0, value, GetElementType ()))
             return false;
         bool failed = false;
-        const std::uint32_t place = FindPlace (key, &failed);
+        const Place place = FindPlace (key, &failed);
         if (failed)
             return false;
         if (place != none && mode == AddMode::Replace)
-            entries_[place].value = std::move (value);
+            *ValueAt (place) = std::move (value);
         if (place != none && mode != AddMode::ReplaceAtEnd)
             continue;
         if (place != none)
             RemovePlace (place);
-        Insert (std::move (key), std::move (value));
+        Add (std::move (key), std::move (value));
     }
     return true;
 }
@@ -366,11 +366,19 @@ bool CwSMap::FastAccess (std::int64_t buckets)
                         "kompatibel ist.",
                         "This function may only be called for maps whose key data type is compatible to String."});
     buckets_ = buckets > 1 ? buckets : 0;
+    if (const Place step = buckets_ ? -1 : 1; step != step_)
+    {
+        std::vector<Place> places;
+        for (Place place = GetSize () - 1; place >= 0; --place)
+            if (!Entries ()[place].IsGap ())
+                places.push_back (place);
+        Arrange (places, step);
+    }
     if (const CwSType type = count_ ? begin ()->key.GetEffectiveType () : CwSType::Void; isObject (type))
     {
         hashed_ = buckets_ ? type : CwSType::Void;
-        index_.clear ();
-        if (buckets_ && entries_.size () >= indexedFrom)
+        index_.Clear ();
+        if (buckets_ && count_ >= indexedFrom)
             BuildIndex ();
     }
     return true;
@@ -406,29 +414,33 @@ std::optional<std::string> CwSMap::PlainString (std::string_view equal, std::str
     return joined;
 }
 
-CwSMap::Walk::Walk (CwSMap& map) noexcept : map_ (&map)
+CwSMap::Walk::Walk (CwSMap& map) noexcept
+    : map_ (&map), other_ (std::exchange (map.walks_, this)), next_ (map.first_ == none ? map.GetSize () : map.first_)
 {
-    ++map.walks_;
 }
 
 CwSMap::Walk::~Walk ()
 {
-    map_->EndWalk ();
+    Walk** place = &map_->walks_;
+    while (*place != this)
+        place = &(*place)->other_;
+    *place = other_;
 }
 
 const CwSMap::Entry* CwSMap::Walk::Next () noexcept
 {
-    if (place_ != none || !begun_)
-        place_ = map_->SkipRemoved (begun_ ? map_->entries_[place_].next : map_->first_);
-    begun_ = true;
-    return place_ == none ? nullptr : &map_->entries_[place_];
+    const Place place = map_->SkipGaps (next_);
+    if (place == none)
+        return nullptr;
+    next_ = place + map_->step_;
+    return &map_->Entries ()[place];
 }
 
 void CwSMap::VisitValues (Visitor& visitor)
 {
-    for (std::uint32_t place = SkipRemoved (first_); place != none; place = SkipRemoved (entries_[place].next))
+    for (Place place = first_; place != none; place = SkipGaps (place + step_))
     {
-        visitor.Visit (entries_[place].key);
-        visitor.Visit (entries_[place].value);
+        visitor.Visit (Entries ()[place].key);
+        visitor.Visit (Entries ()[place].value);
     }
 }

@@ -1,20 +1,23 @@
 // MAP: keys with their values, in the order in which they came.
 //
-// Entries lie in one array and are linked in map order; from a few entries on, an index of their hashes finds the keys
-// whose order is that of equality. Others are compared one by one: objects, as they may change, unless the script asks
-// for FastAccess. For all other keys that is only felt in the order: those that come later then stand in front.
+// Entries lie in one row; from a few entries on, an index of their hashes finds the keys whose order is that of equality.
+// Others are compared one by one: objects, as they may change, unless the script asks for FastAccess. For all other keys
+// that is only felt in the order: those that come later then stand in front, and the row holds the map from its end.
 //
-// A walk through a map may meet changes: what is removed keeps its empty place until the last walk has ended.
+// A removed entry leaves a gap. When there are more gaps than entries, they are closed; walks that are under way go on
+// where they were.
 #pragma once
 
 #include "base/CuNamedList.h"
 #include "script/value/CwSContainer.h"
+#include "script/value/CwSMapIndex.h"
+#include "script/value/CwSValueRow.h"
 
 #include <cstdint>
 #include <iterator>
 #include <optional>
+#include <span>
 #include <string>
-#include <vector>
 
 class CwSMap : public CwSContainer
 {
@@ -24,8 +27,8 @@ public:
     struct Entry
     {
         CwSValue key, value;
-        std::uint32_t next, previous;
-        bool removed;
+
+        bool IsGap () const noexcept { return key.GetType () == CwSType::Void; }
     };
 
     // The type of the whole map: CwSTypeDesc::InitMap (CwSType::String, CwSType::Any).
@@ -37,13 +40,19 @@ public:
 
     // The value of a key that has the key type already: null without a message when there is none. `Get` and the
     // others convert the key first and tell a failure by the flag.
-    CwSValue* Find (const CwSValue& key, bool* failed = nullptr)
+    CwSValue* Find (const CwSValue& key, bool* failed = nullptr) { return ValueAt (FindPlace (key, failed)); }
+
+    // The same for a map with keys of just this type.
+    CwSValue* FindText (const CwSText& key) noexcept
     {
-        // Most keys are texts, and where the first one is a text, all are.
-        const bool isText = hashed_ == CwSType::String && key.Is (CwSType::String);
-        const std::uint32_t place = isText ? FindText (key.GetText ()) : FindPlace (key, failed);
-        return place == none ? nullptr : &entries_[place].value;
+        // Scripts look for a key more than once in a row: to see whether it is there, to read and to change its value.
+        return &key == lastText_ ? &Entries ()[lastFound_].value : ValueAt (SearchText (key));
     }
+    CwSValue* FindInteger (std::int64_t key) noexcept { return ValueAt (SearchNumber (key)); }
+
+    // For a key that is not there yet, both of the map's types.
+    CwSValue& Add (CwSValue key, CwSValue value);
+
     CwSValue* GetValueAddress (CwSValue key, bool& failed);
     CwSValue* GetString (std::string_view key);
 
@@ -74,17 +83,19 @@ public:
     // For loops that run no script code and change nothing: for (const CwSMap::Entry& entry : map)
     class Iterator
     {
+        using Place = CwSMapIndex::Place;
+
     public:
         using value_type = Entry;
         using difference_type = std::ptrdiff_t;
 
         Iterator () noexcept = default;
-        Iterator (const CwSMap* map, std::uint32_t place) noexcept : map_ (map), place_ (map->SkipRemoved (place)) {}
-        const Entry& operator* () const noexcept { return map_->entries_[place_]; }
-        const Entry* operator->() const noexcept { return &map_->entries_[place_]; }
+        Iterator (const CwSMap* map, Place place) noexcept : map_ (map), place_ (place) {}
+        const Entry& operator* () const noexcept { return map_->Entries ()[place_]; }
+        const Entry* operator->() const noexcept { return &**this; }
         Iterator& operator++ () noexcept
         {
-            place_ = map_->SkipRemoved (map_->entries_[place_].next);
+            place_ = map_->SkipGaps (place_ + map_->step_);
             return *this;
         }
         Iterator operator++ (int) noexcept
@@ -97,7 +108,7 @@ public:
 
     private:
         const CwSMap* map_ = nullptr;
-        std::uint32_t place_ = none;
+        Place place_ = none;
     };
     Iterator begin () const noexcept { return {this, first_}; }
     Iterator end () const noexcept { return {this, none}; }
@@ -114,46 +125,51 @@ public:
         const Entry* Next () noexcept; // null at the end
 
     private:
+        friend CwSMap;
         CwSRef<CwSMap> map_;
-        std::uint32_t place_ = none;
-        bool begun_ = false;
+        Walk* other_;             // through the same map
+        CwSMapIndex::Place next_; // where to look for the next entry
     };
 
     void VisitValues (Visitor& visitor) override;
 
 private:
-    static constexpr std::uint32_t none = 0xFFFFFFFF;
-    struct Slot
-    {
-        std::uint32_t hash, place;
-    };
+    using Place = CwSMapIndex::Place;
+    static constexpr Place none = CwSMapIndex::none;
 
-    std::uint32_t SkipRemoved (std::uint32_t place) const noexcept
+    Entry* Entries () const noexcept
     {
-        while (place != none && entries_[place].removed)
-            place = entries_[place].next;
-        return place;
+        static_assert (sizeof (Entry) == 2 * sizeof (CwSValue));
+        return reinterpret_cast<Entry*> (const_cast<CwSValue*> (row_.data ()));
     }
-    std::uint32_t FindPlace (const CwSValue& key, bool* failed);
-    std::uint32_t FindText (const CwSText& key) const noexcept;
-    void Insert (CwSValue key, CwSValue value);
-    void RemovePlace (std::uint32_t place) noexcept;
-    void Link (std::uint32_t place, bool atFront) noexcept;
-    void Unlink (std::uint32_t place) noexcept;
-    void EndWalk () noexcept;
+    Place GetSize () const noexcept { return static_cast<Place> (row_.size () / 2); } // with gaps
+    CwSValue* ValueAt (Place place) const noexcept { return place == none ? nullptr : &Entries ()[place].value; }
+    Place SkipGaps (Place place) const noexcept
+    {
+        const auto size = static_cast<std::uint32_t> (GetSize ());
+        while (static_cast<std::uint32_t> (place) < size && Entries ()[place].IsGap ())
+            place += step_;
+        return static_cast<std::uint32_t> (place) < size ? place : none;
+    }
+    template <class IsWanted>
+    Place Search (IsWanted isWanted) const;
+    Place SearchText (const CwSText& key) noexcept;
+    Place SearchNumber (std::int64_t key) const noexcept;
+    Place FindPlace (const CwSValue& key, bool* failed);
+    void RemovePlace (Place place);
+    void Arrange (std::span<const Place> places, Place step);
     void BuildIndex ();
-    void AddToIndex (std::uint32_t place) noexcept;
-    void RemoveFromIndex (std::uint32_t place) noexcept;
 
-    std::vector<Entry> entries_;
-    std::vector<Slot> index_;        // open addressing; empty while the map is small or its keys have no hash
-    CwSType hashed_ = CwSType::Void; // the type of the keys, where it has a hash
-    std::uint32_t first_ = none, last_ = none;
-    std::uint32_t free_ = none; // places to use again, linked by `next`
+    CwSValueRow row_; // key, value, key, value
+    CwSMapIndex index_;
+    const CwSText* lastText_ = nullptr; // the key that was found last, if it is a text
+    Place lastFound_ = none;
+    Place first_ = none;
+    Place step_ = 1; // from an entry to the next one in the map's order
     std::uint32_t count_ = 0;
-    std::uint32_t walks_ = 0;
-    std::vector<std::uint32_t> emptied_; // places to free when the last walk has ended
+    CwSType hashed_ = CwSType::Void; // the type of the keys, where it has a hash
     std::int64_t buckets_ = 0;
+    Walk* walks_ = nullptr;
 };
 
 // A map of texts to texts.

@@ -279,15 +279,13 @@ bool CwSMap::SortByValueLen (bool ascending)
                         "This operation can be performed only on containers with base data type [*]."},
                        GetTypeCodeName (CwSType::String));
 
-    std::vector<std::uint32_t> places;
+    std::vector<Place> places;
     places.reserve (count_);
-    for (std::uint32_t place = first_; place != none; place = entries_[place].next)
+    for (Place place = first_; place != none; place = SkipGaps (place + step_))
         places.push_back (place);
-    const auto before = [&] (std::uint32_t x, std::uint32_t y)
+    const auto before = [&] (Place x, Place y)
     {
-        const Entry &a = entries_[ascending ? x : y], &b = entries_[ascending ? y : x];
-        if (a.removed || b.removed)
-            return a.removed < b.removed;
+        const Entry &a = Entries ()[ascending ? x : y], &b = Entries ()[ascending ? y : x];
         const std::string_view aText = a.value.GetString (), bText = b.value.GetString ();
         if (aText.size () != bText.size ())
             return aText.size () < bText.size ();
@@ -297,8 +295,8 @@ bool CwSMap::SortByValueLen (bool ascending)
         return order && *order < 0;
     };
     CuStableSort (places.begin (), places.end (), before);
-    first_ = last_ = none;
-    for (const std::uint32_t place : places)
-        Link (place, false);
+    if (step_ < 0)
+        std::ranges::reverse (places);
+    Arrange (places, step_);
     return true;
 }

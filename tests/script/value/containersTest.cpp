@@ -203,6 +203,39 @@ TEST (Map, MayChangeWhileItIsWalked)
     EXPECT_EQ (textOf (value), "f|1");
 }
 
+// Most entries go during the walk, so that those left move together; new ones come all the time.
+TEST (Map, KeepsWalksWhereTheyAreWhenItCloses)
+{
+    for (const int buckets : {0, 100})
+    {
+        SCOPED_TRACE (buckets);
+        const CwSValue value = CwSValue::Default (typeOf ("MaII"));
+        CwSMap& map = value.Get<CwSMap> ();
+        EXPECT_TRUE (map.FastAccess (buckets));
+        for (int i = 0; i < 100; ++i)
+            EXPECT_TRUE (map.Set (CwSValue::Integer (i), one));
+        std::vector<std::int64_t> seen, expected;
+        CwSMap::Walk walk (map);
+        while (const CwSMap::Entry* const entry = walk.Next ())
+        {
+            const std::int64_t key = entry->key.GetInteger ();
+            seen.push_back (key);
+            if (key >= 100)
+                continue;
+            for (std::int64_t near = key - 4; near < key + 5; ++near)
+                EXPECT_TRUE (map.Remove (CwSValue::Integer (near)));
+            EXPECT_TRUE (map.Set (CwSValue::Integer (1000 + key), one));
+        }
+        for (int i = 0; i < 100; i += 5)
+            expected.push_back (buckets ? 99 - i : i);
+        for (int i = 0; i < 100 && !buckets; i += 5) // what comes in front is behind the walk
+            expected.push_back (1000 + i);
+        EXPECT_EQ (seen, expected);
+        EXPECT_EQ (map.GetCount (), 20);
+        EXPECT_EQ (map.begin ()->key.GetInteger (), buckets ? 1004 : 1000);
+    }
+}
+
 TEST (Array, ChecksItsIndexes)
 {
     const CwSValue value = CwSValue::Default (typeOf ("Ar3,4I"));
