@@ -47,11 +47,16 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddF) X (SubF) X (MulF) X (DivF) X (ModF) X (AddFK) X (SubFK) X (MulFK) X (DivFK) \
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
     X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
-    /* jumps; those that go back serve what is pending */ \
-    X (Jump) X (Loop) X (JumpTrue) X (JumpFalse) \
+    /* jumps */ \
+    X (Jump) X (JumpTrue) X (JumpFalse) \
     X (JumpLess) X (JumpLessEqual) X (JumpEqual) X (JumpNotEqual) \
     X (JumpLessK) X (JumpLessEqualK) X (JumpGreaterK) X (JumpGreaterEqualK) X (JumpEqualK) X (JumpNotEqualK) \
     X (JumpLessF) X (JumpLessEqualF) X (JumpLessFK) X (JumpLessEqualFK) X (JumpGreaterFK) X (JumpGreaterEqualFK) \
+    /* the same ones back to where a loop begins: they serve what is pending */ \
+    X (Loop) X (LoopTrue) X (LoopFalse) \
+    X (LoopLess) X (LoopLessEqual) X (LoopEqual) X (LoopNotEqual) \
+    X (LoopLessK) X (LoopLessEqualK) X (LoopGreaterK) X (LoopGreaterEqualK) X (LoopEqualK) X (LoopNotEqualK) \
+    X (LoopLessF) X (LoopLessEqualF) X (LoopLessFK) X (LoopLessEqualFK) X (LoopGreaterFK) X (LoopGreaterEqualFK) \
     X (JumpBool) X (JumpGiven) \
     X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \
     /* values: places of temporaries are written without a look at what is there, those of variables are not */ \

@@ -283,6 +283,8 @@ private:
     void LowerLoop (const CwSLoop& node);
     void LowerFor (const CwSFor& node);
     void LowerCount (const CwSFor& node, const Variable& variable);
+    bool IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const;
+    void Repeat (std::size_t from, std::size_t to);
     void LowerEach (const CwSFor& node, const Variable& variable);
     void LowerForCondition (const CwSFor& node, Label& end);
     void LowerTry (const CwSTry& node);

@@ -163,19 +163,25 @@ bool CwSLowerer::IsConstant (const CwSVarAccess& access)
     return FindConstant (access.elements[0].name) || (global && global->isConst);
 }
 
+// The condition stands at the end, wherever the script has it: one instruction tests it and goes back.
 void CwSLowerer::LowerLoop (const CwSLoop& node)
 {
-    Emit (CwSOp::Nop); // the statement's own: the loop does not come back to it
-    Label start, end;
+    Label start, test, end;
+    if (node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::UntilFirst)
+        EmitJump (CwSOp::Jump, test);
+    else
+        Emit (CwSOp::Nop); // the statement's own: the loop does not come back to it
     Bind (start);
     loops_.push_back ({false, &end, cleanups_.size ()});
-    const auto test = [&] (bool isWhile) { JumpOnStep (*node.body.condition, !isWhile, end, CwSProfiled::Loop); };
-    if (node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::UntilFirst)
-        test (node.type == CwSLoopKind::WhileFirst);
     Lower (node.body.statements);
-    if (node.type == CwSLoopKind::WhileLast || node.type == CwSLoopKind::UntilLast)
-        test (node.type == CwSLoopKind::WhileLast);
-    EmitJump (CwSOp::Loop, start);
+    Bind (test);
+    if (node.type == CwSLoopKind::Endless)
+        EmitJump (CwSOp::Jump, start);
+    else
+    {
+        const bool isWhile = node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::WhileLast;
+        JumpOnStep (*node.body.condition, isWhile, start, CwSProfiled::Loop);
+    }
     Bind (end);
     loops_.pop_back ();
 }
@@ -223,6 +229,42 @@ void CwSLowerer::LowerForCondition (const CwSFor& node, Label& end)
         JumpOn (*node.condition, !node.isWhile, end);
 }
 
+// Whether the code only calculates, and gives the same before and after the counter has gone on.
+bool CwSLowerer::IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const
+{
+    return std::all_of (body_->code.begin () + from, body_->code.begin () + to,
+                        [&] (const CwSInstruction& one)
+                        {
+                            switch (one.op)
+                            {
+                            case CwSOp::AddI:
+                            case CwSOp::SubI:
+                            case CwSOp::MulI: return one.b != counter && one.c != counter;
+                            case CwSOp::AddIK:
+                            case CwSOp::SubIK:
+                            case CwSOp::MulIK:
+                            case CwSOp::DivIK: return one.b != counter;
+                            case CwSOp::Length: return !one.c; // of a variable
+                            case CwSOp::AtPlace:
+                            case CwSOp::AtGlobal:
+                            case CwSOp::GetNumber:
+                            case CwSOp::Count:
+                            case CwSOp::LoadK: return true;
+                            default: return false;
+                            }
+                        });
+}
+
+void CwSLowerer::Repeat (std::size_t from, std::size_t to)
+{
+    for (std::size_t i = from; i < to; ++i)
+    {
+        const At at (*this, *body_->nodes[i]);
+        const CwSInstruction instruction = body_->code[i];
+        body_->code[Emit (instruction.op)] = instruction;
+    }
+}
+
 void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 {
     // A global variable is read and written around each test.
@@ -250,13 +292,10 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     store ();
     const CwSLit* const step = node.step ? SingleLiteral (*node.step) : nullptr;
     const bool isOne = !node.step || (step && step->type == CwSLitKind::Integer && step->integer == 1);
-    const CwSPlace stepPlace = isOne ? CwSNowhere : LastingNumber ();
+    const CwSPlace stepPlace = LastingNumber ();
     if (!isOne)
-    {
         Into (*node.step, CwSType::Integer, stepPlace);
-        top_ = mark;
-    }
-
+    top_ = mark;
     EndStep (started, CwSProfiled::ForStart);
 
     std::int32_t global = -1; // where the code gets at the variable
@@ -268,64 +307,61 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
         loops_.pop_back ();
         if (!node.declaration) // nobody sees the others afterwards
             body_->regions.push_back ({from, static_cast<std::int32_t> (body_->code.size ()), global,
-                                       CwSBody::RegionKind::Pass, counter, stepPlace});
+                                       CwSBody::RegionKind::Pass, counter, isOne ? CwSNowhere : stepPlace});
     };
 
-    // The end is read anew for each pass. Where it is a constant or a local variable, one instruction does it all.
-    const CwSLit* const last = SingleLiteral (*node.end);
-    const bool isConstant =
-        last && last->type == CwSLitKind::Integer && last->integer == std::int32_t (last->integer);
-    const Variable* const local = node.end->kind == CwSNodeKind::VarAccess &&
-                                          node.end->As<CwSVarAccess> ().elements.size () == 1 &&
-                                          node.end->As<CwSVarAccess> ().elements[0].indices.empty ()
-                                      ? FindLocal (node.end->As<CwSVarAccess> ().elements[0].name)
-                                      : nullptr;
-    const bool isLocal = local && local->type.Type () == CwSType::Integer;
-    const CwSPlace bound = isLocal ? local->place : CwSNowhere; // the body may declare more, and move them all
-    const bool isMeasured = started != CwSNowhere;
-    if (!variable.global && !node.condition && !isMeasured && (isLocal || (isConstant && isOne)))
+    // The end is read anew for each pass.
+    const CwSPlace lastPlace = ReserveNumber ();
+    Bind (test);
+    RestartStep (started);
+    const std::size_t from = body_->code.size ();
+    const Value last = Lower (*node.end, lastPlace);
+    const std::size_t to = body_->code.size ();
+    if (!variable.global && !node.condition && started == CwSNowhere && last.Is (CwSType::Integer) &&
+        IsRepeatable (from, to, counter))
     {
-        if (!isOne)
-            EmitJump (CwSOp::ForTest, end, counter, bound, 0, stepPlace);
-        else if (isConstant)
-            EmitJump (CwSOp::JumpGreaterK, end, counter, 0, static_cast<std::int32_t> (last->integer));
-        else
+        // Reading it once more and the step to the next pass are all that stands between two passes.
+        const std::int64_t number = last.literal ? last.literal->GetInteger () : 0;
+        const bool isSmall = last.literal && isOne && number == std::int32_t (number);
+        const CwSPlace bound = last.literal && !isSmall ? LastingNumber () : last.place;
+        if (last.literal && !isSmall)
+            EmitK (CwSOp::LoadK, number, bound);
+        if (isSmall)
+            EmitJump (CwSOp::JumpGreaterK, end, counter, 0, static_cast<std::int32_t> (number));
+        else if (isOne)
             EmitJump (CwSOp::JumpLess, end, bound, counter);
+        else
+            EmitJump (CwSOp::ForTest, end, counter, bound, 0, stepPlace);
+        top_ = mark;
         Bind (start);
         loop ();
-        if (!isOne)
-            EmitJump (CwSOp::ForNextStep, start, counter, bound, 0, stepPlace);
-        else if (isConstant)
-            EmitJump (CwSOp::ForNextK, start, counter, 0, static_cast<std::int32_t> (last->integer));
-        else
+        Repeat (from, to);
+        if (isSmall)
+            EmitJump (CwSOp::ForNextK, start, counter, 0, static_cast<std::int32_t> (number));
+        else if (isOne)
             EmitJump (CwSOp::ForNext, start, counter, bound);
+        else
+            EmitJump (CwSOp::ForNextStep, start, counter, bound, 0, stepPlace);
         Bind (end);
         return;
     }
 
-    const CwSPlace lastPlace = ReserveNumber ();
-    const CwSPlace stepOf = isOne ? ReserveNumber () : stepPlace;
-    Bind (test);
-    RestartStep (started);
-    Into (*node.end, CwSType::Integer, lastPlace);
+    Put (last, CwSType::Integer, lastPlace);
+    if (isOne)
+        EmitK (CwSOp::LoadK, 1, stepPlace);
     if (variable.global)
         global = static_cast<std::int32_t> (body_->code.size ());
     load ();
-    if (isOne)
-        EmitK (CwSOp::LoadK, 1, stepOf);
-    EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, stepOf);
+    EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, stepPlace);
     top_ = mark;
     LowerForCondition (node, end);
     EndStep (started, CwSProfiled::For);
     loop ();
     load ();
-    const CwSPlace again = isOne ? ReserveNumber () : stepPlace;
-    if (isOne)
-        EmitK (CwSOp::LoadK, 1, again);
     Label over;
-    EmitJump (CwSOp::ForStep, over, counter, again);
+    EmitJump (CwSOp::ForStep, over, counter, stepPlace);
     store ();
-    EmitJump (CwSOp::Loop, test);
+    EmitJump (CwSOp::Jump, test);
     Bind (over);
     Bind (end);
     top_ = mark;
@@ -396,7 +432,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     loops_.push_back ({true, &end, cleanups_.size ()});
     Lower (node.body);
     loops_.pop_back ();
-    EmitJump (CwSOp::Loop, start);
+    EmitJump (CwSOp::Jump, start);
     Bind (end);
     EmitP (CwSOp::AssignK, Literal ({}).literal, container);
 }

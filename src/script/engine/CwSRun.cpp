@@ -313,26 +313,34 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
 
     // ---- Jumps
 
+#define JUMPS(name, condition)                                         \
+    CASE (Jump##name) JUMP_IF (condition);                             \
+    CASE (Loop##name)                                                  \
+    {                                                                  \
+        if (condition)                                                 \
+            JUMP_BACK ();                                              \
+        NEXT ();                                                       \
+    }
     CASE (Jump) JUMP ();
     CASE (Loop) JUMP_BACK ();
-    CASE (JumpTrue) JUMP_IF (frame[pc->a].i);
-    CASE (JumpFalse) JUMP_IF (!frame[pc->a].i);
-    CASE (JumpLess) JUMP_IF (frame[pc->a].i < frame[pc->b].i);
-    CASE (JumpLessEqual) JUMP_IF (frame[pc->a].i <= frame[pc->b].i);
-    CASE (JumpEqual) JUMP_IF (frame[pc->a].i == frame[pc->b].i);
-    CASE (JumpNotEqual) JUMP_IF (frame[pc->a].i != frame[pc->b].i);
-    CASE (JumpLessK) JUMP_IF (frame[pc->a].i < pc->jump.small);
-    CASE (JumpLessEqualK) JUMP_IF (frame[pc->a].i <= pc->jump.small);
-    CASE (JumpGreaterK) JUMP_IF (frame[pc->a].i > pc->jump.small);
-    CASE (JumpGreaterEqualK) JUMP_IF (frame[pc->a].i >= pc->jump.small);
-    CASE (JumpEqualK) JUMP_IF (frame[pc->a].i == pc->jump.small);
-    CASE (JumpNotEqualK) JUMP_IF (frame[pc->a].i != pc->jump.small);
-    CASE (JumpLessF) JUMP_IF (frame[pc->a].f < frame[pc->b].f);
-    CASE (JumpLessEqualF) JUMP_IF (!(frame[pc->a].f > frame[pc->b].f));
-    CASE (JumpLessFK) JUMP_IF (frame[pc->a].f < std::bit_cast<float> (pc->jump.small));
-    CASE (JumpLessEqualFK) JUMP_IF (!(frame[pc->a].f > std::bit_cast<float> (pc->jump.small)));
-    CASE (JumpGreaterFK) JUMP_IF (frame[pc->a].f > std::bit_cast<float> (pc->jump.small));
-    CASE (JumpGreaterEqualFK) JUMP_IF (!(frame[pc->a].f < std::bit_cast<float> (pc->jump.small)));
+    JUMPS (True, frame[pc->a].i)
+    JUMPS (False, !frame[pc->a].i)
+    JUMPS (Less, frame[pc->a].i < frame[pc->b].i)
+    JUMPS (LessEqual, frame[pc->a].i <= frame[pc->b].i)
+    JUMPS (Equal, frame[pc->a].i == frame[pc->b].i)
+    JUMPS (NotEqual, frame[pc->a].i != frame[pc->b].i)
+    JUMPS (LessK, frame[pc->a].i < pc->jump.small)
+    JUMPS (LessEqualK, frame[pc->a].i <= pc->jump.small)
+    JUMPS (GreaterK, frame[pc->a].i > pc->jump.small)
+    JUMPS (GreaterEqualK, frame[pc->a].i >= pc->jump.small)
+    JUMPS (EqualK, frame[pc->a].i == pc->jump.small)
+    JUMPS (NotEqualK, frame[pc->a].i != pc->jump.small)
+    JUMPS (LessF, frame[pc->a].f < frame[pc->b].f)
+    JUMPS (LessEqualF, !(frame[pc->a].f > frame[pc->b].f))
+    JUMPS (LessFK, frame[pc->a].f < std::bit_cast<float> (pc->jump.small))
+    JUMPS (LessEqualFK, !(frame[pc->a].f > std::bit_cast<float> (pc->jump.small)))
+    JUMPS (GreaterFK, frame[pc->a].f > std::bit_cast<float> (pc->jump.small))
+    JUMPS (GreaterEqualFK, !(frame[pc->a].f < std::bit_cast<float> (pc->jump.small)))
     CASE (JumpBool) JUMP_IF (CWS_VALUE (pc->a).Is (CwSType::Bool) && CWS_VALUE (pc->a).GetBool () == bool (pc->b));
     CASE (JumpGiven) JUMP_IF (bits (frame[pc->a].i) >> pc->b & 1);
     CASE (ForNext)
