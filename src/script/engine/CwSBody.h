@@ -38,13 +38,22 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 
 // The instructions. `a`, `b` and `c` are places; "K" is a constant in the instruction. A comparison that jumps has its
 // second operand as a place or, as "K", in `small`, a FLOAT as one of single precision.
+//
+// A step goes on from where the last one ended, or begins the way: "In" at a local variable, in c or for a grid with the
+// step, "Of" at a global one. Get and Set end the way with a number in a.
 // clang-format off
+#define CWS_STEPS(X, kind) \
+    X (At##kind) X (At##kind##In) X (At##kind##Of) \
+    X (Get##kind) X (Get##kind##In) X (Get##kind##Of) \
+    X (Set##kind) X (Set##kind##In) X (Set##kind##Of)
 #define CWS_INSTRUCTIONS(X) \
     X (Nop) X (Exit) X (Prepare) X (Enter) \
     /* numbers: a = b op c, or a = b op k */ \
     X (Move) X (LoadK) X (Not) X (ToFloat) \
     X (AddI) X (SubI) X (MulI) X (DivI) X (ModI) X (AddIK) X (SubIK) X (MulIK) X (DivIK) X (ModIK) \
     X (AddF) X (SubF) X (MulF) X (DivF) X (ModF) X (AddFK) X (SubFK) X (MulFK) X (DivFK) \
+    X (FromKI) X (FromKF) X (IntoKF) /* k - b, k / b */ \
+    X (AndI) X (OrI) X (ClearI) X (AndIK) X (OrIK) X (ClearIK) X (Calculate) \
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
     X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
     /* jumps */ \
@@ -65,15 +74,11 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
     X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \
-    /* the commonest steps, to what b says; "In" starts at the variable c, Get and Set end with a number in a */ \
-    X (AtList) X (AtListIn) X (GetList) X (GetListIn) X (SetList) X (SetListIn) \
-    X (AtArray) X (AtArrayIn) X (GetArray) X (GetArrayIn) X (SetArray) X (SetArrayIn) \
-    X (AtMember) X (AtMemberIn) X (GetMember) X (GetMemberIn) X (SetMember) X (SetMemberIn) \
-    X (AtMapText) X (AtMapTextIn) X (GetMapText) X (GetMapTextIn) X (SetMapText) X (SetMapTextIn) \
-    X (AtMapNumber) X (AtMapNumberIn) X (GetMapNumber) X (GetMapNumberIn) X (SetMapNumber) X (SetMapNumberIn) \
-    X (GetGrid) /* a number in an array of two dimensions that a local variable holds: a = variable [b, c] */ \
+    /* the commonest steps, to what b says, in a grid b and c */ \
+    CWS_STEPS (X, List) CWS_STEPS (X, Array) CWS_STEPS (X, Grid) CWS_STEPS (X, Member) \
+    CWS_STEPS (X, MapText) CWS_STEPS (X, MapNumber) \
     /* the end of the way */ \
-    X (GetNumber) X (GetValue) X (SetNumber) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
+    X (GetNumber) X (GetGlobal) X (GetValue) X (SetNumber) X (SetGlobal) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
     X (AddAtI) X (AddAtIK) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
@@ -162,7 +167,8 @@ struct CwSStep
     bool create = false; // missing entries of a map
     CwSTypeDesc type;    // AtMember: of the structure
     std::uint32_t member = 0;
-    CwSPlace variable = 0; // GetGrid
+    CwSPlace variable = 0;      // where the way starts
+    CwSValue* global = nullptr; // or there
 };
 
 // How a loop over a container hands over an element.

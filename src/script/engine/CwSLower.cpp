@@ -430,7 +430,8 @@ CwSInstruction& CwSLowerer::EmitP (CwSOp op, const void* p, CwSPlace a, CwSPlace
 void CwSLowerer::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std::int32_t small, CwSPlace c)
 {
     constexpr int toLoop = static_cast<int> (CwSOp::Loop) - static_cast<int> (CwSOp::Jump);
-    static_assert (static_cast<int> (CwSOp::JumpGreaterEqualFK) + toLoop == static_cast<int> (CwSOp::LoopGreaterEqualFK));
+    static_assert (static_cast<int> (CwSOp::JumpGreaterEqualFK) + toLoop ==
+                   static_cast<int> (CwSOp::LoopGreaterEqualFK));
     const bool isBack = target.target >= 0 && op >= CwSOp::Jump && op <= CwSOp::JumpGreaterEqualFK;
     const std::int32_t at = Emit (isBack ? static_cast<CwSOp> (static_cast<int> (op) + toLoop) : op, a, b, c);
     body_->code[at].jump = {target.target - at, small};

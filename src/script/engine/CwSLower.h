@@ -229,7 +229,6 @@ private:
 
     // ---- Variables and elements: CwSLowerAccess.cpp
     Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);
-    std::optional<Value> ReadGrid (const CwSVarAccess& access, CwSPlace wanted);
     std::optional<Constant> FindConstant (std::string_view name) const;
     Value ReadConstant (const Constant& constant);
     const CwSValue* FixedValue (const Constant& constant); // null when there is none, which is raised
@@ -243,7 +242,7 @@ private:
         bool failed = false;
     };
     Way Reach (const CwSVarAccess& access, bool create);
-    void EmitStep (CwSOp op, const CwSStep& step, CwSPlace key = 0);
+    void EmitStep (CwSOp op, CwSStep& step, CwSPlace key = 0, CwSPlace column = 0);
     void EmitEnd (CwSOp op, CwSPlace number);
     void ReleaseKeys (Way& way);
 
@@ -256,6 +255,7 @@ private:
     Value CallInFile (const CwSFuncCall& call);
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
+    std::optional<Value> Calculate (const CwSFuncCall& call, const CwSFuncDef& record, CwSPlace wanted);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
     bool IsNoArgument (const CwSExpr& argument);
 

@@ -117,8 +117,6 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
         }
     }
 
-    if (const auto number = ReadGrid (access, wanted))
-        return *number;
     Way way = Reach (access, false);
     if (way.failed)
         return Nothing ();
@@ -137,33 +135,6 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
     return {way.type, place, !isNumber};
 }
 
-// A number in an array of two dimensions that a local variable holds.
-std::optional<CwSLowerer::Value> CwSLowerer::ReadGrid (const CwSVarAccess& access, CwSPlace wanted)
-{
-    const CwSAccessElem& element = access.elements[0];
-    const Variable* const found = FindLocal (element.name);
-    if (access.elements.size () != 1 || element.indices.size () != 2 || !found ||
-        found->type.Type () != CwSType::Array || found->type.IsGenericContainer ())
-        return std::nullopt;
-    const CwSTypeDesc type = found->type;
-    const CwSPlace variable = found->place;
-    const CwSTypeDesc::Sizes& sizes = type.Detail ().sizes;
-    const auto isWhole = [&] (const CwSExpr* index) { return IsSame (TypeOf (*index), CwSType::Integer); };
-    if (sizes[1] == 0 || sizes[2] != 0 || !CwSIsNumber (type.GetElementType ().Type ()) ||
-        !std::ranges::all_of (element.indices, isWhole))
-        return std::nullopt;
-
-    const At at (*this, access);
-    const CwSPlace mark = top_;
-    const CwSPlace row = AsNumber (Lower (*element.indices[0])), column = AsNumber (Lower (*element.indices[1]));
-    top_ = mark;
-    const CwSPlace place = wanted != CwSNowhere ? wanted : Reserve (1);
-    CwSStep& step = body_->steps.emplace_back (CwSStep {&access, 0});
-    step.variable = variable;
-    EmitP (CwSOp::GetGrid, &step, place, row, column);
-    return Value {type.GetElementType (), place};
-}
-
 // Callbacks may run on another thread: they see nothing that the whole script shares.
 void CwSLowerer::CheckGlobal ()
 {
@@ -176,38 +147,57 @@ void CwSLowerer::CheckGlobal ()
 
 namespace
 {
-CwSOp sixth (CwSOp op, int number) noexcept
+// The forms of a step follow each other in the list of instructions.
+enum Form
 {
-    return static_cast<CwSOp> (static_cast<int> (op) + number);
+    FromVariable = 1,
+    FromGlobal = 2,
+    Getting = 3,
+    Setting = 6,
+    FormCount = 9
+};
+
+CwSOp formOf (CwSOp op, int form) noexcept
+{
+    return static_cast<CwSOp> (static_cast<int> (op) + form);
 }
-static_assert (static_cast<int> (CwSOp::SetMapNumberIn) - static_cast<int> (CwSOp::AtList) == 29);
+static_assert (static_cast<int> (CwSOp::SetMapNumberOf) - static_cast<int> (CwSOp::AtList) == 6 * FormCount - 1);
 }
 
-// One of the commonest steps: `op` is the first of its six forms. Where the way begins at a variable, it begins there
-// itself.
-void CwSLowerer::EmitStep (CwSOp op, const CwSStep& step, CwSPlace key)
+// One of the commonest steps: `op` is the first of its forms. Where the way begins at a variable, it begins there itself.
+void CwSLowerer::EmitStep (CwSOp op, CwSStep& step, CwSPlace key, CwSPlace column)
 {
     CwSInstruction* const last = Newest ();
-    if (last && last->op == CwSOp::AtPlace)
+    const bool isLocal = last && last->op == CwSOp::AtPlace;
+    if (!isLocal && !(last && last->op == CwSOp::AtGlobal))
     {
-        *last = {sixth (op, 1), 0, key, last->a, {}};
-        last->p = &step;
+        EmitP (op, &step, 0, key, column);
+        return;
     }
+    if (isLocal)
+        step.variable = last->a;
     else
-        EmitP (op, &step, 0, key);
+        step.global = static_cast<CwSValue*> (const_cast<void*> (last->p));
+    const CwSPlace other = op == CwSOp::AtGrid ? column : step.variable;
+    *last = {formOf (op, isLocal ? FromVariable : FromGlobal), 0, key, other, {}};
+    last->p = &step;
 }
 
 // GetNumber or SetNumber, which the last step does itself if it can.
 void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
 {
     CwSInstruction* const last = Newest ();
+    const bool isGet = op == CwSOp::GetNumber;
     const int form = last ? static_cast<int> (last->op) - static_cast<int> (CwSOp::AtList) : -1;
-    if (form < 0 || last->op > CwSOp::SetMapNumberIn || form % 6 > 1)
+    if (last && last->op == CwSOp::AtGlobal)
+        last->op = isGet ? CwSOp::GetGlobal : CwSOp::SetGlobal;
+    else if (form >= 0 && last->op <= CwSOp::SetMapNumberOf && form % FormCount < Getting)
+        last->op = formOf (last->op, isGet ? Getting : Setting);
+    else
     {
         Emit (op, number);
         return;
     }
-    last->op = sixth (last->op, op == CwSOp::GetNumber ? 2 : 4);
     last->a = number;
 }
 
@@ -255,7 +245,7 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
     struct Keys
     {
         CwSOp op = CwSOp::AtIndex;
-        CwSPlace place = 0;
+        CwSPlace place = 0, column = 0;
     };
     std::vector<Keys> steps (access.elements.size ());
     Way way {base.type};
@@ -287,6 +277,12 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
             {
                 steps[i] = {code == CwSType::Array ? CwSOp::AtArray : CwSOp::AtList,
                             AsNumber (Lower (*element.indices[0]))};
+                continue;
+            }
+            if (count == 2)
+            {
+                const CwSPlace row = AsNumber (Lower (*element.indices[0]));
+                steps[i] = {CwSOp::AtGrid, row, AsNumber (Lower (*element.indices[1]))};
                 continue;
             }
             steps[i] = {CwSOp::AtArrays, Reserve (count)};
@@ -349,7 +345,7 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
         {
             CwSStep& index = step ();
             if (steps[i].op >= CwSOp::AtList)
-                EmitStep (steps[i].op, index, steps[i].place);
+                EmitStep (steps[i].op, index, steps[i].place, steps[i].column);
             else
                 EmitP (steps[i].op, &index, steps[i].place, element.indices.size ());
             if (CwSCheck* const check = steps[i].op == CwSOp::AtIndex ? Check () : nullptr)

@@ -4,6 +4,7 @@
 #include "base/CuFail.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
+#include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSLower.h"
 #include "script/engine/CwScriptProfiler.h"
 
@@ -384,6 +385,36 @@ std::string CwSLowerer::MeasuredName (const CwSFuncCall& call)
     return (receiver ? receiver->GetName () + '.' : std::string ()) + std::string (call.name);
 }
 
+// Built-ins that only calculate take numbers where they stand.
+std::optional<CwSLowerer::Value> CwSLowerer::Calculate (const CwSFuncCall& call, const CwSFuncDef& record,
+                                                        CwSPlace wanted)
+{
+    const CwSCalculation* const calculation = CwSCalculation::Find (record);
+    if (!calculation || call.hasNamedArguments || call.arguments.size () != calculation->count)
+        return std::nullopt;
+    const bool isFloat = calculation->argument == CwSType::Float;
+    for (const CwSNamedExpr& argument : call.arguments)
+    {
+        const Type type = argument.expr ? TypeOf (*argument.expr) : Type ();
+        if (!IsSame (type, calculation->argument) && !(isFloat && IsSame (type, CwSType::Integer)))
+            return std::nullopt;
+    }
+
+    const CwSPlace mark = top_;
+    const Value first = Lower (*call.arguments[0].expr);
+    const CwSPlace a = isFloat ? AsFloat (first) : AsNumber (first);
+    const Value second = calculation->count > 1 ? Lower (*call.arguments[1].expr) : Value ();
+    const bool isConstant = second.literal && calculation->withConstant != CwSOp::Nop;
+    const CwSPlace b = calculation->count == 1 || isConstant ? 0 : isFloat ? AsFloat (second) : AsNumber (second);
+    top_ = mark;
+    const CwSPlace place = wanted != CwSNowhere ? wanted : ReserveNumber ();
+    if (isConstant)
+        EmitK (calculation->withConstant, second.literal->GetInteger (), place, a);
+    else
+        EmitP (calculation->op, calculation, place, a, b);
+    return Value {calculation->result, place};
+}
+
 // The few built-ins that inner loops are made of have instructions of their own, for arguments of just the right type.
 std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record)
 {
@@ -471,8 +502,12 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     if (CwSCheck* const check = record ? Check () : nullptr)
         check->Call (*record);
     if (record && !machine_.IsMeasured () && !call.isZrp)
+    {
+        if (const auto result = Calculate (call, *record, wanted))
+            return *result;
         if (const auto result = CallDirectly (call, *record))
             return *result;
+    }
     const CwSPlace started = StartStep ();
     const CwSPlace mark = top_;
     static const CwSSignature open {{}, {}, {}, true};

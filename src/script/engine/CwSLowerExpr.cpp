@@ -341,6 +341,8 @@ CwSLowerer::Value CwSLowerer::LowerCond (const CwSCondExpr& node, CwSPlace wante
     JumpUnless (*node.condition, otherwise);
     const auto branch = [&] (const CwSExpr& expression)
     {
+        if (place != wanted)
+            top_ = place; // where a call leaves its result at once
         if (isNumber)
             Into (expression, *type, place);
         else
@@ -505,6 +507,12 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     {
         if (left.literal && !right.literal && (op == CwSOperator::Add || op == CwSOperator::Multiply))
             std::swap (left, right);
+        if (left.literal && !right.literal && op == CwSOperator::Subtract)
+        {
+            const CwSPlace b = AsNumber (right), place = result ();
+            EmitK (CwSOp::FromKI, left.literal->GetInteger (), place, b);
+            return {type, place};
+        }
         const CwSPlace a = AsNumber (left);
         if (right.literal)
         {
@@ -523,11 +531,21 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     }
     if (left.literal && !right.literal && (op == CwSOperator::Add || op == CwSOperator::Multiply))
         std::swap (left, right);
+    const auto number = [] (const Value& literal)
+    {
+        return literal.Is (CwSType::Float) ? literal.literal->GetFloat ()
+                                           : static_cast<double> (literal.literal->GetInteger ());
+    };
+    if (left.literal && !right.literal && op != CwSOperator::Mod)
+    {
+        const CwSPlace b = AsFloat (right), place = result ();
+        EmitK (op == CwSOperator::Subtract ? CwSOp::FromKF : CwSOp::IntoKF, 0, place, b).f = number (left);
+        return {type, place};
+    }
     const CwSPlace a = AsFloat (left);
     if (right.literal && op != CwSOperator::Mod)
     {
-        const double k = right.Is (CwSType::Float) ? right.literal->GetFloat ()
-                                                   : static_cast<double> (right.literal->GetInteger ());
+        const double k = number (right);
         if (op != CwSOperator::Divide || k != 0)
         {
             const CwSPlace place = result ();

@@ -247,8 +247,8 @@ bool CwSLowerer::IsRepeatable (std::size_t from, std::size_t to, CwSPlace counte
                             case CwSOp::Length: return !one.c; // of a variable
                             case CwSOp::AtPlace:
                             case CwSOp::AtGlobal:
-                            case CwSOp::GetNumber:
                             case CwSOp::Count:
+                            case CwSOp::GetGlobal:
                             case CwSOp::LoadK: return true;
                             default: return false;
                             }
@@ -274,14 +274,14 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
         if (!variable.global)
             return;
         EmitP (CwSOp::AtGlobal, &variable.global->value);
-        Emit (CwSOp::GetNumber, counter);
+        EmitEnd (CwSOp::GetNumber, counter);
     };
     const auto store = [&]
     {
         if (!variable.global)
             return;
         EmitP (CwSOp::AtGlobal, &variable.global->value);
-        Emit (CwSOp::SetNumber, counter);
+        EmitEnd (CwSOp::SetNumber, counter);
     };
 
     Label start, test, end;

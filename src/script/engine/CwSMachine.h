@@ -237,6 +237,7 @@ private:
     CwSValue* ReachMember (CwSValue& base, const CwSStep& step);
     CwSValue* ReachIndex (CwSValue& base, const CwSStep& step, CwSValue* keys, std::size_t count);
     CwSValue* ReachNumbers (CwSValue& base, const CwSStep& step, const CwSCell* numbers, std::size_t count);
+    CwSValue* ReachPair (CwSValue& base, const CwSStep& step, CwSCell row, CwSCell column);
 
     // ---- Built-ins and containers: CwSCall.cpp
     bool CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, const CwSFuncDef* record,

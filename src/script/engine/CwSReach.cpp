@@ -94,6 +94,12 @@ CwSValue* CwSMachine::ReachNumbers (CwSValue& base, const CwSStep& step, const C
     return ReachIndex (base, step, keys, count);
 }
 
+CwSValue* CwSMachine::ReachPair (CwSValue& base, const CwSStep& step, CwSCell row, CwSCell column)
+{
+    const CwSCell numbers[] {row, column};
+    return ReachNumbers (base, step, numbers, std::size (numbers));
+}
+
 CwSValue* CwSMachine::ReachIndex (CwSValue& base, const CwSStep& step, CwSValue* keys, std::size_t count)
 {
     const auto fail = [&] (bool isCatchable, const CuText& pattern, auto&&... arguments) -> CwSValue*

@@ -4,6 +4,7 @@
 // one stands in a function of its own, most of them in CwSGeneral.cpp.
 #include "base/CuStr.h"
 #include "platform/time.h"
+#include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSStruct.h"
@@ -301,6 +302,27 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     WITH_K (SubFK, f, pc->f, x - y)
     WITH_K (MulFK, f, pc->f, x * y)
     WITH_K (DivFK, f, pc->f, x / y)
+    WITH_K (FromKI, i, pc->k, wrap (bits (y) - bits (x)))
+    WITH_K (FromKF, f, pc->f, y - x)
+    CASE (IntoKF)
+    {
+        const double x = frame[pc->b].f;
+        if (x == 0) [[unlikely]]
+            goto divisionByZero;
+        frame[pc->a] = {.f = pc->f / x};
+        NEXT ();
+    }
+    BINARY (AndI, i, x & y)
+    BINARY (OrI, i, x | y)
+    BINARY (ClearI, i, x & ~y)
+    WITH_K (AndIK, i, pc->k, x & y)
+    WITH_K (OrIK, i, pc->k, x | y)
+    WITH_K (ClearIK, i, pc->k, x & ~y)
+    CASE (Calculate)
+    {
+        frame[pc->a] = static_cast<const CwSCalculation*> (pc->p)->function (frame[pc->b], frame[pc->c]);
+        NEXT ();
+    }
     COMPARE (LessI, i, x < y)
     COMPARE (LessEqualI, i, x <= y)
     COMPARE (EqualI, i, x == y)
@@ -313,13 +335,13 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
 
     // ---- Jumps
 
-#define JUMPS(name, condition)                                         \
-    CASE (Jump##name) JUMP_IF (condition);                             \
-    CASE (Loop##name)                                                  \
-    {                                                                  \
-        if (condition)                                                 \
-            JUMP_BACK ();                                              \
-        NEXT ();                                                       \
+#define JUMPS(name, condition)             \
+    CASE (Jump##name) JUMP_IF (condition); \
+    CASE (Loop##name)                      \
+    {                                      \
+        if (condition)                     \
+            JUMP_BACK ();                  \
+        NEXT ();                           \
     }
     CASE (Jump) JUMP ();
     CASE (Loop) JUMP_BACK ();
@@ -508,52 +530,66 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         if (!(element = search))     \
             goto failed;             \
     }
-#define STEP_TO(kind, found, search)              \
-    CASE (At##kind##In) at = &CWS_VALUE (pc->c);  \
+#define STEP_TO(kind, local, found, search)       \
+    CASE (At##kind##Of)                           \
+    {                                             \
+        at = STEP ().global;                      \
+        goto doAt##kind;                          \
+    }                                             \
+    CASE (At##kind##In) at = &CWS_VALUE (local);  \
     CASE (At##kind)                               \
     {                                             \
         FIND (element, found, search)             \
         at = element;                             \
         NEXT ();                                  \
     }                                             \
-    CASE (Get##kind##In) at = &CWS_VALUE (pc->c); \
+    CASE (Get##kind##Of)                          \
+    {                                             \
+        at = STEP ().global;                      \
+        goto doGet##kind;                         \
+    }                                             \
+    CASE (Get##kind##In) at = &CWS_VALUE (local); \
     CASE (Get##kind)                              \
     {                                             \
         FIND (element, found, search)             \
         frame[pc->a].i = element->GetInteger ();  \
         NEXT ();                                  \
     }                                             \
-    CASE (Set##kind##In) at = &CWS_VALUE (pc->c); \
+    CASE (Set##kind##Of)                          \
+    {                                             \
+        at = STEP ().global;                      \
+        goto doSet##kind;                         \
+    }                                             \
+    CASE (Set##kind##In) at = &CWS_VALUE (local); \
     CASE (Set##kind)                              \
     {                                             \
         FIND (element, found, search)             \
         element->PutInteger (frame[pc->a].i);     \
         NEXT ();                                  \
     }
-    STEP_TO (List, at->Get<CwSList> ().Find (wrap (bits (frame[pc->b].i) - 1)),
+    STEP_TO (List, pc->c, at->Get<CwSList> ().Find (wrap (bits (frame[pc->b].i) - 1)),
              ReachNumbers (*at, STEP (), frame + pc->b, 1))
-    STEP_TO (Array, at->Get<CwSArray> ().Find (wrap (bits (frame[pc->b].i) - 1)),
+    STEP_TO (Array, pc->c, at->Get<CwSArray> ().Find (wrap (bits (frame[pc->b].i) - 1)),
              ReachNumbers (*at, STEP (), frame + pc->b, 1))
-    STEP_TO (Member, memberOf (*at, STEP ()), ReachMember (*at, STEP ()))
-    STEP_TO (MapText, at->Get<CwSMap> ().FindText (CWS_VALUE (pc->b).GetText ()),
+    STEP_TO (Grid, STEP ().variable,
+             at->Get<CwSArray> ().FindAt (bits (frame[pc->b].i) - 1, bits (frame[pc->c].i) - 1),
+             ReachPair (*at, STEP (), frame[pc->b], frame[pc->c]))
+    STEP_TO (Member, pc->c, memberOf (*at, STEP ()), ReachMember (*at, STEP ()))
+    STEP_TO (MapText, pc->c, at->Get<CwSMap> ().FindText (CWS_VALUE (pc->b).GetText ()),
              ReachIndex (*at, STEP (), &CWS_VALUE (pc->b), 1))
-    STEP_TO (MapNumber, at->Get<CwSMap> ().FindInteger (frame[pc->b].i),
+    STEP_TO (MapNumber, pc->c, at->Get<CwSMap> ().FindInteger (frame[pc->b].i),
              ReachNumbers (*at, STEP (), frame + pc->b, 1))
-    CASE (GetGrid)
-    {
-        at = &CWS_VALUE (STEP ().variable);
-        const CwSCell keys[] {frame[pc->b], frame[pc->c]};
-        FIND (element, at->Get<CwSArray> ().FindAt (bits (keys[0].i) - 1, bits (keys[1].i) - 1),
-              ReachNumbers (*at, STEP (), keys, std::size (keys)))
-        frame[pc->a].i = element->GetInteger ();
-        NEXT ();
-    }
 
     // ---- The end of the way
 
     CASE (GetNumber)
     {
         frame[pc->a].i = at->GetInteger ();
+        NEXT ();
+    }
+    CASE (GetGlobal)
+    {
+        frame[pc->a].i = static_cast<const CwSValue*> (pc->p)->GetInteger ();
         NEXT ();
     }
     CASE (GetValue)
@@ -564,6 +600,11 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (SetNumber)
     {
         at->PutInteger (frame[pc->a].i);
+        NEXT ();
+    }
+    CASE (SetGlobal)
+    {
+        static_cast<CwSValue*> (const_cast<void*> (pc->p))->PutInteger (frame[pc->a].i);
         NEXT ();
     }
     CASE (SetValue)

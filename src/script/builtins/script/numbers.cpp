@@ -6,24 +6,13 @@
 
 #include "base/CuFail.h"
 #include "platform/random.h"
+#include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSNumericConstant.h"
 
 #include <cmath>
-#include <limits>
 
 namespace
 {
-// The nearest INTEGER there is; 0 for what is not a number.
-std::int64_t toInteger (double value) noexcept
-{
-    constexpr double end = 0x1p63;
-    if (std::isnan (value))
-        return 0;
-    if (value >= end)
-        return std::numeric_limits<std::int64_t>::max ();
-    return value < -end ? std::numeric_limits<std::int64_t>::min () : static_cast<std::int64_t> (value);
-}
-
 bool returnFunction (CwSCall& call, double function (double))
 {
     return CwSReturnFloat (call, function (CwSFloat (call, 0)));
@@ -41,17 +30,17 @@ bool returnColor (CwSCall& call, int shift)
 
 bool Func_Ceiling (CwSCall& call)
 {
-    return call.Return (toInteger (std::ceil (CwSFloat (call, 0))));
+    return call.Return (CwSToInteger (std::ceil (CwSFloat (call, 0))));
 }
 
 bool Func_Floor (CwSCall& call)
 {
-    return call.Return (toInteger (std::floor (CwSFloat (call, 0))));
+    return call.Return (CwSToInteger (std::floor (CwSFloat (call, 0))));
 }
 
 bool Func_Round (CwSCall& call)
 {
-    return call.Return (toInteger (std::round (CwSFloat (call, 0))));
+    return call.Return (CwSToInteger (std::round (CwSFloat (call, 0))));
 }
 
 bool Func_MathRound (CwSCall& call)

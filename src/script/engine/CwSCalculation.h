@@ -1,0 +1,34 @@
+// Built-ins that only calculate: from one or two numbers another one, always. Running code calls them with the numbers as
+// they stand, without the arguments and the result of a call; the commonest have an instruction of their own.
+#pragma once
+
+#include "script/catalogue/CwSFuncDef.h"
+#include "script/engine/CwSBody.h"
+
+#include <cmath>
+#include <cstdint>
+#include <limits>
+#include <string_view>
+
+struct CwSCalculation
+{
+    std::string_view name;
+    std::size_t count; // of the arguments
+    CwSType argument, result;
+    CwSCell (*function) (CwSCell a, CwSCell b) = nullptr;
+    CwSOp op = CwSOp::Calculate;
+    CwSOp withConstant = CwSOp::Nop; // for a constant as the second argument
+
+    static const CwSCalculation* Find (const CwSFuncDef& record) noexcept; // null for all others
+};
+
+// The nearest INTEGER there is; 0 for what is not a number.
+inline std::int64_t CwSToInteger (double value) noexcept
+{
+    constexpr double end = 0x1p63;
+    if (std::isnan (value))
+        return 0;
+    if (value >= end)
+        return std::numeric_limits<std::int64_t>::max ();
+    return value < -end ? std::numeric_limits<std::int64_t>::min () : static_cast<std::int64_t> (value);
+}
