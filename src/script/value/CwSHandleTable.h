@@ -7,6 +7,7 @@
 
 #include "platform/memory.h"
 
+#include <array>
 #include <atomic>
 #include <bit>
 #include <cstddef>
@@ -41,8 +42,8 @@ public:
     Record& operator[] (Place place) noexcept
     {
         const std::uint32_t shifted = place + firstSize;
-        const int chunk = std::bit_width (shifted) - std::bit_width (firstSize);
-        return chunks_[chunk][shifted - (firstSize << chunk)];
+        const int width = std::bit_width (shifted);
+        return starts_[width][shifted - (std::uint64_t (1) << width >> 1)];
     }
     const Record& operator[] (Place place) const noexcept { return const_cast<CwSHandleTable&> (*this)[place]; }
 
@@ -82,7 +83,7 @@ public:
     Place End () const noexcept { return size_; } // behind the last place, for a walk over all
 
 private:
-    static constexpr std::uint32_t firstSize = 16, maxSize = 0x3FFFFFFF;
+    static constexpr std::uint32_t firstSize = 16, maxSize = 0x1FFFFFFF;
 
     // Each chunk is twice as large as the one before, and never moves.
     void Grow ()
@@ -90,9 +91,10 @@ private:
         if (size_ == maxSize)
             throw std::length_error ("CwSHandleTable");
         const std::uint32_t shifted = size_ + firstSize;
-        if (std::has_single_bit (shifted))
+        if (shifted == std::bit_floor (shifted))
         {
             chunks_.emplace_back ().reserve (shifted);
+            starts_[std::bit_width (shifted)] = chunks_.back ().data ();
             platform::expectFullUse (chunks_.back ().data (), shifted * sizeof (Record));
         }
         chunks_.back ().emplace_back ();
@@ -100,6 +102,7 @@ private:
     }
 
     std::vector<std::vector<Record>> chunks_;
+    std::array<Record*, 33> starts_ {}; // of the chunks, by the width of their sizes
     std::vector<Place> free_;
     std::uint32_t size_ = 0;
     std::uint32_t stamp_ = 0; // of the next record; 0 after a removal, since its place may come next

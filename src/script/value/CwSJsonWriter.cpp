@@ -31,61 +31,41 @@ std::optional<std::string> CwSJsonWriter::Write (Place place)
     return WriteNode (place, 0, false) ? std::optional (std::move (out_)) : std::nullopt;
 }
 
-CwSJsonWriter::Declared CwSJsonWriter::DeclaredOf (Place place) const
-{
-    static constexpr std::pair<std::string_view, Declared> types[] {
-        {"", Declared::Nothing}, {"Object", Declared::Object},   {"Array", Declared::Array}, {"Null", Declared::Null},
-        {"Float", Declared::Float}, {"Integer", Declared::Integer}, {"Bool", Declared::Bool}};
-
-    const CwSTreeNodes::Attribute* const list = nodes_.Peek (place).attributes;
-    if (!list)
-        return Declared::Nothing;
-    auto& [known, declared] = known_[reinterpret_cast<std::uintptr_t> (list) / alignof (*list) % known_.size ()];
-    if (known != list)
-    {
-        const std::string_view name = nodes_.GetAttribute (place, "DataType").View ();
-        const auto type = std::ranges::find_if (types, [&] (auto& each) { return CuStrIEqual (each.first, name); });
-        known = list;
-        declared = type == std::end (types) ? Declared::Other : type->second;
-    }
-    return declared;
-}
-
 CwSJsonWriter::Value CwSJsonWriter::ValueOf (Place place) const
 {
     using Node = CwSTreeNodes::Node;
 
-    const Node& node = nodes_.Peek (place);
+    const Node& node = nodes_[place];
     if (node.IsText ())
         return {Kind::String, node.text.View ()};
-    const Declared type = DeclaredOf (place);
-    if (type == Declared::Object)
+    const Type type = nodes_.GetJsonType (place);
+    if (type == Type::Object)
         return {Kind::Object};
-    if (type == Declared::Array)
+    if (type == Type::Array)
         return {Kind::Array};
-    if (node.kind == Node::NumberHolder && type == Declared::Float)
-        return {Kind::Float, {}, node.Held<double> ()};
+    if (node.kind == Node::NumberHolder && type == Type::Float)
+        return {Kind::Float, {}, node.heldNumber};
 
     Value value {Kind::String};
     bool isAlone = true;
     if (node.kind == Node::TextHolder)
-        value.text = node.Held<CwSTreeNodes::Text> ().View ();
-    else if (const Place first = nodes_[place].first)
+        value.text = node.heldText.View ();
+    else if (const Place first = nodes_.First (place))
     {
         const Node& child = nodes_[first];
-        if (!child.Name ().empty () || child.first)
+        if (!child.Name ().empty () || nodes_.First (first))
             return {Kind::Object};
         isAlone = !child.next;
         value.text = child.IsText () ? child.text.View () : std::string_view ();
     }
-    else if (type != Declared::Nothing)
-        return {type == Declared::Null ? Kind::Null : Kind::Object};
-    if (type == Declared::Null || (type == Declared::Nothing && !isAlone))
+    else if (type != Type::None)
+        return {type == Type::Null ? Kind::Null : Kind::Object};
+    if (type == Type::Null || (type == Type::None && !isAlone))
         return {Kind::Object};
-    value.kind = type == Declared::Integer ? Kind::Integer
-                 : type == Declared::Float ? Kind::Float
-                 : type == Declared::Bool  ? Kind::Bool
-                                           : Kind::String;
+    value.kind = type == Type::Integer ? Kind::Integer
+                 : type == Type::Float ? Kind::Float
+                 : type == Type::Bool  ? Kind::Bool
+                                       : Kind::String;
     return value;
 }
 
@@ -95,7 +75,7 @@ bool CwSJsonWriter::IsShort (Place place, Kind kind) const
         return true;
     const int most = kind == Kind::Array ? 5 : 3;
     int count = 0;
-    for (Place child = nodes_[place].first; child; child = nodes_.Peek (child).next)
+    for (Place child = nodes_.First (place); child; child = nodes_[child].next)
         if (++count > most || !IsScalar (child))
             return false;
     return true;
@@ -115,9 +95,9 @@ bool CwSJsonWriter::WriteNode (Place place, std::size_t indent, bool comma)
         return true;
     }
     out_ += kind == Kind::Array ? "[\n" : "{\n";
-    for (Place child = nodes_[place].first; child; child = nodes_.Peek (child).next)
+    for (Place child = nodes_.First (place); child; child = nodes_[child].next)
     {
-        const bool more = nodes_.Peek (child).next;
+        const bool more = nodes_[child].next;
         const bool isShort = IsShort (child, ValueOf (child).kind);
         if (kind == Kind::Object)
         {
@@ -149,7 +129,7 @@ void CwSJsonWriter::WriteValue (Place place)
     if (value.kind > Kind::Array)
         return WriteScalar (value);
     out_ += value.kind == Kind::Array ? "[ " : "{ ";
-    for (Place child = nodes_[place].first; child; child = nodes_.Peek (child).next)
+    for (Place child = nodes_.First (place); child; child = nodes_[child].next)
     {
         if (value.kind == Kind::Object)
         {
@@ -157,7 +137,7 @@ void CwSJsonWriter::WriteValue (Place place)
             out_ += ' ';
         }
         WriteScalar (ValueOf (child));
-        if (nodes_.Peek (child).next)
+        if (nodes_[child].next)
             out_ += ", ";
     }
     out_ += value.kind == Kind::Array ? " ]" : " }";
@@ -165,7 +145,7 @@ void CwSJsonWriter::WriteValue (Place place)
 
 void CwSJsonWriter::WriteMemberName (Place place)
 {
-    WriteString (nodes_.Peek (place).Name ());
+    WriteString (nodes_[place].Name ());
     out_ += " :";
 }
 

@@ -13,7 +13,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 
 class CwSJsonWriter
 {
@@ -26,6 +25,7 @@ public:
 
 private:
     using Place = CwSTreeNodes::Place;
+    using Type = CwSTreeNodes::JsonType;
 
     enum class Kind
     {
@@ -44,27 +44,13 @@ private:
         std::optional<double> number {}; // instead of a text
     };
 
-    // What the node's attribute says. Nodes share their lists of attributes, so each list is looked at once.
-    enum class Declared : std::uint8_t
-    {
-        Nothing,
-        Other,
-        Object,
-        Array,
-        Null,
-        Integer,
-        Float,
-        Bool
-    };
-    Declared DeclaredOf (Place place) const;
-
     Value ValueOf (Place place) const;
     bool IsScalar (Place place) const
     {
         // Most of them can be told without a look at their texts.
-        if (nodes_.Peek (place).kind >= CwSTreeNodes::Node::TextHolder)
-            if (const Declared type = DeclaredOf (place);
-                type != Declared::Object && type != Declared::Array && type != Declared::Null)
+        if (nodes_[place].kind >= CwSTreeNodes::Node::TextHolder)
+            if (const Type type = nodes_.GetJsonType (place);
+                type != Type::Object && type != Type::Array && type != Type::Null)
                 return true;
         return ValueOf (place).kind > Kind::Array;
     }
@@ -80,6 +66,5 @@ private:
 
     const CwSTreeNodes& nodes_;
     const bool escape_;
-    mutable std::array<std::pair<const CwSTreeNodes::Attribute*, Declared>, 16> known_ {};
     std::string out_;
 };

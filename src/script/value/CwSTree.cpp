@@ -50,7 +50,7 @@ int compareAttributes (const CwSTreeNodes::Attribute* a, const CwSTreeNodes::Att
 // The children of two nodes, without what is below them. Here texts come before elements.
 int compareChildren (const CwSTreeNodes& a, CwSTreeNodes::Place x, const CwSTreeNodes& b, CwSTreeNodes::Place y)
 {
-    for (x = a[x].first, y = b[y].first; x && y; x = a[x].next, y = b[y].next)
+    for (x = a.First (x), y = b.First (y); x && y; x = a[x].next, y = b[y].next)
     {
         if (a[x].IsText () != b[y].IsText ())
             return a[x].IsText () ? -1 : 1;
@@ -104,7 +104,7 @@ std::optional<CwSTree::Handle> CwSTree::InsertNode (std::optional<std::string_vi
         CuFail (15959, {"Ein Textknoten kann keine Unterknoten haben.", "A text node may not have any subnodes."});
         return std::nullopt;
     }
-    Place previous = nodes_[*above].last;
+    Place previous = nodes_.Last (*above);
     if (after == atStart)
         previous = top;
     else if (after != atEnd && after != 0)
@@ -205,7 +205,7 @@ std::optional<std::int64_t> CwSTree::Replace (Handle start, std::string_view fin
     };
 
     const Place under = nodes_[*first].parent;
-    for (Place place = *first ? *first : nodes_[top].first; place != top; place = nodes_.Next (place, under))
+    for (Place place = *first ? *first : nodes_.First (top); place != top; place = nodes_.Next (place, under))
     {
         if (nodes_[place].IsText () && flags & ReplaceNodeText)
             if (const auto text = replaced (nodes_[place].text.View ()))
@@ -230,14 +230,14 @@ bool CwSTree::Sort (Handle parent, unsigned flags)
     CuStableSort (children.begin (), children.end (),
                   [&] (Place a, Place b)
                   {
-                      const int order = compareNodes (nodes_.Peek (a), nodes_.Peek (b));
+                      const int order = compareNodes (nodes_[a], nodes_[b]);
                       return flags & SortAscending ? order < 0 : order > 0;
                   });
     nodes_.SetOrder (*above, children);
 
-    for (Place place = nodes_[*above].first; flags & SortRecursive && place != top;
+    for (Place place = nodes_.First (*above); flags & SortRecursive && place != top;
          place = nodes_.Next (place, *above))
-        if (nodes_[place].first && !Sort (nodes_.HandleOf (place), flags & ~SortRecursive))
+        if (nodes_.First (place) && !Sort (nodes_.HandleOf (place), flags & ~SortRecursive))
             return false;
     return true;
 }
@@ -247,7 +247,7 @@ bool CwSTree::SetAttrRecursive (Handle start, std::string_view name, std::string
     const std::optional<Place> first = GetNode (start);
     if (!first)
         return false;
-    for (Place place = *first ? *first : nodes_[top].first; place != top; place = nodes_.Next (place, *first))
+    for (Place place = *first ? *first : nodes_.First (top); place != top; place = nodes_.Next (place, *first))
         if (!nodes_[place].IsText () && !SetAttr (nodes_.HandleOf (place), name, value))
             return false;
     return true;
@@ -304,7 +304,8 @@ bool CwSTree::CopySubtree (const CwSTree& source, Handle node, Handle parent)
     std::vector<Handle> parents {parent};
     for (Place place = *first; place != top;)
     {
-        const CwSTreeNodes::Node& each = isPlain ? nodes.Peek (place) : nodes[place];
+        const CwSTreeNodes::Node& each = nodes[place];
+        const Place firstChild = isPlain && each.kind != CwSTreeNodes::Node::Element ? top : nodes.First (place);
         const std::string_view text = each.text.View ();
         const std::optional<Handle> copy = each.IsText () ? InsertNode (std::nullopt, text, parents.back ())
                                                           : InsertNode (text, std::nullopt, parents.back ());
@@ -319,18 +320,18 @@ bool CwSTree::CopySubtree (const CwSTree& source, Handle node, Handle parent)
             if (!SetAttrs (*copy, attributes))
                 return false;
         }
-        if (each.kind == CwSTreeNodes::Node::Element && each.first)
+        if (firstChild)
         {
             parents.push_back (*copy);
-            place = each.first;
+            place = firstChild;
             continue;
         }
-        while (!nodes.Peek (place).next && parents.size () > 1)
+        while (!nodes[place].next && parents.size () > 1)
         {
             parents.pop_back ();
-            place = nodes.Peek (place).parent;
+            place = nodes[place].parent;
         }
-        place = nodes.Peek (place).next;
+        place = nodes[place].next;
     }
     return true;
 }
@@ -352,7 +353,7 @@ CwSRefVar* CwSTree::MakeCopy () const
 std::vector<CwSTree::Place> CwSTree::ChildrenOf (Place parent) const
 {
     std::vector<Place> children;
-    for (Place child = nodes_[parent].first; child; child = nodes_.Peek (child).next)
+    for (Place child = nodes_.First (parent); child; child = nodes_[child].next)
         children.push_back (child);
     return children;
 }
@@ -362,7 +363,7 @@ std::optional<CwSTree::Handle> CwSTree::GetNeighbour (Handle node, Place CwSTree
     const std::optional<Place> place = GetNode (node);
     if (!place)
         return std::nullopt;
-    return *place == top ? 0 : nodes_.HandleOf (nodes_.Peek (*place).*link);
+    return *place == top ? 0 : nodes_.HandleOf (nodes_[*place].*link);
 }
 
 std::optional<CwSTree::Handle> CwSTree::GetFirstChild (Handle node) const
@@ -370,7 +371,7 @@ std::optional<CwSTree::Handle> CwSTree::GetFirstChild (Handle node) const
     const std::optional<Place> place = GetNode (node);
     if (!place)
         return std::nullopt;
-    return *place == top ? 0 : nodes_.HandleOf (nodes_[*place].first);
+    return *place == top ? 0 : nodes_.HandleOf (nodes_.First (*place));
 }
 
 std::optional<CwSTree::Handle> CwSTree::GetNextSibling (Handle node) const
@@ -392,7 +393,7 @@ std::optional<CwSTree::Handle> CwSTree::GetParent (Handle node) const
 std::optional<std::string> CwSTree::GetNodeName (Handle node) const
 {
     const std::optional<Place> place = GetNode (node);
-    return place ? std::optional (std::string (nodes_.Peek (*place).Name ())) : std::nullopt;
+    return place ? std::optional (std::string (nodes_[*place].Name ())) : std::nullopt;
 }
 
 std::optional<std::string> CwSTree::GetNodeText (Handle node) const
@@ -432,10 +433,10 @@ bool CwSTree::GetChildren (Handle node, CwSList& handles) const
 std::int64_t CwSTree::CountSiblings (Handle node) const
 {
     Place place = nodes_.Find (node).value_or (top);
-    if (place != top && !nodes_.Peek (place).previous)
-        return nodes_.CountChildren (nodes_.Peek (place).parent);
+    if (place != top && !nodes_[place].previous)
+        return nodes_.CountChildren (nodes_[place].parent);
     std::int64_t count = 0;
-    for (; place != top; place = nodes_.Peek (place).next)
+    for (; place != top; place = nodes_[place].next)
         ++count;
     return count;
 }
@@ -454,7 +455,7 @@ std::optional<CwSTree::Handle> CwSTree::GetVirtualNext (Handle node, bool wrap, 
     const bool atLimit = *place != top && next == top;
     if (wrapped)
         *wrapped = atLimit && wrap;
-    return nodes_.HandleOf (atLimit && wrap ? nodes_[top].first : next);
+    return nodes_.HandleOf (atLimit && wrap ? nodes_.First (top) : next);
 }
 
 std::optional<CwSTree::Handle> CwSTree::GetVirtualPrev (Handle node, bool wrap, bool* wrapped) const

@@ -69,7 +69,7 @@ public:
 
     // --- reading; nothing after a message, for a handle that is not valid ---
 
-    Handle GetRoot () const noexcept { return nodes_.HandleOf (nodes_[CwSTreeNodes::top].first); }
+    Handle GetRoot () const noexcept { return nodes_.HandleOf (nodes_.First (CwSTreeNodes::top)); }
     std::optional<Handle> GetFirstChild (Handle node) const;
     std::optional<Handle> GetNextSibling (Handle node) const;
     std::optional<Handle> GetPrevSibling (Handle node) const;
@@ -201,13 +201,17 @@ private:
     std::optional<Place> FindOnlyChild (Place parent, std::string_view name) const; // the top level for none
     bool DeleteChildren (Place parent);
 
-    bool ReadJsonNode (Handle node, CwSValue& value, bool& addContext) const;
-    bool ReadJsonValue (Handle node, CwSValue& value, bool& addContext) const;
-    bool SetJsonArray (Handle node, const CwSList& list);
+    using JsonType = CwSTreeNodes::JsonType;
+    bool ReadJsonNode (Place place, CwSValue& value, bool& addContext) const;
+    bool ReadJsonValue (Place place, CwSValue& value, bool& addContext) const;
+    bool SetJsonValue (Place place, const CwSValue& value);
+    bool SetJsonArray (Place place, const CwSList& list);
+    bool SetJsonType (Place place, JsonType type);
     bool HasJsonType (Handle node, std::string_view required, bool orNull) const;
-    std::optional<Handle> JsonFollow (std::span<const CwSValue> steps, unsigned flags, Handle node);
-    std::optional<Handle> JsonFindPosition (Handle node, std::int32_t position, bool create);
-    std::optional<Handle> JsonFindMember (Handle node, std::string_view name, unsigned flags);
+    std::optional<Place> AppendElement (Place parent, std::string_view name);
+    std::optional<Place> JsonFollow (std::span<const CwSValue> steps, unsigned flags, Place place);
+    std::optional<Place> JsonFindPosition (Place parent, std::int32_t position, bool create);
+    std::optional<Place> JsonFindMember (Place parent, std::string_view name, unsigned flags);
 
     // True when nobody watches the changes, so that there may be shorter ways.
     bool IsPlain () const noexcept;

@@ -16,7 +16,7 @@ constexpr auto top = CwSTreeNodes::top;
 using Place = CwSTreeNodes::Place;
 using Key = std::optional<std::string_view>;
 
-Key given (CwSTreeNodes::Text text) noexcept
+Key given (const CwSTreeNodes::Text& text) noexcept
 {
     return text ? Key (text.View ()) : std::nullopt;
 }
@@ -88,7 +88,7 @@ std::vector<CwSTree::Delta> CwSTree::GetDelta (const CwSTree& old, std::string_v
     };
 
     std::vector<Delta> result;
-    enter (nodes_[top].first, old.nodes_[top].first);
+    enter (nodes_.First (top), old.nodes_.First (top));
     while (!levels.empty ())
     {
         Level& level = levels.back ();
@@ -99,7 +99,7 @@ std::vector<CwSTree::Delta> CwSTree::GetDelta (const CwSTree& old, std::string_v
             if (match == level.byKey.end ())
             {
                 result.push_back ({0, nodes_.HandleOf (place), {}});
-                enter (nodes_[place].first, top);
+                enter (nodes_.First (place), top);
                 continue;
             }
             const std::size_t number = match->second;
@@ -108,14 +108,14 @@ std::vector<CwSTree::Delta> CwSTree::GetDelta (const CwSTree& old, std::string_v
             level.matched[number] = true;
             if (std::vector<std::string> found = differences (place, before); !found.empty ())
                 result.push_back ({old.nodes_.HandleOf (before), nodes_.HandleOf (place), std::move (found)});
-            enter (nodes_[place].first, old.nodes_[before].first);
+            enter (nodes_.First (place), old.nodes_.First (before));
         }
         else if (level.next == level.old.size ())
             levels.pop_back ();
         else if (const std::size_t number = level.next++; !level.matched[number])
         {
             result.push_back ({old.nodes_.HandleOf (level.old[number]), 0, {}});
-            enter (top, old.nodes_[level.old[number]].first);
+            enter (top, old.nodes_.First (level.old[number]));
         }
     }
     return result;

@@ -12,7 +12,7 @@ constexpr int notText = 15955, wrongElement = 14764;
 
 bool CwSTree::DeleteChildren (Place parent)
 {
-    while (const Place child = nodes_[parent].first)
+    while (const Place child = nodes_.First (parent))
         if (!DeleteNode (nodes_.HandleOf (child)))
             return false;
     return true;
@@ -25,7 +25,7 @@ bool CwSTree::GetSingleText (Handle node, std::optional<std::string>& text) cons
     if (!place)
         return false;
     text = nodes_.HeldText (*place);
-    const Place child = text || *place == top ? top : nodes_[*place].first;
+    const Place child = text || *place == top ? top : nodes_.First (*place);
     if (child == top)
         return true;
     if (!nodes_[child].Name ().empty ())
@@ -46,13 +46,13 @@ bool CwSTree::SetSingleText (Handle node, std::string_view text)
 {
     std::optional<std::string> old;
     const std::optional<Place> place = GetNode (node);
-    if (place && IsPlain () && nodes_.ReplaceHeld (*place, text))
+    if (place && IsPlain () && *place != top && nodes_.SetOnlyText (*place, text))
         return true;
     if (!place || !GetSingleText (node, old))
         return false;
     if (*place == top)
         return true;
-    const Place child = nodes_[*place].first;
+    const Place child = nodes_.First (*place);
     return child ? SetNodeText (nodes_.HandleOf (child), text) : InsertNode (std::nullopt, text, node).has_value ();
 }
 
@@ -62,7 +62,7 @@ std::optional<std::string> CwSTree::GetChildText (Handle element) const
     if (!place)
         return std::nullopt;
     const std::string_view name = nodes_[*place].Name ();
-    const Place child = nodes_[*place].first;
+    const Place child = nodes_.First (*place);
     if (name.empty ())
         CuFail (wrongElement, {"Die Funktion kann nur für einen benannten Knoten aufgerufen werden.",
                                "The function may only be called for a named node."});

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace
 {
@@ -20,20 +21,20 @@ constexpr auto top = CwSTreeNodes::top;
 constexpr int failed = 15955;
 constexpr std::string_view typeAttribute = "DataType", elementName = "elem";
 
-struct JsonType
+struct TypeName
 {
     CwSType type;
     std::string_view name;
 };
-constexpr std::array jsonTypes {JsonType {CwSType::String, "String"}, JsonType {CwSType::Integer, "Integer"},
-                                JsonType {CwSType::Float, "Float"},   JsonType {CwSType::Bool, "Bool"},
-                                JsonType {CwSType::List, "Array"},    JsonType {CwSType::Struct, "Object"},
-                                JsonType {CwSType::Void, "Null"}};
+constexpr std::array jsonTypes {TypeName {CwSType::String, "String"}, TypeName {CwSType::Integer, "Integer"},
+                                TypeName {CwSType::Float, "Float"},   TypeName {CwSType::Bool, "Bool"},
+                                TypeName {CwSType::List, "Array"},    TypeName {CwSType::Struct, "Object"},
+                                TypeName {CwSType::Void, "Null"}};
 
 // None for a name that stands for no type.
-const JsonType* findType (std::string_view name) noexcept
+const TypeName* findType (std::string_view name) noexcept
 {
-    const auto found = std::ranges::find_if (jsonTypes, [&] (const JsonType& type)
+    const auto found = std::ranges::find_if (jsonTypes, [&] (const TypeName& type)
                                              { return CuStrIEqual (type.name, name.empty () ? "String" : name); });
     return found == jsonTypes.end () ? nullptr : &*found;
 }
@@ -58,26 +59,10 @@ CwSValue contentOf (CwSValue value)
     return value;
 }
 
+// The value, or the innermost one of an ANY.
 bool isList (const CwSValue& value) noexcept
 {
-    return value.Is (CwSType::List) || value.Is (CwSType::ValueList);
-}
-
-// The steps of a path: names and positions.
-std::optional<std::vector<CwSValue>> stepsOf (const CwSValue& path)
-{
-    std::vector<CwSValue> steps;
-    CwSValue value = contentOf (path);
-    if (isList (value))
-        for (const CwSValue& step : value.Get<CwSList> ().Values ())
-            steps.push_back (contentOf (step));
-    else if (value.IsGiven ())
-    {
-        if (!value.Is (CwSType::Integer) && !CwSValue::ConvertToType (0, value, CwSType::String))
-            return std::nullopt;
-        steps.push_back (value);
-    }
-    return steps;
+    return value.GetEffectiveType () == CwSType::List || value.GetEffectiveType () == CwSType::ValueList;
 }
 }
 
@@ -106,7 +91,7 @@ bool CwSTree::JsonParse (std::string_view text, unsigned mode)
 std::optional<std::string> CwSTree::JsonFormat (unsigned mode) const
 {
     constexpr int toUtf8 = 5;
-    const Place root = nodes_[top].first;
+    const Place root = nodes_.First (top);
     if (root == top)
         return std::string ();
     const std::optional<std::string> text = CwSJsonWriter (nodes_, !(mode & (JsonPlainText | JsonUtf8))).Write (root);
@@ -120,7 +105,7 @@ std::optional<CwSType> CwSTree::JsonGetType (Handle node) const
     const std::optional<std::string> name = GetAttr (node, typeAttribute);
     if (!name)
         return std::nullopt;
-    if (const JsonType* const type = findType (*name))
+    if (const TypeName* const type = findType (*name))
         return type->type;
     CuFail (failed, {"Unbekannter JSON-Datentyp \"[*]\".", "Unknown JSON data type \"[*]\"."}, *name);
     JsonPathError (node);
@@ -128,38 +113,36 @@ std::optional<CwSType> CwSTree::JsonGetType (Handle node) const
 }
 
 // Sets the value from the node's own text and type.
-bool CwSTree::ReadJsonValue (Handle node, CwSValue& value, bool& addContext) const
+bool CwSTree::ReadJsonValue (Place place, CwSValue& value, bool& addContext) const
 {
-    const std::optional<Place> place = GetNode (node);
-    if (!place)
-        return false;
-    const CwSTreeNodes::Node& own = nodes_.Peek (*place);
-    const std::string_view typeName = nodes_.GetAttribute (*place, typeAttribute).View ();
-    if (own.kind == CwSTreeNodes::Node::NumberHolder && CuStrIEqual (typeName, "Float"))
+    using Node = CwSTreeNodes::Node;
+    const Node& node = nodes_[place];
+    const JsonType declared = nodes_.GetJsonType (place);
+    if (node.kind == Node::NumberHolder && declared == JsonType::Float)
     {
-        value.SetFloat (own.Held<double> ());
+        value.SetFloat (node.heldNumber);
         return true;
     }
-    if (own.kind == CwSTreeNodes::Node::TextHolder && typeName.empty ())
+    if (node.kind == Node::TextHolder && declared == JsonType::None)
     {
-        value.SetString (own.Held<CwSTreeNodes::Text> ().View ());
+        value.SetString (node.heldText.View ());
         return true;
     }
-    if (own.kind == CwSTreeNodes::Node::TextHolder && CuStrIEqual (typeName, "Integer"))
+    if (node.kind == Node::TextHolder && declared == JsonType::Integer)
     {
-        const auto number = ParseIntegerValue (own.Held<CwSTreeNodes::Text> ().View (), 10);
+        const auto number = ParseIntegerValue (node.heldText.View (), 10);
         value.SetInteger (number.value_or (0));
         return number.has_value ();
     }
-    const std::optional<std::string> name = std::string (typeName);
-    const JsonType* const type = findType (*name);
+    const std::string_view name = nodes_.GetAttribute (place, typeAttribute).View ();
+    const TypeName* const type = findType (name);
     if (type && type->type == CwSType::List)
     {
         CwSList& list = value.Create<CwSList> ();
-        for (const Place child : ChildrenOf (*place))
+        for (const Place child : ChildrenOf (place))
         {
             CwSValue element;
-            if (!ReadJsonNode (nodes_.HandleOf (child), element, addContext))
+            if (!ReadJsonNode (child, element, addContext))
                 return false;
             if (!element.IsAny ())
                 element.Wrap ();
@@ -168,12 +151,12 @@ bool CwSTree::ReadJsonValue (Handle node, CwSValue& value, bool& addContext) con
         return true;
     }
     if (!type || type->type == CwSType::Struct)
-        return failType (*name);
+        return failType (name);
 
     std::optional<std::string> text;
-    if (!GetSingleText (node, text))
+    if (!GetSingleText (nodes_.HandleOf (place), text))
         return false;
-    if (type->type == CwSType::Void || (name->empty () && !text))
+    if (type->type == CwSType::Void || (name.empty () && !text))
     {
         value.SetAny (CwSValue ());
         return true;
@@ -197,25 +180,28 @@ bool CwSTree::ReadJsonValue (Handle node, CwSValue& value, bool& addContext) con
 }
 
 // Only the innermost node that fails is named.
-bool CwSTree::ReadJsonNode (Handle node, CwSValue& value, bool& addContext) const
+bool CwSTree::ReadJsonNode (Place place, CwSValue& value, bool& addContext) const
 {
     const CuDepthGuard depth;
-    if (depth ? ReadJsonValue (node, value, addContext) : CwSFailDepth (failed))
+    if (depth ? ReadJsonValue (place, value, addContext) : CwSFailDepth (failed))
         return true;
     if (std::exchange (addContext, false))
-        JsonPathError (node);
+        JsonPathError (nodes_.HandleOf (place));
     return false;
 }
 
 bool CwSTree::JsonNodeToValue (Handle node, CwSValue& value, bool addContext) const
 {
-    return ReadJsonNode (node, value, addContext);
+    if (const std::optional<Place> place = GetNode (node))
+        return ReadJsonNode (*place, value, addContext);
+    if (addContext)
+        JsonPathError (node);
+    return false;
 }
 
 // The elements of the list in place of those of an array.
-bool CwSTree::SetJsonArray (Handle node, const CwSList& list)
+bool CwSTree::SetJsonArray (Place place, const CwSList& list)
 {
-    const Place place = *nodes_.Find (node);
     constexpr std::size_t longest = 30;
     for (const Place child : ChildrenOf (place))
     {
@@ -236,138 +222,155 @@ bool CwSTree::SetJsonArray (Handle node, const CwSList& list)
         return false;
     for (const CwSValue& value : list.Values ())
     {
-        const std::optional<Handle> element = InsertNode (elementName, std::nullopt, node);
-        if (!element || !JsonSetValue (*element, value))
+        const std::optional<Place> element = AppendElement (place, elementName);
+        if (!element || !SetJsonValue (*element, value))
             return false;
     }
     return true;
 }
 
-bool CwSTree::JsonSetValue (Handle node, const CwSValue& any)
+// Where nobody watches, there is no need for handles.
+std::optional<CwSTree::Place> CwSTree::AppendElement (Place parent, std::string_view name)
+{
+    if (IsPlain () && !nodes_[parent].IsText ())
+        return nodes_.Append (parent, false, nodes_.StoreName (name));
+    const std::optional<Handle> element = InsertNode (name, std::nullopt, nodes_.HandleOf (parent));
+    return element ? nodes_.Find (*element) : std::nullopt;
+}
+
+bool CwSTree::SetJsonType (Place place, JsonType type)
+{
+    if (place == top || (IsPlain () && nodes_.SetJsonType (place, type)))
+        return true;
+    const Handle node = nodes_.HandleOf (place);
+    return type == JsonType::None
+               ? RemoveAttr (node, typeAttribute).has_value ()
+               : SetAttr (node, typeAttribute, CwSTreeNodes::jsonTypeNames[static_cast<std::size_t> (type)]);
+}
+
+bool CwSTree::JsonSetValue (Handle node, const CwSValue& value)
+{
+    const std::optional<Place> place = GetNode (node);
+    return place && (*place == top || SetJsonValue (*place, value));
+}
+
+bool CwSTree::SetJsonValue (Place place, const CwSValue& value)
 {
     const CuDepthGuard depth;
     if (!depth)
         return CwSFailDepth (failed);
-    const std::optional<Place> place = GetNode (node);
-    if (!place || *place == top)
-        return place.has_value ();
 
-    CwSValue value = contentOf (any);
-    std::string_view type = "String";
-    if (!value.IsGiven ())
+    const auto setText = [&] (std::string_view text) { return SetSingleText (nodes_.HandleOf (place), text); };
+    JsonType type = JsonType::None;
+    bool ok = false;
+    switch (value.GetEffectiveType ())
     {
-        type = "Null";
-        if (!DeleteChildren (*place))
-            return false;
+    case CwSType::Void:
+        type = JsonType::Null;
+        ok = DeleteChildren (place);
+        break;
+    case CwSType::List:
+    case CwSType::ValueList:
+        type = JsonType::Array;
+        ok = SetJsonArray (place, value.Get<CwSList> ());
+        break;
+    case CwSType::String: ok = setText (value.GetString ()); break;
+    case CwSType::Integer:
+        type = JsonType::Integer;
+        ok = setText (std::to_string (value.GetInteger ()));
+        break;
+    case CwSType::Bool:
+        type = JsonType::Bool;
+        ok = setText (value.GetBool () ? "true" : "false");
+        break;
+    case CwSType::Float:
+        type = JsonType::Float;
+        ok = (IsPlain () && std::isfinite (value.GetFloat ()) && nodes_.SetOnlyNumber (place, value.GetFloat ())) ||
+             setText (CuDoubleText (value.GetFloat ()));
+        break;
+    default:
+        CwSValue text = contentOf (value);
+        ok = CwSValue::ConvertToType (0, text, CwSType::String) && setText (text.GetString ());
     }
-    else if (isList (value))
-    {
-        type = "Array";
-        if (!SetJsonArray (node, value.Get<CwSList> ()))
-            return false;
-    }
-    else
-    {
-        if (value.Is (CwSType::Integer))
-            type = "Integer";
-        else if (value.Is (CwSType::Float))
-            type = "Float";
-        else if (value.Is (CwSType::Bool))
-        {
-            type = "Bool";
-            value.SetString (value.GetBool () ? "true" : "false");
-        }
-        if (!CwSValue::ConvertToType (0, value, CwSType::String) || !SetSingleText (node, value.GetString ()))
-            return false;
-    }
-
-    if (type == "String" ? !RemoveAttr (node, typeAttribute) : !SetAttr (node, typeAttribute, type))
+    if (!ok || !SetJsonType (place, type))
         return false;
-    const Place parent = nodes_[*place].parent;
-    const std::string_view parentType = nodes_.GetAttribute (parent, typeAttribute).View ();
-    return parent == top || CuStrIEqual (parentType, "Object") || CuStrIEqual (parentType, "Array") ||
-           SetAttr (nodes_.HandleOf (parent), typeAttribute, "Object");
+    const Place parent = nodes_[place].parent;
+    const JsonType above = parent == top ? JsonType::Object : nodes_.GetJsonType (parent);
+    return above == JsonType::Object || above == JsonType::Array || SetJsonType (parent, JsonType::Object);
 }
 
 // --- paths ---
 
-// The child that a step leads to, made when it is missing and `create` is set; 0 when there is none.
-std::optional<CwSTree::Handle> CwSTree::JsonFindPosition (Handle node, std::int32_t position, bool create)
+// The child that a step leads to, made when it is missing and `create` is set; the top level when there is none.
+std::optional<CwSTree::Place> CwSTree::JsonFindPosition (Place parent, std::int32_t position, bool create)
 {
-    const std::optional<Place> place = GetNode (node);
-    if (!place)
-        return std::nullopt;
-    const std::uint32_t count = nodes_.CountChildren (*place), wanted = std::max (position, 1);
+    const std::uint32_t count = nodes_.CountChildren (parent), wanted = std::max (position, 1);
     if (wanted <= count)
-        return nodes_.HandleOf (nodes_.ChildAt (*place, wanted));
+        return nodes_.ChildAt (parent, wanted);
     if (!create)
-        return 0;
+        return top;
     constexpr std::uint32_t most = 10'000'000; // new ones at once: a wrong number must not fill the memory
     if (wanted - count > most && !CwSFailRange (position))
         return std::nullopt;
-    if (!SetAttr (node, typeAttribute, "Array"))
+    if (!SetJsonType (parent, JsonType::Array))
         return std::nullopt;
-    std::optional<Handle> last;
+    std::optional<Place> last;
     for (std::uint32_t i = count; i < wanted; ++i)
     {
-        last = InsertNode (elementName, std::nullopt, node);
-        if (!last || !SetAttr (*last, typeAttribute, "Null"))
+        last = AppendElement (parent, elementName);
+        if (!last || !SetJsonType (*last, JsonType::Null))
             return std::nullopt;
     }
     return last;
 }
 
-std::optional<CwSTree::Handle> CwSTree::JsonFindMember (Handle node, std::string_view name, unsigned flags)
+std::optional<CwSTree::Place> CwSTree::JsonFindMember (Place parent, std::string_view name, unsigned flags)
 {
-    const std::optional<Place> place = GetNode (node);
-    if (!place)
-        return std::nullopt;
     const bool caseSensitive = !(flags & JsonCaseInsensitive);
-    const CwSTreeNodes::Named found = nodes_.FindNamed (*place, name, caseSensitive);
+    const CwSTreeNodes::Named found = nodes_.FindNamed (parent, name, caseSensitive);
     if (found.hasNamesake) // which Find reports
     {
-        Find (node, {.element = name, .flags = caseSensitive ? FindCaseSensitive : 0u, .most = 1});
+        Find (nodes_.HandleOf (parent),
+              {.element = name, .flags = caseSensitive ? FindCaseSensitive : 0u, .most = 1});
         return std::nullopt;
     }
-    if (found.first)
-        return nodes_.HandleOf (found.first);
-    if (!(flags & JsonCreateMissing))
-        return 0;
-    const std::optional<Handle> member = InsertNode (name, std::nullopt, node);
-    return member && SetAttr (node, typeAttribute, "Object") ? member : std::nullopt;
+    if (found.first || !(flags & JsonCreateMissing))
+        return found.first;
+    const std::optional<Place> member = AppendElement (parent, name);
+    return member && SetJsonType (parent, JsonType::Object) ? member : std::nullopt;
 }
 
-// Nothing after a message, 0 for a node that is missing.
-std::optional<CwSTree::Handle> CwSTree::JsonFollow (std::span<const CwSValue> steps, unsigned flags, Handle node)
+// Nothing after a message, the top level for a node that is missing.
+std::optional<CwSTree::Place> CwSTree::JsonFollow (std::span<const CwSValue> steps, unsigned flags, Place place)
 {
-    if (!GetNode (node))
-        return std::nullopt;
-    for (std::size_t i = 0; i < steps.size () && node != 0; ++i)
+    for (std::size_t i = 0; i < steps.size () && place != top; ++i)
     {
-        CwSValue step = steps[i];
-        std::optional<Handle> next;
-        if (step.Is (CwSType::Integer))
+        const CwSValue& step = steps[i];
+        std::optional<Place> next;
+        if (step.GetEffectiveType () == CwSType::String)
+            next = JsonFindMember (place, step.GetString (), flags);
+        else if (step.GetEffectiveType () == CwSType::Integer)
         {
             if (const std::optional<std::int64_t> position = CheckInt32Range (step.GetInteger ()))
-                next = JsonFindPosition (node, static_cast<std::int32_t> (*position), flags & JsonCreateMissing);
+                next = JsonFindPosition (place, static_cast<std::int32_t> (*position), flags & JsonCreateMissing);
         }
-        else if (CwSValue::ConvertToType (0, step, CwSType::String))
-            next = JsonFindMember (node, step.GetString (), flags);
+        else if (CwSValue name = contentOf (step); CwSValue::ConvertToType (0, name, CwSType::String))
+            next = JsonFindMember (place, name.GetString (), flags);
         else
             CuFail (failed,
                     {"Das [*]. Element des Suchpfades ist ungültig:", "The search path's [*]. element is invalid:"},
                     i + 1);
         if (!next)
             return std::nullopt;
-        node = *next;
+        place = *next;
     }
-    return node;
+    return place;
 }
 
 std::optional<CwSTree::Handle> CwSTree::JsonFindNode (const CwSValue& path, unsigned flags, Handle start,
                                                       std::int64_t requiredType)
 {
-    const auto required = std::ranges::find_if (jsonTypes, [&] (const JsonType& type)
+    const auto required = std::ranges::find_if (jsonTypes, [&] (const TypeName& type)
                                                 { return std::int64_t (type.type) == requiredType; });
     if (requiredType != 0 && required == jsonTypes.end ())
     {
@@ -377,39 +380,39 @@ std::optional<CwSTree::Handle> CwSTree::JsonFindNode (const CwSValue& path, unsi
                 GetTypeCodeName (IsTypeCodeOrVoid (requiredType) ? CwSType (requiredType) : CwSType::Hidden));
         return std::nullopt;
     }
-    // The commonest path is one name, and the member is there.
-    if (requiredType == 0 && start != 0 && path.GetEffectiveType () == CwSType::String)
-        if (const std::optional<Place> place = nodes_.Find (start))
-            if (const auto found = nodes_.FindNamed (*place, path.GetString (), !(flags & JsonCaseInsensitive));
-                found.first && !found.hasNamesake)
-                return nodes_.HandleOf (found.first);
-
-    const std::optional<std::vector<CwSValue>> steps = stepsOf (path);
-    if (!steps)
-        return std::nullopt;
-
-    if (start == 0)
-        start = GetRoot ();
-    if (start == 0 && flags & JsonCreateMissing)
+    CwSValue name;
+    std::span<const CwSValue> steps (&path, path.GetEffectiveType () != CwSType::Void);
+    if (isList (path))
+        steps = path.Get<CwSList> ().Values ();
+    else if (!steps.empty () && path.GetEffectiveType () != CwSType::Integer &&
+             path.GetEffectiveType () != CwSType::String)
     {
-        const std::optional<Handle> root = InsertNode ("root", std::nullopt);
-        if (!root || !SetAttr (*root, typeAttribute, "Object"))
+        name = contentOf (path);
+        if (!CwSValue::ConvertToType (0, name, CwSType::String))
             return std::nullopt;
-        start = *root;
+        steps = {&name, 1};
     }
-    const bool isEmpty = start == 0;
-    const std::optional<Handle> found = JsonFollow (*steps, flags, start);
-    if (found == 0 && flags & JsonOptional)
+
+    std::optional<Place> from = start == 0 ? nodes_.First (top) : GetNode (start);
+    if (from == top && flags & JsonCreateMissing)
+    {
+        from = AppendElement (top, "root");
+        if (!from || !SetJsonType (*from, JsonType::Object))
+            return std::nullopt;
+    }
+    const std::optional<Place> found = from ? JsonFollow (steps, flags, *from) : std::nullopt;
+    if (found == top && flags & JsonOptional)
         return 0;
-    if (found == 0)
+    if (found == top)
     {
         failMissing ();
-        if (isEmpty)
+        if (from == top)
             CuFail (0, {"Der Baum ist leer.", "The tree is empty."});
     }
-    else if (found && (requiredType == 0 || HasJsonType (*found, required->name, flags & JsonOptional)))
-        return found;
-    JsonPathError (start, *steps);
+    else if (found &&
+             (requiredType == 0 || HasJsonType (nodes_.HandleOf (*found), required->name, flags & JsonOptional)))
+        return nodes_.HandleOf (*found);
+    JsonPathError (start == 0 ? nodes_.HandleOf (*from) : start, steps);
     return std::nullopt;
 }
 
@@ -435,11 +438,11 @@ bool CwSTree::JsonPathError (Handle node, std::span<const CwSValue> steps) const
         parts.push_back (name == elementName ? CuFormat ("[[*]]", nodes_.PositionOf (place)) : std::string (name));
     }
     std::ranges::reverse (parts);
-    for (CwSValue step : steps)
-        if (step.Is (CwSType::Integer))
+    for (const CwSValue& step : steps)
+        if (step.GetEffectiveType () == CwSType::Integer)
             parts.push_back (CuFormat ("[[*]]", step.GetInteger ()));
         else
-            parts.push_back (CwSQuietText (0, step).value_or ("?"));
+            parts.push_back (CwSQuietText (0, contentOf (step)).value_or ("?"));
 
     std::string path;
     for (const std::string& part : std::span (parts).subspan (parts.size () >= 2 && parts[0] == "root"))

@@ -288,17 +288,16 @@ unsigned jsonFlags (const CwSCall& call, std::size_t i)
     return static_cast<unsigned> (call.Integer (i));
 }
 
-CwSValue pathAt (const CwSCall& call, std::size_t i)
+const CwSValue& pathAt (const CwSCall& call, std::size_t i)
 {
-    return call.Has (i) ? call[i] : CwSValue ();
+    static const CwSValue none {};
+    return call.Has (i) ? call[i] : none;
 }
 
 // False after a message when a call names neither a path nor a node.
 bool checkTarget (const CwSCall& call)
 {
-    CwSValue path = pathAt (call, 0);
-    path.UnwrapAll ();
-    return path.IsGiven () || call.Has (1) ||
+    return pathAt (call, 0).GetEffectiveType () != CwSType::Void || call.Has (1) ||
            CuFail (14761,
                    {"Bitte geben Sie einen Wert für einen der Parameter \"[*]\" und \"[*]\" an.",
                     "Please specify a value for one of the parameters \"[*]\" and \"[*]\"."},

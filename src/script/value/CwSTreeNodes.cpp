@@ -10,12 +10,13 @@
 namespace
 {
 using Attribute = CwSTreeNodes::Attribute;
+constexpr std::string_view jsonAttribute = "DataType";
 
 std::size_t sizeOf (const Attribute* list) noexcept
 {
     std::size_t size = 0;
     for (; list; list = list->next)
-        size += sizeof (Attribute) + list->value.View ().size ();
+        size += sizeof (Attribute) + list->value.PoolSize ();
     return size;
 }
 
@@ -49,7 +50,7 @@ CwSTreeNodes::Place CwSTreeNodes::Behind (Place place, Place under) const noexce
 
 CwSTreeNodes::Place CwSTreeNodes::DeepestLast (Place place) const
 {
-    while (const Place last = (*this)[place].last)
+    while (const Place last = Last (place))
         place = last;
     return place;
 }
@@ -89,6 +90,34 @@ CwSTreeNodes::AttributeIndex CwSTreeNodes::IndexAttributes (Place place) const
     return index;
 }
 
+CwSTreeNodes::JsonType CwSTreeNodes::ReadJsonType (Place element) const
+{
+    const Attribute* const list = FindAttribute (element, jsonAttribute);
+    const std::string_view name = list ? list->value.View () : std::string_view ();
+    const auto type = std::ranges::find_if (jsonTypeNames, [&] (auto each) { return CuStrIEqual (each, name); });
+    if (type == jsonTypeNames.end ())
+        return JsonType::Other;
+    const std::size_t number = type - jsonTypeNames.begin ();
+    const bool isUsual = list && list == nodes_[element].attributes && !list->next && name == *type &&
+                         list->name.View () == jsonAttribute;
+    if (isUsual && number != 0 && !jsonTypes_[number])
+        jsonTypes_[number] = list;
+    return JsonType (number);
+}
+
+bool CwSTreeNodes::SetJsonType (Place element, JsonType type)
+{
+    Node& node = nodes_[element];
+    if (node.IsText () || std::ranges::find (jsonTypes_, node.attributes) == jsonTypes_.end ())
+        return false;
+    const std::size_t number = static_cast<std::size_t> (type);
+    const Attribute*& list = jsonTypes_[number];
+    if (!list && type != JsonType::None)
+        list = NewAttribute (nullptr, StoreName (jsonAttribute), StoreText (jsonTypeNames[number]));
+    node.attributes = list;
+    return true;
+}
+
 // --- one child of many ---
 
 void CwSTreeNodes::Crowd::AddName (const Node& child, Place place)
@@ -112,8 +141,7 @@ void CwSTreeNodes::Crowd::RemoveName (const Node& child, Place place)
 
 CwSTreeNodes::Crowd* CwSTreeNodes::KnownCrowd (Place parent) const noexcept
 {
-    const auto crowd = crowds_.empty () ? crowds_.end () : crowds_.find (parent);
-    return crowd == crowds_.end () ? nullptr : &crowd->second;
+    return nodes_[parent].isCrowded ? &crowds_.find (parent)->second : nullptr;
 }
 
 CwSTreeNodes::Crowd* CwSTreeNodes::CrowdOf (Place parent) const
@@ -121,13 +149,14 @@ CwSTreeNodes::Crowd* CwSTreeNodes::CrowdOf (Place parent) const
     constexpr int few = 64;
     if (Crowd* const known = KnownCrowd (parent))
         return known;
-    const Place first = (*this)[parent].first;
+    const Place first = First (parent);
     Place child = first;
     for (int i = 0; i < few && child; ++i)
         child = nodes_[child].next;
     if (!child)
         return nullptr;
     Crowd& crowd = crowds_[parent];
+    const_cast<CwSTreeNodes&> (*this).nodes_[parent].isCrowded = true;
     for (child = first; child; child = nodes_[child].next)
     {
         crowd.AddName (nodes_[child], child);
@@ -141,7 +170,7 @@ std::uint32_t CwSTreeNodes::CountChildren (Place parent) const
     if (const Crowd* const crowd = CrowdOf (parent))
         return crowd->count;
     std::uint32_t count = 0;
-    for (Place child = nodes_[parent].first; child; child = nodes_[child].next)
+    for (Place child = nodes_[parent].children.first; child; child = nodes_[child].next)
         ++count;
     return count;
 }
@@ -149,7 +178,7 @@ std::uint32_t CwSTreeNodes::CountChildren (Place parent) const
 CwSTreeNodes::Place CwSTreeNodes::ChildAt (Place parent, std::uint32_t position) const
 {
     Crowd* const crowd = CrowdOf (parent);
-    Place child = nodes_[parent].first;
+    Place child = nodes_[parent].children.first;
     std::uint32_t at = 1;
     const auto startAt = [&] (Place place, std::uint32_t number)
     {
@@ -162,7 +191,7 @@ CwSTreeNodes::Place CwSTreeNodes::ChildAt (Place parent, std::uint32_t position)
     };
     if (crowd)
     {
-        startAt (nodes_[parent].last, crowd->count);
+        startAt (nodes_[parent].children.last, crowd->count);
         startAt (crowd->reached, crowd->position);
     }
     for (; at < position; ++at)
@@ -205,16 +234,19 @@ std::uint32_t CwSTreeNodes::PositionOf (Place child) const
 
 CwSTreeNodes::Named CwSTreeNodes::FindNamed (Place parent, std::string_view name, bool caseSensitive) const
 {
+    const Text shortName = name.size () <= Text::longestShort ? Text::Short (name) : Text ();
     const auto hasName = [&] (Place child)
     {
         const Node& node = nodes_[child];
-        return !node.IsText () && (caseSensitive ? node.Name () == name : CuStrIEqual (node.Name (), name));
+        return !node.IsText () && (node.text.IsIdentical (shortName) ||
+                                   (!caseSensitive ? CuStrIEqual (node.text.View (), name)
+                                                   : !node.text.IsShort () && node.text.View () == name));
     };
-    if (crowds_.empty ()) // few children are found before it is known that they are few
+    if (!nodes_[parent].isCrowded) // few children are found before it is known that they are few
     {
         constexpr int few = 64;
         Named found;
-        Place child = (*this)[parent].first;
+        Place child = First (parent);
         for (int i = 0; i < few && child; ++i, child = nodes_[child].next)
             if (hasName (child))
             {
@@ -234,7 +266,7 @@ CwSTreeNodes::Named CwSTreeNodes::FindNamed (Place parent, std::string_view name
             return {hasName (namesakes->second.places) ? namesakes->second.places : top};
     }
     Named found;
-    for (Place child = nodes_[parent].first; child; child = nodes_[child].next)
+    for (Place child = nodes_[parent].children.first; child; child = nodes_[child].next)
     {
         if (!hasName (child))
             continue;
@@ -258,9 +290,9 @@ CwSTreeNodes::Place CwSTreeNodes::Insert (Place parent, Place previous, bool isT
     node.kind = isText ? Node::TextNode : Node::Element;
     node.text = text;
     node.previous = previous;
-    node.next = previous ? nodes_[previous].next : above.first;
-    (previous ? nodes_[previous].next : above.first) = place;
-    (node.next ? nodes_[node.next].previous : above.last) = place;
+    node.next = previous ? nodes_[previous].next : above.children.first;
+    (previous ? nodes_[previous].next : above.children.first) = place;
+    (node.next ? nodes_[node.next].previous : above.children.last) = place;
     if (Crowd* const crowd = KnownCrowd (parent))
     {
         crowd->AddName (node, place);
@@ -282,25 +314,25 @@ void CwSTreeNodes::Remove (Place place)
         crowd->reached = crowd->reached == place ? node.previous : top;
         --crowd->position;
     }
-    (node.previous ? nodes_[node.previous].next : above.first) = node.next;
-    (node.next ? nodes_[node.next].previous : above.last) = node.previous;
+    (node.previous ? nodes_[node.previous].next : above.children.first) = node.next;
+    (node.next ? nodes_[node.next].previous : above.children.last) = node.previous;
 
     std::vector<Place> all;
     std::size_t unused = 0;
     for (Place each = place; each != top;)
     {
         const Node& gone = nodes_[each];
-        const Place first = gone.kind == Node::Element ? gone.first : top;
-        unused += gone.text.View ().size () + sizeOf (gone.attributes) +
-                  (gone.kind == Node::TextHolder ? gone.Held<Text> ().View ().size () : 0);
+        const Place first = gone.kind == Node::Element ? gone.children.first : top;
+        unused += gone.text.PoolSize () + sizeOf (gone.attributes) +
+                  (gone.kind == Node::TextHolder ? gone.heldText.PoolSize () : 0);
         all.push_back (each);
         each = first ? first : Behind (each, place);
     }
     for (const Place each : all)
     {
-        nodes_.Remove (each);
-        if (!crowds_.empty ())
+        if (nodes_[each].isCrowded)
             crowds_.erase (each);
+        nodes_.Remove (each);
         if (!longLists_.empty ())
             longLists_.erase (each);
     }
@@ -312,13 +344,13 @@ void CwSTreeNodes::SetOrder (Place parent, std::span<const Place> children)
     Place previous = 0;
     for (const Place child : children)
     {
-        (previous ? nodes_[previous].next : nodes_[parent].first) = child;
+        (previous ? nodes_[previous].next : nodes_[parent].children.first) = child;
         nodes_[child].previous = previous;
         previous = child;
     }
     if (previous)
         nodes_[previous].next = 0;
-    nodes_[parent].last = previous;
+    nodes_[parent].children.last = previous;
     if (Crowd* const crowd = KnownCrowd (parent))
         crowd->reached = top;
 }
@@ -327,16 +359,17 @@ std::optional<std::string> CwSTreeNodes::HeldText (Place element) const
 {
     const Node& node = nodes_[element];
     if (node.kind == Node::TextHolder)
-        return std::string (node.Held<Text> ().View ());
-    return node.kind == Node::NumberHolder ? std::optional (CuDoubleText (node.Held<double> ())) : std::nullopt;
+        return std::string (node.heldText.View ());
+    return node.kind == Node::NumberHolder ? std::optional (CuDoubleText (node.heldNumber)) : std::nullopt;
 }
 
 void CwSTreeNodes::MakeChild (Place element) const
 {
     CwSTreeNodes& self = const_cast<CwSTreeNodes&> (*this);
     Node& node = self.nodes_[element];
-    const Text text = node.kind == Node::TextHolder ? node.Held<Text> () : self.StoreText (*HeldText (element));
-    node.Hold (Node::Element, std::uint64_t (0));
+    const Text text = node.kind == Node::TextHolder ? node.heldText : self.StoreText (*HeldText (element));
+    node.heldText = Text (); // which is no child
+    node.kind = Node::Element;
     self.Insert (element, top, true, text);
 }
 
@@ -348,6 +381,8 @@ void* CwSTreeNodes::Allocate (std::size_t size, std::size_t alignment)
 
 CwSTreeNodes::Text CwSTreeNodes::StoreText (std::string_view text)
 {
+    if (text.size () <= Text::longestShort)
+        return Text::Short (text);
     const auto length = static_cast<std::uint32_t> (text.size ());
     char* const data = static_cast<char*> (Allocate (sizeof length + length, 1));
     std::memcpy (data, &length, sizeof length);
@@ -355,22 +390,38 @@ CwSTreeNodes::Text CwSTreeNodes::StoreText (std::string_view text)
     return Text (data);
 }
 
-bool CwSTreeNodes::ReplaceHeld (Place element, std::string_view text)
+// False where there is more than what the element can hold.
+bool CwSTreeNodes::DropHeld (Place place)
 {
-    Node& node = nodes_[element];
-    if (node.kind < Node::TextHolder)
-        return false;
-    const std::size_t old = node.kind == Node::TextHolder ? node.Held<Text> ().View ().size () : 0;
-    node.Hold (Node::TextHolder, StoreText (text));
-    Waste (old);
-    return true;
+    const Node& node = nodes_[place];
+    if (node.kind == Node::TextHolder)
+        Waste (node.heldText.PoolSize ());
+    return node.kind >= Node::TextHolder || (node.kind == Node::Element && !node.children.first);
+}
+
+bool CwSTreeNodes::SetOnlyText (Place place, std::string_view text)
+{
+    const bool canHold = DropHeld (place);
+    if (canHold)
+        HoldText (place, text);
+    return canHold;
+}
+
+bool CwSTreeNodes::SetOnlyNumber (Place place, double number)
+{
+    const bool canHold = DropHeld (place);
+    if (canHold)
+        HoldNumber (place, number);
+    return canHold;
 }
 
 CwSTreeNodes::Text CwSTreeNodes::StoreName (std::string_view name)
 {
+    if (name.size () <= Text::longestShort)
+        return Text::Short (name);
     std::size_t hash = name.size ();
     for (const std::size_t at : {std::size_t (0), name.size () / 2, name.size () - 1})
-        hash = hash * 31 + (name.empty () ? 0 : name[at]);
+        hash = hash * 31 + name[at];
     Text& known = names_[hash % names_.size ()];
     if (!known || known.View () != name)
         known = StoreText (name);
@@ -382,11 +433,23 @@ Attribute* CwSTreeNodes::AddAttribute (const Attribute* next, Text name, Text va
     return new (Allocate (sizeof (Attribute), alignof (Attribute))) Attribute {next, name, value};
 }
 
+const Attribute* CwSTreeNodes::NewAttribute (const Attribute* next, Text name, Text value)
+{
+    if (!value.IsShort ()) // there is hardly another one
+        return AddAttribute (next, name, value);
+    const std::size_t hash =
+        CuNameHash () (value.View ()) ^ reinterpret_cast<std::uintptr_t> (next) / sizeof (Attribute);
+    const Attribute*& known = lists_[hash % lists_.size ()];
+    if (!known || known->next != next || !known->name.IsIdentical (name) || !known->value.IsIdentical (value))
+        known = AddAttribute (next, name, value);
+    return known;
+}
+
 void CwSTreeNodes::SetText (Place place, std::string_view text)
 {
     Node& node = nodes_[place];
     Crowd* const crowd = KnownCrowd (node.parent);
-    const std::size_t old = node.text.View ().size ();
+    const std::size_t old = node.text.PoolSize ();
     if (crowd)
         crowd->RemoveName (node, place);
     node.text = node.IsText () ? StoreText (text) : StoreName (text);
@@ -400,17 +463,21 @@ void CwSTreeNodes::SetAttribute (Place place, std::string_view name, std::string
     const Attribute* const found = FindAttribute (place, name);
     const auto index = longLists_.empty () ? longLists_.end () : longLists_.find (place);
     const Attribute*& list = nodes_[place].attributes;
+    if (!found && index == longLists_.end ())
+    {
+        list = NewAttribute (list, StoreName (name), StoreText (value));
+        return;
+    }
     if (!found)
     {
         Attribute* const added = AddAttribute (list, StoreName (name), StoreText (value));
         list = added;
-        if (index != longLists_.end ())
-            index->second.emplace (added->name.View (), added);
+        index->second.emplace (added->name.View (), added);
         return;
     }
     if (value.size () < 64 && found->value.View () == value)
         return;
-    std::size_t unused = found->value.View ().size ();
+    std::size_t unused = found->value.PoolSize ();
     if (index != longLists_.end ())
         index->second.at (found->name.View ())->value = StoreText (value);
     else
@@ -463,24 +530,27 @@ void CwSTreeNodes::CopyDetails (Place element, const Node& source, CopiedLists& 
 {
     nodes_[element].attributes = CopyList (source.attributes, copied);
     if (source.kind == Node::TextHolder)
-        HoldText (element, source.Held<Text> ().View ());
+        HoldText (element, source.heldText.View ());
     else if (source.kind == Node::NumberHolder)
-        HoldNumber (element, source.Held<double> ());
+        HoldNumber (element, source.heldNumber);
 }
 
 void CwSTreeNodes::MoveTexts ()
 {
     const auto old = std::exchange (pool_, newPool ());
     names_ = {};
+    lists_ = {};
     longLists_.clear ();
     used_ = wasted_ = 0;
     CopiedLists lists;
+    for (const Attribute*& list : jsonTypes_)
+        list = CopyList (list, lists);
     for (Place place = 1; place < nodes_.End (); ++place)
         if (Node& node = nodes_[place]; node.stamp != 0)
         {
             node.text = node.IsText () ? StoreText (node.text.View ()) : StoreName (node.text.View ());
             node.attributes = CopyList (node.attributes, lists);
             if (node.kind == Node::TextHolder)
-                node.Hold (Node::TextHolder, StoreText (node.Held<Text> ().View ()));
+                node.heldText = StoreText (node.heldText.View ());
         }
 }

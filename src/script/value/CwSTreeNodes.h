@@ -1,9 +1,10 @@
 // What a tree consists of: nodes in a table of handles, linked by their places, and one pool for all their texts.
 //
-// A tree can have millions of nodes, most of them small: a node takes 40 bytes and no memory of its own. Names are often
-// the same, so they are stored once, as far as a small cache remembers them. A list of attributes never changes once it
-// is made, so nodes can share one; a changed list is a new one. What is no longer used stays in the pool until there is
-// more of it than of the rest; then all texts move to a new pool.
+// A tree can have millions of nodes, most of them small: a node takes 40 bytes and no memory of its own. Most names and
+// many texts have up to 7 letters, which lie in the node itself, where two of them are compared as numbers. Longer names
+// are often the same, so they are stored once, as far as a small cache remembers them. A list of attributes never changes
+// once it is made, so nodes can share one; a changed list is a new one. What is no longer used stays in the pool until
+// there is more of it than of the rest; then all texts move to a new pool.
 //
 // The commonest element has a text as its only child. Where such elements come in great numbers, they hold the text, or
 // the number that it stands for, in the place of their children; the child is made when somebody looks at it.
@@ -18,6 +19,7 @@
 #include "base/CuStr.h"
 #include "script/value/CwSHandleTable.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstddef>
@@ -40,25 +42,62 @@ public:
     // The level above all roots is a node too, so that roots are children like others. As a result it means "none".
     static constexpr Place top = 0;
 
-    // A text in the pool, or none.
+    // A text, or none. A short one lies in these 8 bytes themselves, with its length + 1 in the last of them; of a longer
+    // one they hold the address in the pool, where that byte is 0.
     class Text
     {
     public:
-        Text () noexcept = default;
-        explicit Text (const char* data) noexcept : data_ (data) {}
+        static constexpr std::size_t longestShort = 7;
 
-        explicit operator bool () const noexcept { return data_; }
-        std::string_view View () const noexcept
+        Text () noexcept = default;
+        explicit Text (const char* data) noexcept : bits_ (reinterpret_cast<std::uintptr_t> (data)) {}
+        static Text Short (std::string_view text) noexcept
         {
-            if (!data_)
-                return {};
-            std::uint32_t length;
-            std::memcpy (&length, data_, sizeof length);
-            return {data_ + sizeof length, length};
+            // Without a loop: the first and the last letters, which may overlap.
+            const std::size_t length = text.size ();
+            const auto letters = [&]<class Letters> (Letters part, std::size_t from)
+            {
+                std::memcpy (&part, text.data () + from, sizeof part);
+                return std::uint64_t (part) << 8 * from;
+            };
+            Text result;
+            if (length >= 4)
+                result.bits_ = letters (std::uint32_t (), 0) | letters (std::uint32_t (), length - 4);
+            else if (length > 0)
+                result.bits_ = letters (std::uint8_t (), 0) | letters (std::uint8_t (), length / 2) |
+                               letters (std::uint8_t (), length - 1);
+            result.bits_ |= std::uint64_t (length + 1) << lengthShift;
+            return result;
         }
 
+        explicit operator bool () const noexcept { return bits_; }
+        bool IsShort () const noexcept { return bits_ >> lengthShift; }
+
+        // A part of the Text, where it is short.
+        std::string_view View () const& noexcept
+        {
+            if (IsShort ())
+                return {reinterpret_cast<const char*> (&bits_), (bits_ >> lengthShift) - 1};
+            if (!bits_)
+                return {};
+            const char* const data = reinterpret_cast<const char*> (static_cast<std::uintptr_t> (bits_));
+            std::uint32_t length;
+            std::memcpy (&length, data, sizeof length);
+            return {data + sizeof length, length};
+        }
+        std::string_view View () const&& = delete;
+
+        // What it takes in the pool.
+        std::size_t PoolSize () const noexcept { return IsShort () ? 0 : View ().size (); }
+
+        // True when both are the same short text, or lie at the same place.
+        bool IsIdentical (Text other) const noexcept { return bits_ == other.bits_; }
+
     private:
-        const char* data_ = nullptr;
+        static_assert (std::endian::native == std::endian::little);
+        static constexpr int lengthShift = 56;
+
+        std::uint64_t bits_ = 0;
     };
 
     struct Attribute
@@ -77,44 +116,39 @@ public:
             NumberHolder
         };
 
-        std::uint32_t parent : 30 = 0;
+        struct Children
+        {
+            Place first, last;
+        };
+
+        std::uint32_t parent : 29 = 0;
+        std::uint32_t isCrowded : 1 = 0; // there is a Crowd for it
         std::uint32_t kind : 2 = Element;
-        Place first = 0, last = 0; // children, or what the element holds
+        union // see ChildrenOf
+        {
+            Children children;
+            Text heldText {};
+            double heldNumber;
+        };
         Place next = 0, previous = 0;
         Text text; // of a text node; the name of an element
         const Attribute* attributes = nullptr;
 
         bool IsText () const noexcept { return kind == TextNode; }
         std::string_view Name () const noexcept { return IsText () ? std::string_view () : text.View (); }
-
-        // A Text or a double.
-        template <class Content>
-        Content Held () const noexcept
-        {
-            // As one number: the processor waits when it reads at once what it has just written in two pieces.
-            return std::bit_cast<Content> (std::uint64_t (last) << 32 | first);
-        }
-        template <class Content>
-        void Hold (Kind holder, Content content) noexcept
-        {
-            kind = holder;
-            const auto halves = std::bit_cast<std::array<Place, 2>> (content);
-            first = halves[0];
-            last = halves[1];
-        }
     };
 
     CwSTreeNodes ();
 
-    const Node& operator[] (Place place) const
+    const Node& operator[] (Place place) const noexcept { return nodes_[place]; }
+    const Node::Children& ChildrenOf (Place parent) const
     {
-        if (nodes_[place].kind >= Node::TextHolder)
-            MakeChild (place);
-        return nodes_[place];
+        if (nodes_[parent].kind >= Node::TextHolder)
+            MakeChild (parent);
+        return nodes_[parent].children;
     }
-
-    // For who looks at everything but the children.
-    const Node& Peek (Place place) const noexcept { return nodes_[place]; }
+    Place First (Place parent) const { return ChildrenOf (parent).first; }
+    Place Last (Place parent) const { return ChildrenOf (parent).last; }
 
     std::size_t Count () const noexcept { return nodes_.Count () - 1; }
 
@@ -129,7 +163,7 @@ public:
     // leaves out what is below the given node.
     Place Next (Place place, Place under) const
     {
-        const Place first = (*this)[place].first;
+        const Place first = First (place);
         return first ? first : Behind (place, under);
     }
     Place Behind (Place place, Place under) const noexcept;
@@ -147,28 +181,55 @@ public:
     Named FindNamed (Place parent, std::string_view name, bool caseSensitive = false) const;
 
     // The value of the first attribute of that name, without regard to case.
-    Text GetAttribute (Place place, std::string_view name) const
+    const Text& GetAttribute (Place place, std::string_view name) const
     {
+        static constinit const Text none;
         const Attribute* const found = FindAttribute (place, name);
-        return found ? found->value : Text ();
+        return found ? found->value : none;
     }
+
+    // What the attribute DataType says of an element in a JSON document. Few elements there have other attributes, so that
+    // all of a type share one list, and are known by it.
+    enum class JsonType : std::uint8_t
+    {
+        None,
+        Integer,
+        Float,
+        Bool,
+        Array,
+        Object,
+        Null,
+        Other
+    };
+    static constexpr std::array<std::string_view, 7> jsonTypeNames {"",      "Integer", "Float", "Bool",
+                                                                    "Array", "Object",  "Null"};
+    JsonType GetJsonType (Place element) const
+    {
+        const auto known = std::ranges::find (jsonTypes_, nodes_[element].attributes);
+        return known == jsonTypes_.end () ? ReadJsonType (element) : JsonType (known - jsonTypes_.begin ());
+    }
+    bool SetJsonType (Place element, JsonType type); // false for a text, and where there are other attributes
 
     // Inserts a node behind `previous`, or as the first child.
     Place Insert (Place parent, Place previous, bool isText, Text text);
-    Place Append (Place parent, bool isText, Text text)
-    {
-        return Insert (parent, (*this)[parent].last, isText, text);
-    }
+    Place Append (Place parent, bool isText, Text text) { return Insert (parent, Last (parent), isText, text); }
     void Remove (Place place); // with all that is below
     void SetOrder (Place parent, std::span<const Place> children);
 
     // Gives an element without children a text as its only child.
     void HoldText (Place element, std::string_view text)
     {
-        nodes_[element].Hold (Node::TextHolder, StoreText (text));
+        nodes_[element].heldText = StoreText (text);
+        nodes_[element].kind = Node::TextHolder;
     }
-    void HoldNumber (Place element, double number) { nodes_[element].Hold (Node::NumberHolder, number); }
-    bool ReplaceHeld (Place element, std::string_view text);   // false where nothing is held
+    void HoldNumber (Place element, double number)
+    {
+        nodes_[element].heldNumber = number;
+        nodes_[element].kind = Node::NumberHolder;
+    }
+    // The same in place of what it held before; false for a text, and for an element with children that are made.
+    bool SetOnlyText (Place place, std::string_view text);
+    bool SetOnlyNumber (Place place, double number);
     std::optional<std::string> HeldText (Place element) const; // nothing where the child is made, or there is none
 
     Text StoreText (std::string_view text);
@@ -179,10 +240,8 @@ public:
     void SetAttribute (Place place, std::string_view name, std::string_view value); // a new one comes first
     void SetAttributes (Place place, const Attribute* list);
 
-    const Attribute* NewAttribute (const Attribute* next, Text name, Text value)
-    {
-        return AddAttribute (next, name, value);
-    }
+    // A list of this attribute and those of another list; the same one as before if it is remembered.
+    const Attribute* NewAttribute (const Attribute* next, Text name, Text value);
 
     // Gives an element the attributes of one in another tree, and what that one holds. What nodes shared there they
     // share here too.
@@ -216,16 +275,22 @@ private:
     const Attribute* FindAttribute (Place place, std::string_view name) const;
     AttributeIndex IndexAttributes (Place place) const; // gives the element a list that nobody shares
 
+    JsonType ReadJsonType (Place element) const;
+
     void MakeChild (Place element) const; // which changes nothing that anybody could tell
     void* Allocate (std::size_t size, std::size_t alignment);
     Attribute* AddAttribute (const Attribute* next, Text name, Text value);
     const Attribute* CopyList (const Attribute* source, CopiedLists& copied);
+    bool DropHeld (Place place);
     void Waste (std::size_t size);
     void MoveTexts ();
 
     CwSHandleTable<Node> nodes_;
     std::unique_ptr<std::pmr::monotonic_buffer_resource> pool_;
     std::array<Text, 32> names_ {};
+    std::array<const Attribute*, 32> lists_ {};
+    mutable std::array<const Attribute*, jsonTypeNames.size ()>
+        jsonTypes_ {}; // lists of one attribute; none for no type
     std::size_t used_ = 0, wasted_ = 0;
     mutable std::unordered_map<Place, Crowd> crowds_; // by their parents
     mutable std::unordered_map<Place, AttributeIndex> longLists_;

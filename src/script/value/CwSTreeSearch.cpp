@@ -63,7 +63,7 @@ private:
     CuRegex regex_;
 };
 
-OptionalText given (CwSTreeNodes::Text text) noexcept
+OptionalText given (const CwSTreeNodes::Text& text) noexcept
 {
     return text ? OptionalText (text.View ()) : std::nullopt;
 }
@@ -178,21 +178,21 @@ std::optional<std::vector<CwSTree::Handle>> CwSTree::Find (Handle parent, const 
     };
     const auto fits = [&] (Place place)
     {
-        const CwSTreeNodes::Node& node = nodes_.Peek (place);
+        const CwSTreeNodes::Node& node = nodes_[place];
         if (element.IsGiven () && !element.Matches (node.IsText () ? std::nullopt : given (node.text), failed))
             return false;
         if (attribute.IsGiven () && !hasAttribute (node))
             return false;
         if (!text.IsGiven ())
             return true;
-        const Place first = nodes_[place].first;
-        const CwSTreeNodes::Node& child = nodes_.Peek (first);
+        const Place first = nodes_.First (place);
+        const CwSTreeNodes::Node& child = nodes_[first];
         return first != top && child.IsText () && text.Matches (given (child.text), failed);
     };
 
     std::vector<Handle> found;
-    for (Place place = nodes_[*above].first; place != top;
-         place = flags & FindRecursive ? nodes_.Next (place, *above) : nodes_.Peek (place).next)
+    for (Place place = nodes_.First (*above); place != top;
+         place = flags & FindRecursive ? nodes_.Next (place, *above) : nodes_[place].next)
     {
         const bool isFound = fits (place);
         if (failed)

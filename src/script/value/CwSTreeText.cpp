@@ -20,11 +20,11 @@ template <class Enter, class Leave>
 void walk (const CwSTreeNodes& nodes, Place start, Enter enter, Leave leave)
 {
     std::size_t depth = 0;
-    for (Place place = start == top ? nodes[top].first : start; place != top;)
+    for (Place place = start == top ? nodes.First (top) : start; place != top;)
     {
-        if (enter (place, depth) && nodes[place].first)
+        if (enter (place, depth) && nodes.First (place))
         {
-            place = nodes[place].first;
+            place = nodes.First (place);
             ++depth;
             continue;
         }
@@ -107,7 +107,7 @@ private:
 
     bool IsOnOneLine (Place place) const noexcept
     {
-        const Place child = nodes_[place].first;
+        const Place child = nodes_.First (place);
         return !child || (nodes_[child].IsText () && !nodes_[child].next);
     }
     void Value (std::string_view text) { escape_ ? out_.AppendHtml (text, false) : out_.Append (text); }
@@ -121,6 +121,7 @@ private:
     bool OpenTag (Place place, std::size_t depth)
     {
         const CwSTreeNodes::Node& node = nodes_[place];
+        const Place first = nodes_.First (place);
         StartLine (depth);
         if (node.IsText ())
         {
@@ -137,12 +138,12 @@ private:
             Value (each->value.View ());
             out_.AppendChar ('"');
         }
-        out_.Append (node.first ? ">" : " />");
+        out_.Append (first ? ">" : " />");
         if (!IsOnOneLine (place))
             return true;
-        if (node.first)
+        if (first)
         {
-            Value (nodes_[node.first].text.View ());
+            Value (nodes_[first].text.View ());
             EndTag (place);
         }
         return false;

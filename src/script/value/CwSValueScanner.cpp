@@ -17,16 +17,6 @@ constexpr int invalidJson = 15934;
 constexpr std::size_t longestExcerpt = 31;
 }
 
-CwSValueScanner::CwSValueScanner (CwSTreeNodes& nodes) : nodes_ (nodes)
-{
-    const CwSTreeNodes::Text name = nodes.StoreName ("DataType");
-    constexpr std::array<std::string_view, 6> kinds {"Object", "Array", "Integer", "Float", "Bool", "Null"};
-    std::ranges::transform (kinds, kinds_.begin (),
-                            [&] (std::string_view kind)
-                            { return nodes.NewAttribute (nullptr, name, nodes.StoreText (kind)); });
-    elementName_ = nodes.StoreName ("elem");
-}
-
 bool CwSValueScanner::ParseDocument (std::string_view text)
 {
     at_ = lineStart_ = text.data ();
@@ -107,7 +97,7 @@ bool CwSValueScanner::ScanToken (Place element)
         std::string_view text;
         if (!ParseString (text))
             return false;
-        SetText (element, text);
+        nodes_.HoldText (element, text);
         return true;
     }
     if (c == '-' || CuIsDigit (c))
@@ -121,22 +111,22 @@ bool CwSValueScanner::ScanToken (Place element)
         return CuFail (invalidJson, {"Fehler in Zeile [*], Spalte [*]:", "Error in line [*], column [*]:"}, line_,
                        Here ().column);
     }
-    return ScanNested (element, c == '[' ? Array : Object);
+    return ScanNested (element, c == '[' ? Type::Array : Type::Object);
 }
 
 // An object or an array.
-bool CwSValueScanner::ScanNested (Place element, Kind kind)
+bool CwSValueScanner::ScanNested (Place element, Type type)
 {
-    const char close = kind == Object ? '}' : ']';
+    const char close = type == Type::Object ? '}' : ']';
     const Location start = Here ();
     ++at_;
-    SetKind (element, kind);
+    nodes_.SetJsonType (element, type);
     while (!Take (close))
     {
         if (at_ == end_)
             return FailSince (
                 start,
-                kind == Object
+                type == Type::Object
                     ? CuText (
                           "Das Objekt, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht geschlossen.",
                           "The object starting at this position is not closed until the end of the data.")
@@ -144,7 +134,7 @@ bool CwSValueScanner::ScanNested (Place element, Kind kind)
                           "Das Array, das an dieser Stelle beginnt, wird bis zum Ende der Daten nicht geschlossen.",
                           "The array starting at this position is not closed until the end of the data."));
         CwSTreeNodes::Text name = elementName_;
-        if (kind == Object && !ScanMemberName (name))
+        if (type == Type::Object && !ScanMemberName (name))
             return false;
         if (!ScanToken (nodes_.Append (element, false, name)))
             return false;
@@ -178,8 +168,9 @@ bool CwSValueScanner::ScanNumber (Place element)
     {
         // Most numbers are written as they are stored.
         const bool isPlain = *digits != '0' || after - at_ == 1;
-        SetText (element, isPlain ? std::string_view (at_, after) : std::string_view (std::to_string (whole)));
-        SetKind (element, Integer);
+        nodes_.HoldText (element,
+                         isPlain ? std::string_view (at_, after) : std::string_view (std::to_string (whole)));
+        nodes_.SetJsonType (element, Type::Integer);
         at_ = after;
         return true;
     }
@@ -192,7 +183,7 @@ bool CwSValueScanner::ScanNumber (Place element)
     if (!number || !std::isfinite (*number))
         return Fail ({"Ungültige Zahl.", "Invalid number."});
     nodes_.HoldNumber (element, *number);
-    SetKind (element, Float);
+    nodes_.SetJsonType (element, Type::Float);
     at_ += used;
     return true;
 }
@@ -202,15 +193,15 @@ bool CwSValueScanner::ScanWord (Place element)
     struct Word
     {
         std::string_view text;
-        Kind kind;
+        Type type;
     };
-    for (const Word& word : {Word {"true", Bool}, Word {"false", Bool}, Word {"null", Null}})
+    for (const Word& word : {Word {"true", Type::Bool}, Word {"false", Type::Bool}, Word {"null", Type::Null}})
     {
         if (!CuStartsWith ({at_, end_}, word.text))
             continue;
-        if (word.kind == Bool)
-            SetText (element, word.text);
-        SetKind (element, word.kind);
+        if (word.type == Type::Bool)
+            nodes_.HoldText (element, word.text);
+        nodes_.SetJsonType (element, word.type);
         at_ += word.text.size ();
         return true;
     }

@@ -11,7 +11,6 @@
 #include "base/CuText.h"
 #include "script/value/CwSTreeNodes.h"
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -21,7 +20,7 @@ class CwSValueScanner
 {
 public:
     // Nodes without anything in them yet.
-    explicit CwSValueScanner (CwSTreeNodes& nodes);
+    explicit CwSValueScanner (CwSTreeNodes& nodes) : nodes_ (nodes), elementName_ (nodes.StoreName ("elem")) {}
 
     // False after a message with the line and the column. Without a value in it, the text makes an empty element.
     bool ParseDocument (std::string_view text);
@@ -29,15 +28,8 @@ public:
 private:
     using Place = CwSTreeNodes::Place;
 
-    enum Kind
-    {
-        Object,
-        Array,
-        Integer,
-        Float,
-        Bool,
-        Null
-    };
+    using Type = CwSTreeNodes::JsonType;
+
     struct Location
     {
         std::size_t line, column;
@@ -51,7 +43,7 @@ private:
     bool FailSince (const Location& start, const CuText& reason);
 
     bool ScanToken (Place element); // reads a value into the element
-    bool ScanNested (Place element, Kind kind);
+    bool ScanNested (Place element, Type type);
     bool ScanMemberName (CwSTreeNodes::Text& name);
     bool ScanNumber (Place element);
     bool ScanWord (Place element);
@@ -59,11 +51,7 @@ private:
     bool ParseEscapes (const Location& start);
     bool ParseEscape (char c);
 
-    void SetKind (Place element, Kind kind) { nodes_.SetAttributes (element, kinds_[kind]); }
-    void SetText (Place element, std::string_view text) { nodes_.HoldText (element, text); }
-
     CwSTreeNodes& nodes_;
-    std::array<const CwSTreeNodes::Attribute*, 6> kinds_; // shared by all nodes of a kind
     CwSTreeNodes::Text elementName_;
 
     const char* at_ = nullptr;
