@@ -72,6 +72,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Unbox) \
     X (Assign) X (AssignK) X (AssignTaken) X (Init) \
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
+    X (SameText) X (SameTextK) X (SelectText) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
     X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \
     /* the commonest steps, to what b says, in a grid b and c */ \
@@ -170,6 +171,15 @@ struct CwSStep
     CwSPlace variable = 0;      // where the way starts
     CwSValue* global = nullptr; // or there
 };
+
+// The texts of a SELECT that follow each other, and where they lead to. Most are told apart by their hashes alone.
+struct CwSTextChoice
+{
+    const CwSText* text;
+    std::uint32_t hash;
+    std::int32_t distance; // from the instruction
+};
+using CwSTextChoices = std::vector<CwSTextChoice>;
 
 // How a loop over a container hands over an element.
 enum class CwSEachTo : std::int32_t
@@ -285,6 +295,7 @@ struct CwSBody
     std::list<CwSStep> steps;
     std::list<CwSKnownError> errors;
     std::list<CwSEach> loops;
+    std::list<CwSTextChoices> choices;
     std::list<CwSTypeDesc> types;
     std::list<CwSConversion> conversions;
     std::list<CwSMeasured> measured;

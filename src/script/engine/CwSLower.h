@@ -198,6 +198,7 @@ private:
     Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node);
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
     Value LowerRelation (const CwSRelExpr& node);
+    Value SameText (Value left, Value right, bool isNegated, CwSPlace mark);
     Value LowerNot (const CwSPrim& node);
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);

@@ -576,6 +576,22 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
     return FromTagged (result, ReserveValue ());
 }
 
+CwSLowerer::Value CwSLowerer::SameText (Value left, Value right, bool isNegated, CwSPlace mark)
+{
+    if (left.literal)
+        std::swap (left, right);
+    left = AsValue (left);
+    const int flags = left.isOwned + 4 * isNegated;
+    if (right.literal)
+        EmitP (CwSOp::SameTextK, right.literal, mark, left.place, static_cast<CwSPlace> (flags));
+    else
+        body_->code[Emit (CwSOp::SameText, mark, left.place, right.place)].jump.small = flags + 2 * right.isOwned;
+    Drop (right);
+    Drop (left);
+    top_ = mark;
+    return {CwSType::Bool, ReserveNumber ()};
+}
+
 CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node)
 {
     using Operator = CwSOperator;
@@ -585,6 +601,9 @@ CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node)
         left.IsNumber () && !left.Is (CwSType::Float) && IsSame (left.type, right.type.value_or (CwSType::Void));
     const Type both = Combine (Operator::Add, left.type, right.type);
     const bool isFloat = left.IsNumber () && right.IsNumber () && both && both->Type () == CwSType::Float;
+    if (left.Is (CwSType::String) && right.Is (CwSType::String) &&
+        (node.op == Operator::Equal || node.op == Operator::NotEqual))
+        return SameText (left, right, node.op == Operator::NotEqual, mark);
     if (!isWhole && !isFloat)
         return General (CwSOp::Compare, node.op, left, right, mark, CwSType::Bool);
 

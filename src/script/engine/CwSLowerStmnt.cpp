@@ -99,6 +99,13 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
     RestartStep (started);
     std::vector<Label> labels (node.cases.size ());
     std::vector<const CwSValue*> values (node.cases.size ()); // those that are known
+    struct TextCase
+    {
+        CwSTextChoices* choices;
+        std::size_t position, label;
+        std::int32_t at;
+    };
+    std::vector<TextCase> texts;
     const CwSPlace mark = top_;
     for (std::size_t i = 0; i < node.cases.size (); ++i)
     {
@@ -127,6 +134,16 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
             EmitJump (CwSOp::JumpEqualK, labels[i], selector.place, 0, static_cast<std::int32_t> (number));
             continue;
         }
+        if (selector.Is (CwSType::String) && !selector.literal && value.literal && value.Is (CwSType::String))
+        {
+            if (texts.empty () || std::cmp_not_equal (texts.back ().at + 1, body_->code.size ()))
+                EmitP (CwSOp::SelectText, &body_->choices.emplace_back (), selector.place);
+            CwSTextChoices& choices = body_->choices.back ();
+            const CwSText& text = value.literal->GetText ();
+            texts.push_back ({&choices, choices.size (), i, static_cast<std::int32_t> (body_->code.size () - 1)});
+            choices.push_back ({&text, text.Hash (), 0});
+            continue;
+        }
         // The selector is used again, so the comparison only looks at it.
         Value left = selector;
         left.isOwned = false;
@@ -153,6 +170,8 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         Lower (node.cases[i].statements);
     }
     Bind (end);
+    for (const TextCase& text : texts)
+        (*text.choices)[text.position].distance = labels[text.label].target - text.at;
 }
 
 bool CwSLowerer::IsConstant (const CwSVarAccess& access)

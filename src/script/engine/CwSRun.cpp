@@ -475,6 +475,36 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (Convert) TRY (Convert (CWS_VALUE (pc->a), *static_cast<const CwSConversion*> (pc->p)));
     CASE (Operate) TRY (Operate (*pc, frame));
     CASE (Compare) TRY (Compare (*pc, frame));
+    CASE (SameText)
+    {
+        const bool isSame = CWS_VALUE (pc->b).GetText ().Equals (CWS_VALUE (pc->c).GetText ());
+        if (pc->jump.small & 1)
+            CWS_VALUE (pc->b).~CwSValue ();
+        if (pc->jump.small & 2)
+            CWS_VALUE (pc->c).~CwSValue ();
+        frame[pc->a].i = isSame != bool (pc->jump.small & 4);
+        NEXT ();
+    }
+    CASE (SameTextK)
+    {
+        const bool isSame = CWS_VALUE (pc->b).GetText ().Equals (static_cast<const CwSValue*> (pc->p)->GetText ());
+        if (pc->c & 1)
+            CWS_VALUE (pc->b).~CwSValue ();
+        frame[pc->a].i = isSame != bool (pc->c & 4);
+        NEXT ();
+    }
+    CASE (SelectText)
+    {
+        const CwSText& text = CWS_VALUE (pc->a).GetText ();
+        const std::uint32_t hash = text.Hash ();
+        for (const CwSTextChoice& choice : *static_cast<const CwSTextChoices*> (pc->p))
+            if (choice.hash == hash && choice.text->Equals (text))
+            {
+                pc += choice.distance;
+                DISPATCH ();
+            }
+        NEXT ();
+    }
     CASE (Join) TRY (Join (*static_cast<const CwSOperands*> (pc->p), frame, pc->a));
     CASE (Append) TRY (Append (*static_cast<const CwSOperands*> (pc->p), frame, CWS_VALUE (pc->a)));
     CASE (AppendAt) TRY (Append (*static_cast<const CwSOperands*> (pc->p), frame, *at));
