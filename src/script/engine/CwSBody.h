@@ -54,7 +54,9 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddF) X (SubF) X (MulF) X (DivF) X (ModF) X (AddFK) X (SubFK) X (MulFK) X (DivFK) \
     X (FromKI) X (FromKF) X (IntoKF) /* k - b, k / b */ \
     X (AndI) X (OrI) X (ClearI) X (AndIK) X (OrIK) X (ClearIK) X (Calculate) \
+    X (ShareIK) X (RestIK) /* DivIK by two to the power of c, and ModIK with k + 1 being such a number */ \
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
+    X (LessEqualIK) X (GreaterEqualIK) X (NotEqualIK) X (LessIK) X (GreaterIK) X (EqualIK) \
     X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
     /* jumps */ \
     X (Jump) X (JumpTrue) X (JumpFalse) \

@@ -195,11 +195,11 @@ private:
     Type TypeOf (const CwSExpr& expression);
     static Type Combine (CwSOperator op, const Type& left, const Type& right);
     Value LowerCond (const CwSCondExpr& node, CwSPlace wanted);
-    Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node);
+    Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted);
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
-    Value LowerRelation (const CwSRelExpr& node);
+    Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
     Value SameText (Value left, Value right, bool isNegated, CwSPlace mark);
-    Value LowerNot (const CwSPrim& node);
+    Value LowerNot (const CwSPrim& node, CwSPlace wanted);
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);

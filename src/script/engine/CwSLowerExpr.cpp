@@ -315,13 +315,13 @@ CwSLowerer::Value CwSLowerer::Lower (const CwSExpr& expression, CwSPlace wanted)
     switch (expression.kind)
     {
     case CwSNodeKind::CondExpr: return LowerCond (expression.As<CwSCondExpr> (), wanted);
-    case CwSNodeKind::OrExpr: return LowerLogic (expression.As<CwSOrExpr> ().terms, expression);
-    case CwSNodeKind::AndExpr: return LowerLogic (expression.As<CwSAndExpr> ().terms, expression);
-    case CwSNodeKind::RelExpr: return LowerRelation (expression.As<CwSRelExpr> ());
+    case CwSNodeKind::OrExpr: return LowerLogic (expression.As<CwSOrExpr> ().terms, expression, wanted);
+    case CwSNodeKind::AndExpr: return LowerLogic (expression.As<CwSAndExpr> ().terms, expression, wanted);
+    case CwSNodeKind::RelExpr: return LowerRelation (expression.As<CwSRelExpr> (), wanted);
     case CwSNodeKind::AddExpr: return LowerTerms (expression.As<CwSAddExpr> ().terms, wanted);
     case CwSNodeKind::MulExpr: return LowerTerms (expression.As<CwSMulExpr> ().terms, wanted);
     case CwSNodeKind::Prim:
-        return expression.As<CwSPrim> ().isNot ? LowerNot (expression.As<CwSPrim> ())
+        return expression.As<CwSPrim> ().isNot ? LowerNot (expression.As<CwSPrim> (), wanted)
                                                : Lower (*expression.As<CwSPrim> ().operand, wanted);
     case CwSNodeKind::Lit: return LowerLiteral (expression.As<CwSLit> ());
     case CwSNodeKind::VarAccess: return LowerAccess (expression.As<CwSVarAccess> (), wanted);
@@ -369,7 +369,7 @@ CwSLowerer::Value CwSLowerer::LowerCond (const CwSCondExpr& node, CwSPlace wante
 }
 
 // AND and OR stop as soon as a BOOL decides.
-CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node)
+CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted)
 {
     const bool isOr = node.kind == CwSNodeKind::OrExpr;
     const bool isPlain = std::all_of (terms.begin (), terms.end (),
@@ -381,14 +381,13 @@ CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const 
     Label end;
     if (isPlain)
     {
-        const CwSPlace place = ReserveNumber (), inner = top_;
-        for (const CwSTerm& term : terms)
-        {
-            Into (*term.operand, CwSType::Bool, place);
-            top_ = inner;
-            if (&term != &terms.back ())
-                EmitJump (isOr ? CwSOp::JumpTrue : CwSOp::JumpFalse, end, place);
-        }
+        Label isFalse;
+        JumpOn (node, false, isFalse);
+        const CwSPlace place = wanted != CwSNowhere ? wanted : ReserveNumber ();
+        EmitK (CwSOp::LoadK, true, place);
+        EmitJump (CwSOp::Jump, end);
+        Bind (isFalse);
+        EmitK (CwSOp::LoadK, false, place);
         Bind (end);
         return {CwSType::Bool, place};
     }
@@ -414,7 +413,7 @@ CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const 
     return FromTagged (CwSType::Bool, place);
 }
 
-CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node)
+CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node, CwSPlace wanted)
 {
     const CwSPlace mark = top_;
     const Value value = Lower (*node.operand);
@@ -422,7 +421,7 @@ CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node)
     {
         const CwSPlace place = AsNumber (value);
         top_ = mark;
-        const CwSPlace result = ReserveNumber ();
+        const CwSPlace result = wanted != CwSNowhere ? wanted : ReserveNumber ();
         Emit (CwSOp::Not, result, place);
         return {CwSType::Bool, result};
     }
@@ -521,7 +520,11 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
             if (!needsTest || (k != 0 && k != -1))
             {
                 const CwSPlace place = result ();
-                EmitK (offset (CwSOp::AddIK, op), k, place, a);
+                if (needsTest && k > 1 && std::has_single_bit (static_cast<std::uint64_t> (k)))
+                    EmitK (op == CwSOperator::Divide ? CwSOp::ShareIK : CwSOp::RestIK, k - 1, place, a,
+                           static_cast<CwSPlace> (std::countr_zero (static_cast<std::uint64_t> (k))));
+                else
+                    EmitK (offset (CwSOp::AddIK, op), k, place, a);
                 return {type, place};
             }
         }
@@ -592,7 +595,7 @@ CwSLowerer::Value CwSLowerer::SameText (Value left, Value right, bool isNegated,
     return {CwSType::Bool, ReserveNumber ()};
 }
 
-CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node)
+CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wanted)
 {
     using Operator = CwSOperator;
     const CwSPlace mark = top_;
@@ -608,14 +611,26 @@ CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node)
         return General (CwSOp::Compare, node.op, left, right, mark, CwSType::Bool);
 
     Operator op = node.op;
+    const auto result = [&]
+    {
+        top_ = mark;
+        return wanted != CwSNowhere ? wanted : ReserveNumber ();
+    };
+    if (right.literal && !isFloat)
+    {
+        const CwSPlace a = AsNumber (left), place = result ();
+        EmitK (static_cast<CwSOp> (static_cast<int> (CwSOp::LessEqualIK) + static_cast<int> (op) -
+                                   static_cast<int> (Operator::LessEqual)),
+               right.literal->GetInteger (), place, a);
+        return {CwSType::Bool, place};
+    }
     if (op == Operator::Greater || op == Operator::GreaterEqual)
     {
         std::swap (left, right);
         op = mirrored (op);
     }
     const CwSPlace a = isFloat ? AsFloat (left) : AsNumber (left), b = isFloat ? AsFloat (right) : AsNumber (right);
-    top_ = mark;
-    const CwSPlace place = ReserveNumber ();
+    const CwSPlace place = result ();
     const int which = op == Operator::Less ? 0 : op == Operator::LessEqual ? 1 : op == Operator::Equal ? 2 : 3;
     Emit (static_cast<CwSOp> (static_cast<int> (isFloat ? CwSOp::LessF : CwSOp::LessI) + which), place, a, b);
     return {CwSType::Bool, place};

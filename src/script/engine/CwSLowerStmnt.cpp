@@ -208,8 +208,8 @@ void CwSLowerer::LowerLoop (const CwSLoop& node)
 void CwSLowerer::LowerFor (const CwSFor& node)
 {
     const At at (*this, node);
-    if (node.declaration)
-        Declare (*node.declaration);
+    if (node.declaration) // a first value that is no constant could ask for it
+        Declare (*node.declaration, node.type == CwSForKind::Count && SingleLiteral (*node.start));
     const std::string_view name = StripStructNameSuffix (node.variable);
     const auto variable = FindVariable (node.variable);
     const CwSType needed = node.type == CwSForKind::Count        ? CwSType::Integer

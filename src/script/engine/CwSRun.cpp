@@ -279,6 +279,18 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     WITH_K (MulIK, i, pc->k, wrap (bits (x) * bits (y)))
     WITH_K (DivIK, i, pc->k, x / y)
     WITH_K (ModIK, i, pc->k, x % y)
+    CASE (ShareIK)
+    {
+        const std::int64_t x = frame[pc->b].i;
+        frame[pc->a].i = wrap (bits (x) + (bits (x >> 63) >> (64 - pc->c))) >> pc->c;
+        NEXT ();
+    }
+    CASE (RestIK)
+    {
+        const std::uint64_t x = bits (frame[pc->b].i), missing = bits (frame[pc->b].i >> 63) & bits (pc->k);
+        frame[pc->a].i = wrap (((x + missing) & bits (pc->k)) - missing);
+        NEXT ();
+    }
     BINARY (AddF, f, x + y)
     BINARY (SubF, f, x - y)
     BINARY (MulF, f, x * y)
@@ -323,6 +335,12 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame[pc->a] = static_cast<const CwSCalculation*> (pc->p)->function (frame[pc->b], frame[pc->c]);
         NEXT ();
     }
+    WITH_K (LessEqualIK, i, pc->k, x <= y)
+    WITH_K (GreaterEqualIK, i, pc->k, x >= y)
+    WITH_K (NotEqualIK, i, pc->k, x != y)
+    WITH_K (LessIK, i, pc->k, x < y)
+    WITH_K (GreaterIK, i, pc->k, x > y)
+    WITH_K (EqualIK, i, pc->k, x == y)
     COMPARE (LessI, i, x < y)
     COMPARE (LessEqualI, i, x <= y)
     COMPARE (EqualI, i, x == y)
