@@ -8,6 +8,7 @@
 
 #include "base/CuNamedList.h"
 #include "settings/CwReg.h"
+#include "text/CuReplaceFromList.h"
 
 struct CwRegFileEntry
 {
@@ -69,17 +70,21 @@ std::string RegFileHeader (bool regeditFormat);
 
 using Lines = std::vector<std::string>;
 
+// What the variables of the functions below must have been given as their marker.
+inline constexpr char VariableMarker = '\0';
+
 // The line of the key, if asked for, and the lines of one entry, if there is one. Without a value, it is read from the
 // registry; `valueText` stands in the place of its data. Variables whose values occur in texts are put there by name.
 bool FormatKeyLines (std::string_view key, Entry entry, Lines& lines, unsigned flags,
-                     const CuNameValueList* variables = nullptr, const CwRegValue* value = nullptr,
+                     const CuStuff::VariableValues* variables = nullptr, const CwRegValue* value = nullptr,
                      Entry valueText = {});
 void FormatValueLines (std::string_view entry, const CwRegValue& value, Lines& lines, unsigned flags,
-                       const CuNameValueList* variables = nullptr, Entry valueText = {});
+                       const CuStuff::VariableValues* variables = nullptr, Entry valueText = {});
 
 // A key with its values and, if asked for, its subkeys. The progress names each key, with the pattern if there is one.
-bool ExportKey (std::string_view key, Lines& lines, unsigned flags, const CuNameValueList* variables = nullptr,
-                const ShowProgress& progress = {}, std::string_view progressPattern = {});
+bool ExportKey (std::string_view key, Lines& lines, unsigned flags,
+                const CuStuff::VariableValues* variables = nullptr, const ShowProgress& progress = {},
+                std::string_view progressPattern = {});
 
 enum class QuoteStyle
 {

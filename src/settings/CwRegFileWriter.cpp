@@ -8,7 +8,6 @@
 #include "base/CuStr.h"
 #include "platform/text.h"
 #include "settings/CwRegFile.h"
-#include "text/CuReplaceFromList.h"
 
 #include <algorithm>
 
@@ -63,14 +62,14 @@ std::string regeditValue (const CwRegValue& value, bool wide, CwReg::Entry value
 
 // The text with references in the place of the variables' values; what stands between them is written by `write`.
 template <class Write>
-std::string insertVariables (std::string_view text, const CuNameValueList* variables, const Write& write)
+std::string insertVariables (std::string_view text, const CuStuff::VariableValues* variables, const Write& write)
 {
     if (!variables)
         return write (text);
     std::string marked (text), result;
-    CuStuff::ReplaceFromList (marked, *variables, true, '\0');
+    variables->Replace (marked);
     bool isName = false;
-    for (const std::string& piece : CuSplit (marked, '\0'))
+    for (const std::string& piece : CuSplit (marked, CwReg::VariableMarker))
     {
         result += isName ? '%' + piece + '%' : write (piece);
         isName = !isName;
@@ -78,7 +77,7 @@ std::string insertVariables (std::string_view text, const CuNameValueList* varia
     return result;
 }
 
-std::string quoteOwn (std::string_view text, bool escaped, const CuNameValueList* variables)
+std::string quoteOwn (std::string_view text, bool escaped, const CuStuff::VariableValues* variables)
 {
     const auto write = [escaped] (std::string_view piece)
     {
@@ -103,7 +102,7 @@ struct OwnText
     bool escaped = false;
 };
 
-OwnText ownValue (const CwRegValue& value, const CuNameValueList* variables)
+OwnText ownValue (const CwRegValue& value, const CuStuff::VariableValues* variables)
 {
     switch (value.Type ())
     {
@@ -173,7 +172,7 @@ std::string CwReg::RegFileHeader (bool regeditFormat)
 }
 
 void CwReg::FormatValueLines (std::string_view entry, const CwRegValue& value, Lines& lines, unsigned flags,
-                              const CuNameValueList* variables, Entry valueText)
+                              const CuStuff::VariableValues* variables, Entry valueText)
 {
     const bool isDeletion = flags & Deletion;
     if (flags & RegeditFormat)
@@ -199,7 +198,7 @@ void CwReg::FormatValueLines (std::string_view entry, const CwRegValue& value, L
 }
 
 bool CwReg::FormatKeyLines (std::string_view key, Entry entry, Lines& lines, unsigned flags,
-                            const CuNameValueList* variables, const CwRegValue* value, Entry valueText)
+                            const CuStuff::VariableValues* variables, const CwRegValue* value, Entry valueText)
 {
     std::optional<CwRegValue> stored;
     if (entry && !value && !(flags & Deletion))
@@ -222,7 +221,7 @@ bool CwReg::FormatKeyLines (std::string_view key, Entry entry, Lines& lines, uns
     return true;
 }
 
-bool CwReg::ExportKey (std::string_view key, Lines& lines, unsigned flags, const CuNameValueList* variables,
+bool CwReg::ExportKey (std::string_view key, Lines& lines, unsigned flags, const CuStuff::VariableValues* variables,
                        const ShowProgress& progress, std::string_view progressPattern)
 {
     if (flags & Deletion)

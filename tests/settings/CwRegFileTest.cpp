@@ -210,12 +210,13 @@ TEST (RegFile, writesVariablesForTheirValues)
     CuNameValueList variables;
     variables.Set ("APP", R"(C:\Program Files\App)");
     variables.Set ("N", "n");
+    const CuStuff::VariableValues values (variables, true, CwReg::VariableMarker);
     const CwRegValue value =
         CwRegValue::FromTexts ({R"(C:\Program Files\App\bin 50%)", R"(C:\Program Files\Apple)", "\t\\n"});
     CwReg::Lines lines;
     ASSERT_TRUE (CwReg::FormatKeyLines ("HKCU\\n", R"(c:\program files\app)", lines,
                                         CwReg::WithKeyLine | CwReg::VariablesInKeys | CwReg::VariablesInEntries,
-                                        &variables, &value));
+                                        &values, &value));
     EXPECT_THAT (lines, ElementsAre ("", "[HKEY_CURRENT_USER\\%N%]", "  Entry=\"%APP%\"", "  Type=REG_MULTI_SZ",
                                      R"(  XValue="%APP%\\bin 50%%", "C:\\Program Files\\Apple", "\t\\%N%")", ""));
     lines.erase (lines.begin ());

@@ -122,6 +122,8 @@ TEST (ReplaceFromList, putsVariablesBack)
         {"C:\\Windows2;C:\\win", true, "%Drive%\\Windows2;C:\\%Win%", 2},
         {"C:\\Windows2", false, "%WinDir%2", 1},
         {"a", true, "a", 0},
+        {"winwin C:win", false, "%Win%%Win% %Drive%%Win%", 4},
+        {"D:\\win:C:", true, "D:\\win:%Drive%", 1},
     };
     for (const Case& c : cases)
     {

@@ -199,11 +199,12 @@ bool CwSList::Replace (std::string_view find, std::string_view replacement, bool
 
 bool CwSList::InsertVar (const CuNameValueList& variables, bool paths, char delimiter)
 {
+    const CuStuff::VariableValues values (variables, paths, delimiter);
     return ChangeTexts (
         [&] (std::string_view text) -> std::optional<std::string>
         {
             std::string changed (text);
-            if (CuStuff::ReplaceFromList (changed, variables, paths, delimiter) == 0)
+            if (values.Replace (changed) == 0)
                 return std::nullopt;
             return changed;
         });

@@ -40,7 +40,8 @@ bool store (CwSCall& call, std::size_t list, std::size_t flagsPlace, Write write
     const auto flags = call.UInt32 (flagsPlace, RegeditForm);
     if (!flags || call.checkOnly)
         return flags.has_value ();
-    const CuNameValueList variables = variablesOf (call, flagsPlace + 1);
+    const CuNameValueList named = variablesOf (call, flagsPlace + 1);
+    const CuStuff::VariableValues variables (named, true, CwReg::VariableMarker);
     CwReg::Lines lines;
     if (!write (lines, lineFlags (*flags), variables, CwSProgress (call, *flags)))
         return false;
@@ -61,8 +62,8 @@ bool readCommands (const std::string& file, CwReg::Lines& commands)
     return isRead;
 }
 
-bool exportItem (const CwReg::ListItem& item, CwReg::Lines& lines, unsigned flags, const CuNameValueList& variables,
-                 const CwReg::ShowProgress& progress)
+bool exportItem (const CwReg::ListItem& item, CwReg::Lines& lines, unsigned flags,
+                 const CuStuff::VariableValues& variables, const CwReg::ShowProgress& progress)
 {
     const bool isEntry = item.kind == CwReg::ListItem::Kind::Entry;
     bool exists = true;
