@@ -19,18 +19,23 @@ constexpr auto values = []
 
 std::string CuBase64Encode (std::string_view bytes)
 {
-    std::string text;
-    text.reserve ((bytes.size () + 2) / 3 * 4);
-    for (std::size_t start = 0; start < bytes.size (); start += 3)
-    {
-        const std::string_view group = bytes.substr (start, 3);
-        std::uint32_t bits = 0;
-        for (std::size_t i = 0; i < 3; ++i)
-            bits = bits << 8 | (i < group.size () ? static_cast<unsigned char> (group[i]) : 0);
-        for (std::size_t i = 0; i < 4; ++i)
-            text += i <= group.size () ? alphabet[bits >> (18 - 6 * i) & 63] : '=';
-    }
+    std::string text (CuBase64Length (bytes.size ()), '\0');
+    CuBase64Encode (bytes, text.data ());
     return text;
+}
+
+void CuBase64Encode (std::string_view bytes, char* to) noexcept
+{
+    const auto byteAt = [bytes] (std::size_t at) -> std::uint32_t
+    { return at < bytes.size () ? static_cast<unsigned char> (bytes[at]) : 0; };
+    for (std::size_t at = 0; at < bytes.size (); at += 3, to += 4)
+    {
+        const std::uint32_t bits = byteAt (at) << 16 | byteAt (at + 1) << 8 | byteAt (at + 2);
+        to[0] = alphabet[bits >> 18];
+        to[1] = alphabet[bits >> 12 & 63];
+        to[2] = at + 1 < bytes.size () ? alphabet[bits >> 6 & 63] : '=';
+        to[3] = at + 2 < bytes.size () ? alphabet[bits & 63] : '=';
+    }
 }
 
 std::string CuBase64Decode (std::string_view text)

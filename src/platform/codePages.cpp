@@ -115,6 +115,20 @@ std::string_view bytesOf (std::u16string_view text)
 {
     return {reinterpret_cast<const char*> (text.data ()), text.size () * sizeof (char16_t)};
 }
+
+std::u16string unitsIn (std::string_view bytes)
+{
+    std::u16string units (bytes.size () / sizeof (char16_t), u'\0');
+    std::memcpy (units.data (), bytes.data (), units.size () * sizeof (char16_t));
+    return units;
+}
+
+// In the code page of the units themselves, only halves of a character can be wrong.
+bool isInUnits (std::u16string_view text, const std::string& page)
+{
+    return page == unicodeName &&
+           std::ranges::none_of (text, [] (char16_t unit) { return (unit & 0xF800) == 0xD800; });
+}
 }
 
 std::optional<std::u16string> decodeText (std::string_view text, int codePage, bool strict)
@@ -126,12 +140,12 @@ std::optional<std::u16string> decodeText (std::string_view text, int codePage, b
         result += bytesOf (u"?");
         return std::size_t {1};
     };
-    const auto bytes = convert (text, unicodeName, pageName (codePage).c_str (), strict, skip);
-    if (!bytes)
-        return std::nullopt;
-    std::u16string result (bytes->size () / sizeof (char16_t), u'\0');
-    std::memcpy (result.data (), bytes->data (), result.size () * sizeof (char16_t));
-    return result;
+    const std::string page = pageName (codePage);
+    if (page == unicodeName && text.size () % sizeof (char16_t) == 0)
+        if (auto units = unitsIn (text); isInUnits (units, page))
+            return units;
+    const auto bytes = convert (text, unicodeName, page.c_str (), strict, skip);
+    return bytes ? std::optional (unitsIn (*bytes)) : std::nullopt;
 }
 
 std::optional<std::string> encodeText (std::u16string_view text, int codePage, bool strict)
@@ -143,6 +157,9 @@ std::optional<std::string> encodeText (std::u16string_view text, int codePage, b
         fail (error::noUnicodeTranslation);
         return std::nullopt;
     }
+    const std::string page = pageName (codePage);
+    if (isInUnits (text, page))
+        return std::string (bytesOf (text));
     // A character beyond the first plane is one, though it has two units.
     const auto skip = [] (Converter& converter, std::string& result, std::string_view rest)
     {
@@ -152,6 +169,6 @@ std::optional<std::string> encodeText (std::u16string_view text, int codePage, b
         const bool pair = (units[0] & 0xFC00) == 0xD800 && (units[1] & 0xFC00) == 0xDC00;
         return pair ? sizeof units : sizeof (char16_t);
     };
-    return convert (bytesOf (text), pageName (codePage).c_str (), unicodeName, strict, skip);
+    return convert (bytesOf (text), page.c_str (), unicodeName, strict, skip);
 }
 }

@@ -14,6 +14,9 @@
 #include "text/CuSimpleRtf2Html.h"
 #include "text/CwSimpleHtml2FormatText.h"
 
+#include <algorithm>
+#include <array>
+
 namespace
 {
 constexpr int utf16 = 1200; // what EncodeBase64Str encodes: its texts go to programs that work with Unicode
@@ -25,7 +28,7 @@ std::u16string unitsOf (std::string_view text)
     units.reserve (text.size ());
     while (!text.empty ())
     {
-        const std::optional<char16_t> encoded = platform::readEncodedUnit (text);
+        const std::optional<char16_t> encoded = text[0] < 0x80 ? std::nullopt : platform::readEncodedUnit (text);
         units += encoded.value_or (platform::unicodeOf (text[0]));
         text.remove_prefix (encoded ? platform::encodedLength : 1);
     }
@@ -37,7 +40,10 @@ std::string textOf (std::u16string_view units)
     std::string text;
     text.reserve (units.size ());
     for (const char16_t unit : units)
-        platform::appendCharacter (text, unit);
+        if (unit < 0x80)
+            text += static_cast<char> (unit);
+        else
+            platform::appendCharacter (text, unit);
     return text;
 }
 
@@ -99,8 +105,11 @@ bool Func_EncodeBase64Str (CwSCall& call)
 {
     if (!CwSCheckTextLength (call.Text (0).size () * 8 / 3))
         return false;
-    const std::optional<std::string> bytes = platform::encodeText (unitsOf (call.Text (0)), utf16);
-    return call.Return (CuBase64Encode (bytes.value_or ("")));
+    const std::string bytes = platform::encodeText (unitsOf (call.Text (0)), utf16).value_or ("");
+    CwSText* const text = CwSText::NewRoom (CuBase64Length (bytes.size ()));
+    call.result = CwSValue (text);
+    CuBase64Encode (bytes, text->Data ());
+    return true;
 }
 
 bool Func_DecodeBase64Str (CwSCall& call)
@@ -124,8 +133,18 @@ bool Func_EncodeBase64 (CwSCall& call)
         return CuFail (14761,
                        {"Die Datei \"[*]\" ist zu groß für einen Text.", "The file \"[*]\" is too large for a text."},
                        path);
-    const std::optional<std::string> bytes = file.ReadAlloc (*size);
-    return bytes && file.Close () && call.Return (CuBase64Encode (*bytes));
+    CwSText* const text = CwSText::NewRoom (CuBase64Length (*size));
+    const CwSValue result (text);
+    std::array<char, 3 << 14> piece;
+    for (std::uint64_t done = 0; done < *size; done += piece.size ())
+    {
+        const std::size_t length = std::min<std::uint64_t> (piece.size (), *size - done);
+        if (!file.Read (piece.data (), length))
+            return false;
+        CuBase64Encode ({piece.data (), length}, text->Data () + CuBase64Length (done));
+    }
+    call.result = result;
+    return file.Close ();
 }
 
 bool Func_DecodeBase64 (CwSCall& call)
