@@ -91,9 +91,10 @@ std::string CuJoinQuoted (std::span<const std::string> items, char separator, ch
             continue;
         }
         text += quote;
-        for (const char c : item)
-            text.append (c == quote ? 2 : 1, c);
-        text += quote;
+        std::size_t start = 0;
+        for (std::size_t at; (at = item.find (quote, start)) != std::string::npos; start = at + 1)
+            text.append (item, start, at + 1 - start) += quote;
+        text.append (item, start) += quote;
     }
     return text;
 }
@@ -101,6 +102,7 @@ std::string CuJoinQuoted (std::span<const std::string> items, char separator, ch
 std::vector<std::string> CuSplitQuoted (std::string_view text, char separator, char quote)
 {
     useDefaults (separator, quote);
+    const std::string doubled (2, quote);
     // Several blanks separate words as one does. Two tabs have an empty cell of a table between them.
     const auto isSkipped = [&] (char c) { return CuIsWhite (c) && (c != separator || c == ' '); };
     std::vector<std::string> items;
@@ -112,12 +114,13 @@ std::vector<std::string> CuSplitQuoted (std::string_view text, char separator, c
         if (!text.empty () && text[0] == quote)
         {
             text.remove_prefix (1);
-            while (!text.empty () && (text[0] != quote || text.substr (1, 1) == std::string_view (&quote, 1)))
+            for (bool isOpen = true; isOpen;)
             {
-                item += text[0];
-                text.remove_prefix (text[0] == quote ? 2 : 1);
+                const std::size_t end = std::min (text.find (quote), text.size ());
+                isOpen = text.substr (end).starts_with (doubled); // which stands for one
+                item += text.substr (0, end + (isOpen ? 1 : 0));
+                text.remove_prefix (std::min (end + (isOpen ? 2 : 1), text.size ()));
             }
-            text.remove_prefix (!text.empty ());
             quoted = item.size ();
         }
         const std::size_t end = std::min (text.find (separator), text.size ());

@@ -331,17 +331,15 @@ void CuStrBuf::AnsiToOem () noexcept
 void CuStrBuf::ToCrLf ()
 {
     std::string& text = Text ();
-    if (text.find ('\r') != std::string::npos)
+    std::size_t end = text.find ('\n');
+    if (end == std::string::npos || text.find ('\r') != std::string::npos)
         return;
     std::string result;
     result.reserve (text.size () + std::count (text.begin (), text.end (), '\n'));
-    for (char c : text)
-    {
-        if (c == '\n')
-            result += '\r';
-        result += c;
-    }
-    text = std::move (result);
+    std::size_t start = 0;
+    for (; end != std::string::npos; start = end + 1, end = text.find ('\n', start))
+        result.append (text, start, end - start).append ("\r\n");
+    text = std::move (result.append (text, start));
 }
 
 void CuStrBuf::ToLf ()

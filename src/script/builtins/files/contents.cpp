@@ -31,9 +31,14 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
         return false;
     for (const std::string_view line : lines)
     {
-        CuStrVar text (line);
-        text.ToCrLf ();
-        file.Pending ().Append (text.Peek ());
+        if (line.find ('\n') == line.npos)
+            file.Pending ().Append (line);
+        else
+        {
+            CuStrVar text (line);
+            text.ToCrLf ();
+            file.Pending ().Append (text.Peek ());
+        }
         file.Pending ().Append ("\r\n");
         if (file.Pending ().Peek ().size () > block && !file.Flush ())
             return false;

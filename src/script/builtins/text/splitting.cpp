@@ -126,10 +126,17 @@ bool Func_TokenizeString (CwSCall& call)
         return false;
     if (rules.empty () && !call.Text (0).empty ())
         tokens->push_back ({0, std::string (call.Text (0))});
-    CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (CwSStructMan::Builtin ("ccRegExpToken")));
+    const CwSTypeDesc type = CwSStructMan::Builtin ("ccRegExpToken");
+    CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (type));
     list.Reserve (tokens->size ());
     for (const CuRegexToken& token : *tokens)
-        list.Add (CwSMakeStruct ("ccRegExpToken", {CwSValue::Integer (token.id), CwSValue::String (token.text)}));
+    {
+        CwSValue element;
+        const std::span<CwSValue> members = element.Create<CwSStruct> (type).Values ();
+        members[0].SetInteger (token.id);
+        members[1].SetString (token.text);
+        list.Add (std::move (element));
+    }
     return true;
 }
 
