@@ -34,9 +34,19 @@ std::optional<bool> matchPlainEnd (std::string_view mask, std::string_view text,
     return text.size () >= mask.size () && std::equal (mask.rbegin (), mask.rend (), text.rbegin (), fits);
 }
 
-bool isForbidden (char c, std::string_view always, bool allowWildcards)
+bool isAllowed (char c, bool allowWildcards)
 {
-    return always.find (c) != std::string_view::npos || (!allowWildcards && (c == '*' || c == '?'));
+    switch (c)
+    {
+    case '/':
+    case '"':
+    case '<':
+    case '>':
+    case '|': return false;
+    case '*':
+    case '?': return allowWildcards;
+    default: return true;
+    }
 }
 }
 
@@ -93,12 +103,12 @@ bool CuHasWildcards (std::string_view text) noexcept
 
 bool CuIsFileNameChar (char c, bool allowWildcards) noexcept
 {
-    return !isForbidden (c, "/\\:\"<>|", allowWildcards);
+    return c != '\\' && c != ':' && isAllowed (c, allowWildcards);
 }
 
 bool CuIsPathChar (char c, bool allowWildcards) noexcept
 {
-    return !isForbidden (c, "/\"<>|", allowWildcards);
+    return isAllowed (c, allowWildcards);
 }
 
 bool CuIsValidPathText (std::string_view text, bool allowWildcards) noexcept

@@ -22,7 +22,7 @@ constexpr CuText noLongForm = {"Der Langname des Pfadnamens \"[*]\" kann nicht b
 
 std::size_t rootLength (std::string_view path)
 {
-    return CuStuff::SplitPath (path).drive.size ();
+    return CuStuff::DriveLength (path);
 }
 
 std::vector<std::string_view> splitNames (std::string_view path)
@@ -62,8 +62,12 @@ std::string complete (std::string_view path)
 bool removeDots (std::string& path)
 {
     const std::size_t root = rootLength (path);
+    const std::string_view names = std::string_view (path).substr (root);
+    if (names.find ("\\.") == names.npos && names.find ("\\\\") == names.npos && names.size () > 1 &&
+        !names.ends_with ('\\'))
+        return true; // like most
     std::vector<std::string_view> kept;
-    for (const std::string_view name : splitNames (std::string_view (path).substr (root)))
+    for (const std::string_view name : splitNames (names))
     {
         if (name == "..")
         {

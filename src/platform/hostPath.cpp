@@ -43,6 +43,7 @@ bool isPlainName (std::string_view name, std::string_view plain)
 Names splitNames (std::string_view path)
 {
     Names names;
+    names.reserve (static_cast<std::size_t> (std::ranges::count (path, '\\')) + 1);
     while (!path.empty ())
     {
         const std::size_t length = std::min (path.find ('\\'), path.size ());
@@ -211,6 +212,13 @@ std::string fullPath (std::string_view path)
         path.remove_prefix (literal.size ());
 
     std::string full (path);
+    const bool isClean = hasDrive (path) && path.substr (2).starts_with ('\\') && path.size () > 3;
+    if (isLiteral && isClean && !path.ends_with ('\\') &&
+        path.find ("\\\\") == path.npos) // as nearly all callers give it
+    {
+        full[0] = upperLetter (full[0]);
+        return full;
+    }
     if (isLiteral && isPlainName (path.substr (0, network.size ()), network))
         full.replace (0, network.size (), "\\\\");
     else if (hasDrive (path))

@@ -104,6 +104,10 @@ std::string fromHostText (std::string_view hostText)
 
 std::optional<std::string> toHostName (std::string_view name)
 {
+    const auto isPlain = [] (char c) { return c < 0x80 && c != '/' && c != '.' && !hasMeaningInPaths (c); };
+    if (!name.empty () && isPlain (name[0]) &&
+        std::ranges::all_of (name, [&] (char c) { return c == '.' || isPlain (c); }))
+        return std::string (name); // nearly all are
     std::string hostName;
     hostName.reserve (name.size () + 8);
     bool hasSequences = false;

@@ -4,7 +4,16 @@
 
 namespace
 {
-std::size_t driveLength (std::string_view path)
+// Behind the last backslash.
+std::size_t fileStart (std::string_view path)
+{
+    const std::size_t drive = CuStuff::DriveLength (path);
+    const auto last = path.rfind ('\\');
+    return last == path.npos || last < drive ? drive : last + 1;
+}
+}
+
+std::size_t CuStuff::DriveLength (std::string_view path) noexcept
 {
     if (path.size () >= 2 && path[1] == ':')
         return 2;
@@ -14,18 +23,9 @@ std::size_t driveLength (std::string_view path)
     return share == path.npos ? path.size () : std::min (path.find ('\\', share + 1), path.size ());
 }
 
-// Behind the last backslash.
-std::size_t fileStart (std::string_view path)
-{
-    const std::size_t drive = driveLength (path);
-    const auto last = path.rfind ('\\');
-    return last == path.npos || last < drive ? drive : last + 1;
-}
-}
-
 CuStuff::PathParts CuStuff::SplitPathFile (std::string_view path)
 {
-    const std::size_t drive = driveLength (path), start = fileStart (path);
+    const std::size_t drive = DriveLength (path), start = fileStart (path);
     return {std::string (path.substr (0, drive)),
             std::string (path.substr (drive, start - drive)),
             std::string (path.substr (start)),

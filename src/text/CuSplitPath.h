@@ -1,6 +1,7 @@
 // The pieces of a path, as texts: nothing here looks at the disk.
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,6 +17,7 @@ struct PathParts
     std::string extension; // without its dot
 };
 PathParts SplitPath (std::string_view path);
+std::size_t DriveLength (std::string_view path) noexcept;
 
 // The same with the extension left at the name.
 PathParts SplitPathFile (std::string_view path);
