@@ -85,7 +85,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddAtI) X (AddAtIK) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
-    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (TypeAt) X (Find) X (Count) X (ListAdd) \
+    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
     X (HasKey) X (HasText) X (HasNumber) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     /* errors, clean-up parts, loops over containers */ \

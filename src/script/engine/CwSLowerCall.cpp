@@ -426,7 +426,10 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     {
         Way way = call.receiver ? Reach (*call.receiver, false) : Way ();
         const CwSPlace place = way.keys.empty () ? mark : ReserveNumber ();
-        Emit (op, place, value.place, value.isOwned);
+        if (CwSInstruction* const last = Newest (); op == CwSOp::Count && last && last->op == CwSOp::AtPlace)
+            *last = {CwSOp::CountIn, place, last->a, 0, {}};
+        else
+            Emit (op, place, value.place, value.isOwned);
         Drop (value);
         if (way.keys.empty ())
             top_ = mark + 1;
@@ -467,11 +470,12 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     }
     if (!call.receiver)
     {
-        const Type type = argument && name == "Len" ? TypeOf (*argument) : Type ();
+        const bool isLength = name == "Len";
+        const Type type = argument && (isLength || name == "GetCharCode") ? TypeOf (*argument) : Type ();
         if (!type || type->Type () != CwSType::String)
             return std::nullopt;
         ReserveNumber ();
-        return finish (CwSOp::Length, AsValue (Lower (*argument)));
+        return finish (isLength ? CwSOp::Length : CwSOp::CharCode, AsValue (Lower (*argument)));
     }
 
     const Type receiver = TypeOfAccess (*call.receiver);
@@ -494,6 +498,17 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
                                  AsValue (Lower (*argument)));
     result.type = CwSType::Bool;
     return result;
+}
+
+// Mid (s, i, 1): how scripts go through a text.
+bool CwSLowerer::IsLetter (const CwSBuiltinCall& call)
+{
+    using Kind = CwSOperand::Kind;
+    return call.record && std::string_view (call.record->name) == "Mid" && !call.isPrivileged &&
+           call.operands.size () == 3 &&
+           (call.operands[0].kind == Kind::Value || call.operands[0].kind == Kind::Literal) &&
+           call.operands[1].kind == Kind::Integer && call.operands[2].literal &&
+           call.operands[2].literal->GetInteger () == 1;
 }
 
 // Without a record the method is chosen when the script runs.
@@ -604,7 +619,13 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     const std::string measuredAs = started == CwSNowhere ? std::string () : MeasuredName (call);
     EndStep (started, CwSProfiled::FuncArg, measuredAs);
     RestartStep (started);
+    const bool isLetter = IsLetter (builtin) && started == CwSNowhere;
+    if (isLetter)
+        EmitP (CwSOp::Letter, builtin.operands[0].literal, place, builtin.operands[0].place,
+               builtin.operands[1].place);
     EmitP (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, &builtin, place);
+    if (isLetter)
+        landed_ = static_cast<std::int32_t> (body_->code.size ());
     drop ();
     const bool isInLibrary = record && record->flags & CwSFuncDef::InLibrary;
     EndStep (started, isInLibrary ? CwSProfiled::CallLibrary : CwSProfiled::CallBuiltin, measuredAs);

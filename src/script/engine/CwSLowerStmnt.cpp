@@ -264,7 +264,7 @@ bool CwSLowerer::IsRepeatable (std::size_t from, std::size_t to, CwSPlace counte
                             case CwSOp::MulIK:
                             case CwSOp::DivIK: return one.b != counter;
                             case CwSOp::Length: return !one.c; // of a variable
-                            case CwSOp::AtPlace:
+                            case CwSOp::CountIn:
                             case CwSOp::AtGlobal:
                             case CwSOp::Count:
                             case CwSOp::GetGlobal:

@@ -751,6 +751,25 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame[pc->a].i = length;
         NEXT ();
     }
+    CASE (CharCode)
+    {
+        const CwSText& text = CWS_VALUE (pc->b).GetText ();
+        const std::int64_t code = text.Length () == 0 ? 0 : *text.Data ();
+        if (pc->c)
+            CWS_VALUE (pc->b).~CwSValue ();
+        frame[pc->a].i = code;
+        NEXT ();
+    }
+    CASE (Letter) // in front of a call, which is left out where there is such a letter
+    {
+        const CwSText& text = (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetText ();
+        const std::uint64_t position = bits (frame[pc->c].i) - 1;
+        if (position >= text.Length ()) [[unlikely]]
+            NEXT ();
+        new (frame + pc->a) CwSValue (CwSText::NewPiece (text.View ().substr (position, 1)));
+        pc += 2;
+        DISPATCH ();
+    }
     CASE (TypeAt)
     {
         frame[pc->a].i = static_cast<std::int64_t> (at->GetEffectiveType ());
@@ -767,6 +786,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame[pc->a].i = static_cast<std::int64_t> (found + 1); // 0 for none
         NEXT ();
     }
+    CASE (CountIn) at = &CWS_VALUE (pc->b);
     CASE (Count)
     {
         frame[pc->a].i = at->Is (CwSType::List) ? at->Get<CwSList> ().GetCount () : at->Get<CwSMap> ().GetCount ();
