@@ -71,7 +71,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (JumpBool) X (JumpGiven) \
     X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \
     /* values: places of temporaries are written without a look at what is there, those of variables are not */ \
-    X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Unbox) \
+    X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Wrap) X (Unbox) \
     X (Assign) X (AssignK) X (AssignTaken) X (Init) \
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
     X (SameText) X (SameTextK) X (SelectText) \

@@ -21,6 +21,11 @@ CwSCell power (CwSCell a, CwSCell b)
     return {.f = std::pow (a.f, b.f)};
 }
 
+CwSCell absolute (CwSCell a, CwSCell)
+{
+    return {.i = a.i < 0 ? static_cast<std::int64_t> (0 - static_cast<std::uint64_t> (a.i)) : a.i};
+}
+
 constexpr CwSType i = CwSType::Integer, f = CwSType::Float;
 constexpr CwSCalculation calculations[] {
     {"GetBits", 2, i, i, nullptr, CwSOp::AndI, CwSOp::AndIK},
@@ -30,6 +35,8 @@ constexpr CwSCalculation calculations[] {
     {"Floor", 1, f, i, whole<std::floor>},
     {"Round", 1, f, i, whole<std::round>},
     {"GetIntegralPart", 1, f, f, real<std::trunc>},
+    {"MathAbs", 1, i, i, absolute, CwSOp::Calculate, CwSOp::Nop, true},
+    {"MathAbs", 1, f, f, real<std::fabs>, CwSOp::Calculate, CwSOp::Nop, true},
     {"MathACos", 1, f, f, real<std::acos>},
     {"MathASin", 1, f, f, real<std::asin>},
     {"MathATan", 1, f, f, real<std::atan>},
@@ -44,8 +51,9 @@ constexpr CwSCalculation calculations[] {
 };
 }
 
-const CwSCalculation* CwSCalculation::Find (const CwSFuncDef& record) noexcept
+const CwSCalculation* CwSCalculation::Find (const CwSFuncDef& record, CwSType type) noexcept
 {
-    const auto* const found = std::ranges::find (calculations, std::string_view (record.name), &CwSCalculation::name);
+    const auto* const found = std::ranges::find_if (calculations, [&] (const CwSCalculation& one)
+                                                    { return one.name == record.name && one.Takes (type); });
     return found == std::end (calculations) ? nullptr : found;
 }

@@ -18,8 +18,14 @@ struct CwSCalculation
     CwSCell (*function) (CwSCell a, CwSCell b) = nullptr;
     CwSOp op = CwSOp::Calculate;
     CwSOp withConstant = CwSOp::Nop; // for a constant as the second argument
+    bool givesAny = false;           // as the catalogue says it
 
-    static const CwSCalculation* Find (const CwSFuncDef& record) noexcept; // null for all others
+    // For a first argument of this type; null where there is none.
+    static const CwSCalculation* Find (const CwSFuncDef& record, CwSType type) noexcept;
+    bool Takes (CwSType type) const noexcept
+    {
+        return type == argument || (type == CwSType::Integer && argument == CwSType::Float);
+    }
 };
 
 // The nearest INTEGER there is; 0 for what is not a number.

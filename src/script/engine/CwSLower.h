@@ -51,6 +51,7 @@ private:
         CwSPlace place = CwSNowhere;
         bool isOwned = false;              // a temporary that whoever uses it has to release
         const CwSValue* literal = nullptr; // then there is no place
+        bool isAny = false;                // a number that the language takes for an ANY
 
         bool IsNumber () const noexcept { return type && CwSIsNumber (type->Type ()); }
         bool Is (CwSType code) const noexcept { return type && type->Type () == code; }

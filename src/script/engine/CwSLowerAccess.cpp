@@ -267,11 +267,12 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
                                                  const Type type = TypeOf (*index);
                                                  return type && type->Type () == CwSType::Integer;
                                              });
-        const auto dimensions = code == CwSType::Array ? std::ranges::count_if (container->Detail ().sizes,
-                                                                                [] (auto n) { return n != 0; })
-                                                       : 1;
+        const auto dimensions = code == CwSType::Array   ? std::ranges::count_if (container->Detail ().sizes,
+                                                                                  [] (auto n) { return n != 0; })
+                                : code == CwSType::Table ? 2
+                                                         : 1;
         if (areNumbers && std::cmp_equal (count, dimensions) &&
-            (code == CwSType::List || code == CwSType::ValueList || code == CwSType::Array))
+            (code == CwSType::List || code == CwSType::ValueList || code == CwSType::Array || code == CwSType::Table))
         {
             if (count == 1)
             {
@@ -279,7 +280,7 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
                             AsNumber (Lower (*element.indices[0]))};
                 continue;
             }
-            if (count == 2)
+            if (count == 2 && code == CwSType::Array)
             {
                 const CwSPlace row = AsNumber (Lower (*element.indices[0]));
                 steps[i] = {CwSOp::AtGrid, row, AsNumber (Lower (*element.indices[1]))};

@@ -389,17 +389,18 @@ std::string CwSLowerer::MeasuredName (const CwSFuncCall& call)
 std::optional<CwSLowerer::Value> CwSLowerer::Calculate (const CwSFuncCall& call, const CwSFuncDef& record,
                                                         CwSPlace wanted)
 {
-    const CwSCalculation* const calculation = CwSCalculation::Find (record);
-    if (!calculation || call.hasNamedArguments || call.arguments.size () != calculation->count)
-        return std::nullopt;
-    const bool isFloat = calculation->argument == CwSType::Float;
-    for (const CwSNamedExpr& argument : call.arguments)
+    const auto typeOf = [&] (const CwSNamedExpr& argument)
     {
         const Type type = argument.expr ? TypeOf (*argument.expr) : Type ();
-        if (!IsSame (type, calculation->argument) && !(isFloat && IsSame (type, CwSType::Integer)))
-            return std::nullopt;
-    }
+        return type ? type->Type () : CwSType::Void;
+    };
+    const CwSCalculation* const calculation =
+        call.arguments.empty () ? nullptr : CwSCalculation::Find (record, typeOf (call.arguments[0]));
+    if (!calculation || call.hasNamedArguments || call.arguments.size () != calculation->count ||
+        !calculation->Takes (typeOf (call.arguments[calculation->count - 1])))
+        return std::nullopt;
 
+    const bool isFloat = calculation->argument == CwSType::Float;
     const CwSPlace mark = top_;
     const Value first = Lower (*call.arguments[0].expr);
     const CwSPlace a = isFloat ? AsFloat (first) : AsNumber (first);
@@ -412,7 +413,7 @@ std::optional<CwSLowerer::Value> CwSLowerer::Calculate (const CwSFuncCall& call,
         EmitK (calculation->withConstant, second.literal->GetInteger (), place, a);
     else
         EmitP (calculation->op, calculation, place, a, b);
-    return Value {calculation->result, place};
+    return Value {.type = calculation->result, .place = place, .isAny = calculation->givesAny};
 }
 
 // The few built-ins that inner loops are made of have instructions of their own, for arguments of just the right type.
@@ -599,7 +600,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
                 values[i] = Converted (values[i], type, badParameter (i, call.name));
         }
         builtin.operands.push_back (Operand (values[i]));
-        builtin.operands.back ().isWrapped = isWrapped;
+        builtin.operands.back ().isWrapped |= isWrapped;
     }
 
     Way way;

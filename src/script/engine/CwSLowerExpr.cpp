@@ -198,10 +198,14 @@ void CwSLowerer::PutTagged (const Value& value, CwSPlace place)
     if (value.literal)
         EmitP (CwSOp::CopyK, value.literal, place);
     else if (value.IsNumber ())
+    {
         Emit (value.Is (CwSType::Integer) ? CwSOp::BoxI
               : value.Is (CwSType::Float) ? CwSOp::BoxF
                                           : CwSOp::BoxB,
               place, value.place);
+        if (value.isAny)
+            Emit (CwSOp::Wrap, place);
+    }
     else if (value.place != place)
         Emit (value.isOwned ? CwSOp::Take : CwSOp::Copy, place, value.place);
     Drop (value);
@@ -257,7 +261,7 @@ void CwSLowerer::Put (Value value, CwSTypeDesc type, CwSPlace place, std::string
         return;
     }
 
-    const CwSPlace target = isNumber ? ReserveValue () : place;
+    const CwSPlace target = !isNumber ? place : value.isOwned ? value.place : ReserveValue ();
     const bool isSame = IsSame (value.type, type);
     if (CwSCheck* const check = isSame ? nullptr : Check ())
         check->Conversion (Seen (value), type, explanation);
@@ -291,7 +295,7 @@ void CwSLowerer::Store (Value value, const Variable& variable)
         return Put (value, variable.type, variable.place);
     if (!IsSame (value.type, variable.type))
     {
-        const CwSPlace place = ReserveValue ();
+        const CwSPlace place = value.isOwned ? value.place : ReserveValue ();
         Put (value, variable.type, place);
         Emit (CwSOp::AssignTaken, variable.place, place);
         return;
@@ -445,7 +449,7 @@ CwSOperand CwSLowerer::Operand (const Value& value) const
     return {value.Is (CwSType::Integer) ? Kind::Integer
             : value.Is (CwSType::Float) ? Kind::Float
                                         : Kind::Bool,
-            false, value.place};
+            value.isAny, value.place};
 }
 
 CwSLowerer::Value CwSLowerer::LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted)
@@ -493,6 +497,7 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
 {
     const Type type = Combine (op, left.type, right.type);
     const bool isNumeric = isMultiplicative (op) && type && left.IsNumber () && right.IsNumber () &&
+                           !(left.isAny && right.isAny) &&
                            (type->Type () == CwSType::Integer || type->Type () == CwSType::Float);
     if (!isNumeric)
         return General (CwSOp::Operate, op, left, right, mark, type);
@@ -607,7 +612,7 @@ CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wa
     if (left.Is (CwSType::String) && right.Is (CwSType::String) &&
         (node.op == Operator::Equal || node.op == Operator::NotEqual))
         return SameText (left, right, node.op == Operator::NotEqual, mark);
-    if (!isWhole && !isFloat)
+    if ((!isWhole && !isFloat) || (left.isAny && right.isAny))
         return General (CwSOp::Compare, node.op, left, right, mark, CwSType::Bool);
 
     Operator op = node.op;

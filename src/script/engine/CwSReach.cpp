@@ -3,6 +3,7 @@
 #include "script/value/CwSArray.h"
 #include "script/value/CwSRange.h"
 #include "script/value/CwSStruct.h"
+#include "script/value/CwSTable.h"
 
 namespace
 {
@@ -73,6 +74,14 @@ CwSValue* CwSMachine::ReachMember (CwSValue& base, const CwSStep& step)
 
 CwSValue* CwSMachine::ReachNumbers (CwSValue& base, const CwSStep& step, const CwSCell* numbers, std::size_t count)
 {
+    if (base.Is (CwSType::Table))
+    {
+        CwSTable& table = base.Get<CwSTable> ();
+        const std::uint64_t row = static_cast<std::uint64_t> (numbers[0].i) - 1,
+                            column = static_cast<std::uint64_t> (numbers[1].i) - 1;
+        if (std::cmp_less (row, table.GetRowCount ()) && column < table.GetColumnCount ())
+            return &table.Row (static_cast<std::int64_t> (row))[column];
+    }
     if (base.Is (CwSType::Array) && count > 1)
     {
         const CwSArray& array = base.Get<CwSArray> ();

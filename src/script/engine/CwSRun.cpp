@@ -40,6 +40,23 @@ bool isSpecialDivisor (std::int64_t divisor) noexcept
     return bits (divisor) + 1 <= 1;
 }
 
+// The commonest conversions put a value into an ANY or take it out. True when that has been all.
+bool changesOnlyAny (CwSValue& value, CwSTypeDesc type) noexcept
+{
+    if (type.Type () == CwSType::Any && value.IsGiven () && !value.IsAny ())
+    {
+        value.Wrap ();
+        return true;
+    }
+    if (!value.IsAny () || IsContainerTypeCode (type.Type ()))
+        return false;
+    value.Unwrap ();
+    if (value.Is (type.Type ()))
+        return true;
+    value.Wrap ();
+    return false;
+}
+
 // Null where the structure has another layout than the one that the code was made for.
 CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
 {
@@ -462,6 +479,11 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         new (frame + pc->a) CwSValue (CwSValue::Bool (frame[pc->b].i));
         NEXT ();
     }
+    CASE (Wrap)
+    {
+        CWS_VALUE (pc->a).Wrap ();
+        NEXT ();
+    }
     CASE (Unbox)
     {
         frame[pc->a].i = CWS_VALUE (pc->b).GetInteger ();
@@ -490,7 +512,12 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         CWS_VALUE (pc->a).InitFromType (*static_cast<const CwSTypeDesc*> (pc->p));
         NEXT ();
     }
-    CASE (Convert) TRY (Convert (CWS_VALUE (pc->a), *static_cast<const CwSConversion*> (pc->p)));
+    CASE (Convert)
+    {
+        if (!changesOnlyAny (CWS_VALUE (pc->a), static_cast<const CwSConversion*> (pc->p)->type))
+            TRY (Convert (CWS_VALUE (pc->a), *static_cast<const CwSConversion*> (pc->p)));
+        NEXT ();
+    }
     CASE (Operate) TRY (Operate (*pc, frame));
     CASE (Compare) TRY (Compare (*pc, frame));
     CASE (SameText)
