@@ -6,9 +6,11 @@
 #include "platform/names.h"
 #include "platform/registry.h"
 
+#include <strings.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -223,16 +225,40 @@ private:
     std::map<std::string, Variable> variables_;
 };
 
+std::atomic<bool> hasTable = false;
+
 // Lives until the very end, since threads that were given up may still ask.
 Table& table ()
 {
     static Table& only = *new Table;
+    hasTable = true;
     return only;
+}
+
+// Most runs only ask for settings that nobody has made, and need no table. Letters beyond ASCII can match others.
+bool mayBeThere (std::string_view name)
+{
+    const auto isPlain = [] (std::string_view text)
+    { return std::ranges::all_of (text, [] (char c) { return c < 0x80; }); };
+    const auto matches = [&] (std::string_view known)
+    {
+        return !isPlain (known) ||
+               (known.size () == name.size () && strncasecmp (known.data (), name.data (), name.size ()) == 0);
+    };
+    if (hasTable || !isPlain (name) || std::ranges::any_of (standards, matches, &Standard::name))
+        return true;
+    char** entry = environ;
+    while (entry && *entry &&
+           !matches (std::string_view (*entry).substr (0, std::string_view (*entry).find ('=', 1))))
+        ++entry;
+    return entry && *entry;
 }
 }
 
 std::optional<std::string> environment (std::string_view name)
 {
+    if (!mayBeThere (name))
+        return std::nullopt;
     const auto variable = table ().find (name);
     return variable ? valueOf (*variable) : std::nullopt;
 }

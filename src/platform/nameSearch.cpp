@@ -175,6 +175,13 @@ std::optional<NameMatch> findRead (const struct stat& info, const std::string& f
     return isSame ? std::optional (known->names->find (folded, found)) : std::nullopt;
 }
 
+// To keep the names of a directory takes longer than to look for one of them.
+bool wasRead (const struct stat& info)
+{
+    const std::lock_guard lock (indexesLock);
+    return readingOf (info) != readings.end ();
+}
+
 // A small directory is worth an index, too, when it is read again and again. Else its names are kept, if there are any.
 bool isWorthAnIndex (const struct stat& info, int entries, std::optional<Names> names)
 {
@@ -214,15 +221,21 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     if (const auto known = findRead (info, folded, found))
         return *known;
 
+    // Nearly all names start with another letter. One that is not ASCII can have any other form.
+    const auto mayMatch = [start = folded[0] | 0x20] (const char* entry)
+    { return *entry >= 0x80 || (*entry | 0x20) == start; };
+
     // Some volumes keep times in steps of two seconds: within them, a directory can change without showing it.
     constexpr std::time_t longestStep = 2;
+    const bool isAskedAgain = wasRead (info);
     const Directory open (opendir (directory.c_str ()));
     const bool showsChanges =
-        open && info.st_ctim.tv_sec + longestStep < std::time (nullptr) && tellsChanges (directory);
+        open && isAskedAgain && info.st_ctim.tv_sec + longestStep < std::time (nullptr) && tellsChanges (directory);
     int entries = 0;
     Names names;
     for (; const dirent* const entry = open ? readdir (open.get ()) : nullptr; ++entries)
-        names.add (entry->d_name);
+        if (isAskedAgain || (mayMatch (entry->d_name) && foldHostName (entry->d_name) == folded))
+            names.add (entry->d_name);
     const NameMatch match = names.find (folded, found);
     if (isWorthAnIndex (info, entries, showsChanges ? std::optional (std::move (names)) : std::nullopt) &&
         tellsChanges (directory))
