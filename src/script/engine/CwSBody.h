@@ -88,6 +88,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
     X (HasKey) X (HasText) X (HasNumber) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
+    X (Ask) /* a built-in whether it has another call; then goes a instructions back */ \
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (SetCallback) X (CheckCallback) \
     X (FinishNote) X (FinishCheck) \
@@ -310,6 +311,7 @@ struct CwSScriptFunction
     const CwSFunc* node = nullptr;
     const CwSLoadedFile* file = nullptr;
     std::unique_ptr<CwSBody> body;
+    mutable std::unique_ptr<CwSBody> outerCall; // calls it for a built-in; made for the first one
 
     // Where the arguments go follows from the declaration alone, so that callers can be lowered first.
     std::vector<CwSPlace> parameters;

@@ -1,10 +1,14 @@
 // Calls from built-ins back into the script.
 //
-// The arguments are there already, as values. They get their declared types and go to the places where the function
-// expects them; the rest is done by the loop as for any call.
+// A built-in that has many questions for a function, as a sort has, does not enter and leave the loop for each of them. It
+// starts a run whose code is a loop itself: call the function, then ask the built-in for the next arguments.
 #include "base/CuStr.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSList.h"
+#include "script/value/CwSSortSteps.h"
+
+#include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -12,125 +16,186 @@ std::string shownName (const CwSScriptFunction& function)
 {
     return std::string (StripStructNameSuffix (function.node->name));
 }
+
+void place (CwSCell* cell, CwSTypeDesc type, const CwSValue& value) noexcept
+{
+    if (CwSIsNumber (type.Type ()))
+        cell->i = value.GetInteger ();
+    else
+        new (cell) CwSValue (value);
+}
+
+// Calls the function for as long as the built-in has arguments for it.
+std::unique_ptr<CwSBody> codeOf (const CwSScriptFunction& function)
+{
+    auto body = std::make_unique<CwSBody> ();
+    body->code = {{.op = CwSOp::Call, .p = &function},
+                  {.op = CwSOp::Ask, .a = 1},
+                  {.op = CwSOp::Exit, .b = static_cast<CwSPlace> (CwSType::Integer)}}; // which nobody takes
+    body->nodes.resize (body->code.size ());
+    body->held.resize (body->code.size (), -1);
+    body->start = 1;
+    body->cells = function.parametersEnd + 2u;
+    // The function lets go of its arguments, unless it is not even entered.
+    for (CwSPlace value = function.valuesFrom; value < function.parametersEnd; value += 2)
+    {
+        body->holders.push_back ({value, body->held[0]});
+        body->held[0] = static_cast<std::int32_t> (body->holders.size () - 1);
+    }
+    return body;
+}
 }
 
 CwSOuterCall::CwSOuterCall (CwSMachine& machine, const CwSScriptFunction& function, std::size_t arguments)
-    : machine_ (machine),
-      function_ (function),
-      frame_ (machine.FreePlace ()),
-      count_ (arguments),
-      fits_ (arguments <= function.node->parameters.size ())
+    : machine_ (machine), function_ (function), count_ (arguments)
 {
-    const auto parameters = function.node->parameters;
-    converted_.resize (parameters.size ());
-    body_.cells = function.cells + 2;
-    for (std::size_t i = 0; i < parameters.size (); ++i)
-    {
-        fits_ = fits_ && (i < count_ || parameters[i]->value);
-        types_.push_back (parameters[i]->type);
-        Emit (CwSIsNumber (types_[i].Type ()) ? CwSOp::Nop : CwSOp::CopyK, function.parameters[i]).p = &converted_[i];
-    }
-    // Numbers are put to their places before the call begins, so the code starts behind them.
-    while (body_.start < body_.code.size () && body_.code[body_.start].op == CwSOp::Nop)
-        ++body_.start;
-    if (function.given != CwSNowhere)
-        for (std::size_t i = 0; i < parameters.size (); i += 64)
-            Emit (CwSOp::LoadK, function.given + i / 64).k = count_ >= i + 64 ? -1
-                                                             : count_ <= i    ? 0
-                                                                           : (std::int64_t (1) << (count_ - i)) - 1;
-    Emit (CwSOp::Call).p = &function;
-    const CwSType result = function.node->result.Type ();
-    if (result == CwSType::Void)
-        Emit (CwSOp::CopyK).p = &body_.literals.emplace_back ();
-    Emit (CwSOp::Exit).b = CwSIsNumber (result) ? static_cast<CwSPlace> (result) : 0;
+    if (!function.outerCall)
+        function.outerCall = codeOf (function);
 }
 
-CwSInstruction& CwSOuterCall::Emit (CwSOp op, CwSPlace a)
+bool CwSOuterCall::Run ()
 {
-    body_.nodes.push_back (nullptr);
-    body_.held.push_back (-1);
-    return body_.code.emplace_back (CwSInstruction {op, a, 0, 0, {}});
-}
-
-// An argument that does not have the type of its parameter. Null after a message.
-const CwSValue* CwSOuterCall::Converted (std::size_t argument, const CwSValue& value)
-{
-    converted_[argument] = value;
-    if (machine_.Convert (converted_[argument], {types_[argument], {}}))
-        return &converted_[argument];
-    CuFail (0,
-            {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
-             "Parameter #[*] of function \"[*]\" has an invalid value:"},
-            argument + 1, shownName (function_));
-    return nullptr;
-}
-
-bool CwSOuterCall::FailCount ()
-{
-    return machine_.Report (14648,
-                            types_.size () == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
-                                                             "The function \"[*]\" expects one parameter"},
-                                                            shownName (function_))
-                                                : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
-                                                             "The function \"[*]\" expects [*] parameters"},
-                                                            shownName (function_), types_.size ()),
-                            nullptr, false);
-}
-
-bool CwSOuterCall::Call (const CwSValue* const* arguments, CwSValue& result)
-{
-    if (!fits_) [[unlikely]]
+    const auto parameters = function_.node->parameters;
+    if (count_ > parameters.size () || (count_ < parameters.size () && !parameters[count_]->value)) [[unlikely]]
         return FailCount ();
-    CwSInstruction* place = body_.code.data ();
-    for (std::size_t i = 0; i < count_; ++i, ++place)
-    {
-        const CwSValue* value = arguments[i];
-        if (!value->HasType (types_[i])) [[unlikely]]
-        {
-            value = Converted (i, *value);
-            if (!value)
-                return false;
-        }
-        if (place->op == CwSOp::Nop)
-            frame_[place->a].i = value->GetInteger ();
-        else
-            place->p = value;
-    }
-    const bool ok = machine_.Execute (body_, frame_, &result);
+    const bool ok = machine_.Execute (*function_.outerCall, machine_.FreePlace (), nullptr, this);
     machine_.engine_.inCallback_ = false;
     return ok;
 }
 
+// Those that are left out say so.
+void CwSOuterCall::PutRest (CwSCell* frame) const noexcept
+{
+    const std::size_t count = function_.parameters.size ();
+    for (std::size_t i = count_; i < count; ++i)
+        if (function_.parameters[i] >= function_.valuesFrom)
+            new (frame + function_.parameters[i]) CwSValue;
+    for (std::size_t i = 0; i < count; i += 64)
+        frame[function_.given + i / 64].i = count_ >= i + 64 ? -1
+                                            : count_ <= i    ? 0
+                                                             : (std::int64_t (1) << (count_ - i)) - 1;
+}
+
+bool CwSOuterCall::FailCount ()
+{
+    const std::size_t count = function_.node->parameters.size ();
+    return machine_.Report (14648,
+                            count == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
+                                                    "The function \"[*]\" expects one parameter"},
+                                                   shownName (function_))
+                                       : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
+                                                    "The function \"[*]\" expects [*] parameters"},
+                                                   shownName (function_), count),
+                            nullptr, false);
+}
+
+bool CwSOuterCall::Put (CwSCell* frame, std::size_t argument, const CwSValue& value)
+{
+    const CwSTypeDesc type = function_.node->parameters[argument]->type;
+    if (!value.HasType (type)) [[unlikely]]
+        return PutConverted (frame, argument, value);
+    place (frame + function_.parameters[argument], type, value);
+    return true;
+}
+
+bool CwSOuterCall::PutConverted (CwSCell* frame, std::size_t argument, CwSValue value)
+{
+    const CwSTypeDesc type = function_.node->parameters[argument]->type;
+    if (!Convert (value, type))
+    {
+        CuFail (0,
+                {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
+                 "Parameter #[*] of function \"[*]\" has an invalid value:"},
+                argument + 1, shownName (function_));
+        while (argument-- > 0)
+            if (!CwSIsNumber (function_.node->parameters[argument]->type.Type ()))
+                reinterpret_cast<CwSValue&> (frame[function_.parameters[argument]]).~CwSValue ();
+        return false;
+    }
+    place (frame + function_.parameters[argument], type, value);
+    return true;
+}
+
+CwSValue CwSOuterCall::Result (CwSCell* frame) const
+{
+    CwSValue result;
+    if (const CwSType type = function_.node->result.Type (); type != CwSType::Void)
+        CwSMachine::Give (frame, CwSIsNumber (type) ? type : CwSType::Void, &result);
+    return result;
+}
+
+// An error in it belongs to the built-in that calls, not to the function.
+bool CwSOuterCall::Convert (CwSValue& value, CwSTypeDesc type)
+{
+    const CwSMachine::Aside aside (*machine_.stack_);
+    return machine_.Convert (value, {type, {}});
+}
+
+// ---- A single call
+
 bool CwSMachine::Call (const CwSScriptFunction& function, std::span<const CwSValue> arguments, CwSValue& result)
 {
-    std::vector<const CwSValue*> places;
-    for (const CwSValue& argument : arguments)
-        places.push_back (&argument);
-    return CwSOuterCall (*this, function, places.size ()).Call (places.data (), result);
+    class Once : public CwSOuterCall
+    {
+    public:
+        Once (CwSMachine& machine, const CwSScriptFunction& function, std::span<const CwSValue> arguments,
+              CwSValue& result)
+            : CwSOuterCall (machine, function, arguments.size ()), arguments_ (arguments), result_ (result)
+        {
+        }
+
+        bool Call () { return Run () && !hasFailed_; }
+
+    private:
+        bool Next (CwSCell* frame) override
+        {
+            if (std::exchange (isCalled_, true))
+            {
+                result_ = Result (frame);
+                return false;
+            }
+            for (std::size_t i = 0; i < arguments_.size () && !hasFailed_; ++i)
+                hasFailed_ = !Put (frame, i, arguments_[i]);
+            return !hasFailed_;
+        }
+
+        const std::span<const CwSValue> arguments_;
+        CwSValue& result_;
+        bool isCalled_ = false, hasFailed_ = false;
+    };
+    return Once (*this, function, arguments, result).Call ();
 }
 
 // ---- LIST.Sort
 
-class CwSMachine::SortOrder : public CwSList::SortCB
+class CwSMachine::SortOrder : private CwSOuterCall, public CwSList::SortCB
 {
 public:
-    SortOrder (CwSMachine& machine, const CwSScriptFunction& function)
-        : machine_ (machine), function_ (function), call_ (machine, function, 2)
-    {
-    }
+    SortOrder (CwSMachine& machine, const CwSScriptFunction& function) : CwSOuterCall (machine, function, 2) {}
 
-    bool Compare (const CwSValue& first, const CwSValue& second, int& order) override
+    void Answer (CwSSortSteps& steps) override
     {
-        const CwSValue* const arguments[] {&first, &second};
-        CwSValue result;
-        if (call_.Call (arguments, result) && !machine_.engine_.endRequested_ &&
-            (result.Is (CwSType::Integer) || machine_.Convert (result, {CwSType::Integer, {}})))
+        steps_ = &steps;
+        for (std::size_t i = 0; i < 2 && i < function_.parameters.size (); ++i)
+            places_[i] = function_.parameters[i];
+        areNumbers_ = steps.AreNumbers () &&
+                      std::ranges::all_of (function_.node->parameters, [&] (const CwSVarDecl* parameter)
+                                           { return steps.ValueOf (steps.First ()).HasType (parameter->type); });
+        while (steps.IsAsking ())
         {
-            // Only the sign counts: the difference of two file sizes may be too long for an int.
-            order = (result.GetInteger () > 0) - (result.GetInteger () < 0);
-            return true;
+            hasAsked_ = false;
+            Run ();
+            if (!steps.IsAsking ())
+                break;
+            CuFail (0,
+                    {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
+                     "An error occurred when calling the callback \"[*]\":"},
+                    shownName (function_));
+            if (machine_.engine_.endRequested_)
+                steps.Stop ();
+            else
+                steps.Fail ();
         }
-        return Fail ();
     }
 
     static std::unique_ptr<CwSList::SortCB> Find (CwScript& engine, std::string_view name)
@@ -149,17 +214,32 @@ public:
     }
 
 private:
-    [[gnu::cold]] bool Fail () const
+    // Ends the run with the question open when it has failed.
+    bool Next (CwSCell* frame) override
     {
-        return CuFail (0,
-                       {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
-                        "An error occurred when calling the callback \"[*]\":"},
-                       shownName (function_));
+        if (std::exchange (hasAsked_, true) && !TakeAnswer (frame))
+            return false;
+        const CwSSortSteps::Element &first = steps_->First (), &second = steps_->Second ();
+        if (!steps_->AreNumbers ())
+            return Put (frame, 0, *first.value) && Put (frame, 1, *second.value);
+        if (!areNumbers_)
+            return Put (frame, 0, steps_->ValueOf (first)) && Put (frame, 1, steps_->ValueOf (second));
+        frame[places_[0]].i = first.number;
+        frame[places_[1]].i = second.number;
+        return true;
     }
 
-    CwSMachine& machine_;
-    const CwSScriptFunction& function_;
-    CwSOuterCall call_;
+    bool TakeAnswer (CwSCell* frame)
+    {
+        if (function_.node->result.Type () == CwSType::Integer) [[likely]]
+            return steps_->Answer (frame->i);
+        CwSValue result = Result (frame);
+        return Convert (result, CwSType::Integer) && steps_->Answer (result.GetInteger ());
+    }
+
+    CwSSortSteps* steps_ = nullptr;
+    CwSPlace places_[2] {};
+    bool areNumbers_ = false, hasAsked_ = false;
 };
 
 const bool CwSMachine::isKnownToLists = (CwSList::SortCB::find = SortOrder::Find, true);

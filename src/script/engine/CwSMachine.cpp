@@ -40,6 +40,63 @@ CwSCell* CwSMachine::FreePlace () const noexcept
     return stack_->run ? stack_->frame + RunningBody ().cells : stack_->cells.get ();
 }
 
+// An inner run counts as one more call.
+bool CwSMachine::Begin (Run& run)
+{
+    Stack& stack = *stack_;
+    if (run.outer)
+    {
+        if (stack.top == stack.calls.data () + stack.calls.size () || run.frame + run.body.cells > stack.cellsEnd)
+            return Fail (14644, {"Stapelüberlauf", "Stack overflow"});
+        *stack.top++ = stack.pc;
+        run.base = stack.top;
+    }
+    stack.run = &run;
+    stack.frame = run.frame;
+    stack.pc = run.body.code.data ();
+    return true;
+}
+
+// The result of a run: a number of the given type, or a value.
+bool CwSMachine::Give (CwSCell* place, CwSType number, CwSValue* result)
+{
+    if (number == CwSType::Void)
+    {
+        CwSValue& value = reinterpret_cast<CwSValue&> (*place);
+        if (result)
+            *result = std::move (value);
+        value.~CwSValue ();
+    }
+    else if (result)
+        *result = number == CwSType::Integer ? CwSValue::Integer (place->i)
+                  : number == CwSType::Float ? CwSValue::Float (place->f)
+                                             : CwSValue::Bool (place->i);
+    return true;
+}
+
+// False after an error that nobody has caught. An END comes to its end here as well, and is no error.
+bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result, CwSOuterCall* caller)
+{
+    Stack& stack = *stack_;
+    Run run {entry, stack.top, place, stack.run, stack.top, stack.frame, stack.pc, this, caller};
+    if (!Begin (run))
+        return false;
+    const CwSInstruction* pc = entry.code.data () + entry.start;
+    while (pc)
+        try
+        {
+            return Loop (run, pc, result);
+        }
+        catch (const std::exception&)
+        {
+            // A text or an array has become too large: an error of the script like others.
+            Report (14761, CuFormat ({"Der Speicher reicht nicht aus", "There is not enough memory"}), Here (), true);
+            pc = Unwind (run, CwSReason::Error);
+        }
+    stack.Leave ();
+    return !run.hasFailed;
+}
+
 // The function that has just been called is turned into code. Null when there is no room for its frame.
 const CwSInstruction* CwSMachine::Prepare ()
 {

@@ -58,30 +58,47 @@ enum class CwSReason : std::int64_t
 class CwSCheck;
 class CwSMachine;
 
-// A call of a script's function from outside of running code: by a built-in, or for an event. Made once, it serves for
-// any number of calls.
+// Calls a script's function from outside of running code: for a built-in, or for an event. All calls that follow each
+// other are one run of the loop, which asks after each of them whether there is another one.
 class CwSOuterCall
 {
 public:
+    CwSOuterCall (const CwSOuterCall&) = delete;
+    CwSOuterCall& operator= (const CwSOuterCall&) = delete;
+
+protected:
     CwSOuterCall (CwSMachine& machine, const CwSScriptFunction& function, std::size_t arguments);
+    ~CwSOuterCall () = default;
 
-    // As many arguments as announced.
-    bool Call (const CwSValue* const* arguments, CwSValue& result);
+    // False after an error in the function. END ends the run too, and is none.
+    bool Run ();
 
-private:
-    CwSInstruction& Emit (CwSOp op, CwSPlace a = 0);
-    // Apart from the way that each call takes, which stays short so.
-    [[gnu::cold]] const CwSValue* Converted (std::size_t argument, const CwSValue& value);
-    [[gnu::cold]] bool FailCount ();
+    // At the start, and each time that the function has returned: puts the next arguments into the frame. False when
+    // there is no further call.
+    virtual bool Next (CwSCell* frame) = 0;
+
+    bool Put (CwSCell* frame, std::size_t argument, const CwSValue& value); // false after a message
+    CwSValue Result (CwSCell* frame) const;
+    bool Convert (CwSValue& value, CwSTypeDesc type);
 
     CwSMachine& machine_;
     const CwSScriptFunction& function_;
-    CwSCell* const frame_;
+
+private:
+    friend class CwSMachine;
+    bool GoOn (CwSCell* frame)
+    {
+        if (!Next (frame))
+            return false;
+        if (function_.given != CwSNowhere) [[unlikely]]
+            PutRest (frame);
+        return true;
+    }
+    bool PutConverted (CwSCell* frame, std::size_t argument, CwSValue value);
+    void PutRest (CwSCell* frame) const noexcept;
+    [[gnu::cold]] bool FailCount ();
+
     const std::size_t count_;
-    bool fits_;
-    CwSBody body_; // brings the arguments to their places, calls, and takes the result
-    std::vector<CwSTypeDesc> types_;
-    std::vector<CwSValue> converted_;
 };
 
 class CwSMachine
@@ -167,6 +184,7 @@ private:
         CwSCell* outerFrame;
         const CwSInstruction* outerPc;
         CwSMachine* machine = nullptr;
+        CwSOuterCall* caller = nullptr; // who has the arguments
         bool hasFailed = false;
     };
     struct Stack
@@ -184,15 +202,48 @@ private:
         const CwSInstruction* pc = nullptr;
         Run* run = nullptr;
         bool hasFailedAtEnd = false; // the script ends by END, but an error on the way is to be reported
+
+        void Leave () noexcept // the innermost run
+        {
+            const Run& left = *run;
+            run = left.outer;
+            top = left.outerTop;
+            frame = left.outerFrame;
+            pc = left.outerPc;
+        }
+    };
+
+    // While one lives, the innermost run stands aside: what happens belongs to the built-in that has started it.
+    class Aside
+    {
+    public:
+        explicit Aside (Stack& stack) noexcept
+            : stack_ (stack), run_ (stack.run), pc_ (stack.pc)
+        {
+            stack.Leave ();
+        }
+        ~Aside ()
+        {
+            stack_.run = run_;
+            stack_.top = run_->base;
+            stack_.frame = run_->frame;
+            stack_.pc = pc_;
+        }
+        Aside (const Aside&) = delete;
+        Aside& operator= (const Aside&) = delete;
+
+    private:
+        Stack& stack_;
+        Run* const run_;
+        const CwSInstruction* const pc_;
     };
 
     // ---- The loop: CwSRun.cpp
-    bool Execute (const CwSBody& entry, CwSCell* frame, CwSValue* result);
+    bool Execute (const CwSBody& entry, CwSCell* frame, CwSValue* result, CwSOuterCall* caller = nullptr);
     bool Loop (Run& run, const CwSInstruction* pc, CwSValue* result);
     static bool Give (CwSCell* place, CwSType number, CwSValue* result);
     bool Begin (Run& run);
     CwSCell* FreePlace () const noexcept;
-    void End (Run& run) noexcept;
     const CwSInstruction* Prepare ();
     bool IsServiceDue () const noexcept
     {

@@ -11,7 +11,6 @@
 
 #include <bit>
 #include <cmath>
-#include <exception>
 
 #define CWS_VALUE(place) (*reinterpret_cast<CwSValue*> (frame + (place)))
 
@@ -63,72 +62,6 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
     CwSStruct& structure = value.Get<CwSStruct> ();
     return &structure.Layout () == &step.type.Detail () ? &structure.Values ()[step.member] : nullptr;
 }
-}
-
-// An inner run counts as one more call.
-inline bool CwSMachine::Begin (Run& run)
-{
-    Stack& stack = *stack_;
-    if (run.outer)
-    {
-        if (stack.top == stack.calls.data () + stack.calls.size () || run.frame + run.body.cells > stack.cellsEnd)
-            return Fail (14644, {"Stapelüberlauf", "Stack overflow"});
-        *stack.top++ = stack.pc;
-        run.base = stack.top;
-    }
-    stack.run = &run;
-    stack.frame = run.frame;
-    stack.pc = run.body.code.data ();
-    return true;
-}
-
-inline void CwSMachine::End (Run& run) noexcept
-{
-    Stack& stack = *stack_;
-    stack.run = run.outer;
-    stack.top = run.outerTop;
-    stack.frame = run.outerFrame;
-    stack.pc = run.outerPc;
-}
-
-// The result of a run: a number of the given type, or a value.
-inline bool CwSMachine::Give (CwSCell* place, CwSType number, CwSValue* result)
-{
-    if (number == CwSType::Void)
-    {
-        CwSValue& value = reinterpret_cast<CwSValue&> (*place);
-        if (result)
-            *result = std::move (value);
-        value.~CwSValue ();
-    }
-    else if (result)
-        *result = number == CwSType::Integer ? CwSValue::Integer (place->i)
-                  : number == CwSType::Float ? CwSValue::Float (place->f)
-                                             : CwSValue::Bool (place->i);
-    return true;
-}
-
-// False after an error that nobody has caught. An END comes to its end here as well, and is no error.
-bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result)
-{
-    Stack& stack = *stack_;
-    Run run {entry, stack.top, place, stack.run, stack.top, stack.frame, stack.pc, this};
-    if (!Begin (run))
-        return false;
-    const CwSInstruction* pc = entry.code.data () + entry.start;
-    while (pc)
-        try
-        {
-            return Loop (run, pc, result);
-        }
-        catch (const std::exception&)
-        {
-            // A text or an array has become too large: an error of the script like others.
-            Report (14761, CuFormat ({"Der Speicher reicht nicht aus", "There is not enough memory"}), Here (), true);
-            pc = Unwind (run, CwSReason::Error);
-        }
-    End (run);
-    return !run.hasFailed;
 }
 
 bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
@@ -218,7 +151,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (Nop) NEXT ();
     CASE (Exit)
     {
-        End (run);
+        stack.Leave ();
         return Give (frame + pc->a, static_cast<CwSType> (pc->b), result);
     }
     CASE (Prepare)
@@ -876,6 +809,15 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         NEXT ();
     }
 
+    CASE (Ask)
+    {
+        SAVE ();
+        if (!run.caller->GoOn (frame))
+            NEXT ();
+        pc -= pc->a;
+        DISPATCH ();
+    }
+
     // ---- Errors and clean-up parts
 
     CASE (Raise) TRY (Raise (*static_cast<const CwSKnownError*> (pc->p)));
@@ -1000,6 +942,6 @@ unwound:
         calls = stack.top;
         DISPATCH ();
     }
-    End (run);
+    stack.Leave ();
     return !run.hasFailed;
 }

@@ -15,6 +15,7 @@
 #include <vector>
 
 class CwScript;
+class CwSSortSteps;
 
 class CwSList : public CwSContainer
 {
@@ -57,12 +58,12 @@ public:
     // Elements equal to `delimiter` cut the list into groups; only the given one stays.
     bool Filter (std::int64_t group, CwSValue delimiter);
 
-    // Orders two elements, as a script's callback does: negative, 0 or positive; false after a message.
+    // Knows the order of elements, as a script's callback does, and answers until all is sorted.
     class SortCB
     {
     public:
         virtual ~SortCB () = default;
-        virtual bool Compare (const CwSValue& first, const CwSValue& second, int& order) = 0;
+        virtual void Answer (CwSSortSteps& steps) = 0;
 
         // Finds the order that a callback of the running script gives; null after a message. The engine puts its
         // function here at start-up.

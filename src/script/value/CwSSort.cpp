@@ -4,6 +4,7 @@
 // the program's own stable sort is used. Texts are first compared by their leading letters, which lie side by side.
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
+#include "script/value/CwSSortSteps.h"
 #include "script/value/CwSTable.h"
 
 #include "base/CuFail.h"
@@ -176,50 +177,16 @@ bool CwSList::Sort (bool ascending, SortCB* order)
         default: break;
         }
 
-    // A callback may look at the list, so a copy is sorted. After a failure its two elements take no further part.
-    struct Item
-    {
-        CwSValue value;
-        bool failed = false;
-    };
-    std::vector<Item> items;
-    items.reserve (values_.size ());
-    for (const CwSValue& value : Values ())
-        items.push_back ({value});
-    bool ok = true;
-    const auto compare = [&] (Item& a, Item& b) // -1 when the first one stands in front
-    {
-        std::optional<int> result = 0;
-        if (!order)
-            result = a.value.Compare (b.value);
-        else if (!order->Compare (a.value, b.value, *result))
-            result.reset ();
-        if (!result)
-        {
-            ok = !(a.failed = b.failed = true);
-            return 0;
-        }
-        const int sign = (*result > 0) - (*result < 0);
-        return ascending ? sign : -sign;
-    };
-
-    // Some callbacks only tell "greater" from the rest: 1 or 0. So what seems equal is asked the other way round too,
-    // until the callback has shown that it knows what comes first.
-    bool mayBeOneSided = order;
-    CuStableSort (items.begin (), items.end (),
-                  [&] (Item& a, Item& b)
-                  {
-                      if (a.failed || b.failed)
-                          return false;
-                      const int result = compare (a, b);
-                      if (result < 0)
-                          mayBeOneSided = false;
-                      return result < 0 || (result == 0 && mayBeOneSided && !a.failed && compare (b, a) > 0);
-                  });
-    const std::span<CwSValue> left = Values ();
-    for (std::size_t i = 0; i < std::min (items.size (), left.size ()); ++i)
-        left[i] = std::move (items[i].value);
-    return ok;
+    CwSSortSteps steps (Values (), GetElementType ().Type (), ascending);
+    if (order)
+        order->Answer (steps);
+    while (steps.IsAsking ())
+        if (const std::optional<int> result = steps.ValueOf (steps.First ()).Compare (steps.ValueOf (steps.Second ())))
+            steps.Answer (*result);
+        else
+            steps.Fail ();
+    steps.GiveTo (Values ());
+    return !steps.HasFailed ();
 }
 
 bool CwSTable::Sort (std::int64_t column, bool ascending)

@@ -3,6 +3,7 @@
 #include "script/value/CwSArray.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
+#include "script/value/CwSSortSteps.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSTable.h"
 
@@ -88,10 +89,10 @@ TEST (List, SortsByTypeOrByCallback)
     // An order that fails once and else contradicts itself loses no element.
     struct Odd : CwSList::SortCB
     {
-        bool Compare (const CwSValue&, const CwSValue&, int& order) override
+        void Answer (CwSSortSteps& steps) override
         {
-            order = -1;
-            return ++calls != 3;
+            while (steps.IsAsking ())
+                ++calls == 3 ? steps.Fail () : steps.Answer (-1);
         }
         int calls = 0;
     } odd;
