@@ -74,7 +74,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Wrap) X (Unbox) \
     X (Assign) X (AssignK) X (AssignTaken) X (Init) \
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
-    X (SameText) X (SameTextK) X (SelectText) \
+    X (SameText) X (SameTextK) X (LessText) X (LessTextK) X (GreaterText) X (GreaterTextK) X (SelectText) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
     X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \
     /* the commonest steps, to what b says, in a grid b and c */ \
@@ -85,7 +85,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddAtI) X (AddAtIK) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
-    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
+    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (LetterTaken) X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
     X (HasKey) X (HasText) X (HasNumber) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     X (Ask) /* a built-in whether it has another call; then goes a instructions back */ \

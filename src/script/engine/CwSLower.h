@@ -199,7 +199,7 @@ private:
     Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted);
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
     Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
-    Value SameText (Value left, Value right, bool isNegated, CwSPlace mark);
+    Value CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark);
     Value LowerNot (const CwSPrim& node, CwSPlace wanted);
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);

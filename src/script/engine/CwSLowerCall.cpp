@@ -506,8 +506,7 @@ bool CwSLowerer::IsLetter (const CwSBuiltinCall& call)
 {
     using Kind = CwSOperand::Kind;
     return call.record && std::string_view (call.record->name) == "Mid" && !call.isPrivileged &&
-           call.operands.size () == 3 &&
-           (call.operands[0].kind == Kind::Value || call.operands[0].kind == Kind::Literal) &&
+           call.operands.size () == 3 && call.operands[0].kind >= Kind::Value &&
            call.operands[1].kind == Kind::Integer && call.operands[2].literal &&
            call.operands[2].literal->GetInteger () == 1;
 }
@@ -622,8 +621,8 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     RestartStep (started);
     const bool isLetter = IsLetter (builtin) && started == CwSNowhere;
     if (isLetter)
-        EmitP (CwSOp::Letter, builtin.operands[0].literal, place, builtin.operands[0].place,
-               builtin.operands[1].place);
+        EmitP (builtin.operands[0].kind == CwSOperand::Kind::Owned ? CwSOp::LetterTaken : CwSOp::Letter,
+               builtin.operands[0].literal, place, builtin.operands[0].place, builtin.operands[1].place);
     EmitP (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, &builtin, place);
     if (isLetter)
         landed_ = static_cast<std::int32_t> (body_->code.size ());

@@ -584,16 +584,25 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
     return FromTagged (result, ReserveValue ());
 }
 
-CwSLowerer::Value CwSLowerer::SameText (Value left, Value right, bool isNegated, CwSPlace mark)
+CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark)
 {
+    using Operator = CwSOperator;
     if (left.literal)
+    {
         std::swap (left, right);
+        op = mirrored (op);
+    }
     left = AsValue (left);
+    const bool isNegated = op == Operator::NotEqual || op == Operator::LessEqual || op == Operator::GreaterEqual;
     const int flags = left.isOwned + 4 * isNegated;
+    const CwSOp compare = op == Operator::Equal || op == Operator::NotEqual      ? CwSOp::SameText
+                          : op == Operator::Less || op == Operator::GreaterEqual ? CwSOp::LessText
+                                                                                 : CwSOp::GreaterText;
     if (right.literal)
-        EmitP (CwSOp::SameTextK, right.literal, mark, left.place, static_cast<CwSPlace> (flags));
+        EmitP (static_cast<CwSOp> (static_cast<int> (compare) + 1), right.literal, mark, left.place,
+               static_cast<CwSPlace> (flags));
     else
-        body_->code[Emit (CwSOp::SameText, mark, left.place, right.place)].jump.small = flags + 2 * right.isOwned;
+        body_->code[Emit (compare, mark, left.place, right.place)].jump.small = flags + 2 * right.isOwned;
     Drop (right);
     Drop (left);
     top_ = mark;
@@ -609,9 +618,8 @@ CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wa
         left.IsNumber () && !left.Is (CwSType::Float) && IsSame (left.type, right.type.value_or (CwSType::Void));
     const Type both = Combine (Operator::Add, left.type, right.type);
     const bool isFloat = left.IsNumber () && right.IsNumber () && both && both->Type () == CwSType::Float;
-    if (left.Is (CwSType::String) && right.Is (CwSType::String) &&
-        (node.op == Operator::Equal || node.op == Operator::NotEqual))
-        return SameText (left, right, node.op == Operator::NotEqual, mark);
+    if (left.Is (CwSType::String) && right.Is (CwSType::String))
+        return CompareTexts (node.op, left, right, mark);
     if ((!isWhole && !isFloat) || (left.isAny && right.isAny))
         return General (CwSOp::Compare, node.op, left, right, mark, CwSType::Bool);
 

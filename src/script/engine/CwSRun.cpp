@@ -453,24 +453,33 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (Operate) TRY (Operate (*pc, frame));
     CASE (Compare) TRY (Compare (*pc, frame));
-    CASE (SameText)
-    {
-        const bool isSame = CWS_VALUE (pc->b).GetText ().Equals (CWS_VALUE (pc->c).GetText ());
-        if (pc->jump.small & 1)
-            CWS_VALUE (pc->b).~CwSValue ();
-        if (pc->jump.small & 2)
-            CWS_VALUE (pc->c).~CwSValue ();
-        frame[pc->a].i = isSame != bool (pc->jump.small & 4);
-        NEXT ();
+// Two texts, or one and a constant. The flags say which to release, and that the opposite is asked for.
+#define TEXTS(name, expression)                                                                    \
+    CASE (name)                                                                                    \
+    {                                                                                              \
+        CwSValue &left = CWS_VALUE (pc->b), &right = CWS_VALUE (pc->c);                            \
+        const CwSText &x = left.GetText (), &y = right.GetText ();                                 \
+        const bool holds = expression;                                                             \
+        if (pc->jump.small & 1)                                                                    \
+            left.~CwSValue ();                                                                     \
+        if (pc->jump.small & 2)                                                                    \
+            right.~CwSValue ();                                                                    \
+        frame[pc->a].i = holds != bool (pc->jump.small & 4);                                       \
+        NEXT ();                                                                                   \
+    }                                                                                              \
+    CASE (name##K)                                                                                 \
+    {                                                                                              \
+        CwSValue& left = CWS_VALUE (pc->b);                                                        \
+        const CwSText &x = left.GetText (), &y = static_cast<const CwSValue*> (pc->p)->GetText (); \
+        const bool holds = expression;                                                             \
+        if (pc->c & 1)                                                                             \
+            left.~CwSValue ();                                                                     \
+        frame[pc->a].i = holds != bool (pc->c & 4);                                                \
+        NEXT ();                                                                                   \
     }
-    CASE (SameTextK)
-    {
-        const bool isSame = CWS_VALUE (pc->b).GetText ().Equals (static_cast<const CwSValue*> (pc->p)->GetText ());
-        if (pc->c & 1)
-            CWS_VALUE (pc->b).~CwSValue ();
-        frame[pc->a].i = isSame != bool (pc->c & 4);
-        NEXT ();
-    }
+    TEXTS (SameText, x.Equals (y))
+    TEXTS (LessText, CuStrICmp (x.View (), y.View ()) < 0)
+    TEXTS (GreaterText, CuStrICmp (x.View (), y.View ()) > 0)
     CASE (SelectText)
     {
         const CwSText& text = CWS_VALUE (pc->a).GetText ();
@@ -720,16 +729,22 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame[pc->a].i = code;
         NEXT ();
     }
-    CASE (Letter) // in front of a call, which is left out where there is such a letter
-    {
-        const CwSText& text = (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetText ();
-        const std::uint64_t position = bits (frame[pc->c].i) - 1;
-        if (position >= text.Length ()) [[unlikely]]
-            NEXT ();
-        new (frame + pc->a) CwSValue (CwSText::NewPiece (text.View ().substr (position, 1)));
-        pc += 2;
-        DISPATCH ();
+// In front of a call, which is left out where there is such a letter.
+#define LETTER(name, source, release)                                          \
+    CASE (name)                                                                \
+    {                                                                          \
+        const std::string_view text = (source).GetString ();                   \
+        const std::uint64_t position = bits (frame[pc->c].i) - 1;              \
+        if (position >= text.size ()) [[unlikely]]                             \
+            NEXT ();                                                           \
+        CwSText* const letter = CwSText::NewPiece (text.substr (position, 1)); \
+        release;                                                               \
+        new (frame + pc->a) CwSValue (letter);                                 \
+        pc += 2;                                                               \
+        DISPATCH ();                                                           \
     }
+    LETTER (Letter, pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b), )
+    LETTER (LetterTaken, CWS_VALUE (pc->b), CWS_VALUE (pc->b).~CwSValue ())
     CASE (TypeAt)
     {
         frame[pc->a].i = static_cast<std::int64_t> (at->GetEffectiveType ());
