@@ -2,6 +2,7 @@
 
 #include "platform/driveTable.h"
 #include "platform/hostPath.h"
+#include "platform/ownVolume.h"
 
 #include <linux/magic.h>
 #include <sys/stat.h>
@@ -110,12 +111,11 @@ std::optional<std::string> driveTarget (char letter)
     return std::nullopt;
 }
 
-DriveType driveType (std::string_view path)
+// Fixed stands for all that only the device can tell apart.
+static DriveType volumeType (const std::string& host)
 {
-    const auto host = hostPath (path);
     struct statfs volume;
-    struct stat info;
-    if (!host || statfs (host->c_str (), &volume) != 0 || stat (host->c_str (), &info) != 0)
+    if (statfs (host.c_str (), &volume) != 0)
         return DriveType::NoRoot;
     switch (static_cast<unsigned long> (volume.f_type))
     {
@@ -128,8 +128,26 @@ DriveType driveType (std::string_view path)
     case UDF_SUPER_MAGIC: return DriveType::CdRom;
     case RAMFS_MAGIC:
     case TMPFS_MAGIC: return DriveType::RamDisk;
-    default: break;
+    default: return DriveType::Fixed;
     }
+}
+
+bool isOwnVolume (std::string_view path)
+{
+    const auto host = hostPath (path);
+    const DriveType type = host ? volumeType (*host) : DriveType::NoRoot;
+    return type != DriveType::Remote && type != DriveType::CdRom;
+}
+
+DriveType driveType (std::string_view path)
+{
+    const auto host = hostPath (path);
+    const DriveType type = host ? volumeType (*host) : DriveType::NoRoot;
+    struct stat info;
+    if (type != DriveType::Fixed)
+        return type;
+    if (stat (host->c_str (), &info) != 0)
+        return DriveType::NoRoot;
     // A partition's disk is the directory above it.
     const std::string device =
         "/sys/dev/block/" + std::to_string (major (info.st_dev)) + ':' + std::to_string (minor (info.st_dev));

@@ -154,6 +154,11 @@ std::string realPath (const std::string& host)
 }
 }
 
+static std::optional<std::string> unlessTaken (std::string host)
+{
+    return isTakenByTwin (host) ? failPath (error::alreadyExists) : std::optional (std::move (host));
+}
+
 // As the names are spelled on the disk, as far as they are there.
 static std::optional<std::string> spelledHostPath (std::string_view path, bool isMissing)
 {
@@ -166,32 +171,37 @@ static std::optional<std::string> spelledHostPath (std::string_view path, bool i
         return std::nullopt;
     }
 
-    // From the last directory that is there under its exact name.
-    std::size_t known = exact->size ();
-    do
-        known = exact->rfind ('/', known - 1);
-    while (known > 0 && !exists (exact->substr (0, known)));
+    // Nearly always only the last name is missing.
+    std::size_t known = exact->rfind ('/');
+    std::string host = exact->substr (0, known), name = exact->substr (known + 1);
+    NameMatch match =
+        isOwnName (*exact) ? NameMatch::NoDirectory : searchName (host.empty () ? "/" : host, name, name);
+    if (match == NameMatch::Several)
+        return failPath (error::cannotAccessFile);
+    if (match != NameMatch::NoDirectory)
+        return unlessTaken ((host += '/') += name);
 
-    std::string host = exact->substr (0, known);
-    isMissing = true;
+    // From the last directory that is there under its exact name.
+    while (known > 0 && !exists (exact->substr (0, known)))
+        known = exact->rfind ('/', known - 1);
+    host = exact->substr (0, known);
     for (std::size_t start = known + 1; start <= exact->size ();)
     {
         const std::size_t end = std::min (exact->find ('/', start), exact->size ());
-        const std::string directory = host.empty () ? "/" : host;
-        std::string name = exact->substr (start, end - start);
-        if (std::exchange (isMissing, false) || !exists (directory + '/' + name))
+        name = exact->substr (start, end - start);
+        if (!exists (host + '/' + name))
         {
             const bool isOwn = isOwnName (exact->substr (0, end));
-            const NameMatch match = isOwn ? NameMatch::None : searchName (directory, name, name);
+            match = isOwn ? NameMatch::None : searchName (host.empty () ? "/" : host, name, name);
             if (match == NameMatch::Several)
                 return failPath (error::cannotAccessFile);
-            if (match == NameMatch::None && end < exact->size ())
+            if (match != NameMatch::One && end < exact->size ())
                 return failPath (error::pathNotFound);
         }
         (host += '/') += name;
         start = end + 1;
     }
-    return isTakenByTwin (host) ? failPath (error::alreadyExists) : host;
+    return unlessTaken (std::move (host));
 }
 
 bool hasDrive (std::string_view path) noexcept
@@ -292,16 +302,16 @@ std::string programPath (std::string_view hostPath)
 std::string finalPathOf (const std::string& host)
 {
     std::string name = "Z:", directory;
-    const auto consider = [&] (const std::string& candidate, const std::string& target)
+    const auto consider = [&] (const std::string& candidate, const std::string& real)
     {
-        const std::string real = realPath (target);
         if (real.size () > directory.size () && isBelow (host, real))
             name = candidate, directory = real;
     };
-    consider ("C:", systemTree ());
+    static const std::string realTree = realPath (systemTree ());
+    consider ("C:", realTree);
     for (const auto entries = driveEntries (); const DriveEntry& entry : *entries)
         if (!entry.isAssigned)
-            consider (entry.name, entry.target);
+            consider (entry.name, realPath (entry.target));
     return namesBelow (host, name, directory);
 }
 

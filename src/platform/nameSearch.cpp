@@ -6,11 +6,13 @@
 #include <linux/magic.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
+#include <sys/utsname.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 #include <ctime>
 #include <list>
 #include <memory>
@@ -32,15 +34,32 @@ struct CloseDirectory
 };
 using Directory = std::unique_ptr<DIR, CloseDirectory>;
 
-// Only where all changes are made through this host does it tell of all of them.
-bool tellsChanges (const std::string& directory)
+// What the host tells of changes in a directory.
+struct Changes
 {
-    constexpr std::array<unsigned long, 7> local = {EXT4_SUPER_MAGIC,     BTRFS_SUPER_MAGIC, XFS_SUPER_MAGIC,
-                                                    TMPFS_MAGIC,          F2FS_SUPER_MAGIC,  MSDOS_SUPER_MAGIC,
-                                                    OVERLAYFS_SUPER_MAGIC};
+    bool areTold = false;   // all of them, since they are made through this host
+    bool haveTimes = false; // of their own, however soon they follow upon a look at the directory
+};
+
+Changes changesIn (const std::string& directory)
+{
+    constexpr std::array<unsigned long, 4> exact = {EXT4_SUPER_MAGIC, BTRFS_SUPER_MAGIC, XFS_SUPER_MAGIC,
+                                                    TMPFS_MAGIC};
+    constexpr std::array<unsigned long, 3> others = {F2FS_SUPER_MAGIC, MSDOS_SUPER_MAGIC, OVERLAYFS_SUPER_MAGIC};
+    static const bool hasExactTimes = []
+    {
+        constexpr std::pair since {6, 13};
+        utsname host;
+        std::pair version {0, 0};
+        return uname (&host) == 0 && std::sscanf (host.release, "%d.%d", &version.first, &version.second) == 2 &&
+               version >= since;
+    }();
     struct statfs info;
-    return statfs (directory.c_str (), &info) == 0 &&
-           std::find (local.begin (), local.end (), static_cast<unsigned long> (info.f_type)) != local.end ();
+    if (statfs (directory.c_str (), &info) != 0)
+        return {};
+    const auto type = static_cast<unsigned long> (info.f_type);
+    const bool isExact = std::ranges::find (exact, type) != exact.end ();
+    return {isExact || std::ranges::find (others, type) != others.end (), isExact && hasExactTimes};
 }
 
 // The names in a directory.
@@ -215,7 +234,7 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     const std::string folded = foldHostName (name);
     struct stat info;
     if (stat (directory.c_str (), &info) != 0)
-        return NameMatch::None;
+        return NameMatch::NoDirectory;
     if (const auto known = findIndexed (info, folded, found))
         return *known;
     if (const auto known = findRead (info, folded, found))
@@ -225,12 +244,13 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     const auto mayMatch = [start = folded[0] | 0x20] (const char* entry)
     { return *entry >= 0x80 || (*entry | 0x20) == start; };
 
-    // Some volumes keep times in steps of two seconds: within them, a directory can change without showing it.
+    // Other volumes keep times in steps of up to two seconds. Within one, a directory can change without showing it.
     constexpr std::time_t longestStep = 2;
     const bool isAskedAgain = wasRead (info);
     const Directory open (opendir (directory.c_str ()));
-    const bool showsChanges =
-        open && isAskedAgain && info.st_ctim.tv_sec + longestStep < std::time (nullptr) && tellsChanges (directory);
+    const Changes changes = open ? changesIn (directory) : Changes {};
+    const bool showsChanges = isAskedAgain && changes.areTold &&
+                              (changes.haveTimes || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
     int entries = 0;
     Names names;
     for (; const dirent* const entry = open ? readdir (open.get ()) : nullptr; ++entries)
@@ -238,7 +258,7 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
             names.add (entry->d_name);
     const NameMatch match = names.find (folded, found);
     if (isWorthAnIndex (info, entries, showsChanges ? std::optional (std::move (names)) : std::nullopt) &&
-        tellsChanges (directory))
+        changes.areTold)
         addIndex (directory, info);
     return match;
 }

@@ -16,7 +16,8 @@ enum class NameMatch
 {
     None,
     One,
-    Several
+    Several,
+    NoDirectory // where it should be
 };
 
 // Host paths and host names, in UTF-8.

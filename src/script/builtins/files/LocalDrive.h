@@ -2,7 +2,7 @@
 #pragma once
 
 #include "files/CuPath.h"
-#include "platform/drives.h"
+#include "platform/ownVolume.h"
 #include "system/CuSystemDirs.h"
 #include "text/CuSplitPath.h"
 
@@ -12,6 +12,6 @@ inline bool CwSIsLocalPath (std::string_view path)
     std::string drive = CuStuff::SplitPathFile (path).drive;
     if (drive.empty ())
         drive = CuStuff::SplitPathFile (CuStuff::GetCurrentDirectory ()).drive;
-    const platform::DriveType type = platform::driveType (CuPathExists (path) ? std::string (path) : drive + '\\');
-    return !drive.starts_with ('\\') && type != platform::DriveType::Remote && type != platform::DriveType::CdRom;
+    return !drive.starts_with ('\\') &&
+           platform::isOwnVolume (CuPathExists (path) ? std::string (path) : drive + '\\');
 }

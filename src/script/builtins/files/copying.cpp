@@ -210,7 +210,8 @@ private:
     CuDrive::CbCopy progress_;
     CuDelayedIO delayed_;
     const bool mayDelay_;
-    const std::uint16_t language_ = static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ());
+    const std::uint16_t language_ =
+        mode_ == ByVersion || mode_ == Keep ? static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ()) : 0;
     std::set<std::string> made_; // with their last backslash
     std::string plainDirectory_;
     std::optional<platform::PlainCopies> plainCopies_; // into that one
