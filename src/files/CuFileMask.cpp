@@ -98,7 +98,7 @@ bool CuMatchFileMask (std::string_view mask, std::string_view name)
 
 bool CuHasWildcards (std::string_view text) noexcept
 {
-    return text.find_first_of ("*?") != std::string_view::npos;
+    return text.find ('*') != text.npos || text.find ('?') != text.npos;
 }
 
 bool CuIsFileNameChar (char c, bool allowWildcards) noexcept

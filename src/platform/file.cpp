@@ -5,6 +5,7 @@
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/pinned.h"
+#include "platform/presence.h"
 #include "platform/sharing.h"
 #include "platform/traps.h"
 
@@ -74,11 +75,12 @@ ErrorCode refusalToWrite (const HostInfo& info, const std::string& host, const O
 
 int openForWriting (std::string_view path, const OpenMode& mode)
 {
-    auto host = exactHostPath (path);
+    const auto plain = plainHostPath (path);
+    auto host = plain ? exactHostPath (*plain) : std::nullopt;
     auto before = host ? hostInfo (*host, true) : std::nullopt;
     if (host && !before && errno == ENOENT)
     {
-        host = otherHostPath (path);
+        host = otherHostPath (*plain);
         before = host ? hostInfo (*host, true) : std::nullopt;
     }
     if (!host)
@@ -213,6 +215,17 @@ bool File::truncate ()
 bool File::flush ()
 {
     return fsync (handle_) == 0 || errno == EINVAL || failHost (); // a pipe or a terminal has no disk
+}
+
+std::optional<std::uint64_t> sizeOf (std::string_view path)
+{
+    int handle = -1;
+    onHost (path,
+            [&] (const std::string& host) { return (handle = open (host.c_str (), always | O_NONBLOCK)) >= 0; });
+    const Descriptor file (handle);
+    const auto info = file ? hostInfo (handle) : std::nullopt;
+    const bool mayAsk = info && info->isFile () && !PinnedDirectory::isThere () && mayRead (handle);
+    return mayAsk && !claimsOnePage (handle, *info) ? std::optional (info->size) : std::nullopt;
 }
 
 std::optional<FileTimes> File::times () const

@@ -160,42 +160,33 @@ static std::optional<std::string> unlessTaken (std::string host)
 }
 
 // As the names are spelled on the disk, as far as they are there.
-static std::optional<std::string> spelledHostPath (std::string_view path, bool isMissing)
+static std::optional<std::string> spelledHostPath (const std::string& exact)
 {
-    auto exact = plainHostPath (path);
-    if (!exact || (!isMissing && exists (*exact)))
-        return exact;
-    if (!isMissing && errno != ENOENT && errno != ENOTDIR)
-    {
-        failHost ();
-        return std::nullopt;
-    }
-
     // Nearly always only the last name is missing.
-    std::size_t known = exact->rfind ('/');
-    std::string host = exact->substr (0, known), name = exact->substr (known + 1);
+    std::size_t known = exact.rfind ('/');
+    std::string host = exact.substr (0, known), name = exact.substr (known + 1);
     NameMatch match =
-        isOwnName (*exact) ? NameMatch::NoDirectory : searchName (host.empty () ? "/" : host, name, name);
+        isOwnName (exact) ? NameMatch::NoDirectory : searchName (host.empty () ? "/" : host, name, name);
     if (match == NameMatch::Several)
         return failPath (error::cannotAccessFile);
     if (match != NameMatch::NoDirectory)
         return unlessTaken ((host += '/') += name);
 
     // From the last directory that is there under its exact name.
-    while (known > 0 && !exists (exact->substr (0, known)))
-        known = exact->rfind ('/', known - 1);
-    host = exact->substr (0, known);
-    for (std::size_t start = known + 1; start <= exact->size ();)
+    while (known > 0 && !exists (exact.substr (0, known)))
+        known = exact.rfind ('/', known - 1);
+    host = exact.substr (0, known);
+    for (std::size_t start = known + 1; start <= exact.size ();)
     {
-        const std::size_t end = std::min (exact->find ('/', start), exact->size ());
-        name = exact->substr (start, end - start);
+        const std::size_t end = std::min (exact.find ('/', start), exact.size ());
+        name = exact.substr (start, end - start);
         if (!exists (host + '/' + name))
         {
-            const bool isOwn = isOwnName (exact->substr (0, end));
+            const bool isOwn = isOwnName (exact.substr (0, end));
             match = isOwn ? NameMatch::None : searchName (host.empty () ? "/" : host, name, name);
             if (match == NameMatch::Several)
                 return failPath (error::cannotAccessFile);
-            if (match != NameMatch::One && end < exact->size ())
+            if (match != NameMatch::One && end < exact.size ())
                 return failPath (error::pathNotFound);
         }
         (host += '/') += name;
@@ -252,13 +243,12 @@ std::string fullPath (std::string_view path)
     return result;
 }
 
-std::optional<std::string> exactHostPath (std::string_view path)
+std::optional<std::string> exactHostPath (const std::string& plain)
 {
-    const auto host = plainHostPath (path);
-    auto reached = host ? PinnedDirectory::reach (*host) : std::nullopt;
-    if (host && !reached && errno == ENOENT) // the directory may have another spelling
+    auto reached = PinnedDirectory::reach (plain);
+    if (!reached && errno == ENOENT) // the directory may have another spelling
         return "";
-    if (host && !reached)
+    if (!reached)
         failHost ();
     return reached;
 }
@@ -271,23 +261,31 @@ std::optional<std::string> plainHostPath (std::string_view path)
     return host && isTakenByTwin (*host) ? failPath (error::alreadyExists) : std::move (host);
 }
 
-static std::optional<std::string> reachedHostPath (std::string_view path, bool isMissing)
+static std::optional<std::string> reachedHostPath (const std::string& spelled)
 {
-    const auto host = spelledHostPath (path, isMissing);
-    auto reached = host ? PinnedDirectory::reach (*host) : std::nullopt;
-    if (host && !reached)
+    auto reached = PinnedDirectory::reach (spelled);
+    if (!reached)
         failHost ();
     return reached;
 }
 
 std::optional<std::string> hostPath (std::string_view path)
 {
-    return reachedHostPath (path, false);
+    const auto plain = plainHostPath (path);
+    if (!plain)
+        return std::nullopt;
+    if (exists (*plain))
+        return reachedHostPath (*plain);
+    if (errno == ENOENT || errno == ENOTDIR)
+        return otherHostPath (*plain);
+    failHost ();
+    return std::nullopt;
 }
 
-std::optional<std::string> otherHostPath (std::string_view path)
+std::optional<std::string> otherHostPath (const std::string& plain)
 {
-    return reachedHostPath (path, true);
+    const auto spelled = spelledHostPath (plain);
+    return spelled ? reachedHostPath (*spelled) : std::nullopt;
 }
 
 std::string programPath (std::string_view hostPath)

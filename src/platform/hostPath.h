@@ -19,13 +19,14 @@ char upperLetter (char letter) noexcept;
 // which no file has.
 std::string fullPath (std::string_view path);
 
-// The host's path as the names are spelled, without a look at the disk; for calls (empty where a call would find nothing),
-// and as text.
-std::optional<std::string> exactHostPath (std::string_view path);
+// The host's path as the names are spelled, without a look at the disk.
 std::optional<std::string> plainHostPath (std::string_view path);
 
-// As hostPath, for names that are not there as they are spelled.
-std::optional<std::string> otherHostPath (std::string_view path);
+// That path for calls; empty where a call would find nothing.
+std::optional<std::string> exactHostPath (const std::string& plain);
+
+// The same for names that are not there as they are spelled.
+std::optional<std::string> otherHostPath (const std::string& plain);
 
 // The program's path for a host path without links: as programPath, but under any letter or network path.
 std::string finalPathOf (const std::string& hostPath);
@@ -39,7 +40,8 @@ const std::string& systemTree ();
 template <class Call>
 bool onHost (std::string_view path, Call call)
 {
-    const auto exact = exactHostPath (path);
+    const auto plain = plainHostPath (path);
+    const auto exact = plain ? exactHostPath (*plain) : std::nullopt;
     if (!exact)
         return false;
     if (call (*exact))
@@ -47,7 +49,7 @@ bool onHost (std::string_view path, Call call)
     const int reason = errno;
     if (reason != ENOENT && reason != ENOTDIR)
         return failHost ();
-    const auto found = otherHostPath (path);
+    const auto found = otherHostPath (*plain);
     if (!found)
         return false;
     return *found == *exact ? fail (errorOf (reason)) : call (*found) || failHost ();

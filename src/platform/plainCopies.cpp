@@ -54,10 +54,11 @@ PlainCopies::PlainCopies (std::string_view source, std::string_view target, cons
         opened_ = openFilesIn (target_.get ());
 }
 
-bool PlainCopies::add (std::string_view name)
+bool PlainCopies::add (std::string_view name, std::string_view newName)
 {
     const auto host = source_ && target_ ? toHostName (name) : std::nullopt;
-    if (!host)
+    const auto newHost = host ? toHostName (newName) : std::nullopt;
+    if (!newHost)
         return false;
     const Descriptor from (openat (source_.get (), host->c_str (), O_RDONLY | always));
     const auto info = from ? hostInfo (from.get ()) : std::nullopt;
@@ -65,7 +66,7 @@ bool PlainCopies::add (std::string_view name)
         return false;
     const File original = {from.get (), *info};
     if (options_.isNew)
-        return create (original, *host);
+        return create (original, *newHost);
 
     if (opened_.contains (*host) || isOwnName (directory_ + '/' + *host))
         return false;

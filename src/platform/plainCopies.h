@@ -26,7 +26,10 @@ public:
     // With its times, and the rights of a copy or of the file that it replaces. That one stays until the new one is
     // complete. False, and nothing has changed, for whatever is not a plain file of moderate size that can be copied at
     // once: who copies a single file knows what to do with it, or says what is wrong.
-    bool add (std::string_view name);
+    bool add (std::string_view name) { return add (name, name); }
+
+    // The same under another name, into a target in which nothing can be in the way.
+    bool add (std::string_view name, std::string_view newName);
 
 private:
     struct File

@@ -1,6 +1,8 @@
-// Whether something is there, for whoever needs to know nothing else about it.
+// Whether something is there, and how large, for whoever needs to know nothing else about it.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string_view>
 
 namespace platform
@@ -13,4 +15,7 @@ enum class Presence
 };
 
 Presence presenceOf (std::string_view path);
+
+// Of a plain file that can be read. Whoever gets nothing opens the file, which tells why.
+std::optional<std::uint64_t> sizeOf (std::string_view path);
 }

@@ -128,6 +128,11 @@ bool claimFile (int handle, Access access, Share share)
     return !isRefused || fail (error::sharingViolation);
 }
 
+bool mayRead (int handle)
+{
+    return !isSetElsewhere (handle, DeniesReading, DeniesReading);
+}
+
 bool isOpenElsewhere (const std::string& hostPath)
 {
     const int handle = open (hostPath.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);

@@ -55,8 +55,7 @@ public:
           mode_ (flags & Simple ? std::int64_t (Always) : mode),
           intoFile_ (intoFile),
           tell_ (CwSProgress (call, flags)),
-          delayed_ (intoFile ? CuStuff::SplitDirFile (target).directory : std::string (target)),
-          mayDelay_ (!(flags & Simple) && CwSIsLocalPath (target))
+          delayed_ (intoFile ? CuStuff::SplitDirFile (target).directory : std::string (target))
     {
         if (tell_)
             progress_ = [this] (CuCopyProgress& now) { Tell (now); };
@@ -108,7 +107,7 @@ private:
     bool CopyEntry (const CwSync::Entry& entry)
     {
         const bool isDirectory = entry.attributes & platform::attribute::directory;
-        if (!isDirectory && !intoFile_ && CopyPlain (entry))
+        if (!isDirectory && (intoFile_ ? CopyNew (entry) : CopyPlain (entry)))
             return true;
         if (platform::stopRequest ().isSet ())
             return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
@@ -125,13 +124,38 @@ private:
         if (tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
         std::string target = entry.target;
-        if (mayDelay_ && !delayed_.MapTarget (entry.name, target, nullptr))
+        if (MayDelay () && !delayed_.MapTarget (entry.name, target, nullptr))
             return false;
         return CuDrive::CopyFile (entry.name, target,
                                   CuDrive::CreateParents | CuDrive::CopyTimes |
                                       (flags_ & CopyAttributes ? CuDrive::CopyAllAttributes : 0u) |
                                       (flags_ & FlushOften ? CuDrive::FlushOften : 0u),
                                   progress_);
+    }
+
+    bool MayDelay ()
+    {
+        if (!mayDelay_)
+            mayDelay_ = !(flags_ & Simple) && CwSIsLocalPath (target_);
+        return *mayDelay_;
+    }
+
+    // The short way for one file to a place where nothing is. False leaves it to the long one, as below.
+    bool CopyNew (const CwSync::Entry& entry)
+    {
+        const auto [from, name] = CuStuff::SplitDirFile (entry.name);
+        const auto [to, newName] = CuStuff::SplitDirFile (entry.target);
+        if (tell_ || CuPathExists (entry.target))
+            return false;
+        const CuMsgSuppress quiet;
+        const auto source = CuPath::FullPath (from.empty () ? "." : from);
+        const auto target = CuPath::FullPath (to.empty () ? "." : to);
+        if (!source || !target)
+            return false;
+        const auto view = source->View ();
+        const platform::PlainCopies::Options options {.isNew = true,
+                                                      .copiesAttributes = (flags_ & CopyAttributes) != 0};
+        return platform::PlainCopies (source->text, target->text, options).add (name, newName);
     }
 
     // The short way for most files of a tree. False leaves a file to the long one, which also tells what is wrong.
@@ -209,7 +233,7 @@ private:
     const std::function<void (std::string_view)> tell_;
     CuDrive::CbCopy progress_;
     CuDelayedIO delayed_;
-    const bool mayDelay_;
+    std::optional<bool> mayDelay_;
     const std::uint16_t language_ =
         mode_ == ByVersion || mode_ == Keep ? static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ()) : 0;
     std::set<std::string> made_; // with their last backslash

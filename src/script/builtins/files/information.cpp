@@ -8,6 +8,7 @@
 #include "files/CuFileInfo.h"
 #include "files/CuPath.h"
 #include "platform/changeTime.h"
+#include "platform/presence.h"
 
 namespace
 {
@@ -32,6 +33,16 @@ std::optional<platform::FileTime> readTime (std::string_view path, std::int64_t 
     if (!info)
         return std::nullopt;
     return which == Created ? info->times.created : which == Accessed ? info->times.accessed : info->times.written;
+}
+
+std::optional<std::uint64_t> quickSize (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    if (!full)
+        return std::nullopt;
+    const auto view = full->View ();
+    return platform::sizeOf (full->text);
 }
 
 // In local time; 0 where the call is only checked.
@@ -186,6 +197,8 @@ bool Func_GetFileSize (CwSCall& call)
     const std::string path = CwSPath (call, 0);
     if (call.checkOnly)
         return call.Return (0);
+    if (const auto size = quickSize (path))
+        return call.Return (static_cast<std::int64_t> (*size));
     CuFileB file;
     const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
     return size && call.Return (static_cast<std::int64_t> (*size));
