@@ -162,6 +162,19 @@ TEST_F (Files, directoriesThatAreSearchedOftenAreFollowed)
     EXPECT_EQ (fileInfo (path + "NEWER")->name, "newer");
 }
 
+TEST_F (Files, namesThatAreKeptAreNeverOld)
+{
+    for (int i = 0; i < 300; ++i)
+    {
+        EXPECT_FALSE (fileInfo (path + "NEW"));
+        EXPECT_FALSE (fileInfo (path + "NEW"));
+        put ("New");
+        EXPECT_TRUE (fileInfo (path + "NEW"));
+        EXPECT_FALSE (fileInfo (path + "OTHER"));
+        std::filesystem::remove (host / "New");
+    }
+}
+
 TEST_F (Files, readOnlyHoldsForTheAdministratorToo)
 {
     put ("a.txt", "old");
