@@ -150,6 +150,8 @@ bool CwSLowerer::Setup ()
     body_ = std::make_unique<CwSBody> ();
     held_ = landed_ = -1;
     variables_.clear ();
+    places_.clear ();
+    indexed_ = 0;
     loops_.clear ();
     cleanups_.clear ();
     functionEnd_ = {};
@@ -310,10 +312,18 @@ void CwSLowerer::SystemVariables ()
 
 CwSLowerer::Variable* CwSLowerer::FindLocal (std::string_view name)
 {
-    for (std::size_t i = variables_.size (); i-- > 0;)
-        if (CuStrIEqual (variables_[i].name, name))
-            return &variables_[i];
-    return nullptr;
+    constexpr std::size_t worthAnIndex = 50;
+    if (variables_.size () < worthAnIndex)
+    {
+        for (std::size_t i = variables_.size (); i-- > 0;)
+            if (CuStrIEqual (variables_[i].name, name))
+                return &variables_[i];
+        return nullptr;
+    }
+    for (; indexed_ < variables_.size (); ++indexed_)
+        places_[variables_[indexed_].name].push_back (indexed_);
+    const auto found = places_.find (name);
+    return found == places_.end () || found->second.empty () ? nullptr : &variables_[found->second.back ()];
 }
 
 std::optional<CwSLowerer::Variable> CwSLowerer::FindVariable (std::string_view name)
@@ -399,6 +409,11 @@ void CwSLowerer::Undeclare (std::size_t count)
         if (variable.declaration)
             body_->names.push_back ({variable.name, variable.type, variable.place, variable.from,
                                      static_cast<std::int32_t> (body_->code.size ())});
+        if (indexed_ == variables_.size ())
+        {
+            places_[variable.name].pop_back ();
+            --indexed_;
+        }
         variables_.pop_back ();
     }
 }

@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
@@ -311,6 +312,8 @@ private:
     std::int32_t landed_ = -1; // where a jump led last
 
     std::vector<Variable> variables_;
+    std::unordered_map<std::string_view, std::vector<std::size_t>, CuNameHash, CuNameEqual> places_; // of the first
+    std::size_t indexed_ = 0;                                                                        // variables
     std::optional<CwSFirstUses> firstUses_;
     CwSPlace nextValue_ = 0, nextNumber_ = 0; // lasting places not given away yet
     std::uint32_t valueCount_ = 0, numberCount_ = 0;

@@ -171,6 +171,7 @@ std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFun
 {
     std::vector<std::size_t> places (call.arguments.size ());
     std::vector<bool> taken (std::max (parameters, call.arguments.size ()));
+    std::unordered_map<std::string_view, std::size_t, CuNameHash, CuNameEqual> named;
     bool isAnyNamed = false;
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
     {
@@ -182,14 +183,15 @@ std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFun
         if (!name.empty ())
         {
             // Most calls name their parameters in the order in which they are declared.
-            std::size_t tried = 0;
-            for (place = i % std::max<std::size_t> (parameters, 1); tried < parameters; ++tried)
+            if (place >= parameters || !CuStrIEqual (nameOf (place), name))
             {
-                if (CuStrIEqual (nameOf (place), name))
-                    break;
-                place = (place + 1) % parameters;
+                if (named.empty ())
+                    for (std::size_t k = 0; k < parameters; ++k)
+                        named.emplace (nameOf (k), k);
+                const auto found = named.find (name);
+                place = found == named.end () ? parameters : found->second;
             }
-            if (tried == parameters)
+            if (place == parameters)
             {
                 Raise (14647,
                        {"Die Funktion \"[*]\" besitzt keinen Parameter mit Namen \"[*]\".",
@@ -528,7 +530,8 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     static const CwSSignature open {{}, {}, {}, true};
     const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
     const std::size_t parameters = signature.params.size ();
-    const auto places = MatchArguments (call, parameters, [&] (std::size_t i) { return signature.params[i].name; });
+    const auto places = MatchArguments (call, parameters,
+                                        [&] (std::size_t i) -> std::string_view { return signature.params[i].name; });
     if (!places)
         return Nothing ();
 
