@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <limits>
 #include <mutex>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -71,6 +72,22 @@ public:
     {
         const std::lock_guard lock (mutex_);
         return CwSTypeDesc (FindLocked (wanted));
+    }
+
+    // For structures with so many members that looking through them takes longer.
+    int FindMember (const CwSTypeDetail& detail, std::string_view member)
+    {
+        const std::lock_guard lock (mutex_);
+        auto& places = places_[&detail];
+        const std::size_t unknown = places.empty () ? detail.members.size () : 0;
+        for (std::size_t i = 0; i < unknown; ++i)
+        {
+            places.emplace (detail.members[i].name, i);
+            if (!detail.members[i].shortName.empty ())
+                places.emplace (detail.members[i].shortName, i);
+        }
+        const auto found = places.find (member);
+        return found == places.end () ? -1 : static_cast<int> (found->second);
     }
 
 private:
@@ -148,10 +165,15 @@ private:
     std::mutex mutex_;
     CuMemPool pool_;
     std::unordered_set<const CwSTypeDetail*, Hash, Equal> types_;
+    using Places = std::unordered_map<std::string_view, std::size_t, CuNameHash, CuNameEqual>;
+    std::unordered_map<const CwSTypeDetail*, Places> places_; // of members, once somebody has looked for one
 };
 
 int CwSTypeDetail::FindMember (std::string_view member) const noexcept
 {
+    constexpr std::size_t many = 50;
+    if (members.size () >= many)
+        return CwSTypeTable::Get ().FindMember (*this, member);
     const auto found =
         std::ranges::find_if (members,
                               [&] (const CwSMember& each) {
