@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <string_view>
 
 struct CwSCalculation
@@ -27,6 +28,10 @@ struct CwSCalculation
         return type == argument || (type == CwSType::Integer && argument == CwSType::Float);
     }
 };
+
+// What an operator gives for two numbers, also where one of them is in an ANY. Nothing for all that needs a closer look.
+std::optional<CwSValue> CwSCalculate (CwSOperator op, const CwSValue& left,
+                                      const CwSValue& right) noexcept; // CwSGeneral.cpp
 
 // The nearest INTEGER there is; 0 for what is not a number.
 inline std::int64_t CwSToInteger (double value) noexcept

@@ -3,6 +3,7 @@
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "script/catalogue/CwSConstDef.h"
+#include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSValueText.h"
@@ -78,34 +79,6 @@ bool holdsRelation (CwSOperator op, Number a, Number b) noexcept
     return holdsRelation (op, a < b ? -1 : a > b);
 }
 
-// Numbers meet without further ado, also where one of them is in an ANY. Nothing for all that needs a closer look.
-std::optional<CwSValue> calculate (CwSOperator op, const CwSValue& left, const CwSValue& right) noexcept
-{
-    const CwSType a = left.GetEffectiveType (), b = right.GetEffectiveType ();
-    if ((left.IsAny () && right.IsAny ()) || (a != CwSType::Integer && a != CwSType::Float) ||
-        (b != CwSType::Integer && b != CwSType::Float))
-        return std::nullopt;
-    if (a == CwSType::Integer && b == CwSType::Integer)
-    {
-        const std::uint64_t x = left.GetInteger (), y = right.GetInteger ();
-        if (isRelation (op))
-            return CwSValue::Bool (holdsRelation (op, left.GetInteger (), right.GetInteger ()));
-        return op == CwSOperator::Add        ? std::optional (CwSValue::Integer (x + y))
-               : op == CwSOperator::Subtract ? std::optional (CwSValue::Integer (x - y))
-               : op == CwSOperator::Multiply ? std::optional (CwSValue::Integer (x * y))
-                                             : std::nullopt;
-    }
-    const double x = a == CwSType::Float ? left.GetFloat () : static_cast<double> (left.GetInteger ()),
-                 y = b == CwSType::Float ? right.GetFloat () : static_cast<double> (right.GetInteger ());
-    if (isRelation (op))
-        return CwSValue::Bool (holdsRelation (op, x, y));
-    return op == CwSOperator::Add                ? std::optional (CwSValue::Float (x + y))
-           : op == CwSOperator::Subtract         ? std::optional (CwSValue::Float (x - y))
-           : op == CwSOperator::Multiply         ? std::optional (CwSValue::Float (x * y))
-           : op == CwSOperator::Divide && y != 0 ? std::optional (CwSValue::Float (x / y))
-                                                 : std::nullopt;
-}
-
 CwSValue& valueAt (CwSCell* frame, CwSPlace place) noexcept
 {
     return reinterpret_cast<CwSValue&> (frame[place]);
@@ -131,6 +104,46 @@ CwSValue valueOf (const CwSOperand& operand, CwSCell* frame)
     default: return valueAt (frame, operand.place);
     }
 }
+}
+
+std::optional<CwSValue> CwSCalculate (CwSOperator op, const CwSValue& left, const CwSValue& right) noexcept
+{
+    const CwSType a = left.GetEffectiveType (), b = right.GetEffectiveType ();
+    if ((left.IsAny () && right.IsAny ()) || (a != CwSType::Integer && a != CwSType::Float) ||
+        (b != CwSType::Integer && b != CwSType::Float))
+        return std::nullopt;
+    if (a == CwSType::Integer && b == CwSType::Integer)
+    {
+        const std::uint64_t x = left.GetInteger (), y = right.GetInteger ();
+        if (isRelation (op))
+            return CwSValue::Bool (holdsRelation (op, left.GetInteger (), right.GetInteger ()));
+        const bool isSpecial = y + 1 <= 1; // 0 and -1, as divisors
+        switch (op)
+        {
+        case CwSOperator::Add: return CwSValue::Integer (x + y);
+        case CwSOperator::Subtract: return CwSValue::Integer (x - y);
+        case CwSOperator::Multiply: return CwSValue::Integer (x * y);
+        case CwSOperator::Divide:
+            return isSpecial ? std::nullopt
+                             : std::optional (CwSValue::Integer (left.GetInteger () / right.GetInteger ()));
+        case CwSOperator::Mod:
+            return isSpecial ? std::nullopt
+                             : std::optional (CwSValue::Integer (left.GetInteger () % right.GetInteger ()));
+        default: return std::nullopt;
+        }
+    }
+    const double x = a == CwSType::Float ? left.GetFloat () : static_cast<double> (left.GetInteger ()),
+                 y = b == CwSType::Float ? right.GetFloat () : static_cast<double> (right.GetInteger ());
+    if (isRelation (op))
+        return CwSValue::Bool (holdsRelation (op, x, y));
+    switch (op)
+    {
+    case CwSOperator::Add: return CwSValue::Float (x + y);
+    case CwSOperator::Subtract: return CwSValue::Float (x - y);
+    case CwSOperator::Multiply: return CwSValue::Float (x * y);
+    case CwSOperator::Divide: return y == 0 ? std::nullopt : std::optional (CwSValue::Float (x / y));
+    default: return std::nullopt;
+    }
 }
 
 bool CwSMachine::Convert (CwSValue& value, const CwSConversion& conversion, unsigned flags)
@@ -273,7 +286,7 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
 bool CwSMachine::Operate (const CwSInstruction& instruction, CwSCell* frame)
 {
     CwSValue &left = valueAt (frame, instruction.b), &right = valueAt (frame, instruction.c);
-    if (const auto number = calculate (static_cast<CwSOperator> (instruction.jump.small), left, right))
+    if (const auto number = CwSCalculate (static_cast<CwSOperator> (instruction.jump.small), left, right))
     {
         new (frame + instruction.a) CwSValue (*number);
         return true;
@@ -298,7 +311,7 @@ bool CwSMachine::Compare (const CwSInstruction& instruction, CwSCell* frame)
         holds = op == CwSOperator::Equal      ? left.GetText ().Equals (right.GetText ())
                 : op == CwSOperator::NotEqual ? !left.GetText ().Equals (right.GetText ())
                                               : holdsRelation (op, CuStrICmp (left.GetString (), right.GetString ()));
-    else if (const auto answer = calculate (op, left, right))
+    else if (const auto answer = CwSCalculate (op, left, right))
         holds = answer->GetBool ();
     else
     {

@@ -197,11 +197,7 @@ private:
     Type TypeOf (const CwSExpr& expression);
     static Type Combine (CwSOperator op, const Type& left, const Type& right);
     Value LowerCond (const CwSCondExpr& node, CwSPlace wanted);
-    Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted);
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
-    Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
-    Value CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark);
-    Value LowerNot (const CwSPrim& node, CwSPlace wanted);
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
@@ -209,12 +205,6 @@ private:
     static bool IsJoin (CwSOperator op, const Type& left, const Type& right);
     bool JoinsInSteps (std::span<const CwSTerm> terms);
     CwSOperand Operand (const Value& value) const;
-
-    void JumpUnless (const CwSExpr& condition, Label& target);
-    void JumpOn (const CwSExpr& condition, bool when, Label& target);
-    void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
-    bool JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
-    void JumpOnFloats (Value left, Value right, CwSOperator op, Label& target);
 
     // Brings a value to a place, in a given type. The place is a temporary or a number.
     void Into (const CwSExpr& expression, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
@@ -229,6 +219,17 @@ private:
     static bool IsSame (const Type& type, CwSTypeDesc wanted);
     static const CwSExpr& WithoutBrackets (const CwSExpr& expression);
     static const CwSLit* SingleLiteral (const CwSExpr& expression);
+
+    // ---- Comparisons and conditions: CwSLowerCondition.cpp
+    Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted);
+    Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
+    Value CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark);
+    Value LowerNot (const CwSPrim& node, CwSPlace wanted);
+    void JumpUnless (const CwSExpr& condition, Label& target);
+    void JumpOn (const CwSExpr& condition, bool when, Label& target);
+    void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
+    bool JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
+    void JumpOnFloats (Value left, Value right, CwSOperator op, Label& target);
 
     // ---- Variables and elements: CwSLowerAccess.cpp
     Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);

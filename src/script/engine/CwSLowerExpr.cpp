@@ -1,6 +1,7 @@
 // Expressions. Operators whose types are known get instructions of their own; all others go to the general operator,
 // which also knows what is wrong with operands that do not fit.
 #include "base/CuFail.h"
+#include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSLower.h"
 #include "script/parser/CwSWalkTree.h"
 
@@ -10,11 +11,6 @@
 
 namespace
 {
-bool fitsSmall (std::int64_t value) noexcept
-{
-    return value == static_cast<std::int32_t> (value);
-}
-
 bool hasCall (CwSExpr& expression)
 {
     struct Finder : CwSWalkTree
@@ -32,32 +28,6 @@ bool hasCall (CwSExpr& expression)
 bool isShared (const std::optional<CwSTypeDesc>& type) noexcept
 {
     return !type || type->Type () == CwSType::Any || IsRefTypeCode (type->Type ());
-}
-
-// x < y is y > x, and for whole numbers not (x < y) is x >= y.
-CwSOperator mirrored (CwSOperator op) noexcept
-{
-    switch (op)
-    {
-    case CwSOperator::Less: return CwSOperator::Greater;
-    case CwSOperator::Greater: return CwSOperator::Less;
-    case CwSOperator::LessEqual: return CwSOperator::GreaterEqual;
-    case CwSOperator::GreaterEqual: return CwSOperator::LessEqual;
-    default: return op;
-    }
-}
-
-CwSOperator negated (CwSOperator op) noexcept
-{
-    switch (op)
-    {
-    case CwSOperator::Less: return CwSOperator::GreaterEqual;
-    case CwSOperator::Greater: return CwSOperator::LessEqual;
-    case CwSOperator::LessEqual: return CwSOperator::Greater;
-    case CwSOperator::GreaterEqual: return CwSOperator::Less;
-    case CwSOperator::Equal: return CwSOperator::NotEqual;
-    default: return CwSOperator::Equal;
-    }
 }
 
 bool isMultiplicative (CwSOperator op) noexcept
@@ -372,73 +342,6 @@ CwSLowerer::Value CwSLowerer::LowerCond (const CwSCondExpr& node, CwSPlace wante
     return Temporary (type, place);
 }
 
-// AND and OR stop as soon as a BOOL decides.
-CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted)
-{
-    const bool isOr = node.kind == CwSNodeKind::OrExpr;
-    const bool isPlain = std::all_of (terms.begin (), terms.end (),
-                                      [&] (const CwSTerm& term)
-                                      {
-                                          const Type type = TypeOf (*term.operand);
-                                          return type && type->Type () == CwSType::Bool;
-                                      });
-    Label end;
-    if (isPlain)
-    {
-        Label isFalse;
-        JumpOn (node, false, isFalse);
-        const CwSPlace place = wanted != CwSNowhere ? wanted : ReserveNumber ();
-        EmitK (CwSOp::LoadK, true, place);
-        EmitJump (CwSOp::Jump, end);
-        Bind (isFalse);
-        EmitK (CwSOp::LoadK, false, place);
-        Bind (end);
-        return {CwSType::Bool, place};
-    }
-
-    const CwSPlace place = ReserveValue (), inner = top_;
-    Type left = TypeOf (*terms[0].operand);
-    PutTagged (Lower (*terms[0].operand), place);
-    Hold (place);
-    for (const CwSTerm& term : terms.subspan (1))
-    {
-        EmitJump (CwSOp::JumpBool, end, place, isOr);
-        const Value right = AsValue (Lower (*term.operand));
-        if (CwSCheck* const check = Check ())
-            check->Operator (term.op, {left}, {right.type});
-        left = CwSType::Bool;
-        const std::int32_t at = Emit (CwSOp::Operate, place, place, right.place);
-        body_->code[at].jump = {1 + 2 * right.isOwned, static_cast<std::int32_t> (term.op)};
-        Drop (right);
-        top_ = inner;
-    }
-    Bind (end);
-    Unhold (place);
-    return FromTagged (CwSType::Bool, place);
-}
-
-CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node, CwSPlace wanted)
-{
-    const CwSPlace mark = top_;
-    const Value value = Lower (*node.operand);
-    if (value.Is (CwSType::Bool))
-    {
-        const CwSPlace place = AsNumber (value);
-        top_ = mark;
-        const CwSPlace result = wanted != CwSNowhere ? wanted : ReserveNumber ();
-        Emit (CwSOp::Not, result, place);
-        return {CwSType::Bool, result};
-    }
-    if (CwSCheck* const check = Check ())
-        check->Operator (CwSOperator::None, Seen (value), {});
-    const Value operand = AsValue (value);
-    const std::int32_t at = Emit (CwSOp::Operate, mark, operand.place, operand.place);
-    body_->code[at].jump = {operand.isOwned, static_cast<std::int32_t> (CwSOperator::None)};
-    Drop (operand);
-    top_ = mark;
-    return FromTagged (CwSType::Bool, ReserveValue ());
-}
-
 CwSOperand CwSLowerer::Operand (const Value& value) const
 {
     using Kind = CwSOperand::Kind;
@@ -501,6 +404,9 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
                            (type->Type () == CwSType::Integer || type->Type () == CwSType::Float);
     if (!isNumeric)
         return General (CwSOp::Operate, op, left, right, mark, type);
+    if (left.literal && right.literal)
+        if (auto constant = CwSCalculate (op, *left.literal, *right.literal))
+            return Literal (std::move (*constant));
 
     const auto result = [&]
     {
@@ -582,211 +488,6 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
     if (op == CwSOp::Compare)
         return {CwSType::Bool, ReserveNumber ()};
     return FromTagged (result, ReserveValue ());
-}
-
-CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark)
-{
-    using Operator = CwSOperator;
-    if (left.literal)
-    {
-        std::swap (left, right);
-        op = mirrored (op);
-    }
-    left = AsValue (left);
-    const bool isNegated = op == Operator::NotEqual || op == Operator::LessEqual || op == Operator::GreaterEqual;
-    const int flags = left.isOwned + 4 * isNegated;
-    const CwSOp compare = op == Operator::Equal || op == Operator::NotEqual      ? CwSOp::SameText
-                          : op == Operator::Less || op == Operator::GreaterEqual ? CwSOp::LessText
-                                                                                 : CwSOp::GreaterText;
-    if (right.literal)
-        EmitP (static_cast<CwSOp> (static_cast<int> (compare) + 1), right.literal, mark, left.place,
-               static_cast<CwSPlace> (flags));
-    else
-        body_->code[Emit (compare, mark, left.place, right.place)].jump.small = flags + 2 * right.isOwned;
-    Drop (right);
-    Drop (left);
-    top_ = mark;
-    return {CwSType::Bool, ReserveNumber ()};
-}
-
-CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wanted)
-{
-    using Operator = CwSOperator;
-    const CwSPlace mark = top_;
-    Value left = Lower (*node.left), right = Lower (*node.right);
-    const bool isWhole =
-        left.IsNumber () && !left.Is (CwSType::Float) && IsSame (left.type, right.type.value_or (CwSType::Void));
-    const Type both = Combine (Operator::Add, left.type, right.type);
-    const bool isFloat = left.IsNumber () && right.IsNumber () && both && both->Type () == CwSType::Float;
-    if (left.Is (CwSType::String) && right.Is (CwSType::String))
-        return CompareTexts (node.op, left, right, mark);
-    if ((!isWhole && !isFloat) || (left.isAny && right.isAny))
-        return General (CwSOp::Compare, node.op, left, right, mark, CwSType::Bool);
-
-    Operator op = node.op;
-    const auto result = [&]
-    {
-        top_ = mark;
-        return wanted != CwSNowhere ? wanted : ReserveNumber ();
-    };
-    if (right.literal && !isFloat)
-    {
-        const CwSPlace a = AsNumber (left), place = result ();
-        EmitK (static_cast<CwSOp> (static_cast<int> (CwSOp::LessEqualIK) + static_cast<int> (op) -
-                                   static_cast<int> (Operator::LessEqual)),
-               right.literal->GetInteger (), place, a);
-        return {CwSType::Bool, place};
-    }
-    if (op == Operator::Greater || op == Operator::GreaterEqual)
-    {
-        std::swap (left, right);
-        op = mirrored (op);
-    }
-    const CwSPlace a = isFloat ? AsFloat (left) : AsNumber (left), b = isFloat ? AsFloat (right) : AsNumber (right);
-    const CwSPlace place = result ();
-    const int which = op == Operator::Less ? 0 : op == Operator::LessEqual ? 1 : op == Operator::Equal ? 2 : 3;
-    Emit (static_cast<CwSOp> (static_cast<int> (isFloat ? CwSOp::LessF : CwSOp::LessI) + which), place, a, b);
-    return {CwSType::Bool, place};
-}
-
-// ---- Conditions
-
-void CwSLowerer::JumpUnless (const CwSExpr& condition, Label& target)
-{
-    JumpOn (condition, false, target);
-}
-
-// A condition that is a step of its own, whichever way it goes.
-void CwSLowerer::JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind)
-{
-    const CwSPlace start = StartStep ();
-    if (start == CwSNowhere)
-        return JumpOn (condition, when, target);
-    Label decided, past;
-    JumpOn (condition, when, decided);
-    EndStep (start, kind);
-    EmitJump (CwSOp::Jump, past);
-    Bind (decided);
-    EndStep (start, kind);
-    EmitJump (CwSOp::Jump, target);
-    Bind (past);
-}
-
-void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
-{
-    const CwSPlace mark = top_;
-    const At at (*this, condition);
-    const auto isBool = [&] (const CwSExpr& expression)
-    {
-        const Type type = TypeOf (expression);
-        return type && type->Type () == CwSType::Bool;
-    };
-    if (condition.kind == CwSNodeKind::Prim)
-    {
-        const CwSPrim& node = condition.As<CwSPrim> ();
-        if (!node.isNot || isBool (*node.operand))
-            return JumpOn (*node.operand, when != node.isNot, target);
-    }
-    if (condition.kind == CwSNodeKind::RelExpr && JumpOnRelation (condition.As<CwSRelExpr> (), when, target))
-        return;
-    if (condition.kind == CwSNodeKind::AndExpr || condition.kind == CwSNodeKind::OrExpr)
-    {
-        const bool isOr = condition.kind == CwSNodeKind::OrExpr;
-        const std::span<const CwSTerm> terms =
-            isOr ? condition.As<CwSOrExpr> ().terms : condition.As<CwSAndExpr> ().terms;
-        if (std::all_of (terms.begin (), terms.end (), [&] (const CwSTerm& term) { return isBool (*term.operand); }))
-        {
-            // The value that decides at once either jumps to the target or past the others.
-            Label past;
-            for (const CwSTerm& term : terms)
-                if (isOr == when || &term == &terms.back ())
-                    JumpOn (*term.operand, when, target);
-                else
-                    JumpOn (*term.operand, isOr, past);
-            Bind (past);
-            return;
-        }
-    }
-    const CwSPlace place = ReserveNumber ();
-    const Value value = Lower (condition, place);
-    CwSPlace tested = place;
-    if (value.Is (CwSType::Bool) && !value.literal)
-        tested = value.place;
-    else
-        Put (value, CwSType::Bool, place);
-    EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, tested);
-    top_ = mark;
-}
-
-bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& target)
-{
-    using Operator = CwSOperator;
-    const Type leftType = TypeOf (*node.left), rightType = TypeOf (*node.right);
-    const auto isNumber = [] (const Type& type) { return type && CwSIsNumber (type->Type ()); };
-    const Type both =
-        isNumber (leftType) && isNumber (rightType) ? Combine (Operator::Add, leftType, rightType) : std::nullopt;
-    const bool isFloat = IsSame (both, CwSType::Float);
-    if (!both || (isFloat && (node.op == Operator::Equal || node.op == Operator::NotEqual)))
-        return false;
-
-    const CwSPlace mark = top_;
-    Value left = Lower (*node.left), right = Lower (*node.right);
-    Operator op = when ? node.op : negated (node.op);
-    if (left.literal && !right.literal)
-    {
-        std::swap (left, right);
-        op = mirrored (op);
-    }
-    if (isFloat)
-        JumpOnFloats (left, right, op, target);
-    else if (right.literal && fitsSmall (right.literal->GetInteger ()))
-    {
-        const CwSOp jumps[] = {CwSOp::JumpLessEqualK, CwSOp::JumpGreaterEqualK, CwSOp::JumpNotEqualK,
-                               CwSOp::JumpLessK,      CwSOp::JumpGreaterK,      CwSOp::JumpEqualK};
-        EmitJump (jumps[static_cast<int> (op) - static_cast<int> (Operator::LessEqual)], target, AsNumber (left), 0,
-                  static_cast<std::int32_t> (right.literal->GetInteger ()));
-    }
-    else
-    {
-        if (op == Operator::Greater || op == Operator::GreaterEqual)
-        {
-            std::swap (left, right);
-            op = mirrored (op);
-        }
-        const CwSPlace a = AsNumber (left), b = AsNumber (right);
-        EmitJump (op == Operator::Less        ? CwSOp::JumpLess
-                  : op == Operator::LessEqual ? CwSOp::JumpLessEqual
-                  : op == Operator::Equal     ? CwSOp::JumpEqual
-                                              : CwSOp::JumpNotEqual,
-                  target, a, b);
-    }
-    top_ = mark;
-    return true;
-}
-
-// "Not a number" counts as equal, which is why "not less" is "greater or equal" here as well.
-void CwSLowerer::JumpOnFloats (Value left, Value right, CwSOperator op, Label& target)
-{
-    using Operator = CwSOperator;
-    const double number = !right.literal                ? 0
-                          : right.Is (CwSType::Integer) ? static_cast<double> (right.literal->GetInteger ())
-                                                        : right.literal->GetFloat ();
-    if (const auto single = static_cast<float> (number); right.literal && single == number)
-    {
-        EmitJump (op == Operator::Less        ? CwSOp::JumpLessFK
-                  : op == Operator::LessEqual ? CwSOp::JumpLessEqualFK
-                  : op == Operator::Greater   ? CwSOp::JumpGreaterFK
-                                              : CwSOp::JumpGreaterEqualFK,
-                  target, AsFloat (left), 0, std::bit_cast<std::int32_t> (single));
-        return;
-    }
-    if (op == Operator::Greater || op == Operator::GreaterEqual)
-    {
-        std::swap (left, right);
-        op = mirrored (op);
-    }
-    const CwSPlace a = AsFloat (left), b = AsFloat (right);
-    EmitJump (op == Operator::Less ? CwSOp::JumpLessF : CwSOp::JumpLessEqualF, target, a, b);
 }
 
 // ---- Literals
