@@ -14,8 +14,8 @@ extern "C" int LLVMFuzzerTestOneInput (const unsigned char* data, std::size_t si
     CwSTree tree, again;
     if (text.find ('\0') == text.npos && tree.JsonParse (text, 0))
     {
-        const std::string json = tree.JsonFormat (0).value ();
-        if (!again.JsonParse (json, 0) || again.JsonFormat (0) != json)
+        const std::string json (tree.JsonFormat (0).value ().GetString ());
+        if (!again.JsonParse (json, 0) || again.JsonFormat (0).value ().GetString () != json)
             std::abort ();
     }
     if (const std::unique_ptr<CwSTree> read (CwSTree::ParseTreeValue (text)); read)

@@ -23,12 +23,15 @@ bool isPlainInteger (std::string_view text) noexcept
 }
 }
 
-std::optional<std::string> CwSJsonWriter::Write (Place place)
+std::optional<CwSValue> CwSJsonWriter::Write (Place place)
 {
-    constexpr std::size_t usualLength = 24; // that a node adds
-    out_.reserve (usualLength * nodes_.Count ());
-    platform::expectFullUse (out_.data (), out_.capacity ());
-    return WriteNode (place, 0, false) ? std::optional (std::move (out_)) : std::nullopt;
+    constexpr std::size_t usualLength = 16; // that a node adds
+    text_ = CwSValue (CwSText::New ({}, usualLength * nodes_.Count ()));
+    const Value value = ValueOf (place);
+    if (!WriteNode (place, value, IsShort (place, value.kind), 0, false))
+        return std::nullopt;
+    Flush ();
+    return std::move (text_);
 }
 
 CwSJsonWriter::Value CwSJsonWriter::ValueOf (Place place) const
@@ -81,126 +84,136 @@ bool CwSJsonWriter::IsShort (Place place, Kind kind) const
     return true;
 }
 
-bool CwSJsonWriter::WriteNode (Place place, std::size_t indent, bool comma)
+bool CwSJsonWriter::WriteNode (Place place, const Value& value, bool isShort, std::size_t indent, bool comma)
 {
     const CuDepthGuard depth;
     if (!depth)
         return CwSFailDepth (15934);
-    const Kind kind = ValueOf (place).kind;
     StartLine (indent);
-    if (IsShort (place, kind))
+    if (isShort)
     {
-        WriteValue (place);
+        WriteValue (place, value);
         EndLine (comma);
         return true;
     }
-    out_ += kind == Kind::Array ? "[\n" : "{\n";
+    Put (value.kind == Kind::Array ? "[\n" : "{\n");
     for (Place child = nodes_.First (place); child; child = nodes_[child].next)
     {
         const bool more = nodes_[child].next;
-        const bool isShort = IsShort (child, ValueOf (child).kind);
-        if (kind == Kind::Object)
+        const Value childValue = ValueOf (child);
+        const bool isChildShort = IsShort (child, childValue.kind);
+        if (value.kind == Kind::Object)
         {
             StartLine (indent + 2);
             WriteMemberName (child);
-            if (!isShort)
+            if (!isChildShort)
                 EndLine (false);
             else
             {
-                out_ += ' ';
-                WriteValue (child);
+                Put (' ');
+                WriteValue (child, childValue);
                 EndLine (more);
                 continue;
             }
         }
-        if (!WriteNode (child, indent + 2, more))
+        if (!WriteNode (child, childValue, isChildShort, indent + 2, more))
             return false;
     }
     StartLine (indent);
-    out_ += kind == Kind::Array ? ']' : '}';
+    Put (value.kind == Kind::Array ? ']' : '}');
     EndLine (comma);
     return true;
 }
 
 // On one line: a scalar, or a short object or array.
-void CwSJsonWriter::WriteValue (Place place)
+void CwSJsonWriter::WriteValue (Place place, const Value& value)
 {
-    const Value value = ValueOf (place);
     if (value.kind > Kind::Array)
         return WriteScalar (value);
-    out_ += value.kind == Kind::Array ? "[ " : "{ ";
+    Put (value.kind == Kind::Array ? "[ " : "{ ");
     for (Place child = nodes_.First (place); child; child = nodes_[child].next)
     {
         if (value.kind == Kind::Object)
         {
             WriteMemberName (child);
-            out_ += ' ';
+            Put (' ');
         }
         WriteScalar (ValueOf (child));
         if (nodes_[child].next)
-            out_ += ", ";
+            Put (", ");
     }
-    out_ += value.kind == Kind::Array ? " ]" : " }";
+    Put (value.kind == Kind::Array ? " ]" : " }");
 }
 
 void CwSJsonWriter::WriteMemberName (Place place)
 {
     WriteString (nodes_[place].Name ());
-    out_ += " :";
+    Put (" :");
 }
 
 void CwSJsonWriter::WriteScalar (const Value& value)
 {
-    const CuMsgSuppress quiet;
+    if (value.kind == Kind::String)
+        return WriteString (value.text);
     if (value.kind == Kind::Null)
-        out_ += "null";
-    else if (value.kind == Kind::Integer && isPlainInteger (value.text))
-        out_ += value.text;
-    else if (const auto whole = value.kind == Kind::Integer ? ParseIntegerValue (value.text, 10) : std::nullopt)
-        out_ += std::to_string (*whole);
+        return Put ("null");
+    if (value.kind == Kind::Integer && isPlainInteger (value.text))
+        return Put (value.text);
+
+    const CuMsgSuppress quiet;
+    if (const auto whole = value.kind == Kind::Integer ? ParseIntegerValue (value.text, 10) : std::nullopt)
+        Put (std::to_string (*whole));
     else if (const auto number = value.kind != Kind::Float ? std::nullopt
                                  : value.number            ? value.number
                                                            : ParseFloatValue (value.text);
              number && std::isfinite (*number))
-        out_ += CuDoubleText (*number);
+        Put (CuDoubleText (*number));
     else if (value.kind == Kind::Bool && (CuStrIEqual (value.text, "true") || CuStrIEqual (value.text, "false")))
-        out_ += CuStrLowerCopy (value.text);
+        Put (CuStrLowerCopy (value.text));
     else
         WriteString (value.text);
 }
 
 void CwSJsonWriter::WriteString (std::string_view text)
 {
-    out_ += '"';
+    const auto isPlain = [] (char c) { return c >= 0x20 && c < 0x80 && c != '"' && c != '\\'; };
+
+    Put ('"');
     for (std::size_t i = 0; i < text.size (); ++i)
+    {
+        const std::size_t from = i;
+        while (i < text.size () && isPlain (text[i]))
+            ++i;
+        Put (text.substr (from, i - from));
+        if (i == text.size ())
+            break;
         switch (const char c = text[i])
         {
-        case '\b': out_ += "\\b"; break;
-        case '\t': out_ += "\\t"; break;
-        case '\n': out_ += "\\n"; break;
-        case '\r': out_ += "\\r"; break;
-        case '"':
-        case '\\': (out_ += '\\') += c; break;
+        case '\b': Put ("\\b"); break;
+        case '\t': Put ("\\t"); break;
+        case '\n': Put ("\\n"); break;
+        case '\r': Put ("\\r"); break;
+        case '"': Put ("\\\""); break;
+        case '\\': Put ("\\\\"); break;
         default:
-            if (c >= 0x20 && c < 0x80)
-                out_ += c;
-            else if (const auto unit = platform::readEncodedUnit (text.substr (i)); unit && !platform::byteOf (*unit))
+            if (const auto unit = platform::readEncodedUnit (text.substr (i)); unit && !platform::byteOf (*unit))
             {
                 WriteUnit (*unit);
                 i += platform::encodedLength - 1;
             }
             else if (c >= 0x80 && !escape_ && !unit)
-                out_ += c;
+                Put (c);
             else // also what has a byte: it would come back as that, and name another file
                 WriteUnit (platform::unicodeOf (c));
         }
-    out_ += '"';
+    }
+    Put ('"');
 }
 
 void CwSJsonWriter::WriteUnit (char16_t unit)
 {
     constexpr std::string_view digits = "0123456789abcdef";
-    out_ += "\\u";
+    Put ("\\u");
     for (int shift = 12; shift >= 0; shift -= 4)
-        out_ += digits[unit >> shift & 15];
+        Put (digits[unit >> shift & 15]);
 }

@@ -8,10 +8,12 @@
 #pragma once
 
 #include "script/value/CwSTreeNodes.h"
+#include "script/value/CwSValue.h"
 
+#include <array>
 #include <cstddef>
+#include <cstring>
 #include <optional>
-#include <string>
 #include <string_view>
 
 class CwSJsonWriter
@@ -21,7 +23,7 @@ public:
     CwSJsonWriter (const CwSTreeNodes& nodes, bool escape) noexcept : nodes_ (nodes), escape_ (escape) {}
 
     // The node's value, each line with its end; nothing after a message, for a tree that is too deep.
-    std::optional<std::string> Write (CwSTreeNodes::Place place);
+    std::optional<CwSValue> Write (CwSTreeNodes::Place place);
 
 private:
     using Place = CwSTreeNodes::Place;
@@ -55,16 +57,45 @@ private:
         return ValueOf (place).kind > Kind::Array;
     }
     bool IsShort (Place place, Kind kind) const;
-    bool WriteNode (Place place, std::size_t indent, bool comma);
-    void WriteValue (Place place);
+    bool WriteNode (Place place, const Value& value, bool isShort, std::size_t indent, bool comma);
+    void WriteValue (Place place, const Value& value);
     void WriteScalar (const Value& value);
     void WriteString (std::string_view text);
     void WriteUnit (char16_t unit);
     void WriteMemberName (Place place);
-    void StartLine (std::size_t indent) { out_.append (indent, ' '); }
-    void EndLine (bool comma) { out_ += comma ? ",\n" : "\n"; }
+    void StartLine (std::size_t indent)
+    {
+        constexpr std::string_view blanks = "                                ";
+        for (; indent > blanks.size (); indent -= blanks.size ())
+            Put (blanks);
+        Put (blanks.substr (0, indent));
+    }
+    void EndLine (bool comma) { Put (comma ? ",\n" : "\n"); }
+
+    void Put (char c)
+    {
+        if (used_ == room_.size ())
+            Flush ();
+        room_[used_++] = c;
+    }
+    void Put (std::string_view piece)
+    {
+        if (piece.size () > room_.size () - used_)
+            Flush ();
+        if (piece.size () > room_.size ())
+            return text_.Append (piece);
+        std::memcpy (room_.data () + used_, piece.data (), piece.size ());
+        used_ += piece.size ();
+    }
+    void Flush ()
+    {
+        text_.Append ({room_.data (), used_});
+        used_ = 0;
+    }
 
     const CwSTreeNodes& nodes_;
     const bool escape_;
-    std::string out_;
+    CwSValue text_;
+    std::array<char, 1024> room_; // what the text gets next: a document consists of very short pieces
+    std::size_t used_ = 0;
 };

@@ -164,7 +164,7 @@ public:
         JsonCreateMissing = 0x40000000
     };
     bool JsonParse (std::string_view text, unsigned mode);
-    std::optional<std::string> JsonFormat (unsigned mode) const;
+    std::optional<CwSValue> JsonFormat (unsigned mode) const; // a text
 
     // A path is VOID, a name, a position from 1, or a list of both. 0 when the node is missing and may be.
     std::optional<Handle> JsonFindNode (const CwSValue& path, unsigned flags, Handle start,

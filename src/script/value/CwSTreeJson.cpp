@@ -88,14 +88,17 @@ bool CwSTree::JsonParse (std::string_view text, unsigned mode)
     return true;
 }
 
-std::optional<std::string> CwSTree::JsonFormat (unsigned mode) const
+std::optional<CwSValue> CwSTree::JsonFormat (unsigned mode) const
 {
     constexpr int toUtf8 = 5;
     const Place root = nodes_.First (top);
     if (root == top)
-        return std::string ();
-    const std::optional<std::string> text = CwSJsonWriter (nodes_, !(mode & (JsonPlainText | JsonUtf8))).Write (root);
-    return text && mode & JsonUtf8 ? ConvertStringByMode (*text, toUtf8) : text;
+        return CwSValue::String ({});
+    std::optional<CwSValue> text = CwSJsonWriter (nodes_, !(mode & (JsonPlainText | JsonUtf8))).Write (root);
+    if (!text || !(mode & JsonUtf8))
+        return text;
+    const std::optional<std::string> converted = ConvertStringByMode (text->GetString (), toUtf8);
+    return converted ? std::optional (CwSValue::String (*converted)) : std::nullopt;
 }
 
 // --- single values ---

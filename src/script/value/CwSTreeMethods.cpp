@@ -312,7 +312,10 @@ bool Func_Tree_JsonParse (CwSCall& call)
 
 bool Func_Tree_JsonFormat (CwSCall& call)
 {
-    return call.Return (receiver (call).JsonFormat (jsonFlags (call, 0)));
+    std::optional<CwSValue> text = receiver (call).JsonFormat (jsonFlags (call, 0));
+    if (text)
+        call.result = std::move (*text);
+    return text.has_value ();
 }
 
 bool Func_Tree_JsonFindNode (CwSCall& call)

@@ -290,8 +290,8 @@ CwSTreeNodes::Place CwSTreeNodes::Insert (Place parent, Place previous, bool isT
     node.kind = isText ? Node::TextNode : Node::Element;
     node.text = text;
     node.previous = previous;
-    node.next = previous ? nodes_[previous].next : above.children.first;
-    (previous ? nodes_[previous].next : above.children.first) = place;
+    Place& before = previous ? nodes_[previous].next : above.children.first;
+    node.next = std::exchange (before, place);
     (node.next ? nodes_[node.next].previous : above.children.last) = place;
     if (Crowd* const crowd = KnownCrowd (parent))
     {

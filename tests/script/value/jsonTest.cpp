@@ -14,7 +14,7 @@ using Handle = CwSTree::Handle;
 
 std::string jsonOf (const CwSTree& tree, unsigned mode = 0)
 {
-    std::string text = tree.JsonFormat (mode).value_or ("failed");
+    std::string text (tree.JsonFormat (mode).value_or (CwSValue::String ("failed")).GetString ());
     if (text.ends_with ('\n'))
         text.pop_back ();
     return text;
@@ -205,14 +205,14 @@ TEST (Json, KeepsEveryCharacter)
     ASSERT_TRUE (tree.JsonSetValue (node, CwSValue::String (all)));
     for (const unsigned mode : {0u, unsigned (CwSTree::JsonPlainText), unsigned (CwSTree::JsonUtf8)})
     {
-        const std::string json = *tree.JsonFormat (mode);
+        const std::string json (tree.JsonFormat (mode)->GetString ());
         EXPECT_EQ (json.find_first_of ("\x01\t\x1F"), std::string::npos);
         EXPECT_TRUE (mode == CwSTree::JsonPlainText || platform::isUtf8 (json));
         CwSTree back;
         ASSERT_TRUE (back.JsonParse (json, mode)) << takeMessages ();
         EXPECT_EQ (back.CompareTo (tree), 0);
         EXPECT_EQ (back.GetNodeName (*back.GetFirstChild (back.GetRoot ())), all);
-        EXPECT_EQ (back.JsonFormat (mode), json);
+        EXPECT_EQ (back.JsonFormat (mode)->GetString (), json);
     }
 }
 
@@ -230,8 +230,8 @@ TEST (Json, KeepsEveryNumber)
         ASSERT_TRUE (tree.JsonSetValue (tree.GetRoot (), i % 2 || !std::isfinite (number)
                                                              ? CwSValue::Integer (static_cast<std::int64_t> (bits))
                                                              : CwSValue::Float (number)));
-        const std::string json = *tree.JsonFormat (0);
-        if (!back.JsonParse (json, 0) || back.JsonFormat (0) != json ||
+        const std::string json (tree.JsonFormat (0)->GetString ());
+        if (!back.JsonParse (json, 0) || back.JsonFormat (0)->GetString () != json ||
             !back.JsonNodeToValue (back.GetRoot (), value, false) ||
             (value.Is (CwSType::Float) && value.GetFloat () != number))
             FAIL () << json << takeMessages ();
