@@ -2,8 +2,10 @@
 
 #include <malloc.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <cstdint>
+#include <cstdlib>
 
 namespace platform
 {
@@ -16,10 +18,20 @@ void expectFullUse (void* start, std::size_t size) noexcept
         madvise (reinterpret_cast<void*> (first), end - first, MADV_HUGEPAGE); // only advice: it may be refused
 }
 
-void keepFreedMemory () noexcept
+void prepareHeap () noexcept
 {
     mallopt (M_MMAP_THRESHOLD, 32 << 20); // the most that it takes
     mallopt (M_TRIM_THRESHOLD, 512 << 20);
+
+    // What has been touched keeps its small pages. So the heap goes on right before the first large one, in one step, and
+    // short scripts get along with what lies before it.
+    constexpr std::uintptr_t largePage = 2 << 20, before = 128 << 10;
+    char* const end = static_cast<char*> (sbrk (0));
+    sbrk (static_cast<std::intptr_t> (-(reinterpret_cast<std::uintptr_t> (end) + before) & (largePage - 1)));
+    mallopt (M_TOP_PAD, 256 << 20);
+    void* volatile more = std::malloc (before / 2); // than is left; the compiler would leave out any other variable
+    std::free (more);
     mallopt (M_TOP_PAD, 1 << 20);
+    expectFullUse (end, static_cast<std::size_t> (static_cast<char*> (sbrk (0)) - end));
 }
 }

@@ -119,8 +119,8 @@ CApp& CApp::Get ()
 
 int CApp::Run (std::span<char* const> arguments)
 {
-    platform::keepFreedMemory ();
     setUpMessages ();
+    platform::prepareHeap ();
     platform::finishDelayedMoves ();
 
     std::uint32_t failure = RunDefinition (arguments);
