@@ -6,6 +6,7 @@
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
 #include "platform/files.h"
+#include "platform/listing.h"
 #include "platform/process.h"
 #include "platform/sync.h"
 #include "platform/time.h"
@@ -102,7 +103,7 @@ std::optional<std::string> CuPath::MakeNumberedName (const NumberedName& name)
         return std::nullopt;
     const auto view = full->View ();
     for (const platform::FileInfo& file :
-         platform::listDirectory (full->text).value_or (std::vector<platform::FileInfo> ()))
+         platform::listNames (full->text).value_or (std::vector<platform::FileInfo> ()))
     {
         std::string_view number = file.name;
         if (!CuStartsWith (number, start) || !CuEndsWith (number.substr (start.size ()), name.suffix))

@@ -3,6 +3,8 @@
 #include "base/CuFail.h"
 
 #include <algorithm>
+#include <set>
+#include <unordered_map>
 
 namespace
 {
@@ -88,19 +90,82 @@ private:
     std::vector<std::string_view> names_; // whose values are being expanded
 };
 
-struct Replacement
+// Names between marks. A value may bring the marks of variables behind it in the list, so all are replaced in turn; but
+// few lines need that, and for the others only the variables are tried that they name.
+class Markers
 {
-    std::string marker, value;
-};
-
-std::vector<Replacement> makeReplacements (std::string_view open, std::string_view close, const CuNameValueList& list)
-{
-    std::vector<Replacement> replacements;
-    if (!open.empty () && !close.empty ())
+public:
+    Markers (std::string_view open, std::string_view close, const CuNameValueList& list)
+        : open_ (open), close_ (close), marks_ (std::string (open).append (close))
+    {
+        if (open.empty () || close.empty ())
+            return;
         for (const auto& [name, value] : list)
-            replacements.push_back ({CuFormat ("[*][*][*]", open, name, close), value});
-    return replacements;
-}
+        {
+            places_.emplace (name, replacements_.size ());
+            const bool hasMarks = value.find_first_of (marks_) != std::string::npos;
+            replacements_.push_back ({CuFormat ("[*][*][*]", open, name, close), value, hasMarks});
+            hasOddNames_ = hasOddNames_ || name.find (close) != std::string::npos;
+        }
+    }
+
+    void Replace (std::string& line, bool spacing) const
+    {
+        if (replacements_.empty () || line.find (open_) == std::string::npos)
+            return;
+        std::set<std::size_t> named;
+        const bool isPlain = !hasOddNames_ && FindNamed (line, named);
+        CuStrVar text (std::move (line));
+        const auto replace = [&] (const Replacement& each)
+        { text.ReplaceAll (each.marker, each.value, false, spacing); };
+        if (isPlain)
+            for (const std::size_t place : named)
+                replace (replacements_[place]);
+        else
+            std::ranges::for_each (replacements_, replace);
+        line = text.Detach ();
+    }
+
+private:
+    struct Replacement
+    {
+        std::string marker, value;
+        bool hasMarks;
+    };
+
+    // Fails where a marker may appear that is not there yet.
+    bool FindNamed (std::string_view line, std::set<std::size_t>& named) const
+    {
+        const auto isMark = [&] (std::size_t place)
+        { return place < line.size () && marks_.find (line[place]) != std::string::npos; };
+        std::size_t behind = 0;
+        for (std::size_t at = line.find (open_); at != std::string_view::npos;)
+        {
+            const std::size_t name = at + open_.size (), end = line.find (close_, name);
+            if (end == std::string_view::npos)
+                return true;
+            if (at != behind && isMark (at - 1))
+                return false;
+            at = line.find (open_, name);
+            behind = end + close_.size ();
+            if (at < behind || (at != behind && isMark (behind)))
+                return false;
+            const auto found = places_.find (line.substr (name, end - name));
+            if (found == places_.end ())
+                continue;
+            if (replacements_[found->second].hasMarks)
+                return false;
+            named.insert (found->second);
+        }
+        return true;
+    }
+
+    std::string_view open_, close_;
+    std::string marks_;
+    std::vector<Replacement> replacements_;
+    std::unordered_map<std::string_view, std::size_t, CuNameHash, CuNameEqual> places_; // by the names of the list
+    bool hasOddNames_ = false;
+};
 }
 
 std::optional<std::string> CuStuff::ExpandPercentVars (std::string_view text, const VariableLookup& lookup,
@@ -115,14 +180,9 @@ std::optional<std::string> CuStuff::ExpandPercentVars (std::string_view text, co
 void CuStuff::ReplaceMarkersInLines (std::vector<std::string>& lines, std::string_view open, std::string_view close,
                                      const CuNameValueList& list, bool spacing)
 {
-    const std::vector<Replacement> replacements = makeReplacements (open, close, list);
+    const Markers markers (open, close, list);
     for (std::string& line : lines)
-    {
-        CuStrVar text (std::move (line));
-        for (const auto& [marker, value] : replacements)
-            text.ReplaceAll (marker, value, false, spacing);
-        line = text.Detach ();
-    }
+        markers.Replace (line, spacing);
 }
 
 void CuStuff::ReplaceMarkers (std::string& text, std::string_view open, std::string_view close,

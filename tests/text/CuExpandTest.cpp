@@ -81,6 +81,12 @@ TEST (Expand, markers)
     std::string text = "Hello (*NAME*)\r\nx =(*sign*)";
     ReplaceMarkers (text, "(*", "*)", list, true);
     EXPECT_EQ (text, "Hello Anna\r\nx = = 5\n");
+    list.Set ("first", "(*Last*)");
+    list.Set ("last", "x");
+    list.Set ("none", "");
+    text = "(*first*) ((*none*)*last*)\n(*last*)(*Name*)(*other*)\n(*a(*last*)";
+    ReplaceMarkers (text, "(*", "*)", list, false);
+    EXPECT_EQ (text, "x (*last*)\nxAnna(*other*)\n(*ax\n"); // what stands behind in the list
     text.clear ();
     ReplaceMarkers (text, "(*", "*)", list, false);
     EXPECT_EQ (text, "");
