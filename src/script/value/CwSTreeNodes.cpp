@@ -178,6 +178,8 @@ std::uint32_t CwSTreeNodes::CountChildren (Place parent) const
 CwSTreeNodes::Place CwSTreeNodes::ChildAt (Place parent, std::uint32_t position) const
 {
     Crowd* const crowd = CrowdOf (parent);
+    if (crowd && !crowd->order.empty ())
+        return crowd->order[position - 1];
     Place child = nodes_[parent].children.first;
     std::uint32_t at = 1;
     const auto startAt = [&] (Place place, std::uint32_t number)
@@ -193,6 +195,16 @@ CwSTreeNodes::Place CwSTreeNodes::ChildAt (Place parent, std::uint32_t position)
     {
         startAt (nodes_[parent].children.last, crowd->count);
         startAt (crowd->reached, crowd->position);
+        constexpr std::uint32_t near = 8;
+        const std::uint32_t distance = at > position ? at - position : position - at;
+        crowd->walked += distance > near ? distance : 0;
+        if (crowd->walked > crowd->count)
+        {
+            crowd->order.reserve (crowd->count);
+            for (Place each = nodes_[parent].children.first; each; each = nodes_[each].next)
+                crowd->order.push_back (each);
+            return crowd->order[position - 1];
+        }
     }
     for (; at < position; ++at)
         child = nodes_[child].next;
@@ -298,7 +310,12 @@ CwSTreeNodes::Place CwSTreeNodes::Insert (Place parent, Place previous, bool isT
         crowd->AddName (node, place);
         ++crowd->count;
         if (node.next)
+        {
             crowd->reached = top;
+            crowd->ForgetOrder ();
+        }
+        else if (!crowd->order.empty ())
+            crowd->order.push_back (place);
     }
     return place;
 }
@@ -313,6 +330,7 @@ void CwSTreeNodes::Remove (Place place)
         --crowd->count;
         crowd->reached = crowd->reached == place ? node.previous : top;
         --crowd->position;
+        crowd->ForgetOrder ();
     }
     (node.previous ? nodes_[node.previous].next : above.children.first) = node.next;
     (node.next ? nodes_[node.next].previous : above.children.last) = node.previous;
@@ -352,7 +370,10 @@ void CwSTreeNodes::SetOrder (Place parent, std::span<const Place> children)
         nodes_[previous].next = 0;
     nodes_[parent].children.last = previous;
     if (Crowd* const crowd = KnownCrowd (parent))
+    {
         crowd->reached = top;
+        crowd->ForgetOrder ();
+    }
 }
 
 std::optional<std::string> CwSTreeNodes::HeldText (Place element) const

@@ -32,6 +32,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 class CwSTreeNodes
 {
@@ -263,6 +264,15 @@ private:
 
         Place reached = top; // the last one that was looked up by its position
         std::uint32_t position = 0;
+
+        std::vector<Place> order; // of all, once going from one to the other has taken as long as making it
+        std::uint32_t walked = 0;
+
+        void ForgetOrder () noexcept
+        {
+            order.clear ();
+            walked = 0;
+        }
 
         void AddName (const Node& child, Place place);
         void RemoveName (const Node& child, Place place);
