@@ -52,5 +52,7 @@ void CuSetLanguage (int chosen) noexcept
 
 std::string_view CuPickText (const CuText& text)
 {
+    if (text.german.data () == text.english.data ()) // a single text, as for paths: the setting need not be read
+        return text.german;
     return CuGetLanguage () == CuGerman || text.english == "!?!" ? text.german : text.english;
 }
