@@ -5,6 +5,7 @@
 #include "base/CuListText.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "platform/ui/imageFile.h"
 
 #include <QPainter>
 
@@ -12,10 +13,9 @@
 
 QImage CuStuff::LoadBitmap (std::string_view file)
 {
-    QImage picture;
     const auto data = platform::readFile (CuPath::FromHostForm (file));
-    if (data &&
-        !picture.loadFromData (reinterpret_cast<const uchar*> (data->data ()), static_cast<int> (data->size ())))
+    const QImage picture = data ? platform::imageFromFile (*data) : QImage ();
+    if (data && picture.isNull ())
         platform::setLastError (platform::error::invalidParameter);
     if (picture.isNull ())
         CuFail (

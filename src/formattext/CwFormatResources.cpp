@@ -5,6 +5,7 @@
 #include "drawing/CuButtonBitmaps.h"
 #include "drawing/CuIconSpec.h"
 #include "files/CuPath.h"
+#include "platform/ui/imageFile.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSGraphic.h"
 
@@ -58,6 +59,6 @@ const QImage* CwFormatResources::GetGraphicBitmap (std::string_view dataGlobal, 
     QImage image;
     const platform::Picture* const picture = value->Get<CwSGraphic> ().Picture ();
     if (const auto file = picture ? picture->encode ("bmp") : std::nullopt)
-        image.loadFromData (reinterpret_cast<const uchar*> (file->data ()), static_cast<int> (file->size ()));
+        image = platform::imageFromFile (*file);
     return &(graphics_[std::string (dataGlobal)] = std::move (image));
 }

@@ -1,5 +1,6 @@
 #include "platform/ui/icons.h"
 
+#include "platform/ui/imageFile.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -30,7 +31,7 @@ auto picturesOf (int number)
 
 QImage imageOf (const IconPicture& picture)
 {
-    return QImage::fromData (reinterpret_cast<const uchar*> (picture.data), picture.length, "PNG");
+    return imageFromFile ({picture.data, static_cast<std::size_t> (picture.length)});
 }
 
 // Icons of files, by the kinds that the host tells apart.

@@ -2,9 +2,8 @@
 
 #include "archive/CwCompRes.h"
 #include "base/CuFail.h"
+#include "platform/ui/imageFile.h"
 #include "platform/ui/screen.h"
-
-#include <QImage>
 
 #include <algorithm>
 
@@ -14,8 +13,7 @@ constexpr int fineDotsPerMetre = 7559; // pictures that say so are made for fine
 
 QImage decode (const CwCompRes::Bitmap& bitmap)
 {
-    QImage image =
-        QImage::fromData (QByteArrayView (bitmap.file.data (), static_cast<qsizetype> (bitmap.file.size ())));
+    QImage image = platform::imageFromFile (bitmap.file);
     const double scale = image.dotsPerMeterX () == fineDotsPerMetre ? 2 : 1;
     if (bitmap.transparent != CwCompRes::NoColor)
     {
