@@ -68,5 +68,5 @@ void CwSTextPool::AddBlock ()
         blockSize_ < largePage ? operator new (blockSize_) : operator new (blockSize_, std::align_val_t (largePage)));
     platform::expectFullUse (next_, blockSize_);
     end_ = next_ + blockSize_;
-    blockSize_ = std::min (2 * blockSize_, largestBlock);
+    blockSize_ = std::min (8 * blockSize_, largestBlock);
 }
