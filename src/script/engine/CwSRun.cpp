@@ -42,6 +42,15 @@ bool isSpecialDivisor (std::int64_t divisor) noexcept
     return bits (divisor) + 1 <= 1;
 }
 
+// Whether an ANY holds just what is wanted, so that it only has to be unwrapped. Rarer kinds take the general way.
+bool holds (const CwSValue& any, CwSTypeDesc type) noexcept
+{
+    const CwSType code = any.GetEffectiveType ();
+    return any.IsAny () && code == type.Type () &&
+           (!IsContainerTypeCode (code) ||
+            (code == CwSType::Struct && &any.Get<CwSStruct> ().Layout () == &type.Detail ()));
+}
+
 // The commonest conversions put a value into an ANY or take it out. True when that has been all.
 bool changesOnlyAny (CwSValue& value, CwSTypeDesc type) noexcept
 {
@@ -50,13 +59,10 @@ bool changesOnlyAny (CwSValue& value, CwSTypeDesc type) noexcept
         value.Wrap ();
         return true;
     }
-    if (!value.IsAny () || IsContainerTypeCode (type.Type ()))
+    if (!holds (value, type))
         return false;
-    value.Unwrap ();
-    if (value.Is (type.Type ()))
-        return true;
-    value.Wrap ();
-    return false;
+    value.UnwrapAll ();
+    return true;
 }
 
 // Null where the structure has another layout than the one that the code was made for.
@@ -444,7 +450,17 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         at->PutFloat (at->GetFloat () - frame[pc->a].f);
         NEXT ();
     }
-    CASE (SetAny) TRY (StoreConverted (*at, CWS_VALUE (pc->a), pc->b));
+    CASE (SetAny)
+    {
+        CwSValue& value = CWS_VALUE (pc->a);
+        if (!at->IsAny () || value.IsAny ()) [[unlikely]]
+            TRY (StoreConverted (*at, value, pc->b));
+        if (pc->b)
+            (*at = std::move (value)).Wrap ();
+        else
+            at->SetAny (value);
+        NEXT ();
+    }
     CASE (SystemGet)
     {
         new (frame + pc->a) CwSValue;
