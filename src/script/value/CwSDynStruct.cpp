@@ -10,9 +10,10 @@ CwSDynStruct::CwSDynStruct (CwSTypeDesc layout) : layout_ (layout), values_ (Beh
 {
     SetCanHoldItself (Layout ().holdsAny);
     const std::span<const CwSMember> members = Layout ().members;
-    std::uninitialized_default_construct_n (values_, members.size ());
-    for (std::size_t i = 0; i < members.size (); ++i)
-        values_[i].InitFromType (members[i].type);
+    std::uninitialized_copy_n (Layout ().defaults, members.size (), values_);
+    for (std::size_t i = 0; Layout ().holdsObjects && i < members.size (); ++i)
+        if (IsRefTypeCode (members[i].type.Type ()))
+            values_[i].InitFromType (members[i].type);
 }
 
 CwSDynStruct::~CwSDynStruct ()

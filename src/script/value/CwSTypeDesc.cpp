@@ -138,6 +138,18 @@ private:
             new (members + i) CwSMember {name, wanted.members[i].type, shortName (name)};
         }
         detail.members = {members, wanted.members.size ()};
+        auto* const defaults = static_cast<CwSValue*> (pool_.Alloc (wanted.members.size () * sizeof (CwSValue)));
+        for (std::size_t i = 0; i < wanted.members.size (); ++i)
+        {
+            const CwSType type = members[i].type.Type ();
+            new (defaults + i) CwSValue;
+            if (IsRefTypeCode (type))
+                detail.holdsObjects = true;
+            else
+                defaults[i].InitFromType (type);
+            defaults[i].MakePermanent ();
+        }
+        detail.defaults = defaults;
 
         const auto isAny = [] (const CwSTypeDetail* part) { return part && part->type == CwSType::Any; };
         detail.neverIdentical =

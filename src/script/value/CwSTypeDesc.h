@@ -107,6 +107,8 @@ struct CwSTypeDetail
     const CwSTypeDetail* key = nullptr;
     std::string_view name {};              // of a STRUCT
     std::span<const CwSMember> members {}; // of a STRUCT
+    const CwSValue* defaults = nullptr;    // of its members, to be copied; objects among them are made anew
+    bool holdsObjects = false;             // some member is such an object
     const CwSTypeDetail* identity = nullptr;
     mutable std::atomic<const CwSTypeDetail*> listOfThis = nullptr;
 
