@@ -126,6 +126,5 @@ std::optional<std::string> CwSArray::PlainString (std::string_view delimiter) co
 
 void CwSArray::VisitValues (Visitor& visitor)
 {
-    for (CwSValue& value : Values ())
-        visitor.Visit (value);
+    visitor.Visit (Values ());
 }

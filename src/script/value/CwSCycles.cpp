@@ -1,8 +1,10 @@
 #include "script/value/CwSCycles.h"
 
+#include "platform/memory.h"
 #include "script/value/CwSValue.h"
 
 #include <algorithm>
+#include <new>
 #include <sys/single_threaded.h>
 
 namespace
@@ -13,7 +15,11 @@ constexpr std::int32_t used = -1;
 class EmptyValues final : public CwSRefVar::Visitor
 {
 public:
-    void Visit (CwSValue& value) override { value.SetVoid (); }
+    void Visit (std::span<CwSValue> values) override
+    {
+        for (CwSValue& value : values)
+            value.SetVoid ();
+    }
 };
 }
 
@@ -51,10 +57,20 @@ std::uint32_t CwSCycles::ThisThread () noexcept
 
 std::uint32_t CwSCycles::Register (CwSRefVar& object)
 {
-    objects_.push_back ({&object, ThisThread ()});
-    const auto place = static_cast<std::uint32_t> (objects_.size ());
+    if (count_ == blocks_.size () * blockSize)
+        AddBlock ();
+    At (count_) = {&object, ThisThread (), 0};
+    const auto place = static_cast<std::uint32_t> (++count_);
     object.place_.store (place, std::memory_order_relaxed);
     return place;
+}
+
+void CwSCycles::AddBlock ()
+{
+    constexpr std::size_t size = blockSize * sizeof (Item);
+    auto* const block = static_cast<Item*> (operator new (size, std::align_val_t (size)));
+    platform::expectFullUse (block, size);
+    blocks_.push_back (block);
 }
 
 void CwSCycles::Add (CwSRefVar& object)
@@ -69,32 +85,31 @@ void CwSCycles::Remove (CwSRefVar& object) noexcept
     const Lock lock (mutex_);
     const std::uint32_t place = object.place_.load (std::memory_order_relaxed);
     object.place_.store (0, std::memory_order_relaxed);
-    if (place != objects_.size ())
+    if (const Item last = At (--count_); last.object != &object)
     {
-        objects_[place - 1] = objects_.back ();
-        objects_[place - 1].object->place_.store (place, std::memory_order_relaxed);
+        At (place - 1) = last;
+        last.object->place_.store (place, std::memory_order_relaxed);
     }
-    objects_.pop_back ();
 }
 
-// Takes every reference that comes from an object off that object's count. What is found on the way, as a list of
-// structures that can hold it, takes part like the others.
+// Counts the references that come from the objects themselves. What is found on the way, as a list of structures that can
+// hold it, takes part like the others.
 class CwSCycles::CountInner final : public CwSRefVar::Visitor
 {
 public:
     explicit CountInner (CwSCycles& cycles) noexcept : cycles_ (cycles) {}
-    void Visit (CwSValue& value) override
+    void Visit (std::span<CwSValue> values) override
     {
-        if (!IsRefTypeCode (value.GetEffectiveType ()))
-            return;
-        CwSRefVar& object = value.GetObject ();
-        std::uint32_t place = object.place_.load (std::memory_order_relaxed);
-        if (place == 0)
+        for (const CwSValue& value : values)
         {
-            place = cycles_.Register (object);
-            cycles_.outer_.push_back (object.RefCount ());
+            if (!IsRefTypeCode (value.GetEffectiveType ()))
+                continue;
+            CwSRefVar& object = value.GetObject ();
+            std::uint32_t place = object.place_.load (std::memory_order_relaxed);
+            if (place == 0)
+                place = cycles_.Register (object);
+            ++cycles_.At (place - 1).inner;
         }
-        --cycles_.outer_[place - 1];
     }
 
 private:
@@ -106,18 +121,22 @@ class CwSCycles::FindUsed final : public CwSRefVar::Visitor
 {
 public:
     explicit FindUsed (CwSCycles& cycles) noexcept : cycles_ (cycles) {}
-    void Visit (CwSValue& value) override
+    void Visit (std::span<CwSValue> values) override
     {
-        if (IsRefTypeCode (value.GetEffectiveType ()))
-            Use (value.GetObject ());
+        for (const CwSValue& value : values)
+            if (IsRefTypeCode (value.GetEffectiveType ()))
+                Use (value.GetObject ());
     }
     void Use (CwSRefVar& object)
     {
-        std::int32_t& outer = cycles_.outer_[object.place_.load (std::memory_order_relaxed) - 1];
-        if (outer != used)
-            found_.push_back (&object);
-        outer = used;
+        std::int32_t& inner = cycles_.At (object.place_.load (std::memory_order_relaxed) - 1).inner;
+        if (inner == used)
+            return;
+        inner = used;
+        ++count_;
+        found_.push_back (&object);
     }
+    std::size_t Count () const noexcept { return count_; }
     void Follow ()
     {
         while (!found_.empty ())
@@ -131,46 +150,48 @@ public:
 private:
     CwSCycles& cycles_;
     std::vector<CwSRefVar*> found_;
+    std::size_t count_ = 0;
 };
 
-// What nobody outside holds, and nobody whom somebody outside holds, can only be reached by itself.
+// What nobody outside holds, and nobody whom somebody outside holds, can only be reached by itself. Other threads are at
+// work with their objects meanwhile.
 std::vector<CwSRef<CwSRefVar>> CwSCycles::TakeUnused ()
 {
-    const std::size_t registered = objects_.size ();
+    const std::size_t registered = count_;
     const std::uint32_t thread = ThisThread ();
-    outer_.resize (registered);
-    // Other threads are at work with theirs. An object without a count is a variable of the program.
-    std::ranges::transform (objects_, outer_.begin (),
-                            [&] (const Item& item)
-                            { return item.thread == thread ? std::max (item.object->RefCount (), 1) : 1; });
+    for (std::size_t i = 0; i < registered; ++i)
+        At (i).inner = 0;
     CountInner countInner (*this);
-    for (std::size_t i = 0; i < objects_.size (); ++i)
-        if (objects_[i].thread == thread)
-            objects_[i].object->VisitValues (countInner);
+    for (std::size_t i = 0; i < count_; ++i)
+        if (At (i).thread == thread)
+            At (i).object->VisitValues (countInner);
 
     FindUsed findUsed (*this);
-    for (std::size_t i = 0; i < objects_.size (); ++i)
-        if (objects_[i].thread == thread && outer_[i] > 0)
+    for (std::size_t i = 0; i < count_; ++i)
+        // An object without a count is a variable of the program.
+        if (const Item item = At (i);
+            item.thread == thread && item.inner != used && item.inner < std::max (item.object->RefCount (), 1))
         {
-            findUsed.Use (*objects_[i].object);
+            findUsed.Use (*item.object);
             findUsed.Follow ();
         }
 
     std::vector<CwSRef<CwSRefVar>> unused;
+    unused.reserve (count_ - findUsed.Count ());
     std::size_t kept = 0;
-    for (std::size_t i = 0; i < objects_.size (); ++i)
+    for (std::size_t i = 0; i < count_; ++i)
     {
-        const Item item = objects_[i];
-        const bool isUnused = item.thread == thread && outer_[i] == 0;
+        const Item item = At (i);
+        const bool isUnused = item.thread == thread && item.inner != used;
         if (isUnused)
             unused.emplace_back (item.object);
         const bool isKept = !isUnused && i < registered;
         if (isKept)
-            objects_[kept++] = item;
-        item.object->place_.store (isKept ? static_cast<std::uint32_t> (kept) : 0, std::memory_order_relaxed);
+            At (kept++) = item;
+        if (!isKept || kept != i + 1)
+            item.object->place_.store (isKept ? static_cast<std::uint32_t> (kept) : 0, std::memory_order_relaxed);
     }
-    objects_.resize (kept);
-    outer_.clear ();
+    count_ = kept;
     return unused;
 }
 
@@ -181,7 +202,7 @@ void CwSCycles::Free ()
         const Lock lock (mutex_);
         CwSRefVar::isTimeToFree_.store (false, std::memory_order_relaxed);
         unused = TakeUnused ();
-        limit_ = 2 * objects_.size ();
+        limit_ = 2 * count_;
     }
     // All references among them go first: then each one can go by itself.
     EmptyValues emptyValues;

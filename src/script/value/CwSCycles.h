@@ -27,6 +27,7 @@ private:
     {
         CwSRefVar* object;
         std::uint32_t thread; // that made it
+        std::int32_t inner;   // while searching: how many references come from other objects
     };
     class Lock;
     class CountInner;
@@ -37,7 +38,13 @@ private:
     std::vector<CwSRef<CwSRefVar>> TakeUnused ();
 
     std::mutex mutex_;
-    std::vector<Item> objects_;       // each knows its place, from 1
-    std::vector<std::int32_t> outer_; // while searching, for each: how many references come from elsewhere
+    // The register grows in blocks: moving a million entries takes longer than looking at them. An object knows its
+    // place, from 1.
+    static constexpr std::size_t blockSize = 1 << 17;
+    Item& At (std::size_t place) noexcept { return blocks_[place / blockSize][place % blockSize]; }
+    void AddBlock ();
+    std::vector<Item*> blocks_; // never given back
+    std::size_t count_ = 0;
+
     std::size_t limit_ = 0;
 };

@@ -157,6 +157,5 @@ std::optional<std::string> CwSDynStruct::PlainString (std::string_view equal, st
 
 void CwSDynStruct::VisitValues (Visitor& visitor)
 {
-    for (CwSValue& value : Values ())
-        visitor.Visit (value);
+    visitor.Visit (Values ());
 }

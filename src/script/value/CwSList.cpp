@@ -248,6 +248,5 @@ CwSList& CwSList::GetSubList ()
 
 void CwSList::VisitValues (Visitor& visitor)
 {
-    for (CwSValue& value : Values ())
-        visitor.Visit (value);
+    visitor.Visit (Values ());
 }

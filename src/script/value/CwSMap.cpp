@@ -440,7 +440,7 @@ void CwSMap::VisitValues (Visitor& visitor)
 {
     for (Place place = first_; place != none; place = SkipGaps (place + step_))
     {
-        visitor.Visit (Entries ()[place].key);
-        visitor.Visit (Entries ()[place].value);
+        visitor.Visit ({&Entries ()[place].key, 1});
+        visitor.Visit ({&Entries ()[place].value, 1});
     }
 }

@@ -55,11 +55,9 @@ void CwSRefVar::Dispose (const CwSRefVar* object) noexcept
     --nested;
 }
 
-void CwSRefVar::SetCanHoldItself (bool can)
+void CwSRefVar::Register (bool isRegistered)
 {
-    if (can == (place_ != 0))
-        return;
-    can ? CwSCycles::Get ().Add (*this) : CwSCycles::Get ().Remove (*this);
+    isRegistered ? CwSCycles::Get ().Add (*this) : CwSCycles::Get ().Remove (*this);
 }
 
 void CwSRefVar::FreeCycles ()

@@ -10,6 +10,7 @@
 #include <concepts>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -61,7 +62,7 @@ public:
     class Visitor
     {
     public:
-        virtual void Visit (CwSValue& value) = 0;
+        virtual void Visit (std::span<CwSValue> values) = 0; // some of them
 
     protected:
         ~Visitor () = default;
@@ -75,13 +76,19 @@ public:
     static bool IsTimeToFree () noexcept { return isTimeToFree_.load (std::memory_order_relaxed); }
 
     // Objects with places for ANY values can come to hold themselves; FreeCycles looks at those that said so here.
-    void SetCanHoldItself (bool can);
+    void SetCanHoldItself (bool can)
+    {
+        if (can != (place_.load (std::memory_order_relaxed) != 0))
+            Register (can);
+    }
 
 protected:
     CwSRefVar () noexcept = default;
 
 private:
     friend class CwSCycles;
+    void Register (bool isRegistered);
+
     static inline constinit std::atomic<bool> isTimeToFree_ = false;
     std::atomic<std::uint32_t> place_ = 0; // other threads change it where they take places away
 };

@@ -330,6 +330,5 @@ std::optional<std::string> CwSTable::PlainString (std::string_view lineDelimiter
 
 void CwSTable::VisitValues (Visitor& visitor)
 {
-    for (CwSValue& cell : Cells ())
-        visitor.Visit (cell);
+    visitor.Visit (Cells ());
 }

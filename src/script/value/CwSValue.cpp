@@ -31,13 +31,15 @@ bool copyContainer (const CwSValue& source, CwSValue& copy, CwSCopyFor whom)
 class Disown final : public CwSRefVar::Visitor
 {
 public:
-    void Visit (CwSValue& value) override
+    void Visit (std::span<CwSValue> values) override
     {
         const CuDepthGuard depth;
-        if (!IsRefTypeCode (value.GetEffectiveType ()) || !depth)
-            return;
-        value.GetObject ().SetCanHoldItself (false);
-        value.GetObject ().VisitValues (*this);
+        for (CwSValue& value : values)
+            if (IsRefTypeCode (value.GetEffectiveType ()) && depth)
+            {
+                value.GetObject ().SetCanHoldItself (false);
+                value.GetObject ().VisitValues (*this);
+            }
     }
 };
 }
@@ -197,7 +199,7 @@ bool CwSValue::CopyFrom (const CwSValue& source, CwSCopyFor whom)
 void CwSValue::UnshareTypes () noexcept
 {
     Disown disown;
-    disown.Visit (*this);
+    disown.Visit ({this, 1});
 }
 
 bool CwSValue::HasContainerType (CwSTypeDesc type) const noexcept
