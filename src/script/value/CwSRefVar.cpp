@@ -11,7 +11,7 @@ namespace
 // How much of the C++ stack the release of objects inside objects may use.
 constexpr int maxNested = 100;
 thread_local constinit int nested = 0;
-thread_local constinit std::vector<const CwSRefVar*>* waiting = nullptr;
+thread_local constinit std::vector<const CwSRefVar*>* waiting = nullptr; // made when the stack is used up
 }
 
 void* CwSRefVar::operator new (std::size_t size)
@@ -32,25 +32,24 @@ CwSRefVar::~CwSRefVar ()
 
 void CwSRefVar::Dispose (const CwSRefVar* object) noexcept
 {
-    if (nested == maxNested)
+    if (nested == maxNested) [[unlikely]]
     {
+        if (!waiting)
+            waiting = new std::vector<const CwSRefVar*>;
         waiting->push_back (object);
         return;
     }
     ++nested;
-    if (nested > 1)
-        delete object;
-    else
+    delete object;
+    if (nested == 1 && waiting) [[unlikely]]
     {
-        std::vector<const CwSRefVar*> later;
-        waiting = &later;
-        delete object;
-        while (!later.empty ())
+        while (!waiting->empty ())
         {
-            object = later.back ();
-            later.pop_back ();
+            object = waiting->back ();
+            waiting->pop_back ();
             delete object;
         }
+        delete std::exchange (waiting, nullptr);
     }
     --nested;
 }
