@@ -20,22 +20,37 @@ CwSValueRow::~CwSValueRow ()
     // in their order.
     while (count_ != 0)
         first_[--count_].~CwSValue ();
-    if (room_ != 0)
+    if (!IsOwn ())
         CwSTextPool::GiveAny (first_ - before_, room_ * sizeof (CwSValue));
+}
+
+void CwSValueRow::Swap (CwSValueRow& other) noexcept
+{
+    std::swap (first_, other.first_);
+    std::swap (count_, other.count_);
+    std::swap (before_, other.before_);
+    std::swap (room_, other.room_);
+    if (!IsOwn () && !other.IsOwn ())
+        return;
+    std::swap (own_, other.own_);
+    for (CwSValueRow* const row : {this, &other})
+        if (row->IsOwn ())
+            row->first_ = row->Own () + row->before_;
 }
 
 void CwSValueRow::Move (std::size_t room, std::size_t before)
 {
     if (room > 0xFFFFFFFF)
         throw std::length_error ("list too long");
+    room = std::max<std::size_t> (room, 2 * few);
     const std::size_t size = room * sizeof (CwSValue), oldSize = room_ * sizeof (CwSValue);
-    if (room_ != 0 && before_ == 0 && before == 0)
+    if (!IsOwn () && before_ == 0 && before == 0)
         first_ = static_cast<CwSValue*> (CwSTextPool::ResizeAny (first_, oldSize, size));
     else
     {
         CwSValue* const start = static_cast<CwSValue*> (CwSTextPool::TakeAny (size));
         moveBytes (start + before, first_, count_);
-        if (room_ != 0)
+        if (!IsOwn ())
             CwSTextPool::GiveAny (first_ - before_, oldSize);
         first_ = start + before;
     }
@@ -45,9 +60,8 @@ void CwSValueRow::Move (std::size_t room, std::size_t before)
 
 void CwSValueRow::Grow ()
 {
-    constexpr std::size_t few = 4;
     if (before_ <= room_ / 2)
-        return Move (std::max (few, 2 * std::size_t (count_)), 0);
+        return Move (2 * std::size_t (count_), 0);
     // A row that loses its first value as often as it gets a new one at the end stays where it is.
     moveBytes (first_ - before_, first_, count_);
     first_ -= std::exchange (before_, 0);

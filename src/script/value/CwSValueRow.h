@@ -1,7 +1,7 @@
 // The elements of a list: a growing row of values, with free places at both ends.
 //
-// Most lists are short, so a short row takes its memory from the pool that short texts come from. A value may move as its
-// bytes, since nothing points into one: that is how the row grows and makes room.
+// Most lists are short, so the row itself has room for the first values. A value may move as its bytes, since nothing
+// points into one: that is how the row grows and makes room.
 #pragma once
 
 #include "script/value/CwSTextPool.h"
@@ -14,7 +14,7 @@
 class CwSValueRow
 {
 public:
-    CwSValueRow () noexcept = default;
+    CwSValueRow () noexcept {}
     CwSValueRow (CwSValueRow&& other) noexcept { Swap (other); }
     CwSValueRow& operator= (CwSValueRow&& other) noexcept
     {
@@ -47,20 +47,19 @@ public:
     void Insert (std::size_t position, CwSValue value);
     CwSValue Take (std::size_t position) noexcept; // which leaves the row
 
-    void Swap (CwSValueRow& other) noexcept
-    {
-        std::swap (first_, other.first_);
-        std::swap (count_, other.count_);
-        std::swap (before_, other.before_);
-        std::swap (room_, other.room_);
-    }
+    void Swap (CwSValueRow& other) noexcept;
 
 private:
+    static constexpr std::uint32_t few = 4;
+
+    CwSValue* Own () noexcept { return reinterpret_cast<CwSValue*> (own_); }
+    bool IsOwn () const noexcept { return room_ == few; } // memory elsewhere has more places
     void Grow ();
     void Move (std::size_t room, std::size_t before); // to new memory
 
-    CwSValue* first_ = nullptr;
+    CwSValue* first_ = Own ();
     std::uint32_t count_ = 0;
     std::uint32_t before_ = 0; // free places in front of the first value
-    std::uint32_t room_ = 0;   // places in all
+    std::uint32_t room_ = few; // places in all
+    alignas (CwSValue) std::byte own_[few * sizeof (CwSValue)];
 };
