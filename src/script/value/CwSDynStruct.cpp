@@ -16,21 +16,10 @@ CwSDynStruct::CwSDynStruct (CwSTypeDesc layout) : layout_ (layout), values_ (Beh
             values_[i].InitFromType (members[i].type);
 }
 
-CwSDynStruct::~CwSDynStruct ()
+CwSDynStruct::CwSDynStruct (CwSTypeDesc layout, Unfilled) : layout_ (layout), values_ (BehindThis ())
 {
-    FreeValues ();
-}
-
-std::size_t CwSDynStruct::Room () const noexcept
-{
-    return !values_ ? 0 : values_ == BehindThis () ? Values ().size () : values_[-1].GetInteger ();
-}
-
-void CwSDynStruct::FreeValues () noexcept
-{
-    std::ranges::destroy (Values ());
-    if (values_ && values_ != BehindThis ())
-        CwSTextPool::GiveAny (values_ - 1, (Values ().size () + 1) * sizeof (CwSValue));
+    SetCanHoldItself (Layout ().holdsAny);
+    std::uninitialized_default_construct_n (values_, Layout ().members.size ());
 }
 
 // The old values go last, with `values`.

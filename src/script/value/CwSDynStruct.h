@@ -11,6 +11,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -21,7 +22,7 @@ public:
     static constexpr CwSType type = CwSType::DynStruct;
 
     CwSDynStruct () noexcept = default;
-    ~CwSDynStruct () override;
+    ~CwSDynStruct () override { FreeValues (); }
 
     // Replaces all members; each gets the default value of its type.
     void InitMembers (std::span<const CwSMember> members);
@@ -44,9 +45,17 @@ public:
 protected:
     // With the default values of all members, in the room behind the object.
     explicit CwSDynStruct (CwSTypeDesc layout);
+    struct Unfilled
+    {
+    };
+    CwSDynStruct (CwSTypeDesc layout, Unfilled);
 
     CwSTypeDesc GetLayoutType () const noexcept { return layout_; }
-    std::size_t Room () const noexcept; // for how many values there is room behind the object
+    // For how many values there is room behind the object.
+    std::size_t Room () const noexcept
+    {
+        return !values_ ? 0 : values_ == BehindThis () ? Values ().size () : values_[-1].GetInteger ();
+    }
 
 private:
     CwSValue* BehindThis () const noexcept
@@ -54,7 +63,12 @@ private:
         return reinterpret_cast<CwSValue*> (const_cast<CwSDynStruct*> (this) + 1);
     }
     void Replace (CwSTypeDesc layout, CwSValueRow& values);
-    void FreeValues () noexcept;
+    void FreeValues () noexcept
+    {
+        std::ranges::destroy (Values ());
+        if (values_ && values_ != BehindThis ())
+            CwSTextPool::GiveAny (values_ - 1, (Values ().size () + 1) * sizeof (CwSValue));
+    }
 
     CwSTypeDesc layout_ {CwSTypeDesc::InitGenericContainer (CwSType::Struct)};
     CwSValue* values_ = nullptr; // in memory of their own, one more stands in front: what Room gives

@@ -15,6 +15,11 @@ public:
     {
         return new (Members {structType.Detail ().members.size ()}) CwSStruct (structType);
     }
+    // The same members, still VOID: for a copy that fills them at once.
+    static CwSStruct* New (const CwSStruct& model)
+    {
+        return new (Members {model.Values ().size ()}) CwSStruct (model.GetValueType (), Unfilled {});
+    }
     static void operator delete (CwSStruct* structure, std::destroying_delete_t) noexcept;
 
     std::string_view GetTypeName () const noexcept { return Layout ().name; }
@@ -32,6 +37,7 @@ private:
     static void operator delete (void* memory, Members members) noexcept; // after a failure
 
     explicit CwSStruct (CwSTypeDesc structType) : CwSDynStruct (structType) {}
+    CwSStruct (CwSTypeDesc structType, Unfilled unfilled) : CwSDynStruct (structType, unfilled) {}
 };
 
 // Reads the text of a structure: its type's name, then type code, name and text of each member.

@@ -27,6 +27,15 @@ bool copyContainer (const CwSValue& source, CwSValue& copy, CwSCopyFor whom)
     return copy.Create<Container> (container.GetValueType ()).CopyFrom (container, whom);
 }
 
+bool copyStruct (const CwSStruct& source, CwSValue& copy, CwSCopyFor whom)
+{
+    const std::span<CwSValue> values = copy.Create<CwSStruct> (source).Values ();
+    for (std::size_t i = 0; i < values.size (); ++i)
+        if (!values[i].CopyFrom (source.Values ()[i], whom))
+            return false;
+    return true;
+}
+
 // Objects of another thread are none of this one's business.
 class Disown final : public CwSRefVar::Visitor
 {
@@ -152,6 +161,11 @@ void CwSValue::InitFromType (CwSTypeDesc type)
 
 bool CwSValue::CopyFrom (const CwSValue& source, CwSCopyFor whom)
 {
+    if (!IsRefTypeCode (source.Content ()) && whom == CwSCopyFor::ThisThread)
+    {
+        *this = source;
+        return true;
+    }
     const CuDepthGuard depth;
     if (!depth)
         return CwSFailDepth (15964);
@@ -160,12 +174,7 @@ bool CwSValue::CopyFrom (const CwSValue& source, CwSCopyFor whom)
     bool ok = true;
     switch (const CwSType type = source.Content ())
     {
-    case CwSType::String:
-        if (whom == CwSCopyFor::ThisThread)
-            copy = source;
-        else
-            copy.SetString (source.GetString ());
-        break;
+    case CwSType::String: copy.SetString (source.GetString ()); break;
     case CwSType::Version: copy.SetVersion (source.GetVersion ()); break;
     case CwSType::IpAddress6: copy.SetIpAddress6 (source.GetIpAddress6 ()); break;
     case CwSType::DynStruct: ok = copy.Create<CwSDynStruct> ().CopyFrom (source.Get<CwSDynStruct> (), whom); break;
@@ -177,7 +186,7 @@ bool CwSValue::CopyFrom (const CwSValue& source, CwSCopyFor whom)
         break;
     case CwSType::Map: ok = copyContainer<CwSMap> (source, copy, whom); break;
     case CwSType::Table: ok = copyContainer<CwSTable> (source, copy, whom); break;
-    case CwSType::Struct: ok = copyContainer<CwSStruct> (source, copy, whom); break;
+    case CwSType::Struct: ok = copyStruct (source.Get<CwSStruct> (), copy, whom); break;
     default:
         if (!IsRefTypeCode (type))
             copy = source;
