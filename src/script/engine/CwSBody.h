@@ -81,8 +81,9 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     CWS_STEPS (X, List) CWS_STEPS (X, Array) CWS_STEPS (X, Grid) CWS_STEPS (X, Member) \
     CWS_STEPS (X, MapText) CWS_STEPS (X, MapNumber) \
     /* the end of the way */ \
-    X (GetNumber) X (GetGlobal) X (GetValue) X (SetNumber) X (SetGlobal) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
-    X (AddAtI) X (AddAtIK) X (AddAtF) X (SubAtF) \
+    X (GetNumber) X (GetGlobal) X (GetValue) X (GetHeld) X (AssignHeld) \
+    X (SetNumber) X (SetGlobal) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
+    X (AddAtI) X (AddAtIK) X (SubAtI) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
     X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (LetterTaken) X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \

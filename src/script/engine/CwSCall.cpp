@@ -152,15 +152,6 @@ bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call)
     return CallRecord (record, call);
 }
 
-bool CwSMachine::AddToList (CwSList& list, CwSValue& value, bool isOwned, std::int64_t& position)
-{
-    const auto place = isOwned ? list.Add (std::move (value)) : list.Add (value);
-    if (!place)
-        return ReportNested (Here ());
-    position = *place + 1;
-    return true;
-}
-
 // ---- FOR EACH: `position` holds how far the loop is, the cell behind it how many elements there were, or for a tree
 // which node followed
 

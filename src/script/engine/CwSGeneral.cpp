@@ -474,6 +474,27 @@ bool CwSMachine::StoreConverted (CwSValue& target, CwSValue& value, bool isOwned
     return true;
 }
 
+bool CwSMachine::GetConverted (const CwSValue& source, const CwSConversion& conversion, CwSCell* place, bool isNumber)
+{
+    CwSValue value = source;
+    if (!Convert (value, conversion))
+        return false;
+    if (isNumber)
+        place->i = value.GetInteger ();
+    else
+        new (place) CwSValue (std::move (value));
+    return true;
+}
+
+bool CwSMachine::AssignConverted (const CwSValue& source, const CwSConversion& conversion, CwSValue& variable)
+{
+    CwSValue value = source;
+    if (!Convert (value, conversion))
+        return false;
+    variable = std::move (value);
+    return true;
+}
+
 void CwSMachine::GetSystem (int which, CwSValue& result) const
 {
     switch (which)

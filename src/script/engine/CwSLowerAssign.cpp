@@ -171,9 +171,10 @@ bool CwSLowerer::AddInPlace (CwSOperator op, const Value& value, const Type& tar
         EmitK (CwSOp::AddAtIK, static_cast<std::int64_t> (isSum ? number : 0 - number));
         return true;
     }
-    if (value.literal || (!value.Is (CwSType::Float) && !(value.Is (CwSType::Integer) && isSum)))
+    const bool isWhole = value.Is (CwSType::Integer);
+    if (value.literal || (!isWhole && !value.Is (CwSType::Float)))
         return false;
-    Emit (value.Is (CwSType::Integer) ? CwSOp::AddAtI : isSum ? CwSOp::AddAtF : CwSOp::SubAtF, value.place);
+    Emit (isSum ? (isWhole ? CwSOp::AddAtI : CwSOp::AddAtF) : isWhole ? CwSOp::SubAtI : CwSOp::SubAtF, value.place);
     return true;
 }
 

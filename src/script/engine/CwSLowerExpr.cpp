@@ -176,6 +176,9 @@ void CwSLowerer::PutTagged (const Value& value, CwSPlace place)
         if (value.isAny)
             Emit (CwSOp::Wrap, place);
     }
+    else if (CwSInstruction* const last = value.isOwned ? Newest () : nullptr;
+             last && last->op == CwSOp::GetValue && last->a == value.place)
+        last->a = place;
     else if (value.place != place)
         Emit (value.isOwned ? CwSOp::Take : CwSOp::Copy, place, value.place);
     Drop (value);
@@ -231,10 +234,19 @@ void CwSLowerer::Put (Value value, CwSTypeDesc type, CwSPlace place, std::string
         return;
     }
 
-    const CwSPlace target = !isNumber ? place : value.isOwned ? value.place : ReserveValue ();
     const bool isSame = IsSame (value.type, type);
     if (CwSCheck* const check = isSame ? nullptr : Check ())
         check->Conversion (Seen (value), type, explanation);
+    // What an ANY holds goes to its place at once.
+    if (CwSInstruction* const last = value.Is (CwSType::Any) && value.isOwned && !isSame ? Newest () : nullptr;
+        last && last->op == CwSOp::GetValue && last->a == value.place)
+    {
+        *last = {CwSOp::GetHeld, place, isNumber, 0, {}};
+        last->p = &body_->conversions.emplace_back (CwSConversion {type, std::string (explanation)});
+        body_->nodes.back () = node_;
+        return Drop (value);
+    }
+    const CwSPlace target = !isNumber ? place : value.isOwned ? value.place : ReserveValue ();
     PutTagged (value, target);
     if (isSame)
         return;
@@ -267,7 +279,13 @@ void CwSLowerer::Store (Value value, const Variable& variable)
     {
         const CwSPlace place = value.isOwned ? value.place : ReserveValue ();
         Put (value, variable.type, place);
-        Emit (CwSOp::AssignTaken, variable.place, place);
+        if (CwSInstruction* const last = Newest (); last && last->op == CwSOp::GetHeld && last->a == place)
+        {
+            last->op = CwSOp::AssignHeld;
+            last->a = variable.place;
+        }
+        else
+            Emit (CwSOp::AssignTaken, variable.place, place);
         return;
     }
     CwSInstruction* const last = Newest ();

@@ -279,6 +279,8 @@ private:
     bool JoinPieces (const CwSOperands& pieces, CwSCell* frame, bool isStart = false);
     void MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPlace target);
     bool StoreConverted (CwSValue& target, CwSValue& value, bool isOwned);
+    bool GetConverted (const CwSValue& source, const CwSConversion& conversion, CwSCell* place, bool isNumber);
+    bool AssignConverted (const CwSValue& source, const CwSConversion& conversion, CwSValue& variable);
     void GetSystem (int which, CwSValue& result) const;
     bool SetSystem (int which, const CwSValue& value);
     bool GetConstant (const CwSConstDef& constant, CwSCell* place);
@@ -298,7 +300,6 @@ private:
     bool CallConverted (const CwSFuncDef& record, CwSCall& call);
     static void FitResult (CwSValue& result, CwSTypeDesc type);
     static void DropResult (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place) noexcept;
-    bool AddToList (CwSList& list, CwSValue& value, bool isOwned, std::int64_t& position);
     bool EachStart (const CwSEach& each, CwSValue& container, CwSCell* position);
     enum class EachResult
     {

@@ -405,6 +405,27 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         new (frame + pc->a) CwSValue (*at);
         NEXT ();
     }
+    CASE (GetHeld) // to a temporary, or where b says so, a number
+    {
+        const CwSConversion& conversion = *static_cast<const CwSConversion*> (pc->p);
+        if (!holds (*at, conversion.type)) [[unlikely]]
+            TRY (GetConverted (*at, conversion, frame + pc->a, pc->b));
+        if (pc->b)
+            frame[pc->a].i = at->GetInteger ();
+        else
+            (new (frame + pc->a) CwSValue (*at))->UnwrapAll ();
+        NEXT ();
+    }
+    CASE (AssignHeld)
+    {
+        const CwSConversion& conversion = *static_cast<const CwSConversion*> (pc->p);
+        if (!holds (*at, conversion.type)) [[unlikely]]
+        {
+            TRY (AssignConverted (*at, conversion, CWS_VALUE (pc->a)));
+        }
+        (CWS_VALUE (pc->a) = *at).UnwrapAll ();
+        NEXT ();
+    }
     CASE (SetNumber)
     {
         at->PutInteger (frame[pc->a].i);
@@ -438,6 +459,11 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (AddAtIK)
     {
         at->PutInteger (wrap (bits (at->GetInteger ()) + bits (pc->k)));
+        NEXT ();
+    }
+    CASE (SubAtI)
+    {
+        at->PutInteger (wrap (bits (at->GetInteger ()) - bits (frame[pc->a].i)));
         NEXT ();
     }
     CASE (AddAtF)
@@ -596,7 +622,17 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame[pc->a].i = at->Get<CwSMap> ().FindInteger (frame[pc->b].i) != nullptr;
         NEXT ();
     }
-    CASE (ListAdd) TRY (AddToList (at->Get<CwSList> (), CWS_VALUE (pc->b), pc->c, frame[pc->a].i));
+    CASE (ListAdd) // a value of the element type
+    {
+        SAVE (); // the memory can be used up
+        CwSList& list = at->Get<CwSList> ();
+        if (pc->c)
+            list.AddElement (std::move (CWS_VALUE (pc->b)));
+        else
+            list.AddElement (CWS_VALUE (pc->b));
+        frame[pc->a].i = list.GetCount ();
+        NEXT ();
+    }
     CASE (ReturnNothing)
     {
         releaseValues (frame, pc->b, pc->c);

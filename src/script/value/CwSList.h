@@ -40,8 +40,9 @@ public:
 
     // Adds a value, or all elements of a LIST; gives the place of the first one.
     std::optional<std::int64_t> Add (CwSValue value);
-    void AddString (std::string_view text); // to a list of texts
-    void AddPiece (std::string_view piece)  // of another text, to a list of texts
+    void AddString (std::string_view text);                               // to a list of texts
+    void AddElement (CwSValue value) { values_.Add (std::move (value)); } // of the element type
+    void AddPiece (std::string_view piece)                                // of another text, to a list of texts
     {
         values_.Add (piece.empty () ? CwSValue::String ({}) : CwSValue (CwSText::NewPiece (piece)));
     }
