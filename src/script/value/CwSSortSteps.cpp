@@ -23,12 +23,12 @@ CwSSortSteps::CwSSortSteps (std::span<const CwSValue> values, CwSType type, bool
     Element* element = elements_.get ();
     if (isNumber (type))
         for (const CwSValue& value : values)
-            *element++ = {.number = value.GetInteger (), .hasFailed = false};
+            *element++ = {.number = value.GetInteger ()};
     else
     {
         values_.assign (values.begin (), values.end ());
         for (CwSValue& value : values_)
-            *element++ = {.value = &value, .hasFailed = false};
+            *element++ = {.value = &value};
     }
     if (FindParts ())
         StartMerge ();
@@ -62,8 +62,15 @@ bool CwSSortSteps::FindParts () noexcept
 void CwSSortSteps::StartMerge () noexcept
 {
     Element* const room = elements_.get () + count_;
-    leftEnd_ = std::copy (left_, leftEnd_, room);
+    leftEnd_ = Copy (left_, leftEnd_, room);
     left_ = room;
+}
+
+CwSSortSteps::Element* CwSSortSteps::Copy (const Element* from, const Element* end, Element* to) noexcept
+{
+    if (hasFailed_) [[unlikely]]
+        std::copy (MarkOf (from), MarkOf (end), MarkOf (to));
+    return std::copy (from, end, to);
 }
 
 // One side has come to its end. Small merges come first and large ones as soon as their parts are there: these are still
@@ -72,7 +79,7 @@ bool CwSSortSteps::Merge () noexcept
 {
     constexpr std::ptrdiff_t few = 8;
     if (!isLookingAhead_)
-        std::copy (left_, leftEnd_, out_); // the rest of the right part is in its place
+        Copy (left_, leftEnd_, out_); // the rest of the right part is in its place
     else if (left_ != leftEnd_)
     {
         isLookingAhead_ = false;
@@ -114,29 +121,39 @@ bool CwSSortSteps::AnswerDoubtful (std::int64_t order)
         return isTurned_ = true;
     isTurned_ = false;
     isDoubtful_ = mayBeOneSided_ || hasFailed_;
-    Take (isRight);
+    TakeMarked (isRight);
     return SkipFailed ();
 }
 
 bool CwSSortSteps::Fail ()
 {
-    left_->hasFailed = right_->hasFailed = hasFailed_ = isDoubtful_ = true;
+    if (!hasFailed_)
+        failed_.resize (count_ + (count_ + 1) / 2);
+    *MarkOf (left_) = *MarkOf (right_) = true;
+    hasFailed_ = isDoubtful_ = true;
     isTurned_ = false;
     return SkipFailed ();
 }
 
+void CwSSortSteps::TakeMarked (bool isRight) noexcept
+{
+    if (hasFailed_)
+        *MarkOf (out_) = *MarkOf (isRight ? right_ : left_);
+    Take (isRight);
+}
+
 bool CwSSortSteps::SkipFailed () noexcept
 {
-    while (isAsking_ && (left_->hasFailed || right_->hasFailed))
-        Take (false);
+    while (isAsking_ && hasFailed_ && (*MarkOf (left_) || *MarkOf (right_)))
+        TakeMarked (false);
     return isAsking_;
 }
 
 void CwSSortSteps::Stop ()
 {
-    hasFailed_ = true;
     while (isAsking_)
-        Take (false);
+        TakeMarked (false);
+    hasFailed_ = true;
 }
 
 void CwSSortSteps::GiveTo (std::span<CwSValue> values)

@@ -15,14 +15,10 @@
 class CwSSortSteps
 {
 public:
-    struct Element
+    union Element
     {
-        union
-        {
-            std::int64_t number; // of an INTEGER, FLOAT or BOOL, as its value holds it
-            CwSValue* value;
-        };
-        bool hasFailed; // it takes no further part
+        std::int64_t number; // of an INTEGER, FLOAT or BOOL, as its value holds it
+        CwSValue* value;
     };
 
     // Two values or more, all of the given type. A copy is sorted, since who compares them may change the list.
@@ -42,7 +38,7 @@ public:
             return AnswerDoubtful (order);
         return Take (isAscending_ ? order < 0 : order > 0);
     }
-    bool Fail (); // the two cannot be compared
+    bool Fail (); // the two cannot be compared, and take no further part
     void Stop (); // nothing more will be
 
     bool HasFailed () const noexcept { return hasFailed_; }
@@ -60,23 +56,27 @@ private:
     bool Merge () noexcept;
     bool FindParts () noexcept;
     void StartMerge () noexcept;
+    Element* Copy (const Element* from, const Element* end, Element* to) noexcept;
     bool AnswerDoubtful (std::int64_t order);
+    void TakeMarked (bool isRight) noexcept;
     bool SkipFailed () noexcept;
+    auto MarkOf (const Element* element) noexcept { return failed_.begin () + (element - elements_.get ()); }
 
     const std::size_t count_;
     const int levels_; // of merges, until one part is left
     const CwSValue sample_;
-    std::vector<CwSValue> values_; // unless they are numbers
-    std::unique_ptr<Element[]> elements_; // and room for half of them
+    std::vector<CwSValue> values_;        // unless they are numbers
+    std::unique_ptr<Element[]> elements_; // and behind them room for half of them
+    std::vector<bool> failed_;            // a mark for each place there; none as long as all could be compared
 
     Element *left_, *leftEnd_, *right_, *rightEnd_, *out_;
     int level_ = 1;
     std::size_t part_ = 0; // which one is made on this level
     const bool isAscending_;
     bool isAsking_ = true;
-    bool isDoubtful_ = true;     // an answer needs a closer look
+    bool isDoubtful_ = true; // an answer needs a closer look
     bool mayBeOneSided_ = true;
-    bool isTurned_ = false;      // the two are asked for the other way round
+    bool isTurned_ = false;       // the two are asked for the other way round
     bool isLookingAhead_ = false; // whether the parts are in order already
     bool hasFailed_ = false;
 };
