@@ -45,7 +45,7 @@ public:
     ErrorCode flush ()
     {
         const std::lock_guard lock (mutex_);
-        passOn ();
+        passOnUnlessStopped ();
         return failure_;
     }
 
@@ -54,7 +54,7 @@ public:
     {
         const std::lock_guard lock (mutex_);
         hasEnded_ = true;
-        passOn ();
+        passOnUnlessStopped ();
     }
 
 private:
@@ -95,10 +95,23 @@ private:
             lock.unlock ();
             std::this_thread::sleep_for (longestWait);
             lock.lock ();
-            pollfd output {STDOUT_FILENO, POLLOUT, 0};
-            if (poll (&output, 1, 0) != 0) // else a slow reader would hold up the whole program
+            if (isReady (0)) // else a slow reader would hold up the whole program
                 passOn ();
         }
+    }
+
+    static bool isReady (int milliseconds)
+    {
+        pollfd output {STDOUT_FILENO, POLLOUT, 0};
+        return poll (&output, 1, milliseconds) != 0;
+    }
+
+    // Who ends the program does not want to wait for a reader who has stopped reading.
+    void passOnUnlessStopped ()
+    {
+        constexpr int lastWait = 200;
+        if (stopCode () == 0 || isReady (lastWait))
+            passOn ();
     }
 
     void passOn ()
