@@ -217,11 +217,7 @@ private:
     class Aside
     {
     public:
-        explicit Aside (Stack& stack) noexcept
-            : stack_ (stack), run_ (stack.run), pc_ (stack.pc)
-        {
-            stack.Leave ();
-        }
+        explicit Aside (Stack& stack) noexcept : stack_ (stack), run_ (stack.run), pc_ (stack.pc) { stack.Leave (); }
         ~Aside ()
         {
             stack_.run = run_;

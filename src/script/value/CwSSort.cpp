@@ -181,7 +181,8 @@ bool CwSList::Sort (bool ascending, SortCB* order)
     if (order)
         order->Answer (steps);
     while (steps.IsAsking ())
-        if (const std::optional<int> result = steps.ValueOf (steps.First ()).Compare (steps.ValueOf (steps.Second ())))
+        if (const std::optional<int> result =
+                steps.ValueOf (steps.First ()).Compare (steps.ValueOf (steps.Second ())))
             steps.Answer (*result);
         else
             steps.Fail ();

@@ -45,8 +45,9 @@ CwSValue CwSSortSteps::ValueOf (const Element& element) const
     return value;
 }
 
-// The two parts that are to be joined next. A part of the lowest level is a single element or none, and all parts of a level
-// are equally long but for one element, so that no merge joins a long part with a short rest. False when one is empty.
+// The two parts that are to be joined next. A part of the lowest level is a single element or none, and all parts of a
+// level are equally long but for one element, so that no merge joins a long part with a short rest. False when one is
+// empty.
 bool CwSSortSteps::FindParts () noexcept
 {
     const auto border = [this] (std::size_t part)
@@ -73,8 +74,8 @@ CwSSortSteps::Element* CwSSortSteps::Copy (const Element* from, const Element* e
     return std::copy (from, end, to);
 }
 
-// One side has come to its end. Small merges come first and large ones as soon as their parts are there: these are still
-// in the processor's cache.
+// One side has come to its end. Small merges come first and large ones as soon as their parts are there: these are
+// still in the processor's cache.
 bool CwSSortSteps::Merge () noexcept
 {
     constexpr std::ptrdiff_t few = 8;

@@ -1,7 +1,7 @@
 // The sort of a list, taken step by step: each step names two elements to be compared, and goes on with the answer.
 //
-// So the sort calls nobody. Where a function of a script gives the order, the loop that runs the script calls it like any
-// other one and takes the next step when it returns.
+// So the sort calls nobody. Where a function of a script gives the order, the loop that runs the script calls it like
+// any other one and takes the next step when it returns.
 #pragma once
 
 #include "script/value/CwSValue.h"
