@@ -238,6 +238,25 @@ TEST (Json, KeepsEveryNumber)
     }
 }
 
+// Nodes share what says their type: a spelling of one's own stays with its node, and all outlive the texts around them.
+TEST (Json, KeepsTypesApart)
+{
+    CwSTree tree;
+    ASSERT_TRUE (tree.JsonParse (R"({"own":"7","a":1,"b":2.5,"c":true,"text":""})", 0));
+    const auto node = [&] (const char* name) { return *tree.JsonFindNode (CwSValue::String (name), 0, 0, 0); };
+    ASSERT_TRUE (tree.SetAttr (node ("own"), "datatype", "INTEGER"));
+    for (int i = 0; i < 2000; ++i)
+        ASSERT_TRUE (tree.JsonSetValue (node ("text"), CwSValue::String (std::string (1000 + i, 'x'))));
+    ASSERT_TRUE (tree.JsonSetValue (node ("text"), CwSValue::Integer (8)));
+    EXPECT_EQ (tree.GetAttr (node ("text"), "DataType"), "Integer");
+    EXPECT_EQ (tree.GetAttr (node ("own"), "DataType"), "INTEGER");
+    ASSERT_TRUE (tree.SetAttr (node ("a"), "note", "x"));
+    ASSERT_TRUE (tree.JsonSetValue (node ("a"), CwSValue::String ("now a text")));
+    EXPECT_EQ (tree.GetAttr (node ("a"), "note"), "x");
+    EXPECT_EQ (jsonOf (tree), "{\n  \"own\" : 7,\n  \"a\" : \"now a text\",\n  \"b\" : 2.5,\n  \"c\" : true,\n"
+                              "  \"text\" : 8\n}");
+}
+
 // Steps and values as texts: "b|2|c", with numbers as positions.
 CwSValue pathOf (std::string_view text)
 {
