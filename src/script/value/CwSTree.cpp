@@ -63,12 +63,10 @@ int compareChildren (const CwSTreeNodes& a, CwSTreeNodes::Place x, const CwSTree
 }
 }
 
-std::optional<CwSTree::Place> CwSTree::GetNode (Handle handle) const
+std::optional<CwSTree::Place> CwSTree::GetOtherNode (Handle handle) const
 {
     if (handle == 0)
         return top;
-    if (const std::optional<Place> place = nodes_.Find (handle))
-        return place;
     if (handle == atEnd || handle == atStart)
         return failHandle (handle == atEnd ? "LAST" : "FIRST");
     return failHandle (handle);

@@ -194,7 +194,12 @@ public:
 
 private:
     // The node of a handle, the top level for 0; nothing after a message.
-    std::optional<Place> GetNode (Handle handle) const;
+    std::optional<Place> GetNode (Handle handle) const
+    {
+        const std::optional<Place> place = nodes_.Find (handle);
+        return place ? place : GetOtherNode (handle);
+    }
+    std::optional<Place> GetOtherNode (Handle handle) const;
     std::optional<Place> GetElement (Handle handle) const; // no text node
     std::optional<Handle> GetNeighbour (Handle node, Place CwSTreeNodes::Node::*link) const;
     std::vector<Place> ChildrenOf (Place parent) const;

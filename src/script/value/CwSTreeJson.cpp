@@ -373,8 +373,10 @@ std::optional<CwSTree::Place> CwSTree::JsonFollow (std::span<const CwSValue> ste
 std::optional<CwSTree::Handle> CwSTree::JsonFindNode (const CwSValue& path, unsigned flags, Handle start,
                                                       std::int64_t requiredType)
 {
-    const auto required = std::ranges::find_if (jsonTypes, [&] (const TypeName& type)
-                                                { return std::int64_t (type.type) == requiredType; });
+    const auto required = requiredType == 0
+                              ? jsonTypes.end ()
+                              : std::ranges::find_if (jsonTypes, [&] (const TypeName& type)
+                                                      { return std::int64_t (type.type) == requiredType; });
     if (requiredType != 0 && required == jsonTypes.end ())
     {
         CuFail (failed,

@@ -288,9 +288,10 @@ unsigned jsonFlags (const CwSCall& call, std::size_t i)
     return static_cast<unsigned> (call.Integer (i));
 }
 
+const CwSValue none {};
+
 const CwSValue& pathAt (const CwSCall& call, std::size_t i)
 {
-    static const CwSValue none {};
     return call.Has (i) ? call[i] : none;
 }
 
