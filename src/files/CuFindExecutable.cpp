@@ -5,7 +5,8 @@
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "platform/environment.h"
-#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/presence.h"
 #include "platform/privacy.h"
 #include "platform/process.h"
 #include "text/CuSplitPath.h"
@@ -19,8 +20,7 @@ using CuStuff::CmdLineParts;
 
 bool isFile (std::string_view path)
 {
-    const auto attributes = platform::fileAttributes (CuPath::FromHostForm (path));
-    return attributes && !(*attributes & platform::attribute::directory);
+    return platform::presenceOf (CuPath::FromHostForm (path)) == platform::Presence::File;
 }
 
 constexpr std::string_view here = ".";

@@ -2,28 +2,14 @@
 
 #include "base/CuChars.h"
 #include "files/CuFileB.h"
+#include "platform/ascii.h"
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace
 {
-// How many characters at the start are the same in every encoding. Most texts are long stretches of them.
-std::size_t asciiLength (std::string_view text) noexcept
-{
-    constexpr std::uint64_t highBits = 0x8080808080808080;
-    std::size_t length = 0;
-    for (std::uint64_t word = 0; length + sizeof word <= text.size (); length += sizeof word)
-    {
-        std::memcpy (&word, text.data () + length, sizeof word);
-        if (word & highBits)
-            break;
-    }
-    while (length < text.size () && static_cast<unsigned char> (text[length]) < 0x80)
-        ++length;
-    return length;
-}
+using platform::asciiLength;
 
 std::size_t lengthByFirst (char first) noexcept
 {

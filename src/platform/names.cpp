@@ -1,5 +1,6 @@
 #include "platform/names.h"
 
+#include "platform/ascii.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -141,7 +142,7 @@ std::string toHostText (std::string_view text)
     hostText.reserve (text.size () + 8);
     while (true)
     {
-        const std::size_t plain = std::ranges::find_if (text, [] (char c) { return c >= 0x80; }) - text.begin ();
+        const std::size_t plain = asciiLength (text);
         hostText += text.substr (0, plain);
         text.remove_prefix (plain);
         if (text.empty ())
