@@ -235,9 +235,11 @@ Table& table ()
     return only;
 }
 
-// Most runs only ask for settings that nobody has made, and need no table. Letters beyond ASCII can match others.
+// Most runs only ask for a few settings that nobody has made, and need no table. Letters beyond ASCII can match others.
 bool mayBeThere (std::string_view name)
 {
+    constexpr int few = 20;
+    static std::atomic<int> asked = 0;
     const auto isPlain = [] (std::string_view text)
     { return std::ranges::all_of (text, [] (char c) { return c < 0x80; }); };
     const auto matches = [&] (std::string_view known)
@@ -245,7 +247,7 @@ bool mayBeThere (std::string_view name)
         return !isPlain (known) ||
                (known.size () == name.size () && strncasecmp (known.data (), name.data (), name.size ()) == 0);
     };
-    if (hasTable || !isPlain (name) || std::ranges::any_of (standards, matches, &Standard::name))
+    if (hasTable || ++asked > few || !isPlain (name) || std::ranges::any_of (standards, matches, &Standard::name))
         return true;
     char** entry = environ;
     while (entry && *entry &&
