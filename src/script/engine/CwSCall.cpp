@@ -7,6 +7,7 @@
 #include "script/engine/CwSLower.h"
 #include "script/engine/CwSRepoLink.h"
 #include "script/value/CwSArray.h"
+#include "script/value/CwSPiece.h"
 #include "script/value/CwSTree.h"
 
 #include <cstddef>
@@ -66,6 +67,35 @@ bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPla
         frame[place].i = result.GetInteger ();
     else
         new (frame + place) CwSValue (std::move (result));
+    return true;
+}
+
+// What Left and Mid give for positions inside the text. False, with nothing done, where the call itself has to look.
+bool CwSMachine::CutPiece (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace result)
+{
+    const CwSOperands& operands = call.operands;
+    const auto positionAt = [&] (std::size_t i)
+    {
+        const CwSOperand& operand = operands[i];
+        return static_cast<std::uint64_t> (operand.literal ? operand.literal->GetInteger () : frame[operand.place].i);
+    };
+    CwSValue& place = reinterpret_cast<CwSValue&> (frame[operands[0].place]);
+    const CwSValue& source = operands[0].literal ? *operands[0].literal : place;
+    const std::string_view text = source.GetString ();
+
+    const bool isLeft = call.record->name[0] == 'L';
+    const std::uint64_t start = isLeft ? 0 : positionAt (1) - 1;
+    const std::size_t length = isLeft ? 1 : 2;
+    const std::uint64_t wanted = length < operands.size () && operands[length].kind != CwSOperand::Kind::None
+                                     ? positionAt (length)
+                                     : text.size ();
+    if (start > text.size () || wanted > 0xFFFFFFFF)
+        return false;
+    const std::string_view piece = text.substr (start, wanted);
+    CwSValue cut = piece.size () == text.size () ? source : CwSPieceOf (piece);
+    if (operands[0].kind == CwSOperand::Kind::Owned)
+        place.~CwSValue ();
+    new (frame + result) CwSValue (std::move (cut));
     return true;
 }
 

@@ -258,6 +258,7 @@ private:
     Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
     Value CallInFile (const CwSFuncCall& call);
     static bool IsLetter (const CwSBuiltinCall& call);
+    static bool IsPiece (const CwSBuiltinCall& call);
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
     std::optional<Value> Calculate (const CwSFuncCall& call, const CwSFuncDef& record, CwSPlace wanted);

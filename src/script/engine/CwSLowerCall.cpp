@@ -513,6 +513,20 @@ bool CwSLowerer::IsLetter (const CwSBuiltinCall& call)
            call.operands[2].literal->GetInteger () == 1;
 }
 
+// Left (s, n), Mid (s, i) and Mid (s, i, n): how scripts take texts apart.
+bool CwSLowerer::IsPiece (const CwSBuiltinCall& call)
+{
+    using Kind = CwSOperand::Kind;
+    const std::string_view name = call.record ? call.record->name : "";
+    const CwSOperands& operands = call.operands;
+    const auto isPosition = [&] (std::size_t i) {
+        return operands[i].kind == Kind::Integer ||
+               (operands[i].literal && operands[i].literal->Is (CwSType::Integer));
+    };
+    return (name == "Left" || name == "Mid") && !call.isPrivileged && operands[0].kind >= Kind::Value &&
+           isPosition (1) && (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2));
+}
+
 // Without a record the method is chosen when the script runs.
 CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted)
 {
@@ -626,8 +640,11 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     if (isLetter)
         EmitP (builtin.operands[0].kind == CwSOperand::Kind::Owned ? CwSOp::LetterTaken : CwSOp::Letter,
                builtin.operands[0].literal, place, builtin.operands[0].place, builtin.operands[1].place);
+    const bool isPiece = !isLetter && IsPiece (builtin) && started == CwSNowhere;
+    if (isPiece)
+        EmitP (CwSOp::Piece, &builtin, place);
     EmitP (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, &builtin, place);
-    if (isLetter)
+    if (isLetter || isPiece)
         landed_ = static_cast<std::int32_t> (body_->code.size ());
     drop ();
     const bool isInLibrary = record && record->flags & CwSFuncDef::InLibrary;

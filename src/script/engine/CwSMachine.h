@@ -291,6 +291,7 @@ private:
     // ---- Built-ins and containers: CwSCall.cpp
     bool CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, const CwSFuncDef* record,
                       CwSValue* receiver);
+    static bool CutPiece (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace result);
     bool CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, CwSValue& receiver);
     bool CallRecord (const CwSFuncDef& record, CwSCall& call);
     bool CallConverted (const CwSFuncDef& record, CwSCall& call);

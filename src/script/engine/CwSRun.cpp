@@ -10,6 +10,7 @@
 #include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSArray.h"
+#include "script/value/CwSPiece.h"
 #include "script/value/CwSStruct.h"
 
 #include <bit>
@@ -357,21 +358,29 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         NEXT ();
     }
 // In front of a call, which is left out where there is such a letter.
-#define LETTER(name, source, release)                                          \
-    CASE (name)                                                                \
-    {                                                                          \
-        const std::string_view text = (source).GetString ();                   \
-        const std::uint64_t position = bits (frame[pc->c].i) - 1;              \
-        if (position >= text.size ()) [[unlikely]]                             \
-            NEXT ();                                                           \
-        CwSText* const letter = CwSText::NewPiece (text.substr (position, 1)); \
-        release;                                                               \
-        new (frame + pc->a) CwSValue (letter);                                 \
-        pc += 2;                                                               \
-        DISPATCH ();                                                           \
+#define LETTER(name, source, release)                             \
+    CASE (name)                                                   \
+    {                                                             \
+        const std::string_view text = (source).GetString ();      \
+        const std::uint64_t position = bits (frame[pc->c].i) - 1; \
+        if (position >= text.size ()) [[unlikely]]                \
+            NEXT ();                                              \
+        const CwSValue& letter = CwSLetter (text[position]);      \
+        release;                                                  \
+        new (frame + pc->a) CwSValue (letter);                    \
+        pc += 2;                                                  \
+        DISPATCH ();                                              \
     }
     LETTER (Letter, pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b), )
     LETTER (LetterTaken, CWS_VALUE (pc->b), CWS_VALUE (pc->b).~CwSValue ())
+    CASE (Piece) // the same for longer pieces
+    {
+        SAVE ();
+        if (!CutPiece (*static_cast<const CwSBuiltinCall*> (pc->p), frame, pc->a)) [[unlikely]]
+            NEXT ();
+        pc += 2;
+        DISPATCH ();
+    }
     CASE (TypeAt)
     {
         frame[pc->a].i = static_cast<std::int64_t> (at->GetEffectiveType ());

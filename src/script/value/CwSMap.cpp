@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSDynStruct.h"
+#include "script/value/CwSPiece.h"
 
 #include <algorithm>
 #include <bit>
@@ -108,7 +109,17 @@ CwSMap::Place CwSMap::SearchText (const CwSText& key) noexcept
 {
     const Entry* const entries = Entries ();
     const auto isWanted = [&] (Place place) { return entries[place].key.GetText ().Equals (key); };
-    const Place found = index_.IsThere () ? index_.Find (key.Hash (), isWanted) : Search (isWanted);
+    Place found;
+    if (!index_.IsThere ())
+        found = Search (isWanted);
+    else
+    {
+        // Most keys are written as they were when they came.
+        const std::uint32_t hash = key.Hash ();
+        found = index_.Find (hash, [] (Place) { return true; });
+        if (found != none && !CwSIsSameText (entries[found].key.GetText (), key)) [[unlikely]]
+            found = index_.Find (hash, isWanted);
+    }
     if (found != none)
     {
         lastFound_ = found;
@@ -433,7 +444,13 @@ const CwSMap::Entry* CwSMap::Walk::Next () noexcept
     if (place == none)
         return nullptr;
     next_ = place + map_->step_;
-    return &map_->Entries ()[place];
+    const Entry& entry = map_->Entries ()[place];
+    if (map_->hashed_ == CwSType::String) // most walks look at the value next
+    {
+        map_->lastFound_ = place;
+        map_->lastText_ = &entry.key.GetText ();
+    }
+    return &entry;
 }
 
 void CwSMap::VisitValues (Visitor& visitor)

@@ -1,6 +1,7 @@
 #include "script/value/CwSText.h"
 
 #include "base/CuStr.h"
+#include "script/value/CwSPiece.h"
 #include "script/value/CwSTextPool.h"
 
 #include <algorithm>
@@ -39,6 +40,28 @@ bool isPooled (std::size_t size) noexcept
     return size <= largestPooled;
 }
 
+std::uint64_t mix (std::uint64_t hash) noexcept
+{
+    hash *= 0x9E3779B97F4A7C15;
+    return hash ^ hash >> 32;
+}
+
+// Eight characters as capital letters.
+std::uint64_t folded (std::uint64_t word) noexcept
+{
+    constexpr std::uint64_t each = 0x0101010101010101, high = 0x80 * each;
+    if (word & high) [[unlikely]]
+    {
+        std::uint64_t capitals = 0;
+        for (int shift = 0; shift < 64; shift += 8)
+            capitals |= std::uint64_t (static_cast<std::uint8_t> (CuToUpper (static_cast<char> (word >> shift))))
+                        << shift;
+        return capitals;
+    }
+    const std::uint64_t fromA = word + (0x80 - 'a') * each, behindZ = word + (0x7F - 'z') * each;
+    return word - ((fromA & ~behindZ & high) >> 2);
+}
+
 }
 
 CwSText* CwSText::NewRoom (std::size_t length)
@@ -65,7 +88,17 @@ CwSText* CwSText::New (std::string_view source, std::size_t capacity)
 
 CwSText* CwSText::NewPiece (std::string_view piece)
 {
-    CwSText* const text = NewRoom (piece.size ());
+    constexpr std::size_t step = CwSTextPool::step;
+    const std::size_t size = (sizeof (CwSText) + piece.size () + step) / step * step;
+    CwSText* text;
+    if (isPooled (size)) [[likely]] // scripts that take texts apart make little else
+    {
+        text = new (CwSTextPool::Take (size)) CwSText;
+        text->capacity_ = static_cast<std::uint32_t> (size - sizeof (CwSText) - 1);
+        text->SetLength (piece.size ());
+    }
+    else
+        text = NewRoom (piece.size ());
     std::memcpy (text->Data (), piece.data (), piece.size ());
     return text;
 }
@@ -123,10 +156,13 @@ CwSText* CwSText::Append (CwSText* text, std::string_view piece)
     return text;
 }
 
+// Its highest bits depend on all characters.
 std::uint32_t CwSText::HashOf (std::string_view text) noexcept
 {
-    const std::uint32_t hash = CuNameHash () (text) >> 32;
-    return text.empty () || hash == 0 ? 1 : hash;
+    std::uint64_t hash = text.size ();
+    for (; !text.empty (); text.remove_prefix (std::min<std::size_t> (8, text.size ())))
+        hash = mix (hash ^ folded (CwSWordOf (text.data (), text.size ())));
+    return std::max<std::uint32_t> (hash >> 32, 1); // 0 means that it is not known yet
 }
 
 std::uint32_t CwSText::ComputeHash () const noexcept

@@ -9,6 +9,7 @@
 #include "base/CuStr.h"
 #include "files/CuFileMask.h"
 #include "platform/names.h"
+#include "script/value/CwSPiece.h"
 #include "script/value/CwSRange.h"
 
 #include <algorithm>
@@ -33,7 +34,7 @@ bool returnPiece (CwSCall& call, std::string_view piece)
     if (piece.size () == call.Text (0).size ())
         call.result = call[0];
     else
-        call.result.SetString (piece);
+        call.result = CwSPieceOf (piece);
     return true;
 }
 
