@@ -147,9 +147,9 @@ CwSTreeNodes::Crowd* CwSTreeNodes::KnownCrowd (Place parent) const noexcept
 CwSTreeNodes::Crowd* CwSTreeNodes::CrowdOf (Place parent) const
 {
     constexpr int few = 64;
+    const Place first = First (parent); // a crowd can have gone, and the element hold a text by now
     if (Crowd* const known = KnownCrowd (parent))
         return known;
-    const Place first = First (parent);
     Place child = first;
     for (int i = 0; i < few && child; ++i)
         child = nodes_[child].next;
