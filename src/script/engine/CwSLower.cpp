@@ -208,6 +208,11 @@ void CwSLowerer::CountPlaces (CwSStmnts statements)
             CountPlaces (statement.node->As<CwSTry> ().body);
             CountPlaces (statement.node->As<CwSTry> ().catchPart);
             CountPlaces (statement.node->As<CwSTry> ().successPart);
+            if (!statement.node->As<CwSTry> ().successPart.empty ()) // whence it comes, and what is to be returned
+            {
+                ++valueCount_;
+                numberCount_ += 2;
+            }
             break;
         case CwSStmntKind::Using:
             valueCount_ += 2;

@@ -614,6 +614,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
             isWrapped = type.Type () == CwSType::Any && !values[i].Is (CwSType::Any);
             if (!isWrapped && !fits (values[i].type, type))
                 values[i] = Converted (values[i], type, badParameter (i, call.name));
+            values[i].isAny = false; // the parameter says what it is
         }
         builtin.operands.push_back (Operand (values[i]));
         builtin.operands.back ().isWrapped |= isWrapped;
