@@ -17,6 +17,7 @@
 #include <unordered_map>
 #include <vector>
 
+struct CwSSignature;
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
 inline constexpr CuText CwSNoResult {
     "Die Funktion \"[*]\" soll laut ihrer Definition einen Wert vom Typ [*] zurückgeben, gibt aber keinen zurück",
@@ -245,6 +246,12 @@ private:
         std::vector<Value> keys; // to be released when the way's end has been used
         bool failed = false;
     };
+    struct Keys
+    {
+        CwSOp op = CwSOp::AtIndex; // the step that takes them
+        CwSPlace place = 0, column = 0;
+    };
+    Keys LowerKeys (const CwSAccessElem& element, const Type& container, Way& way);
     Way Reach (const CwSVarAccess& access, bool create);
     void EmitStep (CwSOp op, CwSStep& step, CwSPlace key = 0, CwSPlace column = 0);
     void EmitEnd (CwSOp op, CwSPlace number);
@@ -257,9 +264,10 @@ private:
     static Type ResultOf (const CwSFuncDef& record);
     Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
     Value CallInFile (const CwSFuncCall& call);
-    static bool IsLetter (const CwSBuiltinCall& call);
-    static bool IsPiece (const CwSBuiltinCall& call);
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
+    bool AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
+                      const std::vector<bool>& given);
+    void EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
     std::optional<Value> Calculate (const CwSFuncCall& call, const CwSFuncDef& record, CwSPlace wanted);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
@@ -288,7 +296,14 @@ private:
     void LowerSelect (const CwSSelect& node);
     void LowerLoop (const CwSLoop& node);
     void LowerFor (const CwSFor& node);
+    struct Count // what a counting loop runs on
+    {
+        CwSPlace counter, step; // a step of 1 has a place, but `isOne` is all that most code needs
+        bool isOne;
+    };
     void LowerCount (const CwSFor& node, const Variable& variable);
+    void LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, std::size_t from, Label& end);
+    void LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end);
     bool IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const;
     void Repeat (std::size_t from, std::size_t to);
     void LowerEach (const CwSFor& node, const Variable& variable);

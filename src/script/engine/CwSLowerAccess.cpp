@@ -207,6 +207,55 @@ void CwSLowerer::ReleaseKeys (Way& way)
         Release (way.keys[i]);
 }
 
+// The keys of one element, in the form that its step takes.
+CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type& container, Way& way)
+{
+    const std::size_t count = element.indices.size ();
+    const CwSType code = container && !container->IsGenericContainer () ? container->Type () : CwSType::Void;
+    const bool areNumbers = std::all_of (element.indices.begin (), element.indices.end (),
+                                         [&] (const CwSExpr* index)
+                                         {
+                                             const Type type = TypeOf (*index);
+                                             return type && type->Type () == CwSType::Integer;
+                                         });
+    const auto dimensions = code == CwSType::Array
+                                ? std::ranges::count_if (container->Detail ().sizes, [] (auto n) { return n != 0; })
+                            : code == CwSType::Table ? 2
+                                                     : 1;
+    if (areNumbers && std::cmp_equal (count, dimensions) &&
+        (code == CwSType::List || code == CwSType::ValueList || code == CwSType::Array || code == CwSType::Table))
+    {
+        if (count == 1)
+            return {code == CwSType::Array ? CwSOp::AtArray : CwSOp::AtList, AsNumber (Lower (*element.indices[0]))};
+        if (count == 2 && code == CwSType::Array)
+        {
+            const CwSPlace row = AsNumber (Lower (*element.indices[0]));
+            return {CwSOp::AtGrid, row, AsNumber (Lower (*element.indices[1]))};
+        }
+        const CwSPlace place = Reserve (count);
+        for (std::size_t k = 0; k < count; ++k)
+            Into (*element.indices[k], CwSType::Integer, place + k);
+        return {CwSOp::AtArrays, place};
+    }
+    if (code == CwSType::Map && count == 1 && IsSame (TypeOf (*element.indices[0]), container->GetKeyType ()))
+    {
+        const CwSType type = container->GetKeyType ().Type ();
+        if (type == CwSType::Integer)
+            return {CwSOp::AtMapNumber, AsNumber (Lower (*element.indices[0]))};
+        const Value key = AsValue (Lower (*element.indices[0]));
+        way.keys.push_back (key);
+        return {type == CwSType::String ? CwSOp::AtMapText : CwSOp::AtMap, key.place};
+    }
+    const CwSPlace place = Reserve (2 * count);
+    for (std::size_t k = 0; k < count; ++k)
+    {
+        const CwSPlace own = place + 2 * k;
+        PutTagged (Lower (*element.indices[k]), own);
+        way.keys.push_back (Temporary (std::nullopt, own));
+    }
+    return {CwSOp::AtIndex, place};
+}
+
 // Leaves the loop at the value; a map gets missing entries where `create` is set.
 CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
 {
@@ -241,76 +290,15 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
         }
     }
 
-    // First all keys, each in the form that its step takes.
-    struct Keys
-    {
-        CwSOp op = CwSOp::AtIndex;
-        CwSPlace place = 0, column = 0;
-    };
+    // First all keys.
     std::vector<Keys> steps (access.elements.size ());
     Way way {base.type};
     for (std::size_t i = 0; i < access.elements.size (); ++i)
     {
         const CwSAccessElem& element = access.elements[i];
-        const std::size_t count = element.indices.size ();
-        if (count == 0)
-        {
-            way.type = TypeOfElement (way.type, element, i == 0);
-            continue;
-        }
-        const Type container = TypeOfElement (way.type, {element.name, {}}, i == 0);
+        if (!element.indices.empty ())
+            steps[i] = LowerKeys (element, TypeOfElement (way.type, {element.name, {}}, i == 0), way);
         way.type = TypeOfElement (way.type, element, i == 0);
-        const CwSType code = container && !container->IsGenericContainer () ? container->Type () : CwSType::Void;
-        const bool areNumbers = std::all_of (element.indices.begin (), element.indices.end (),
-                                             [&] (const CwSExpr* index)
-                                             {
-                                                 const Type type = TypeOf (*index);
-                                                 return type && type->Type () == CwSType::Integer;
-                                             });
-        const auto dimensions = code == CwSType::Array   ? std::ranges::count_if (container->Detail ().sizes,
-                                                                                  [] (auto n) { return n != 0; })
-                                : code == CwSType::Table ? 2
-                                                         : 1;
-        if (areNumbers && std::cmp_equal (count, dimensions) &&
-            (code == CwSType::List || code == CwSType::ValueList || code == CwSType::Array || code == CwSType::Table))
-        {
-            if (count == 1)
-            {
-                steps[i] = {code == CwSType::Array ? CwSOp::AtArray : CwSOp::AtList,
-                            AsNumber (Lower (*element.indices[0]))};
-                continue;
-            }
-            if (count == 2 && code == CwSType::Array)
-            {
-                const CwSPlace row = AsNumber (Lower (*element.indices[0]));
-                steps[i] = {CwSOp::AtGrid, row, AsNumber (Lower (*element.indices[1]))};
-                continue;
-            }
-            steps[i] = {CwSOp::AtArrays, Reserve (count)};
-            for (std::size_t k = 0; k < count; ++k)
-                Into (*element.indices[k], CwSType::Integer, steps[i].place + k);
-            continue;
-        }
-        if (code == CwSType::Map && count == 1 && IsSame (TypeOf (*element.indices[0]), container->GetKeyType ()))
-        {
-            const CwSType type = container->GetKeyType ().Type ();
-            if (type == CwSType::Integer)
-            {
-                steps[i] = {CwSOp::AtMapNumber, AsNumber (Lower (*element.indices[0]))};
-                continue;
-            }
-            const Value key = AsValue (Lower (*element.indices[0]));
-            steps[i] = {type == CwSType::String ? CwSOp::AtMapText : CwSOp::AtMap, key.place};
-            way.keys.push_back (key);
-            continue;
-        }
-        steps[i] = {CwSOp::AtIndex, Reserve (2 * count)};
-        for (std::size_t k = 0; k < count; ++k)
-        {
-            const CwSPlace place = steps[i].place + 2 * k;
-            PutTagged (Lower (*element.indices[k]), place);
-            way.keys.push_back (Temporary (std::nullopt, place));
-        }
     }
 
     // Then the way.

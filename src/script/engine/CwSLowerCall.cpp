@@ -28,6 +28,30 @@ bool fits (const std::optional<CwSTypeDesc>& type, CwSTypeDesc parameter)
     return !IsContainerTypeCode (parameter.Type ()) || parameter.IsGenericContainer () ||
            parameter.Type () == CwSType::Tree || type->IsIdentical (parameter);
 }
+
+// Mid (s, i, 1): how scripts go through a text.
+bool isLetter (const CwSBuiltinCall& call)
+{
+    using Kind = CwSOperand::Kind;
+    return call.record && std::string_view (call.record->name) == "Mid" && !call.isPrivileged &&
+           call.operands.size () == 3 && call.operands[0].kind >= Kind::Value &&
+           call.operands[1].kind == Kind::Integer && call.operands[2].literal &&
+           call.operands[2].literal->GetInteger () == 1;
+}
+
+// Left (s, n), Mid (s, i) and Mid (s, i, n): how scripts take texts apart.
+bool isPiece (const CwSBuiltinCall& call)
+{
+    using Kind = CwSOperand::Kind;
+    const std::string_view name = call.record ? call.record->name : "";
+    const CwSOperands& operands = call.operands;
+    const auto isPosition = [&] (std::size_t i) {
+        return operands[i].kind == Kind::Integer ||
+               (operands[i].literal && operands[i].literal->Is (CwSType::Integer));
+    };
+    return (name == "Left" || name == "Mid") && !call.isPrivileged && operands[0].kind >= Kind::Value &&
+           isPosition (1) && (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2));
+}
 }
 
 // The method for a receiver: one for exactly its type, else one for any of its kind.
@@ -503,28 +527,54 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     return result;
 }
 
-// Mid (s, i, 1): how scripts go through a text.
-bool CwSLowerer::IsLetter (const CwSBuiltinCall& call)
+// What the built-in gets for each of its parameters, then the further arguments. False after an error that is raised.
+bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
+                              const std::vector<bool>& given)
 {
-    using Kind = CwSOperand::Kind;
-    return call.record && std::string_view (call.record->name) == "Mid" && !call.isPrivileged &&
-           call.operands.size () == 3 && call.operands[0].kind >= Kind::Value &&
-           call.operands[1].kind == Kind::Integer && call.operands[2].literal &&
-           call.operands[2].literal->GetInteger () == 1;
+    const std::size_t parameters = signature.params.size ();
+    for (std::size_t i = 0; i < values.size (); ++i)
+    {
+        if (!given[i])
+        {
+            if (i < parameters && signature.params[i].isMandatory)
+            {
+                RaiseText (14647,
+                           CuFormat ({"Bitte geben Sie einen Wert für den Parameter an.",
+                                      "Please specify a value for the parameter."}),
+                           badParameter (i, call.name));
+                return false;
+            }
+            call.operands.emplace_back ();
+            continue;
+        }
+        bool isWrapped = false;
+        if (i < parameters)
+        {
+            const CwSTypeDesc type = signature.params[i].type;
+            isWrapped = type.Type () == CwSType::Any && !values[i].Is (CwSType::Any);
+            if (!isWrapped && !fits (values[i].type, type))
+                values[i] = Converted (values[i], type, badParameter (i, call.name));
+            values[i].isAny = false; // the parameter says what it is
+        }
+        call.operands.push_back (Operand (values[i]));
+        call.operands.back ().isWrapped |= isWrapped;
+    }
+    return true;
 }
 
-// Left (s, n), Mid (s, i) and Mid (s, i, n): how scripts take texts apart.
-bool CwSLowerer::IsPiece (const CwSBuiltinCall& call)
+// The call, and in front of it what does the same for most texts and goes past it.
+void CwSLowerer::EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place)
 {
-    using Kind = CwSOperand::Kind;
-    const std::string_view name = call.record ? call.record->name : "";
     const CwSOperands& operands = call.operands;
-    const auto isPosition = [&] (std::size_t i) {
-        return operands[i].kind == Kind::Integer ||
-               (operands[i].literal && operands[i].literal->Is (CwSType::Integer));
-    };
-    return (name == "Left" || name == "Mid") && !call.isPrivileged && operands[0].kind >= Kind::Value &&
-           isPosition (1) && (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2));
+    const bool isShort = !machine_.IsMeasured () && (isLetter (call) || isPiece (call));
+    if (isShort && isLetter (call))
+        EmitP (operands[0].kind == CwSOperand::Kind::Owned ? CwSOp::LetterTaken : CwSOp::Letter, operands[0].literal,
+               place, operands[0].place, operands[1].place);
+    else if (isShort)
+        EmitP (CwSOp::Piece, &call, place);
+    EmitP (op, &call, place);
+    if (isShort)
+        landed_ = static_cast<std::int32_t> (body_->code.size ());
 }
 
 // Without a record the method is chosen when the script runs.
@@ -592,33 +642,8 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     builtin.record = record;
     builtin.name = call.name;
     builtin.isPrivileged = call.isZrp;
-    for (std::size_t i = 0; i < count; ++i)
-    {
-        if (!given[i])
-        {
-            if (i < parameters && signature.params[i].isMandatory)
-            {
-                RaiseText (14647,
-                           CuFormat ({"Bitte geben Sie einen Wert für den Parameter an.",
-                                      "Please specify a value for the parameter."}),
-                           badParameter (i, call.name));
-                return drop (), Nothing ();
-            }
-            builtin.operands.emplace_back ();
-            continue;
-        }
-        bool isWrapped = false;
-        if (i < parameters)
-        {
-            const CwSTypeDesc type = signature.params[i].type;
-            isWrapped = type.Type () == CwSType::Any && !values[i].Is (CwSType::Any);
-            if (!isWrapped && !fits (values[i].type, type))
-                values[i] = Converted (values[i], type, badParameter (i, call.name));
-            values[i].isAny = false; // the parameter says what it is
-        }
-        builtin.operands.push_back (Operand (values[i]));
-        builtin.operands.back ().isWrapped |= isWrapped;
-    }
+    if (!AddOperands (builtin, signature, values, given))
+        return drop (), Nothing ();
 
     Way way;
     if (call.receiver)
@@ -637,16 +662,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     const std::string measuredAs = started == CwSNowhere ? std::string () : MeasuredName (call);
     EndStep (started, CwSProfiled::FuncArg, measuredAs);
     RestartStep (started);
-    const bool isLetter = IsLetter (builtin) && started == CwSNowhere;
-    if (isLetter)
-        EmitP (builtin.operands[0].kind == CwSOperand::Kind::Owned ? CwSOp::LetterTaken : CwSOp::Letter,
-               builtin.operands[0].literal, place, builtin.operands[0].place, builtin.operands[1].place);
-    const bool isPiece = !isLetter && IsPiece (builtin) && started == CwSNowhere;
-    if (isPiece)
-        EmitP (CwSOp::Piece, &builtin, place);
-    EmitP (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, &builtin, place);
-    if (isLetter || isPiece)
-        landed_ = static_cast<std::int32_t> (body_->code.size ());
+    EmitCall (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, builtin, place);
     drop ();
     const bool isInLibrary = record && record->flags & CwSFuncDef::InLibrary;
     EndStep (started, isInLibrary ? CwSProfiled::CallLibrary : CwSProfiled::CallBuiltin, measuredAs);

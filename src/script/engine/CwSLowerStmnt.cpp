@@ -284,6 +284,49 @@ void CwSLowerer::Repeat (std::size_t from, std::size_t to)
     }
 }
 
+void CwSLowerer::LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end)
+{
+    const auto from = static_cast<std::int32_t> (body_->code.size ());
+    loops_.push_back ({true, &end, cleanups_.size ()});
+    Lower (node.body);
+    loops_.pop_back ();
+    if (!node.declaration) // nobody sees the others afterwards
+        body_->regions.push_back ({from, static_cast<std::int32_t> (body_->code.size ()), global,
+                                   CwSBody::RegionKind::Pass, count.counter, count.isOne ? CwSNowhere : count.step});
+}
+
+// Most loops have a local variable and an end that only has to be calculated, by the code since `from`. Doing that once
+// more and the step to the next pass are all that stands between two passes.
+void CwSLowerer::LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, std::size_t from,
+                                  Label& end)
+{
+    const std::size_t to = body_->code.size ();
+    const std::int64_t number = last.literal ? last.literal->GetInteger () : 0;
+    const auto small = static_cast<std::int32_t> (number);
+    const bool isSmall = last.literal && count.isOne && number == small;
+    const CwSPlace bound = last.literal && !isSmall ? LastingNumber () : last.place;
+    if (last.literal && !isSmall)
+        EmitK (CwSOp::LoadK, number, bound);
+    if (isSmall)
+        EmitJump (CwSOp::JumpGreaterK, end, count.counter, 0, small);
+    else if (count.isOne)
+        EmitJump (CwSOp::JumpLess, end, bound, count.counter);
+    else
+        EmitJump (CwSOp::ForTest, end, count.counter, bound, 0, count.step);
+
+    Label start;
+    Bind (start);
+    LowerPasses (node, count, -1, end);
+    Repeat (from, to);
+    if (isSmall)
+        EmitJump (CwSOp::ForNextK, start, count.counter, 0, small);
+    else if (count.isOne)
+        EmitJump (CwSOp::ForNext, start, count.counter, bound);
+    else
+        EmitJump (CwSOp::ForNextStep, start, count.counter, bound, 0, count.step);
+    Bind (end);
+}
+
 void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 {
     // A global variable is read and written around each test.
@@ -303,7 +346,6 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
         EmitEnd (CwSOp::SetNumber, counter);
     };
 
-    Label start, test, end;
     const CwSPlace started = StartStep ();
     const CwSPlace mark = top_;
     Into (*node.start, CwSType::Integer, counter);
@@ -311,74 +353,39 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     store ();
     const CwSLit* const step = node.step ? SingleLiteral (*node.step) : nullptr;
     const bool isOne = !node.step || (step && step->type == CwSLitKind::Integer && step->integer == 1);
-    const CwSPlace stepPlace = LastingNumber ();
+    const Count count {counter, LastingNumber (), isOne};
     if (!isOne)
-        Into (*node.step, CwSType::Integer, stepPlace);
+        Into (*node.step, CwSType::Integer, count.step);
     top_ = mark;
     EndStep (started, CwSProfiled::ForStart);
 
-    std::int32_t global = -1; // where the code gets at the variable
-    const auto loop = [&]
-    {
-        const auto from = static_cast<std::int32_t> (body_->code.size ());
-        loops_.push_back ({true, &end, cleanups_.size ()});
-        Lower (node.body);
-        loops_.pop_back ();
-        if (!node.declaration) // nobody sees the others afterwards
-            body_->regions.push_back ({from, static_cast<std::int32_t> (body_->code.size ()), global,
-                                       CwSBody::RegionKind::Pass, counter, isOne ? CwSNowhere : stepPlace});
-    };
-
     // The end is read anew for each pass.
+    Label test, end;
     const CwSPlace lastPlace = ReserveNumber ();
     Bind (test);
     RestartStep (started);
     const std::size_t from = body_->code.size ();
     const Value last = Lower (*node.end, lastPlace);
-    const std::size_t to = body_->code.size ();
     if (!variable.global && !node.condition && started == CwSNowhere && last.Is (CwSType::Integer) &&
-        IsRepeatable (from, to, counter))
+        IsRepeatable (from, body_->code.size (), counter))
     {
-        // Reading it once more and the step to the next pass are all that stands between two passes.
-        const std::int64_t number = last.literal ? last.literal->GetInteger () : 0;
-        const bool isSmall = last.literal && isOne && number == std::int32_t (number);
-        const CwSPlace bound = last.literal && !isSmall ? LastingNumber () : last.place;
-        if (last.literal && !isSmall)
-            EmitK (CwSOp::LoadK, number, bound);
-        if (isSmall)
-            EmitJump (CwSOp::JumpGreaterK, end, counter, 0, static_cast<std::int32_t> (number));
-        else if (isOne)
-            EmitJump (CwSOp::JumpLess, end, bound, counter);
-        else
-            EmitJump (CwSOp::ForTest, end, counter, bound, 0, stepPlace);
         top_ = mark;
-        Bind (start);
-        loop ();
-        Repeat (from, to);
-        if (isSmall)
-            EmitJump (CwSOp::ForNextK, start, counter, 0, static_cast<std::int32_t> (number));
-        else if (isOne)
-            EmitJump (CwSOp::ForNext, start, counter, bound);
-        else
-            EmitJump (CwSOp::ForNextStep, start, counter, bound, 0, stepPlace);
-        Bind (end);
-        return;
+        return LowerPlainCount (node, count, last, from, end);
     }
 
     Put (last, CwSType::Integer, lastPlace);
     if (isOne)
-        EmitK (CwSOp::LoadK, 1, stepPlace);
-    if (variable.global)
-        global = static_cast<std::int32_t> (body_->code.size ());
+        EmitK (CwSOp::LoadK, 1, count.step);
+    const auto global = static_cast<std::int32_t> (body_->code.size ()); // where the code gets at the variable
     load ();
-    EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, stepPlace);
+    EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, count.step);
     top_ = mark;
     LowerForCondition (node, end);
     EndStep (started, CwSProfiled::For);
-    loop ();
+    LowerPasses (node, count, variable.global ? global : -1, end);
     load ();
     Label over;
-    EmitJump (CwSOp::ForStep, over, counter, stepPlace);
+    EmitJump (CwSOp::ForStep, over, counter, count.step);
     store ();
     EmitJump (CwSOp::Jump, test);
     Bind (over);

@@ -20,7 +20,7 @@
 
 namespace
 {
-// Calls that are running use their frames: a value goes, and its place says so.
+// At the end of a call, when nobody reads these places any more.
 [[gnu::always_inline]] inline void releaseValues (CwSCell* frame, CwSPlace from, CwSPlace to) noexcept
 {
     for (CwSCell *cell = frame + from, *const end = frame + to; cell < end; cell += 2)
