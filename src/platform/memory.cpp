@@ -1,5 +1,8 @@
 #include "platform/memory.h"
 
+#include "platform/descriptor.h"
+
+#include <fcntl.h>
 #include <malloc.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -18,10 +21,21 @@ void expectFullUse (void* start, std::size_t size) noexcept
         madvise (reinterpret_cast<void*> (first), end - first, MADV_HUGEPAGE); // only advice: it may be refused
 }
 
+// Some hosts promise no more memory than there is. Then what this program keeps ready would be missing for others.
+static bool countsUntouchedMemory () noexcept
+{
+    char mode = 0;
+    const Descriptor setting (open ("/proc/sys/vm/overcommit_memory", O_RDONLY | O_CLOEXEC));
+    return read (setting.get (), &mode, 1) == 1 && mode == '2';
+}
+
 void prepareHeap () noexcept
 {
     mallopt (M_MMAP_THRESHOLD, 32 << 20); // the most that it takes
     mallopt (M_TRIM_THRESHOLD, 512 << 20);
+
+    if (countsUntouchedMemory ())
+        return;
 
     // What has been touched keeps its small pages. So the heap goes on right before the first large one, in one step, and
     // short scripts get along with what lies before it.
