@@ -249,7 +249,8 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     const bool isAskedAgain = wasRead (info);
     const Directory open (opendir (directory.c_str ()));
     const Changes changes = open ? changesIn (directory) : Changes {};
-    const bool showsChanges = isAskedAgain && changes.areTold &&
+    const bool hasTime = info.st_ctim.tv_sec != 0; // the root of a memory card has none
+    const bool showsChanges = isAskedAgain && changes.areTold && hasTime &&
                               (changes.haveTimes || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
     int entries = 0;
     Names names;
