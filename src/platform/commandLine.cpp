@@ -91,6 +91,7 @@ public:
     void redirect (Redirection how, const std::string& name = {})
     {
         using enum Redirection::Kind;
+        isPlain_ = isPlain_ && std::max (how.stream, how.other) <= 2; // others may come from this program
         text_ += std::to_string (how.stream) + (how.kind == Reads ? "<" : how.kind == Appends ? ">>" : ">");
         if (how.kind == Follows)
             text_ += '&' + std::to_string (how.other) + ' ';
