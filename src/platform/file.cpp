@@ -4,6 +4,7 @@
 #include "platform/content.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/output.h"
 #include "platform/pinned.h"
 #include "platform/presence.h"
 #include "platform/sharing.h"
@@ -34,6 +35,7 @@ int failOpen (ErrorCode code)
 // Keeps the handle only if the file may be shared in this way.
 int claim (int handle, const HostInfo& info, const OpenMode& mode)
 {
+    noteOpened (info);
     if (!info.isFile () || claimFile (handle, mode.access, mode.share))
         return handle;
     close (handle);
@@ -224,7 +226,8 @@ std::optional<std::uint64_t> sizeOf (std::string_view path)
             [&] (const std::string& host) { return (handle = open (host.c_str (), always | O_NONBLOCK)) >= 0; });
     const Descriptor file (handle);
     const auto info = file ? hostInfo (handle) : std::nullopt;
-    const bool mayAsk = info && info->isFile () && !PinnedDirectory::isThere () && mayRead (handle);
+    const bool mayAsk =
+        info && info->isFile () && !noteOpened (*info) && !PinnedDirectory::isThere () && mayRead (handle);
     return mayAsk && !claimsOnePage (handle, *info) ? std::optional (info->size) : std::nullopt;
 }
 

@@ -1,7 +1,9 @@
 #include "platform/output.h"
 
+#include "platform/hostInfo.h"
 #include "platform/signals.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <unistd.h>
 
@@ -12,6 +14,7 @@
 #include <condition_variable>
 #include <cstdlib>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <system_error>
 #include <thread>
@@ -23,6 +26,9 @@ namespace
 // Up to this length the host keeps a text in one piece, so that what other programs print never stands within a line.
 constexpr std::size_t room = PIPE_BUF;
 constexpr auto longestWait = std::chrono::milliseconds (5);
+
+// Who ends the program does not want to wait for a reader who has stopped reading.
+constexpr int lastWait = 200; // milliseconds
 
 class Output;
 Output& output ();
@@ -49,11 +55,11 @@ public:
         return failure_;
     }
 
-    // What comes now has nobody to pass it on later.
-    void end ()
+    // From now on, also at the end, when nobody is there to pass a line on later.
+    void printAtOnce ()
     {
         const std::lock_guard lock (mutex_);
-        hasEnded_ = true;
+        mayWait_ = false;
         passOnUnlessStopped ();
     }
 
@@ -62,22 +68,25 @@ private:
 
     bool mayWait ()
     {
-        if (hasEnded_ || Clock::now () - written_ > longestWait || !hasThread ())
+        if (!mayWait_ || Clock::now () - written_ > longestWait || !hasThread ())
             return false;
         hasMore_.notify_one ();
         return true;
     }
 
-    // Programs that print little get along without.
+    // Programs that print little get along without. On a terminal, which can be stopped within a text, the thread would
+    // hold up all others, and no request to end the program would reach it.
     bool hasThread ()
     {
+        if (thread_.joinable ())
+            return true;
+        mayWait_ = !isatty (STDOUT_FILENO);
+        if (!mayWait_)
+            return false;
         try
         {
-            if (!thread_.joinable ())
-            {
-                thread_ = std::thread (&Output::passOnLater, this);
-                std::atexit ([] { output ().end (); });
-            }
+            thread_ = std::thread (&Output::passOnLater, this);
+            std::atexit ([] { output ().printAtOnce (); });
             return true;
         }
         catch (const std::system_error&)
@@ -106,11 +115,9 @@ private:
         return poll (&output, 1, milliseconds) != 0;
     }
 
-    // Who ends the program does not want to wait for a reader who has stopped reading.
     void passOnUnlessStopped ()
     {
-        constexpr int lastWait = 200;
-        if (stopCode () == 0 || isReady (lastWait))
+        if (!waiting_.empty () && (stopCode () == 0 || isReady (lastWait)))
             passOn ();
     }
 
@@ -132,6 +139,8 @@ private:
                 break;
             }
             text.remove_prefix (static_cast<std::size_t> (std::max<ssize_t> (count, 0)));
+            if (stopRequest ().isSet () && !text.empty () && !isReady (lastWait))
+                break;
         }
         written_ = Clock::now ();
     }
@@ -150,7 +159,7 @@ private:
     std::string waiting_;
     Clock::time_point written_;
     ErrorCode failure_ = error::none;
-    bool hasEnded_ = false;
+    bool mayWait_ = true;
 };
 
 // Lives until the very end, like the thread.
@@ -169,5 +178,23 @@ void printOutput (std::string_view text)
 ErrorCode flushOutput ()
 {
     return output ().flush ();
+}
+
+bool noteOpened (const HostInfo& file)
+{
+    static const std::optional<HostInfo> own = hostInfo (STDOUT_FILENO);
+    const bool isOutput = own && own->isSameFile (file);
+    if (isOutput)
+        output ().printAtOnce ();
+    return isOutput;
+}
+
+void openMissingStreams () noexcept
+{
+    int handle = 0;
+    while ((handle = open ("/dev/null", O_RDWR)) >= 0 && handle <= STDERR_FILENO)
+        ;
+    if (handle >= 0)
+        close (handle);
 }
 }

@@ -3,7 +3,8 @@
 // Somebody may follow a long run in a file or a pipe, so what is printed goes out at once. To hand a line over takes the
 // host longer than a script needs for the next one, though: lines that follow within a few milliseconds wait for each
 // other, no longer than that, and never past a point where somebody could miss them. That is when another program starts,
-// when an error is printed, and at the end.
+// when an error is printed, when the place where the lines go is opened as a file, and at the end. On a terminal no line
+// waits.
 #pragma once
 
 #include "platform/error.h"
@@ -12,10 +13,20 @@
 
 namespace platform
 {
+struct HostInfo;
+
 // In the host's encoding.
 void printOutput (std::string_view text);
 
 // Passes on what waits. Gives the reason why a part of the output is missing, as on a full disk: the first failure. A
 // reader who has gone misses nothing, nor does somebody who started the program without an output.
 ErrorCode flushOutput ();
+
+// For whoever opens a file: true if it is the output itself. From then on everything gets there in the order in which it was
+// written. What has been asked about the file before is old.
+bool noteOpened (const HostInfo& file);
+
+// Standard streams that the program was started without lead nowhere from now on. Else the first files that it opens
+// would take their places, and get what is printed. To be called once, at the start.
+void openMissingStreams () noexcept;
 }

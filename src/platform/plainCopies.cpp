@@ -3,6 +3,7 @@
 #include "platform/content.h"
 #include "platform/hostPath.h"
 #include "platform/names.h"
+#include "platform/output.h"
 #include "platform/ownNames.h"
 #include "platform/sharing.h"
 
@@ -62,7 +63,8 @@ bool PlainCopies::add (std::string_view name, std::string_view newName)
         return false;
     const Descriptor from (openat (source_.get (), host->c_str (), O_RDONLY | always));
     const auto info = from ? hostInfo (from.get ()) : std::nullopt;
-    if (!info || !info->isFile () || info->size > largest || !claimFile (from.get (), Access::Read, Share::ReadWrite))
+    if (!info || !info->isFile () || info->size > largest || noteOpened (*info) ||
+        !claimFile (from.get (), Access::Read, Share::ReadWrite))
         return false;
     const File original = {from.get (), *info};
     if (options_.isNew)

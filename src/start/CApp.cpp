@@ -10,6 +10,7 @@
 #include "plan/CDataExt.h"
 #include "platform/files.h"
 #include "platform/memory.h"
+#include "platform/output.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "report/CuConsole.h"
@@ -119,20 +120,21 @@ CApp& CApp::Get ()
 
 int CApp::Run (std::span<char* const> arguments)
 {
+    platform::openMissingStreams ();
     setUpMessages ();
     platform::prepareHeap ();
     platform::finishDelayedMoves ();
 
     std::uint32_t failure = RunDefinition (arguments);
+    const platform::ErrorCode printFailure = CuStuff::PrintFailure ();
     platform::onStopRequest (nullptr); // a report that waits in a window goes at once
     if (const int stopped = platform::stopCode (); stopped != 0)
         return stopped;
     // A script goes on with its work on a full disk, so this is told at the end.
-    if (const platform::ErrorCode reason = CuStuff::PrintFailure ();
-        failure == Good && reason != platform::error::none)
+    if (failure == Good && printFailure != platform::error::none)
     {
         CuFail (0, {"Die Ausgabe ist nicht vollständig: [*]", "The output is not complete: [*]"},
-                CuSysError (reason, ""));
+                CuSysError (printFailure, ""));
         failure = MainFailed;
     }
     if (failure != Good)

@@ -6,6 +6,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <pty.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <iterator>
 
@@ -145,6 +148,32 @@ TEST (Start, cleansUpWhenItIsStopped)
     makeArchive ("endless.qvk", "FUNCTION Main\n  DO\n    PrintLine (\"y\")\n  LOOP\nENDFUNCTION\n");
     EXPECT_EQ (run ("$V endless.qvk | head -n 1").output, "y\n");
     EXPECT_EQ (temporaryFiles (), 0);
+}
+
+TEST (Start, printsInOrderWhereverTheOutputLeads)
+{
+    writeText (home () / "order.qtz", "FUNCTION Main\n"
+                                      "  PrintLine (\"1\")\n"
+                                      "  PrintLine (\"2\")\n"
+                                      "  WriteTextFile (\"written\", { \"3\" }, ccAppend)\n"
+                                      "  PrintLine (\"4\")\n"
+                                      "  PrintLine (\"5\")\n"
+                                      "ENDFUNCTION\n");
+    EXPECT_EQ (run ("ln -s /dev/stdout written; $V order.qtz | cat").output, "1\n2\n3\r\n4\n5\n");
+    EXPECT_EQ (run ("rm written; $V order.qtz >>written; cat written").output, "1\n2\n3\r\n4\n5\n");
+    const Outcome unheard = run ("rm written; $V order.qtz >&- && cat written");
+    EXPECT_EQ (unheard.output, "3\r\n") << unheard.errors;
+}
+
+TEST (Start, endsWhenItsTerminalStandsStill)
+{
+    writeText (home () / "endless.qtz", "FUNCTION Main\n  DO\n    PrintLine (\"y\")\n  LOOP\nENDFUNCTION\n");
+    int reader = -1, terminal = -1;
+    ASSERT_EQ (openpty (&reader, &terminal, nullptr, nullptr, nullptr), 0);
+    const std::string name = ttyname (terminal);
+    EXPECT_EQ (run ("timeout --preserve-status -k 9 0.5 $V endless.qtz >" + name).exitCode, 143);
+    close (terminal);
+    close (reader);
 }
 
 TEST (Start, handsConfigurationValuesToTheScript)
