@@ -5,6 +5,7 @@
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/resource.h>
+#include <sys/single_threaded.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -82,6 +83,11 @@ std::optional<std::size_t> waitForDescriptors (std::span<const int> descriptors,
 std::uint32_t currentThreadId () noexcept
 {
     return static_cast<std::uint32_t> (gettid ());
+}
+
+bool hasOneThread () noexcept
+{
+    return __libc_single_threaded;
 }
 
 bool setThreadPriority (int priority) noexcept

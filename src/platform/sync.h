@@ -45,6 +45,9 @@ std::optional<std::size_t> waitForDescriptors (std::span<const int> descriptors,
 
 std::uint32_t currentThreadId () noexcept;
 
+// True until the program starts a second thread. So long, nothing has to be locked.
+bool hasOneThread () noexcept;
+
 // For the calling thread: from -15, only when nobody else has work, to 15; 0 is normal.
 bool setThreadPriority (int priority) noexcept;
 }

@@ -1,11 +1,11 @@
 #include "script/value/CwSCycles.h"
 
 #include "platform/memory.h"
+#include "platform/sync.h"
 #include "script/value/CwSValue.h"
 
 #include <algorithm>
 #include <new>
-#include <sys/single_threaded.h>
 
 namespace
 {
@@ -27,7 +27,7 @@ public:
 class CwSCycles::Lock
 {
 public:
-    explicit Lock (std::mutex& mutex) : mutex_ (__libc_single_threaded ? nullptr : &mutex)
+    explicit Lock (std::mutex& mutex) : mutex_ (platform::hasOneThread () ? nullptr : &mutex)
     {
         if (mutex_)
             mutex_->lock ();
