@@ -329,8 +329,9 @@ private:
     std::int32_t landed_ = -1; // where a jump led last
 
     std::vector<Variable> variables_;
-    std::unordered_map<std::string_view, std::vector<std::size_t>, CuNameHash, CuNameEqual> places_; // of the first
-    std::size_t indexed_ = 0;                                                                        // variables
+    // Where the first `indexed_` variables are, by their names; used once there are many.
+    std::unordered_map<std::string_view, std::vector<std::size_t>, CuNameHash, CuNameEqual> places_;
+    std::size_t indexed_ = 0;
     std::optional<CwSFirstUses> firstUses_;
     CwSPlace nextValue_ = 0, nextNumber_ = 0; // lasting places not given away yet
     std::uint32_t valueCount_ = 0, numberCount_ = 0;

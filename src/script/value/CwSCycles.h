@@ -35,16 +35,16 @@ private:
 
     static std::uint32_t ThisThread () noexcept;
     std::uint32_t Register (CwSRefVar& object);
+    void AddBlock ();
+    Item& At (std::size_t place) noexcept { return blocks_[place / blockSize][place % blockSize]; }
     std::vector<CwSRef<CwSRefVar>> TakeUnused ();
 
-    std::mutex mutex_;
     // The register grows in blocks: moving a million entries takes longer than looking at them. An object knows its
     // place, from 1.
     static constexpr std::size_t blockSize = 1 << 17;
-    Item& At (std::size_t place) noexcept { return blocks_[place / blockSize][place % blockSize]; }
-    void AddBlock ();
-    std::vector<Item*> blocks_; // never given back
-    std::size_t count_ = 0;
 
-    std::size_t limit_ = 0;
+    std::mutex mutex_;
+    std::vector<Item*> blocks_; // never given back
+    std::size_t count_ = 0;     // of objects
+    std::size_t limit_ = 0;     // more of them are worth a search
 };

@@ -1,4 +1,6 @@
-// Parts of texts as values. Most texts that scripts cut out of others are short, and those of one character exist already.
+// Parts of texts as values, and texts taken eight characters at a time.
+//
+// Most texts that scripts cut out of others are short, and those of one character exist already.
 #pragma once
 
 #include "script/value/CwSValue.h"
