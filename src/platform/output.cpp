@@ -139,7 +139,7 @@ private:
                 break;
             }
             text.remove_prefix (static_cast<std::size_t> (std::max<ssize_t> (count, 0)));
-            if (stopRequest ().isSet () && !text.empty () && !isReady (lastWait))
+            if (!text.empty () && stopRequest ().isSet () && !isReady (lastWait))
                 break;
         }
         written_ = Clock::now ();
