@@ -63,9 +63,8 @@ void* CwSTextPool::ResizeLarge (void* memory, std::size_t size)
 
 void CwSTextPool::AddBlock ()
 {
-    constexpr std::size_t largestBlock = 8 * 1024 * 1024, largePage = 2 * 1024 * 1024;
-    next_ = static_cast<std::byte*> (
-        blockSize_ < largePage ? operator new (blockSize_) : operator new (blockSize_, std::align_val_t (largePage)));
+    constexpr std::size_t largestBlock = 8 * 1024 * 1024;
+    next_ = static_cast<std::byte*> (operator new (blockSize_));
     platform::expectFullUse (next_, blockSize_);
     end_ = next_ + blockSize_;
     blockSize_ = std::min (8 * blockSize_, largestBlock);
