@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <malloc.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <cstdint>
@@ -21,9 +22,13 @@ void expectFullUse (void* start, std::size_t size) noexcept
         madvise (reinterpret_cast<void*> (first), end - first, MADV_HUGEPAGE); // only advice: it may be refused
 }
 
-// Some hosts promise no more memory than there is. Then what this program keeps ready would be missing for others.
+// Where memory counts before it is used, what this program keeps ready would be missing: for itself under a limit, for
+// others on hosts that promise no more than there is.
 static bool countsUntouchedMemory () noexcept
 {
+    for (const auto kind : {RLIMIT_AS, RLIMIT_DATA})
+        if (rlimit limit; getrlimit (kind, &limit) != 0 || limit.rlim_cur != RLIM_INFINITY)
+            return true;
     char mode = 0;
     const Descriptor setting (open ("/proc/sys/vm/overcommit_memory", O_RDONLY | O_CLOEXEC));
     return read (setting.get (), &mode, 1) == 1 && mode == '2';
