@@ -96,9 +96,10 @@ bool readLines (std::string_view path, bool isLenient, CwSList& list)
     if (file.Open (path))
         while (file.ReadLine ())
         {
-            constexpr std::uint64_t many = 1000;
-            if (file.LineNumber () == many) // from here on, a list that grows would be moved again and again
-                list.Reserve (file.ExpectedLines ());
+            // From here on, a list that grows would be moved again and again. But longer lines may follow upon short ones.
+            constexpr std::uint64_t many = 1000, most = 1'000'000;
+            if (file.LineNumber () == many)
+                list.Reserve (std::min (file.ExpectedLines (), most));
             lines.Add (file.Line ());
         }
     if (file.HasFailed ())
