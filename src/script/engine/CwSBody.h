@@ -86,7 +86,8 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddAtI) X (AddAtIK) X (SubAtI) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
-    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (LetterTaken) X (Piece) X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
+    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (LetterTaken) X (Piece) \
+    X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
     X (HasKey) X (HasText) X (HasNumber) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     X (Ask) /* a built-in whether it has another call; then goes a instructions back */ \
