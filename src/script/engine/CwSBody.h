@@ -320,8 +320,3 @@ struct CwSScriptFunction
     CwSPlace given = CwSNowhere; // one bit for each parameter that the call gives; only where some can be left out
     CwSPlace valuesFrom = 0, parametersEnd = 0;
 };
-
-constexpr bool CwSIsNumber (CwSType type) noexcept
-{
-    return type == CwSType::Integer || type == CwSType::Float || type == CwSType::Bool;
-}

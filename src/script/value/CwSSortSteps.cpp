@@ -5,14 +5,6 @@
 #include <algorithm>
 #include <bit>
 
-namespace
-{
-bool isNumber (CwSType type) noexcept
-{
-    return type == CwSType::Integer || type == CwSType::Float || type == CwSType::Bool;
-}
-}
-
 CwSSortSteps::CwSSortSteps (std::span<const CwSValue> values, CwSType type, bool isAscending)
     : count_ (values.size ()),
       levels_ (std::bit_width (count_ - 1)),
@@ -21,7 +13,7 @@ CwSSortSteps::CwSSortSteps (std::span<const CwSValue> values, CwSType type, bool
       isAscending_ (isAscending)
 {
     Element* element = elements_.get ();
-    if (isNumber (type))
+    if (CwSIsNumber (type))
         for (const CwSValue& value : values)
             *element++ = {.number = value.GetInteger ()};
     else

@@ -61,7 +61,6 @@ std::uint64_t folded (std::uint64_t word) noexcept
     const std::uint64_t fromA = word + (0x80 - 'a') * each, behindZ = word + (0x7F - 'z') * each;
     return word - ((fromA & ~behindZ & high) >> 2);
 }
-
 }
 
 CwSText* CwSText::NewRoom (std::size_t length)

@@ -56,6 +56,12 @@ constexpr bool IsRefTypeCode (CwSType type) noexcept
            (type >= CwSType::Timerule && type <= CwSType::RepoLink);
 }
 
+// Variables of these types hold the number itself.
+constexpr bool CwSIsNumber (CwSType type) noexcept
+{
+    return type == CwSType::Integer || type == CwSType::Float || type == CwSType::Bool;
+}
+
 // For numbers that come from scripts and libraries.
 constexpr bool IsTypeCodeOrVoid (std::int64_t code) noexcept
 {
