@@ -126,7 +126,7 @@ void show (std::string_view text)
     const std::string title = CuFormat ("[*] [*]", CuProgramVersion.name, CuProgramVersion.VersionText ());
     const CuScreenPart* const screen = CuScreenPart::Get ();
     if (!screen || !screen->showText (title, text))
-        CuStuff::PrintConsole (std::string (CuTrimRight (text)) + '\n');
+        CuStuff::PrintConsoleLine (CuTrimRight (text));
 }
 
 std::string_view defaultValue (const CuCmdLineParam& param, std::string& room)
