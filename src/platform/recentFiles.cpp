@@ -1,7 +1,9 @@
 // The files that the user has worked with lately. All desktops and their programs share one list, an XML file; each entry
 // is written here as they write it, and what else stands there stays as it is.
 #include "platform/descriptor.h"
+#include "platform/drives.h"
 #include "platform/error.h"
+#include "platform/files.h"
 #include "platform/home.h"
 #include "platform/hostWork.h"
 
@@ -9,12 +11,9 @@
 #include <sys/file.h>
 #include <unistd.h>
 
-#include <cstdio>
 #include <ctime>
 #include <filesystem>
-#include <fstream>
 #include <functional>
-#include <sstream>
 
 namespace platform
 {
@@ -60,24 +59,14 @@ bool changeList (const std::function<bool (std::string& list)>& change)
     const Descriptor directory (open (file.parent_path ().c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!directory || flock (directory.get (), LOCK_EX) != 0)
         return failHost ();
-
-    std::string list (emptyList);
-    if (std::filesystem::exists (file, error) || error)
-    {
-        std::ostringstream text;
-        if (!(text << std::ifstream (file).rdbuf ()))
-            return fail (error::accessDenied);
-        list = text.str ();
-    }
-    if (!change (list))
-        return false;
-
-    const std::string fresh = file.string () + ".velantis";
-    std::ofstream (fresh, std::ios::trunc).close ();
-    std::filesystem::permissions (fresh, std::filesystem::perms (0600), error);
-    if (std::ofstream out (fresh, std::ios::trunc); !(out << list).flush ())
+    if (const Descriptor forOneUser (open (file.c_str (), O_RDONLY | O_CREAT | O_CLOEXEC, 0600)); !forOneUser)
         return failHost ();
-    return std::rename (fresh.c_str (), file.c_str ()) == 0 || failHost ();
+
+    const std::string path = programPath (file.string ());
+    auto list = readFile (path);
+    if (list && list->empty ())
+        *list = emptyList;
+    return list && change (*list) && replaceFile (path, *list);
 }
 }
 

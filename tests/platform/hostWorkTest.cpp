@@ -13,6 +13,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 namespace
 {
@@ -88,4 +89,27 @@ TEST (HostTool, readsItsInputAndGivesItsOutput)
     EXPECT_EQ (result->output, "pass wordC:\\\n");
     EXPECT_EQ (result->exitCode, 3u);
     EXPECT_FALSE (platform::runHostTool ("/bin/no such tool", {}));
+}
+
+// All desktops share the list, and nobody else may read it.
+TEST (RecentFiles, joinThoseOfOtherPrograms)
+{
+    namespace fs = std::filesystem;
+    const fs::path list = home () / "recently-used.xbel", kept = home () / "kept";
+    setenv ("XDG_DATA_HOME", home ().c_str (), 1);
+    EXPECT_TRUE (platform::noteRecentHostFile ("/a b"));
+    EXPECT_EQ (fs::status (list).permissions (), fs::perms::owner_read | fs::perms::owner_write);
+
+    fs::rename (list, kept);
+    fs::create_symlink (kept, list);
+    EXPECT_TRUE (platform::noteRecentHostFile ("/c"));
+    EXPECT_TRUE (fs::is_symlink (list));
+    std::stringstream text;
+    text << std::ifstream (kept).rdbuf ();
+    EXPECT_NE (text.str ().find ("file:///a%20b"), std::string::npos);
+    EXPECT_NE (text.str ().find ("file:///c\""), std::string::npos);
+
+    EXPECT_TRUE (platform::forgetRecentHostFiles ());
+    EXPECT_LT (fs::file_size (kept), text.str ().size ());
+    unsetenv ("XDG_DATA_HOME");
 }
