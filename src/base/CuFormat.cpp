@@ -116,7 +116,7 @@ void CuFormatter::append (std::string& out, const CuFmtArg& argument, const CuFm
     {
     case Kind::Signed:
     case Kind::Unsigned: return appendNumber (out, argument, spec);
-    case Kind::Character: return appendText (out, std::string (1, static_cast<char> (argument.number_)), spec);
+    case Kind::Character: return text (std::string (argument.number_ != 0, static_cast<char> (argument.number_)));
     case Kind::Double:
         out += CuDoubleText (argument.double_, spec.width >= 1 && spec.width <= 40 ? spec.width : 40);
         return;

@@ -12,6 +12,10 @@
 #include <string>
 #include <string_view>
 
+// With the file's name and the reason.
+inline constexpr CuText CuCannotCreate = {"Beim Neuerzeugen der Datei \"[*]\" ist ein Fehler aufgetreten: [*]",
+                                          "Couldn't create the file \"[*]\": [*]"};
+
 struct CuFileBOpenArgs
 {
     enum Mode

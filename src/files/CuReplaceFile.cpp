@@ -16,8 +16,11 @@
 
 namespace
 {
+// Most reasons are known before anything is written.
 bool reportWriting (std::string_view path)
 {
+    if (platform::lastError () != platform::error::diskFull && platform::lastError () != platform::error::ioDevice)
+        return CuFail (10301, CuCannotCreate, path, CuSysError ());
     return CuFail (10303, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"}, path,
                    CuSysError ("WriteFile"));
 }

@@ -1,12 +1,12 @@
 #include "files/CuTempName.h"
 
+#include "files/CuFindFile.h"
 #include "files/CuPath.h"
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
 #include "platform/files.h"
-#include "platform/listing.h"
 #include "platform/process.h"
 #include "platform/sync.h"
 #include "platform/time.h"
@@ -102,8 +102,13 @@ std::optional<std::string> CuPath::MakeNumberedName (const NumberedName& name)
     if (!full)
         return std::nullopt;
     const auto view = full->View ();
-    for (const platform::FileInfo& file :
-         platform::listNames (full->text).value_or (std::vector<platform::FileInfo> ()))
+    const auto files = CuWalk::Read (full->text, true, true);
+    if (!files)
+    {
+        CuFail (10137, CuSearchFailed, std::string (name.base) + "*.*", CuSysError ());
+        return std::nullopt;
+    }
+    for (const platform::FileInfo& file : *files)
     {
         std::string_view number = file.name;
         if (!CuStartsWith (number, start) || !CuEndsWith (number.substr (start.size ()), name.suffix))

@@ -114,10 +114,7 @@ bool CuCmdLine::WriteVersionInfoFile (std::string_view path) const
     if (!full)
         return false;
     if (!platform::fileInfo (*full) && platform::lastError () == platform::error::pathNotFound)
-        return CuFail (10301,
-                       {"Beim Neuerzeugen der Datei \"[*]\" ist ein Fehler aufgetreten: [*]",
-                        "Couldn't create the file \"[*]\": [*]"},
-                       path, CuSysError ());
+        return CuFail (10301, CuCannotCreate, path, CuSysError ());
     const CuModuleInfo::List modules = CuModuleInfo::BuildList ();
     std::string text = CuFormat ("[*]\n[*]\n[*]\n[*]\n[*]\n[*]\n", CuProgramVersion.name, CuProgramVersion.major,
                                  CuProgramVersion.minor, CuProgramVersion.build, modules.idHigh, modules.idLow);

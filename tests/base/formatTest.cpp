@@ -15,6 +15,7 @@ TEST (Format, placeholdersTakeTheirArguments)
     EXPECT_EQ (CuFormat ("[*][*][*][0]", 1, 2), "12!!");
     EXPECT_EQ (CuFormat ("[12] [x] [", 1), "[12] [x] [");
     EXPECT_EQ (CuFormat ("[*]"), "[*]");
+    EXPECT_EQ (CuFormat ("drive [*]: [*]", '\0', 'x'), "drive : x"); // no character, and the text goes on
     EXPECT_EQ (CuFormat ("[*]-[*]", CuSpec {5, zeros}, 42, 7), "00042-7");
     EXPECT_EQ (CuFormat ("[*]", CuSpec {5, zeros}), "");
 }
