@@ -183,6 +183,10 @@ public:
                                            { return steps.ValueOf (steps.First ()).HasType (parameter->type); });
         while (steps.IsAsking ())
         {
+            // What goes wrong for one pair mostly does so for the next: it is said once.
+            std::optional<CuMsgSuppress> quiet;
+            if (steps.HasFailed ())
+                quiet.emplace ();
             hasAsked_ = false;
             Run ();
             if (!steps.IsAsking ())

@@ -83,8 +83,12 @@ TEST_F (Calls, downloadFilesWhole)
         const bool done = Call ("DownloadFile (\"" + server.Url (path) + "\", \"" + file + "\", " + flags + ")");
         return (done ? "+" : "-") + platform::readFile (file).value_or ("");
     };
-    EXPECT_EQ (download ("/cut", "ccDownloadWinInet"), "-");
-    EXPECT_THAT (takeMessages (), HasSubstr ("An error occurred while downloading a file from the URL"));
+    for (const auto& [flags, function] :
+         {std::pair ("0", "URLDownloadToFile"), std::pair ("ccDownloadWinInet", "InternetReadFile")})
+    {
+        EXPECT_EQ (download ("/cut", flags), "-");
+        EXPECT_THAT (takeMessages (), HasSubstr (function));
+    }
     EXPECT_EQ (download ("/endless", "ccDownloadWinInet"), "+all of it");
     EXPECT_THAT (host.lines, Contains ("Downloading file (unknown size)\n" + server.Url ("/endless")));
     for (const char* const flags : {"0", "ccDownloadWinInet", "ccDownloadWinHttp"})

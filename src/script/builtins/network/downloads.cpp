@@ -31,7 +31,7 @@ public:
             parts = CuStuff::SplitHttpUrl (url_, true);
         }
         if (!parts)
-            return Fail (CuSysErrorText (badUrl, "InternetOpenUrl"));
+            return Fail (badUrl);
         const platform::http::Receiver receiver {[this] (const platform::http::Answer& answer)
                                                  {
                                                      total_ = answer.length.value_or (0);
@@ -55,7 +55,7 @@ public:
         if (hasFailed_)
             return false;
         if (!answer)
-            return Fail (CuSysErrorText (platform::lastError (), done_ ? "InternetReadFile" : "InternetOpenUrl"));
+            return Fail (platform::lastError ());
         // An answer that leads to where no request follows has no content.
         return isWanted_ ? target_.Complete () : Fail (CuFormat ("HTTP [*]", answer->status));
     }
@@ -63,6 +63,13 @@ public:
 private:
     static constexpr int firstFailure = 400, serverAsks = 401;
     static constexpr platform::ErrorCode badUrl = 12005;
+
+    bool Fail (platform::ErrorCode code) const
+    {
+        return Fail (CuSysErrorText (code, usesProxy_  ? "URLDownloadToFile"
+                                           : isWanted_ ? "InternetReadFile"
+                                                       : "InternetOpenUrl"));
+    }
 
     bool Fail (std::string_view reason) const
     {
