@@ -70,6 +70,11 @@ std::optional<std::string> folderOf (std::string_view id, bool ofNewUsers)
 {
     if (id == "{374DE290-123F-4565-9164-39C4925E467B}" && !ofNewUsers)
         return platform::downloadsFolder ();
+    if (id == "{DFDF76A2-C82A-4D63-906A-5644AC457385}") // those for all users lie in there
+    {
+        const std::string documents = platform::specialFolder (Folder::CommonDocuments).value_or ("");
+        return documents.substr (0, documents.rfind ('\\'));
+    }
     const auto known = std::ranges::find (knownFolders, id, &KnownFolder::id);
     const Folder folder = known == std::end (knownFolders) ? Folder::Internet : known->folder; // that is none here
     return ofNewUsers ? platform::folderOfNewUsers (folder) : platform::specialFolder (folder);
