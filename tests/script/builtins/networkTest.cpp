@@ -22,9 +22,11 @@ class Calls : public testing::Test
 protected:
     struct Host : CwScriptAdd
     {
-        bool ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view> line, bool) override
+        bool ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view> line,
+                              bool isSkippable) override
         {
-            lines.emplace_back (line.value_or (""));
+            if (!isSkippable) // else nobody sees it when the script has just written there itself
+                lines.emplace_back (line.value_or (""));
             return true;
         }
         bool ProgressDlgBarScaled (std::uint64_t position, std::uint64_t, std::uint64_t maximum) override

@@ -31,7 +31,7 @@ void DownloadProgress::ShowProgress (std::uint64_t done, std::uint64_t total, st
         host_->ProgressDlgBarScaled (done, 0, total);
     }
     if (shown != shown_)
-        host_->ProgressDlgText (std::nullopt, shown, true);
+        host_->ProgressDlgText (std::nullopt, shown, false);
     shown_ = std::move (shown);
 }
 
