@@ -56,6 +56,7 @@ constexpr KeySymbol keySymbols[] = {
     {91, XKB_KEY_Super_L},
     {92, XKB_KEY_Super_R},
     {93, XKB_KEY_Menu},
+    {95, XKB_KEY_XF86Sleep},
     {96, XKB_KEY_KP_0},
     {97, XKB_KEY_KP_1},
     {98, XKB_KEY_KP_2},
@@ -81,17 +82,40 @@ constexpr KeySymbol keySymbols[] = {
     {164, XKB_KEY_Alt_L},
     {165, XKB_KEY_ISO_Level3_Shift},
     {165, XKB_KEY_Alt_R},
+    {166, XKB_KEY_XF86Back},
+    {167, XKB_KEY_XF86Forward},
+    {168, XKB_KEY_XF86Refresh},
+    {168, XKB_KEY_XF86Reload},
+    {169, XKB_KEY_Cancel},
+    {169, XKB_KEY_XF86Stop},
+    {170, XKB_KEY_XF86Search},
+    {171, XKB_KEY_XF86Favorites},
+    {172, XKB_KEY_XF86HomePage},
+    {173, XKB_KEY_XF86AudioMute},
+    {174, XKB_KEY_XF86AudioLowerVolume},
+    {175, XKB_KEY_XF86AudioRaiseVolume},
+    {176, XKB_KEY_XF86AudioNext},
+    {177, XKB_KEY_XF86AudioPrev},
+    {178, XKB_KEY_XF86AudioStop},
+    {179, XKB_KEY_XF86AudioPlay},
+    {180, XKB_KEY_XF86Mail},
+    {181, XKB_KEY_XF86AudioMedia},
+    {182, XKB_KEY_XF86MyComputer},
+    {182, XKB_KEY_XF86Explorer},
+    {183, XKB_KEY_XF86Calculator},
 };
 
-// Keys whose signs differ from country to country are known by their place.
+// Keys whose signs differ from country to country are known by their place, and so are F13 to F24, which have signs of
+// their own here.
 struct KeyPlace
 {
     std::uint8_t key, code;
 };
 constexpr KeyPlace keyPlaces[] = {
-    {48, 19},  {49, 10},  {50, 11},  {51, 12},  {52, 13},  {53, 14},  {54, 15},  {55, 16},
-    {56, 17},  {57, 18},  {186, 47}, {187, 21}, {188, 59}, {189, 20}, {190, 60}, {191, 61},
-    {192, 49}, {219, 34}, {220, 51}, {221, 35}, {222, 48}, {226, 94},
+    {48, 19},   {49, 10},   {50, 11},   {51, 12},   {52, 13},   {53, 14},   {54, 15},   {55, 16},   {56, 17},
+    {57, 18},   {186, 47},  {187, 21},  {188, 59},  {189, 20},  {190, 60},  {191, 61},  {192, 49},  {219, 34},
+    {220, 51},  {221, 35},  {222, 48},  {226, 94},  {124, 191}, {125, 192}, {126, 193}, {127, 194}, {128, 195},
+    {129, 196}, {130, 197}, {131, 198}, {132, 199}, {133, 200}, {134, 201}, {135, 202},
 };
 
 constexpr unsigned firstLetter = 'A', lastLetter = 'Z', firstFunction = 112, lastFunction = 135;

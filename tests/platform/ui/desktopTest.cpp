@@ -266,6 +266,8 @@ TEST (Desktop, hotkeysBelongToTheFirst)
 
     ASSERT_TRUE (events.SetHotkey (5, 'K', control | shift));
     ASSERT_TRUE (events.SetHotkey (49151, 119, 0)); // F8
+    EXPECT_TRUE (events.SetHotkey (7, 124, 0));     // F13
+    EXPECT_TRUE (events.SetHotkey (8, 179, 0));     // the one that starts and stops music
     EXPECT_FALSE (others.SetHotkey (1, 'K', control | shift));
     EXPECT_EQ (CuSysErrorCodeOf (takeMessages ()), 1409u);
     EXPECT_FALSE (events.SetHotkey (6, 'K', control | shift));
