@@ -22,12 +22,6 @@ std::optional<std::string_view> valueOfItem (std::string_view item, std::string_
 }
 
 template <class Items>
-auto findItem (Items& items, std::string_view text)
-{
-    return std::ranges::find_if (items, [&] (const CwCfgListItem& item) { return CuStrIEqual (item.text, text); });
-}
-
-template <class Items>
 auto findAssignment (Items& items, std::string_view name)
 {
     return std::ranges::find_if (items, [&] (const CwCfgListItem& item)
@@ -94,7 +88,7 @@ bool CwCfgFile::GetSectionChecked (std::string_view name, bool needsEntries, boo
                        {"Die Datei \"[*]\" enthält keine Sektion mit dem Namen [[*]].",
                         "Missing section [[2]] in file \"[1]\"."},
                        Title (), name);
-    if (needsItems && section->items.empty ())
+    if (needsItems && section->items.IsEmpty ())
         return CuFail (10721,
                        {"Die Sektion [[*]] der Datei \"[*]\" enthält keine Listenelemente.",
                         "The section [[*]] of file \"[*]\" does not contain any list items."},
@@ -179,7 +173,7 @@ void CwCfgFile::RemoveEntry (std::string_view sectionName, std::string_view name
     if (!(flags & ItemMode))
         section->entries.Remove (name);
     else if (const auto item = findAssignment (section->items, name); item != section->items.end ())
-        section->items.erase (item);
+        section->items.Remove (item->text);
 }
 
 const CwCfgMessage* CwCfgFile::MessageOf (std::string_view value) const
@@ -289,9 +283,14 @@ void CwCfgFile::SetValue (std::string_view sectionName, std::string_view name, s
     const bool isNew = name.starts_with ('#');
     if (flags & ItemMode)
     {
-        const auto item = isNew ? section.items.end () : findAssignment (section.items, name);
-        CwCfgListItem& changed = item == section.items.end () ? section.items.emplace_back () : *item;
-        changed.text = CuFormat ("[*]=[*]", name, value);
+        CwCfgListItem changed {CuFormat ("[*]=[*]", name, value), {}};
+        auto item = isNew ? section.items.end () : findAssignment (section.items, name);
+        if (item != section.items.end ())
+        {
+            changed.comment = item->comment;
+            section.items.Remove ((item++)->text);
+        }
+        section.items.Insert (item, std::move (changed));
     }
     else if (CwCfgEntry* const entry = isNew ? nullptr : section.entries.Find (name))
         entry->value = value;
@@ -321,21 +320,20 @@ std::vector<std::string> CwCfgFile::ListItems (std::string_view name) const
 bool CwCfgFile::HasListItem (std::string_view name, std::string_view text) const
 {
     const CwCfgSection* const section = FindSection (name);
-    return section && findItem (section->items, text) != section->items.end ();
+    return section && section->items.Find (text);
 }
 
 void CwCfgFile::AddListItem (std::string_view name, int position, std::string_view text)
 {
     auto& items = AddSection (name).items;
-    const bool isInside = position >= 0 && static_cast<std::size_t> (position) < items.size ();
-    items.insert (isInside ? std::next (items.begin (), position) : items.end (), {std::string (text), {}});
+    const bool isInside = position >= 0 && static_cast<std::size_t> (position) < items.Count ();
+    items.Insert (isInside ? std::next (items.begin (), position) : items.end (), {std::string (text), {}});
 }
 
 void CwCfgFile::RemoveListItem (std::string_view name, std::string_view text)
 {
     if (CwCfgSection* const section = FindSection (name))
-        if (const auto item = findItem (section->items, text); item != section->items.end ())
-            section->items.erase (item);
+        section->items.Remove (text);
 }
 
 std::string* CwCfgFile::EntryComment (std::string_view sectionName, std::string_view name)
@@ -355,10 +353,8 @@ std::string* CwCfgFile::EntryComment (std::string_view sectionName, std::string_
 std::string* CwCfgFile::ListItemComment (std::string_view name, std::string_view text)
 {
     CwCfgSection* const section = FindSection (name);
-    if (!section)
-        return nullptr;
-    const auto item = findItem (section->items, text);
-    return item == section->items.end () ? nullptr : &item->comment;
+    CwCfgListItem* const item = section ? section->items.Find (text) : nullptr;
+    return item ? &item->comment : nullptr;
 }
 
 std::string CwCfgFile::GetSectionComment (std::string_view name) const

@@ -16,10 +16,12 @@
 #include <unordered_map>
 #include <utility>
 
-template <class Node>
+template <class Node, std::string Node::* Name = &Node::name>
 class CwCfgNodes
 {
 public:
+    using Iterator = typename std::list<Node>::iterator;
+
     CwCfgNodes () = default;
     CwCfgNodes (const CwCfgNodes& other) : nodes_ (other.nodes_) { BuildIndex (); }
     CwCfgNodes (CwCfgNodes&&) noexcept = default;
@@ -38,11 +40,20 @@ public:
     const Node* Find (std::string_view name) const { return const_cast<CwCfgNodes*> (this)->Find (name); }
 
     // Behind the others, also when the name is taken.
-    Node& Add (Node node)
+    Node& Add (Node node) { return Insert (nodes_.end (), std::move (node)); }
+
+    Node& Insert (Iterator behind, Node node)
     {
-        nodes_.push_back (std::move (node));
-        Index (std::prev (nodes_.end ()));
-        return nodes_.back ();
+        const Iterator added = nodes_.insert (behind, std::move (node));
+        const std::string_view name = (*added).*Name;
+        Index (added);
+        if (behind != nodes_.end () && IsAmbiguous (name)) // it may be the first one now
+        {
+            const Place place {FindFrom (nodes_.begin (), name), index_.find (name)->second.count};
+            index_.erase (name);
+            index_.emplace ((*place.first).*Name, place);
+        }
+        return *added;
     }
 
     // The first one of that name.
@@ -56,9 +67,8 @@ public:
         const auto behind = std::next (place.first);
         if (place.count > 1)
         {
-            const auto next = std::find_if (behind, nodes_.end (),
-                                            [&] (const Node& node) { return CuStrIEqual (node.name, name); });
-            index_.emplace (next->name, Place {next, place.count - 1});
+            const Iterator next = FindFrom (behind, name);
+            index_.emplace ((*next).*Name, Place {next, place.count - 1});
         }
         nodes_.erase (place.first);
     }
@@ -71,6 +81,7 @@ public:
     }
 
     bool IsEmpty () const noexcept { return nodes_.empty (); }
+    std::size_t Count () const noexcept { return nodes_.size (); }
     auto begin () noexcept { return nodes_.begin (); }
     auto end () noexcept { return nodes_.end (); }
     auto begin () const noexcept { return nodes_.begin (); }
@@ -79,14 +90,16 @@ public:
 private:
     struct Place
     {
-        typename std::list<Node>::iterator first;
+        Iterator first;
         std::size_t count;
     };
 
-    void Index (typename std::list<Node>::iterator node)
+    Iterator FindFrom (Iterator start, std::string_view name)
     {
-        ++index_.try_emplace (node->name, Place {node, 0}).first->second.count;
+        return std::find_if (start, nodes_.end (),
+                             [&] (const Node& node) { return CuStrIEqual (node.*Name, name); });
     }
+    void Index (Iterator node) { ++index_.try_emplace ((*node).*Name, Place {node, 0}).first->second.count; }
     void BuildIndex ()
     {
         for (auto node = nodes_.begin (); node != nodes_.end (); ++node)
@@ -113,7 +126,7 @@ struct CwCfgSection
     std::string name, comment;
     bool isRaw = false; // its lines are kept as they are
     CwCfgNodes<CwCfgEntry> entries;
-    std::list<CwCfgListItem> items;
+    CwCfgNodes<CwCfgListItem, &CwCfgListItem::text> items;
 };
 
 struct CwCfgVersion

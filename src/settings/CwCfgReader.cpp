@@ -113,7 +113,7 @@ bool CwCfgReader::ReadContent (std::string_view line)
     const std::size_t equals = line.find ('=');
     if (section_->isRaw || Has (CwCfgFile::ItemMode))
     {
-        section_->items.push_back ({std::string (line), std::exchange (comment_, {})});
+        section_->items.Add ({std::string (line), std::exchange (comment_, {})});
         return true;
     }
     if (equals == std::string_view::npos || line.substr (equals).starts_with ("=="))
@@ -149,7 +149,7 @@ bool CwCfgReader::ReadListItem (std::string_view line)
         text += line.substr (0, equals + 1);
         line.remove_prefix (equals + 2);
     }
-    section_->items.push_back ({text += line, std::exchange (comment_, {})});
+    section_->items.Add ({text += line, std::exchange (comment_, {})});
     return true;
 }
 

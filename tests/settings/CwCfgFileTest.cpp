@@ -285,17 +285,17 @@ TEST (CfgFile, changesKeepOrderAndComments)
     file.SetValue ("s", "X", "3");
     file.SetInt ("S", "z", -1);
     file.RemoveEntry ("S", "y");
-    for (const auto& [position, text] : {std::pair (-1, "c"), {0, "a"}, {1, "b"}, {9, "d"}, {-1, "e"}})
+    for (const auto& [position, text] : {std::pair (-1, "c"), {0, "a"}, {1, "b"}, {9, "d"}, {-1, "e"}, {0, "D"}})
         file.AddListItem ("S", position, text);
-    file.RemoveListItem ("S", "D");
+    file.RemoveListItem ("S", "d"); // the first of both
     file.SetEntryComment ("S", "z", "a\n;b\n; c");
     file.SetListItemComment ("S", "a", ";  item ");
     file.SetSectionComment ("S", "");
     file.AddSection ("R@");
     file.SetBool ("T", "t", true);
-    EXPECT_EQ (file.GetText (), "\n[S]\n; x\nx=3\n; a\n; b\n; c\nz=-1\n; item\na\nb\nc\ne\n\n[R@]\n\n[T]\nt=Y\n");
+    EXPECT_EQ (file.GetText (), "\n[S]\n; x\nx=3\n; a\n; b\n; c\nz=-1\n; item\na\nb\nc\nd\ne\n\n[R@]\n\n[T]\nt=Y\n");
     EXPECT_EQ (file.GetEntryComment ("S", "x"), "; x\n");
-    EXPECT_TRUE (file.HasListItem ("S", "A") && !file.HasListItem ("S", "d") && file.HasEntry ("S", "Z"));
+    EXPECT_TRUE (file.HasListItem ("S", "A") && !file.HasListItem ("S", "f") && file.HasEntry ("S", "Z"));
 }
 
 TEST (CfgFile, savesAllOrNothing)
