@@ -138,6 +138,7 @@ bool CuArcIO::CreateVolume ()
     const bool isBeside = refusal == platform::error::none;
     if (!isBeside && !file_.Open (currentName_, CuFileBOpenArgs::Create))
         return false;
+    file_.ShowAs (currentName_);
     written_.push_back ({currentName_, isBeside ? *beside : currentName_});
     return true;
 }

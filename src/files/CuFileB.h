@@ -83,6 +83,9 @@ public:
     bool IsOpen () const noexcept { return static_cast<bool> (file_); }
     const std::string& Name () const noexcept { return name_; } // as it was given
 
+    // What messages call it from now on: a file that takes another one's place goes by the name of that.
+    void ShowAs (std::string_view name) { name_ = name; }
+
     // For what only the platform can do with it.
     platform::File& Handle () noexcept { return file_; }
 

@@ -30,6 +30,8 @@ public:
 
     bool Open (std::string_view name, bool append = false, CuTextEncoding encoding = CuTextEncoding::Default);
 
+    void ShowAs (std::string_view name) { file_.ShowAs (name); } // see CuFileB
+
     // The text that the next Flush writes.
     CuStrVar& Pending () noexcept { return pending_; }
 

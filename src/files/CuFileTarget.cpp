@@ -61,6 +61,7 @@ bool CuFileTarget::OpenBeside ()
     if (!fresh || !file_.Open (*fresh, CuFileBOpenArgs::ReadWrite))
         return false;
     fresh_ = *fresh;
+    file_.ShowAs (path_);
     return true;
 }
 

@@ -149,7 +149,10 @@ bool CuFileReplacement::Open (std::string_view path)
         return false;
     path_ = *full;
     fresh_ = *fresh;
-    return file_.Open (fresh_, CuFileBOpenArgs::ReadWrite);
+    if (!file_.Open (fresh_, CuFileBOpenArgs::ReadWrite))
+        return false;
+    file_.ShowAs (path);
+    return true;
 }
 
 bool CuFileReplacement::Complete ()

@@ -1,10 +1,12 @@
 #include "files/CuFile.h"
 
 #include "HostFolder.h"
+#include "fileSizeLimit.h"
 #include "files/CuFileB.h"
 #include "files/CuFileChecksum.h"
 #include "files/CuFileIn.h"
 #include "files/CuFileOut.h"
+#include "files/CuReplaceFile.h"
 
 #include "base/CuCrc.h"
 
@@ -222,6 +224,19 @@ TEST_F (TextFiles, bytesAreReadAndWrittenInExactAmounts)
     // So many attempts, as long as it is this error.
     EXPECT_FALSE (file.Open ({.name = path + "none", .retries = 3, .pause = 100'000, .retryError = 32}));
     EXPECT_THAT (messages (), HasSubstr ("none"));
+}
+
+TEST_F (TextFiles, aFullDiskIsToldWithTheNameThatTheUserKnows)
+{
+    put ("old", "old");
+    {
+        CuFileReplacement file;
+        ASSERT_TRUE (file.Open (path + "old"));
+        const FileSizeLimit limit (10);
+        EXPECT_FALSE (file.Write (longLine));
+    }
+    EXPECT_THAT (messages (), HasSubstr ('"' + path + "old\""));
+    EXPECT_EQ (get ("old"), "old");
 }
 
 TEST_F (TextFiles, checksumsOfFiles)

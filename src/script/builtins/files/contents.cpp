@@ -23,12 +23,14 @@ constexpr std::pair<std::int64_t, CuTextEncoding> encodings[] {{4, CuTextEncodin
                                                                {32, CuTextEncoding::Utf16Be},
                                                                {64, CuTextEncoding::Utf8}};
 
-bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, std::span<const std::string_view> lines)
+bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, std::span<const std::string_view> lines,
+                 std::string_view shownPath)
 {
     constexpr std::size_t block = 1 << 20;
     CuFileOut file;
     if (!file.Open (path, append, encoding))
         return false;
+    file.ShowAs (shownPath);
     for (const std::string_view line : lines)
     {
         if (line.find ('\n') == line.npos)
@@ -57,8 +59,8 @@ bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<c
         fresh = full ? CuFile::MakeBeside (*full) : std::nullopt;
     }
     if (!fresh) // there is none, or its directory takes no further file
-        return writeLines (path, false, encoding, lines);
-    if (writeLines (*fresh, false, encoding, lines) && CuFile::ReplaceBy (path, *fresh))
+        return writeLines (path, false, encoding, lines, path);
+    if (writeLines (*fresh, false, encoding, lines, path) && CuFile::ReplaceBy (path, *fresh))
         return true;
     const CuMsgSuppress quiet;
     CuDrive::DeleteFile (*fresh);
@@ -175,7 +177,7 @@ bool Func_WriteTextFile (CwSCall& call)
         std::ranges::find_if (encodings, [&] (const auto& entry) { return *flags & entry.first; });
     const CuTextEncoding encoding = asked == std::end (encodings) ? CuTextEncoding::Default : asked->second;
     const std::vector<std::string_view> lines = CwSTexts (call, 1);
-    return *flags & append ? writeLines (path, true, encoding, lines) : replaceLines (path, encoding, lines);
+    return *flags & append ? writeLines (path, true, encoding, lines, path) : replaceLines (path, encoding, lines);
 }
 
 bool Func_AppendTextLine (CwSCall& call)
