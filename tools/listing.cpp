@@ -15,6 +15,7 @@
 
 #include "platform/drives.h"
 
+#include <bit>
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -73,9 +74,12 @@ private:
 std::string operandOf (const CwSInstruction& instruction, std::size_t place)
 {
     const std::string_view name = instructions[static_cast<int> (instruction.op)];
-    if (name.starts_with ("Jump") || name == "Loop" || name.starts_with ("For"))
+    if ((name.starts_with ("Jump") && !name.starts_with ("JumpAny")) || name.starts_with ("Loop") ||
+        name.starts_with ("For"))
         return "to " + std::to_string (static_cast<std::int64_t> (place) + instruction.jump.distance) +
-               (name.ends_with ("K") ? " K " + std::to_string (instruction.jump.small) : "");
+               (name.ends_with ("FK")  ? " K " + std::to_string (std::bit_cast<float> (instruction.jump.small))
+                : name.ends_with ("K") ? " K " + std::to_string (instruction.jump.small)
+                                       : "");
     if (name == "CallBuiltin" || name == "CallMethod")
     {
         const auto& call = *static_cast<const CwSBuiltinCall*> (instruction.p);

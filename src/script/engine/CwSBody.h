@@ -41,11 +41,16 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 //
 // A step goes on from where the last one ended, or begins the way: "In" at a local variable, in c or for a grid with the
 // step, "Of" at a global one. Get and Set end the way with a number in a.
+//
+// What calculates or compares with an ANY stands in front of the general instructions for it, and leaves them out where
+// both values are numbers: "Into" those that assign the result to a variable of that type as well.
 // clang-format off
 #define CWS_STEPS(X, kind) \
     X (At##kind) X (At##kind##In) X (At##kind##Of) \
     X (Get##kind) X (Get##kind##In) X (Get##kind##Of) \
     X (Set##kind) X (Set##kind##In) X (Set##kind##Of)
+#define CWS_ANY(X, name) \
+    X (name##I) X (name##F) X (name##IK) X (name##FK) X (name##IInto) X (name##FInto) X (name##IKInto) X (name##FKInto)
 #define CWS_INSTRUCTIONS(X) \
     X (Nop) X (Exit) X (Prepare) X (Enter) \
     /* numbers: a = b op c, or a = b op k */ \
@@ -58,6 +63,10 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
     X (LessEqualIK) X (GreaterEqualIK) X (NotEqualIK) X (LessIK) X (GreaterIK) X (EqualIK) \
     X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
+    CWS_ANY (X, AddAny) CWS_ANY (X, SubAny) CWS_ANY (X, MulAny) CWS_ANY (X, DivAny) CWS_ANY (X, ModAny) \
+    X (CompareAnyI) X (CompareAnyF) X (CompareAnyIK) X (CompareAnyFK) X (CompareAnyTextK) X (CompareAnyValue) \
+    /* the same, and what the jump behind the general one does */ \
+    X (JumpAnyI) X (JumpAnyF) X (JumpAnyIK) X (JumpAnyFK) X (JumpAnyTextK) X (JumpAnyValue) \
     /* jumps */ \
     X (Jump) X (JumpTrue) X (JumpFalse) \
     X (JumpLess) X (JumpLessEqual) X (JumpEqual) X (JumpNotEqual) \

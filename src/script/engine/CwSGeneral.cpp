@@ -55,28 +55,14 @@ bool convertQuietly (CwSValue& value, CwSTypeDesc type)
     return true;
 }
 
-bool holdsRelation (CwSOperator op, int order) noexcept
-{
-    switch (op)
-    {
-    case CwSOperator::Less: return order < 0;
-    case CwSOperator::LessEqual: return order <= 0;
-    case CwSOperator::Greater: return order > 0;
-    case CwSOperator::GreaterEqual: return order >= 0;
-    case CwSOperator::Equal: return order == 0;
-    default: return order != 0;
-    }
-}
-
 bool isRelation (CwSOperator op) noexcept
 {
     return op >= CwSOperator::LessEqual && op <= CwSOperator::Equal;
 }
 
-template <class Number>
-bool holdsRelation (CwSOperator op, Number a, Number b) noexcept
+bool isArithmetic (CwSOperator op) noexcept
 {
-    return holdsRelation (op, a < b ? -1 : a > b);
+    return op >= CwSOperator::Add && op <= CwSOperator::Mod;
 }
 
 CwSValue& valueAt (CwSCell* frame, CwSPlace place) noexcept
@@ -104,46 +90,6 @@ CwSValue valueOf (const CwSOperand& operand, CwSCell* frame)
     default: return valueAt (frame, operand.place);
     }
 }
-}
-
-std::optional<CwSValue> CwSCalculate (CwSOperator op, const CwSValue& left, const CwSValue& right) noexcept
-{
-    const CwSType a = left.GetEffectiveType (), b = right.GetEffectiveType ();
-    if ((left.IsAny () && right.IsAny ()) || (a != CwSType::Integer && a != CwSType::Float) ||
-        (b != CwSType::Integer && b != CwSType::Float))
-        return std::nullopt;
-    if (a == CwSType::Integer && b == CwSType::Integer)
-    {
-        const std::uint64_t x = left.GetInteger (), y = right.GetInteger ();
-        if (isRelation (op))
-            return CwSValue::Bool (holdsRelation (op, left.GetInteger (), right.GetInteger ()));
-        const bool isSpecial = y + 1 <= 1; // 0 and -1, as divisors
-        switch (op)
-        {
-        case CwSOperator::Add: return CwSValue::Integer (x + y);
-        case CwSOperator::Subtract: return CwSValue::Integer (x - y);
-        case CwSOperator::Multiply: return CwSValue::Integer (x * y);
-        case CwSOperator::Divide:
-            return isSpecial ? std::nullopt
-                             : std::optional (CwSValue::Integer (left.GetInteger () / right.GetInteger ()));
-        case CwSOperator::Mod:
-            return isSpecial ? std::nullopt
-                             : std::optional (CwSValue::Integer (left.GetInteger () % right.GetInteger ()));
-        default: return std::nullopt;
-        }
-    }
-    const double x = a == CwSType::Float ? left.GetFloat () : static_cast<double> (left.GetInteger ()),
-                 y = b == CwSType::Float ? right.GetFloat () : static_cast<double> (right.GetInteger ());
-    if (isRelation (op))
-        return CwSValue::Bool (holdsRelation (op, x, y));
-    switch (op)
-    {
-    case CwSOperator::Add: return CwSValue::Float (x + y);
-    case CwSOperator::Subtract: return CwSValue::Float (x - y);
-    case CwSOperator::Multiply: return CwSValue::Float (x * y);
-    case CwSOperator::Divide: return y == 0 ? std::nullopt : std::optional (CwSValue::Float (x / y));
-    default: return std::nullopt;
-    }
 }
 
 bool CwSMachine::Convert (CwSValue& value, const CwSConversion& conversion, unsigned flags)
@@ -209,7 +155,7 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         const std::optional<int> order = isUnknown ? 0 : left.Compare (right);
         if (!order)
             return ReportNested (Here ());
-        left.SetBool (holdsRelation (op, *order));
+        left.SetBool (CwSOrdersOf (op) & CwSOrderOf (*order, 0));
         return true;
     }
 
@@ -250,31 +196,20 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
     };
     if (left.Is (CwSType::Integer))
     {
-        const std::uint64_t a = left.GetInteger (), b = right.GetInteger ();
+        const std::int64_t a = left.GetInteger (), b = right.GetInteger ();
         if (isDivision && b == 0)
             return divisionByZero ();
-        if (isDivision && b + 1 == 0)
-        {
-            left.SetInteger (op == CwSOperator::Divide ? 0 - a : 0);
-            return true;
-        }
-        left.SetInteger (op == CwSOperator::Add        ? a + b
-                         : op == CwSOperator::Subtract ? a - b
-                         : op == CwSOperator::Multiply ? a * b
-                         : op == CwSOperator::Divide   ? left.GetInteger () / right.GetInteger ()
-                                                       : left.GetInteger () % right.GetInteger ());
+        if (isDivision && b == -1)
+            left.SetInteger (op == CwSOperator::Divide ? CwSApply (CwSOperator::Subtract, 0, a) : 0);
+        else
+            left.SetInteger (CwSApply (op, a, b));
         return true;
     }
     if (left.Is (CwSType::Float))
     {
-        const double a = left.GetFloat (), b = right.GetFloat ();
-        if (isDivision && b == 0)
+        if (isDivision && right.GetFloat () == 0)
             return divisionByZero ();
-        left.SetFloat (op == CwSOperator::Add        ? a + b
-                       : op == CwSOperator::Subtract ? a - b
-                       : op == CwSOperator::Multiply ? a * b
-                       : op == CwSOperator::Divide   ? a / b
-                                                     : std::fmod (a, b));
+        left.SetFloat (CwSApply (op, left.GetFloat (), right.GetFloat ()));
         return true;
     }
     return Fail (14640,
@@ -286,13 +221,12 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
 bool CwSMachine::Operate (const CwSInstruction& instruction, CwSCell* frame)
 {
     CwSValue &left = valueAt (frame, instruction.b), &right = valueAt (frame, instruction.c);
-    if (const auto number = CwSCalculate (static_cast<CwSOperator> (instruction.jump.small), left, right))
-    {
-        new (frame + instruction.a) CwSValue (*number);
+    const auto op = static_cast<CwSOperator> (instruction.jump.small);
+    if (isArithmetic (op) && !(left.IsAny () && right.IsAny ()) &&
+        CwSCalculate (op, left, right, frame + instruction.a))
         return true;
-    }
     CwSValue result = left;
-    if (!ApplyOperator (static_cast<CwSOperator> (instruction.jump.small), result, right))
+    if (!ApplyOperator (op, result, right))
         return false;
     if (instruction.jump.distance & 1)
         left.~CwSValue ();
@@ -306,25 +240,20 @@ bool CwSMachine::Compare (const CwSInstruction& instruction, CwSCell* frame)
 {
     CwSValue &left = valueAt (frame, instruction.b), &right = valueAt (frame, instruction.c);
     const auto op = static_cast<CwSOperator> (instruction.jump.small);
-    bool holds;
-    if (left.Is (CwSType::String) && right.Is (CwSType::String))
-        holds = op == CwSOperator::Equal      ? left.GetText ().Equals (right.GetText ())
-                : op == CwSOperator::NotEqual ? !left.GetText ().Equals (right.GetText ())
-                                              : holdsRelation (op, CuStrICmp (left.GetString (), right.GetString ()));
-    else if (const auto answer = CwSCalculate (op, left, right))
-        holds = answer->GetBool ();
-    else
+    const unsigned wanted = CwSOrdersOf (op);
+    unsigned order = CwSTextOrder (left, right, wanted);
+    if (!order && !(order = CwSNumberOrder (left, right)))
     {
         CwSValue result = left;
         if (!ApplyOperator (op, result, right))
             return false;
-        holds = result.GetBool ();
+        order = result.GetBool () ? wanted : 0;
     }
     if (instruction.jump.distance & 1)
         left.~CwSValue ();
     if (instruction.jump.distance & 2)
         right.~CwSValue ();
-    frame[instruction.a].i = holds;
+    frame[instruction.a].i = (order & wanted) != 0;
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "script/engine/CwSLower.h"
 
 #include "base/CuStr.h"
+#include "script/engine/CwSCalculation.h"
 
 #include <algorithm>
 #include <array>
@@ -148,7 +149,7 @@ bool CwSLowerer::Setup ()
 {
     const CwSFunc& node = *function_->node;
     body_ = std::make_unique<CwSBody> ();
-    held_ = landed_ = -1;
+    held_ = landed_ = quick_ = quickEnd_ = -1;
     variables_.clear ();
     places_.clear ();
     indexed_ = 0;
@@ -453,10 +454,28 @@ void CwSLowerer::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std:
     static_assert (static_cast<int> (CwSOp::JumpGreaterEqualFK) + toLoop ==
                    static_cast<int> (CwSOp::LoopGreaterEqualFK));
     const bool isBack = target.target >= 0 && op >= CwSOp::Jump && op <= CwSOp::JumpGreaterEqualFK;
+    if (!isBack && (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse) &&
+        std::cmp_equal (quickEnd_, body_->code.size ()) && body_->code[quick_].a == a)
+        JumpAtOnce (op == CwSOp::JumpTrue);
     const std::int32_t at = Emit (isBack ? static_cast<CwSOp> (static_cast<int> (op) + toLoop) : op, a, b, c);
     body_->code[at].jump = {target.target - at, small};
     if (target.target < 0)
         target.jumps.push_back (at);
+}
+
+// The comparison in front does the work of the jump that comes now.
+void CwSLowerer::JumpAtOnce (bool when)
+{
+    CwSInstruction& instruction = body_->code[quick_];
+    if (instruction.op < CwSOp::CompareAnyI || instruction.op > CwSOp::CompareAnyValue)
+        return;
+    const bool isConstant = instruction.op >= CwSOp::CompareAnyIK && instruction.op <= CwSOp::CompareAnyTextK;
+    const unsigned other = when ? 0 : CwSBefore | CwSSame | CwSBehind;
+    if (isConstant)
+        instruction.c ^= other;
+    else
+        instruction.jump.small ^= other;
+    instruction.op = static_cast<CwSOp> (static_cast<int> (instruction.op) + 6);
 }
 
 void CwSLowerer::Bind (Label& label)

@@ -29,6 +29,7 @@ inline constexpr CuText CwSManyParameters {"Die Funktion \"[*]\" erwartet [*] Pa
                                            "The function \"[*]\" expects [*] parameters"};
 inline constexpr CuText CwSUndefinedFunction {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""};
 
+CwSOperator CwSMirrored (CwSOperator op) noexcept; // x < y is y > x
 const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver);
 
 class CwSLowerer
@@ -126,6 +127,7 @@ private:
     CwSInstruction& EmitK (CwSOp op, std::int64_t k, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     void EmitJump (CwSOp op, Label& target, CwSPlace a = 0, CwSPlace b = 0, std::int32_t small = 0, CwSPlace c = 0);
+    void JumpAtOnce (bool when);
     void Bind (Label& label);
 
     // The last instruction, for one that can do its work as well; null where a jump leads to behind it.
@@ -202,6 +204,9 @@ private:
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
+    std::int32_t EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark);
+    std::int32_t QuickResult (Value& value);
+    void EndQuick (std::int32_t at);
     void CheckPieces (std::span<const Value> pieces) const;
     static bool IsJoin (CwSOperator op, const Type& left, const Type& right);
     bool JoinsInSteps (std::span<const CwSTerm> terms);
@@ -326,7 +331,9 @@ private:
     const CwSObject* node_ = nullptr;
     CwSPlace top_ = 0;
     std::int32_t held_ = -1;
-    std::int32_t landed_ = -1; // where a jump led last
+    std::int32_t landed_ = -1;   // where a jump led last
+    std::int32_t quick_ = -1;    // the last instruction that can leave general ones out
+    std::int32_t quickEnd_ = -1; // where it goes on then
 
     std::vector<Variable> variables_;
     // Where the first `indexed_` variables are, by their names; used once there are many.

@@ -11,19 +11,7 @@ bool fitsSmall (std::int64_t value) noexcept
     return value == static_cast<std::int32_t> (value);
 }
 
-// x < y is y > x, and for whole numbers not (x < y) is x >= y.
-CwSOperator mirrored (CwSOperator op) noexcept
-{
-    switch (op)
-    {
-    case CwSOperator::Less: return CwSOperator::Greater;
-    case CwSOperator::Greater: return CwSOperator::Less;
-    case CwSOperator::LessEqual: return CwSOperator::GreaterEqual;
-    case CwSOperator::GreaterEqual: return CwSOperator::LessEqual;
-    default: return op;
-    }
-}
-
+// For whole numbers not (x < y) is x >= y.
 CwSOperator negated (CwSOperator op) noexcept
 {
     switch (op)
@@ -36,6 +24,18 @@ CwSOperator negated (CwSOperator op) noexcept
     default: return CwSOperator::Equal;
     }
 }
+}
+
+CwSOperator CwSMirrored (CwSOperator op) noexcept
+{
+    switch (op)
+    {
+    case CwSOperator::Less: return CwSOperator::Greater;
+    case CwSOperator::Greater: return CwSOperator::Less;
+    case CwSOperator::LessEqual: return CwSOperator::GreaterEqual;
+    case CwSOperator::GreaterEqual: return CwSOperator::LessEqual;
+    default: return op;
+    }
 }
 
 // ---- Values
@@ -113,7 +113,7 @@ CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value ri
     if (left.literal)
     {
         std::swap (left, right);
-        op = mirrored (op);
+        op = CwSMirrored (op);
     }
     left = AsValue (left);
     const bool isNegated = op == Operator::NotEqual || op == Operator::LessEqual || op == Operator::GreaterEqual;
@@ -163,7 +163,7 @@ CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wa
     if (op == Operator::Greater || op == Operator::GreaterEqual)
     {
         std::swap (left, right);
-        op = mirrored (op);
+        op = CwSMirrored (op);
     }
     const CwSPlace a = isFloat ? AsFloat (left) : AsNumber (left), b = isFloat ? AsFloat (right) : AsNumber (right);
     const CwSPlace place = result ();
@@ -258,7 +258,7 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
     if (left.literal && !right.literal)
     {
         std::swap (left, right);
-        op = mirrored (op);
+        op = CwSMirrored (op);
     }
     if (isFloat)
         JumpOnFloats (left, right, op, target);
@@ -274,7 +274,7 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
         if (op == Operator::Greater || op == Operator::GreaterEqual)
         {
             std::swap (left, right);
-            op = mirrored (op);
+            op = CwSMirrored (op);
         }
         const CwSPlace a = AsNumber (left), b = AsNumber (right);
         EmitJump (op == Operator::Less        ? CwSOp::JumpLess
@@ -306,7 +306,7 @@ void CwSLowerer::JumpOnFloats (Value left, Value right, CwSOperator op, Label& t
     if (op == Operator::Greater || op == Operator::GreaterEqual)
     {
         std::swap (left, right);
-        op = mirrored (op);
+        op = CwSMirrored (op);
     }
     const CwSPlace a = AsFloat (left), b = AsFloat (right);
     EmitJump (op == Operator::Less ? CwSOp::JumpLessF : CwSOp::JumpLessEqualF, target, a, b);

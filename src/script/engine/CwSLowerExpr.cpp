@@ -35,10 +35,10 @@ bool isMultiplicative (CwSOperator op) noexcept
     return op >= CwSOperator::Add && op <= CwSOperator::Mod;
 }
 
-CwSOp offset (CwSOp first, CwSOperator op) noexcept
+CwSOp offset (CwSOp first, CwSOperator op, int forms = 1) noexcept
 {
-    return static_cast<CwSOp> (static_cast<int> (first) + static_cast<int> (op) -
-                               static_cast<int> (CwSOperator::Add));
+    return static_cast<CwSOp> (static_cast<int> (first) +
+                               forms * (static_cast<int> (op) - static_cast<int> (CwSOperator::Add)));
 }
 static_assert (static_cast<int> (CwSOp::ModI) - static_cast<int> (CwSOp::AddI) ==
                static_cast<int> (CwSOperator::Mod) - static_cast<int> (CwSOperator::Add));
@@ -277,6 +277,7 @@ void CwSLowerer::Store (Value value, const Variable& variable)
         return Put (value, variable.type, variable.place);
     if (!IsSame (value.type, variable.type))
     {
+        const std::int32_t quick = variable.type.Type () == CwSType::Any ? QuickResult (value) : -1;
         const CwSPlace place = value.isOwned ? value.place : ReserveValue ();
         Put (value, variable.type, place);
         if (CwSInstruction* const last = Newest (); last && last->op == CwSOp::GetHeld && last->a == place)
@@ -286,6 +287,13 @@ void CwSLowerer::Store (Value value, const Variable& variable)
         }
         else
             Emit (CwSOp::AssignTaken, variable.place, place);
+        if (quick >= 0)
+        {
+            CwSInstruction& instruction = body_->code[quick];
+            instruction.op = static_cast<CwSOp> (static_cast<int> (instruction.op) + 4); // "Into"
+            instruction.a = variable.place;
+            EndQuick (quick);
+        }
         return;
     }
     CwSInstruction* const last = Newest ();
@@ -423,8 +431,8 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     if (!isNumeric)
         return General (CwSOp::Operate, op, left, right, mark, type);
     if (left.literal && right.literal)
-        if (auto constant = CwSCalculate (op, *left.literal, *right.literal))
-            return Literal (std::move (*constant));
+        if (CwSValue constant; CwSCalculate (op, *left.literal, *right.literal, &constant))
+            return Literal (std::move (constant));
 
     const auto result = [&]
     {
@@ -496,6 +504,7 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
 {
     if (CwSCheck* const check = Check ())
         check->Operator (code, Seen (left), Seen (right));
+    const std::int32_t quick = EmitQuick (op, code, left, right, mark);
     left = AsValue (left);
     right = AsValue (right);
     const std::int32_t at = Emit (op, mark, left.place, right.place);
@@ -503,9 +512,87 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
     Drop (right);
     Drop (left);
     top_ = mark;
+    if (quick >= 0)
+        EndQuick (quick);
     if (op == CwSOp::Compare)
         return {CwSType::Bool, ReserveNumber ()};
     return FromTagged (result, ReserveValue ());
+}
+
+// What an ANY holds is mostly a number, and then the general operation with it can be left out. Gives the place of the
+// instruction that does so, or -1.
+std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark)
+{
+    enum Kind // in the order of the instructions
+    {
+        Whole,
+        Real,
+        WholeK,
+        RealK,
+        TextK,
+        Open,
+        Other
+    };
+    const auto kindOf = [] (const Value& value)
+    {
+        const bool isText = value.Is (CwSType::String);
+        if (value.isAny || value.Is (CwSType::Bool))
+            return Other;
+        if (value.IsNumber ())
+            return value.Is (CwSType::Integer) ? (value.literal ? WholeK : Whole) : value.literal ? RealK : Real;
+        if (value.literal)
+            return isText ? TextK : Other;
+        return isText || !value.type || value.Is (CwSType::Any) ? Open : Other;
+    };
+    const bool isRelation = op == CwSOp::Compare;
+    if (kindOf (left) < Open && (isRelation || code == CwSOperator::Add || code == CwSOperator::Multiply))
+    {
+        std::swap (left, right);
+        code = CwSMirrored (code);
+    }
+    const Kind kind = kindOf (right);
+    if (!(isRelation || isMultiplicative (code)) || kindOf (left) != Open || kind > (isRelation ? Open : RealK))
+        return -1;
+
+    const CwSOp first = isRelation ? CwSOp::CompareAnyI : offset (CwSOp::AddAnyI, code, 8);
+    const std::int32_t at =
+        Emit (static_cast<CwSOp> (static_cast<int> (first) + kind), mark, left.place, right.place);
+    CwSInstruction& instruction = body_->code[at];
+    const unsigned orders = CwSOrdersOf (code) | (left.isOwned || right.isOwned) * CwSOwned;
+    if (right.literal)
+        instruction.c = static_cast<CwSPlace> (orders);
+    else
+        instruction.jump.small = static_cast<std::int32_t> (orders);
+    if (kind == TextK)
+        instruction.p = right.literal;
+    else if (right.literal)
+        instruction.k = right.literal->GetInteger (); // or the bits of a FLOAT
+    return at;
+}
+
+// The quick instruction that has just calculated the value, or -1. Then the value has its type with it.
+std::int32_t CwSLowerer::QuickResult (Value& value)
+{
+    const auto size = static_cast<std::int32_t> (body_->code.size ());
+    if (quick_ < 0 || quickEnd_ < size - 1 || body_->code[quick_].op >= CwSOp::CompareAnyI ||
+        body_->code[quick_].a != value.place)
+        return -1;
+    if (quickEnd_ == size - 1 && landed_ == quickEnd_ && body_->code.back ().op == CwSOp::Unbox)
+    {
+        body_->code.pop_back ();
+        body_->nodes.pop_back ();
+        body_->held.pop_back ();
+        value = Temporary (std::nullopt, value.place);
+        return quick_;
+    }
+    return quickEnd_ == size && value.isOwned ? quick_ : -1;
+}
+
+// Where the quick instruction goes on: it knows how many it has left out.
+void CwSLowerer::EndQuick (std::int32_t at)
+{
+    quick_ = at;
+    landed_ = quickEnd_ = static_cast<std::int32_t> (body_->code.size ());
 }
 
 // ---- Literals

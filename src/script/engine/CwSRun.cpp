@@ -66,6 +66,25 @@ bool changesOnlyAny (CwSValue& value, CwSTypeDesc type) noexcept
     return true;
 }
 
+// For a variable of type ANY, unless there is something in it to be released.
+template <class Number>
+[[gnu::always_inline]] inline bool calculateInto (CwSOperator op, const CwSValue& left, Number right,
+                                                  void* place) noexcept
+{
+    CwSValue& variable = *static_cast<CwSValue*> (place);
+    if (variable.SharesWith (variable) || !CwSCalculate (op, left, right, place))
+        return false;
+    variable.Wrap ();
+    return true;
+}
+
+// For two values; texts that are to be released afterwards are left to the general instruction.
+unsigned orderOf (const CwSValue& left, const CwSValue& right, unsigned relation) noexcept
+{
+    const unsigned order = relation & CwSOwned ? 0 : CwSTextOrder (left, right, relation);
+    return order ? order : CwSNumberOrder (left, right);
+}
+
 // Null where the structure has another layout than the one that the code was made for.
 CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
 {
