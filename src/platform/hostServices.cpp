@@ -82,10 +82,26 @@ std::string plainLine (std::string_view text)
     return result;
 }
 
+// The program and its arguments. Many write a path with blanks and no quotes around it: as much is taken for the path as
+// names a program, so that no other one can get in between.
+std::vector<std::string> wordsOf (std::string_view command)
+{
+    const bool isQuoted = command.starts_with ('"');
+    for (std::size_t end = command.size (); !isQuoted && end != 0 && end != command.npos;
+         end = command.rfind (' ', end - 1))
+        if (isProgramFile (command.substr (0, end)))
+        {
+            std::vector<std::string> words = splitArguments (command.substr (end));
+            words.emplace (words.begin (), command.substr (0, end));
+            return words;
+        }
+    return splitArguments (command);
+}
+
 // Nothing where the program does not exist or a word cannot stand in a line.
 std::optional<std::string> commandLine (std::string_view command)
 {
-    std::vector<std::string> words = splitArguments (command);
+    const std::vector<std::string> words = wordsOf (command);
     const auto program = words.empty () ? std::nullopt : hostPath (words.front ());
     if (!program || !isProgramFile (words.front ()))
         return std::nullopt;

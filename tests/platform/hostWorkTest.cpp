@@ -73,6 +73,8 @@ TEST (ServiceUnit, saysNoMoreThanItIsTold)
                           "\n"
                           "[Install]\n"
                           "WantedBy=multi-user.target\n");
+    plan.command = "C:\\my tool $1 100% $HOME %n \"a b\" C:\\";
+    EXPECT_EQ (platform::serviceUnit (plan), text);
 
     plan.user = "nobody here";
     EXPECT_FALSE (platform::serviceUnit (plan));
