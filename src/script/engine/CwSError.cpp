@@ -76,10 +76,16 @@ void CwSMessage::Put () &&
         buffer.Assign (text.empty () ? newer.text : newer.text + '\n' + text);
 }
 
+// A file that another one calls is set up while the caller's code stands.
+bool CwSMachine::IsLinking () const noexcept
+{
+    return linked_ && !(stack_->run && stack_->run->machine == this);
+}
+
 const CwSObject* CwSMachine::Here () const noexcept
 {
-    if (!stack_->run)
-        return check ? check->node : nullptr;
+    if (!stack_->run || IsLinking ())
+        return check ? check->node : linked_;
     const CwSBody& body = RunningBody ();
     return body.nodes[stack_->pc - body.code.data ()];
 }
@@ -126,7 +132,7 @@ const std::string& CwSMachine::Context (const CwSObject& node)
 
 std::string_view CwSMachine::CurrentFile () const noexcept
 {
-    if (stack_->run && stack_->top != stack_->run->base)
+    if (stack_->run && !IsLinking () && stack_->top != stack_->run->base)
         return Callee (stack_->top[-1]).file->path;
     return linkedFile_;
 }

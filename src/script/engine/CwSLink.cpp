@@ -56,6 +56,7 @@ bool CwSMachine::Link (const CwSProgram& program)
     // Code that ran for the first values did not see the later variables.
     DropCode ();
     linkedFile_ = program.files.empty () ? std::string () : program.files.front ().path;
+    linked_ = nullptr;
     return true;
 }
 
@@ -65,6 +66,7 @@ void CwSMachine::Unlink ()
     functions_.clear ();
     functionNames_.clear ();
     printed_.clear ();
+    linked_ = nullptr;
     engine_.eventHandler_ = nullptr;
     engine_.Host ().extensions.Unload (this);
 }
@@ -103,6 +105,7 @@ void CwSMachine::DropCode ()
 
 bool CwSMachine::ResolveType (CwSTypeDesc& type, const CwSObject& node)
 {
+    linked_ = &node;
     if (type.Resolve (*engine_.structs_))
         return true;
     const CwSMessage message = CwSMessage::Take ();
@@ -200,6 +203,7 @@ bool CwSMachine::LinkStruct (CwSStructDecl& declaration)
 
 bool CwSMachine::LinkGlobal (const CwSVarDecl& declaration)
 {
+    linked_ = &declaration;
     const std::string_view name = StripStructNameSuffix (declaration.name);
     const auto firstValue = [&] (CwSValue& value)
     {

@@ -169,6 +169,7 @@ private:
     friend class CwSOuterCall;
     class SortOrder;
     static const bool isKnownToLists; // which so find the callbacks of scripts
+    bool IsLinking () const noexcept;
     std::string Source (const CwSObject& node) const;
     const CwSStmnt* RunningStatement () const noexcept;
     std::string Line (std::string_view text, const CwSObject* node);
@@ -341,6 +342,7 @@ private:
     std::vector<std::unique_ptr<CwSBody>> dropped_; // may still be running
     std::string missingLibraries_;
     std::string linkedFile_; // whose globals are being set up
+    const CwSObject* linked_ = nullptr; // the declaration that is being set up
     std::unordered_map<const CwSObject*, std::string>
         printed_; // where errors have happened before, as messages say it
     CwSRef<CwSScope> ownScope_;
