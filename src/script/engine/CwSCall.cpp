@@ -172,10 +172,7 @@ bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call)
                                    : Fail (14647, {"Bitte geben Sie einen Wert für den Parameter an.",
                                                    "Please specify a value for the parameter."});
         if (!converted)
-            return CuFail (0,
-                           {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
-                            "Parameter #[*] of function \"[*]\" has an invalid value:"},
-                           i + 1, record.name);
+            return CuFail (0, CwSBadParameter, i + 1, record.name);
     }
     call.arguments = arguments.data ();
     call.count = arguments.size ();

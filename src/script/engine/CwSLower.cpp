@@ -281,8 +281,9 @@ void CwSLowerer::Default (const CwSVarDecl& parameter, std::size_t number)
     EmitJump (CwSOp::JumpGiven, given, function_->given + number / 64, number % 64);
     const CwSPlace mark = top_;
     Into (*parameter.value, parameter.type, function_->parameters[number],
-          CuPickText ({"Der Funktionsparameter hat einen ungültigen Standardwert:",
-                       "The function parameter has an invalid default value:"}));
+          CuFormat (CwSBadParameter, number + 1, StripStructNameSuffix (function_->node->name)) + '\n' +
+              CuFormat ({"Der Funktionsparameter hat einen ungültigen Standardwert:",
+                         "The function parameter has an invalid default value:"}));
     top_ = mark;
     Bind (given);
 }

@@ -27,6 +27,8 @@ inline constexpr CuText CwSOneParameter {"Die Funktion \"[*]\" erwartet einen Pa
                                          "The function \"[*]\" expects one parameter"};
 inline constexpr CuText CwSManyParameters {"Die Funktion \"[*]\" erwartet [*] Parameter",
                                            "The function \"[*]\" expects [*] parameters"};
+inline constexpr CuText CwSBadParameter {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
+                                         "Parameter #[*] of function \"[*]\" has an invalid value:"};
 inline constexpr CuText CwSUndefinedFunction {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""};
 
 CwSOperator CwSMirrored (CwSOperator op) noexcept; // x < y is y > x

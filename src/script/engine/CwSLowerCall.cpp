@@ -14,9 +14,7 @@ namespace
 {
 std::string badParameter (std::size_t position, std::string_view function)
 {
-    return CuFormat ({"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
-                      "Parameter #[*] of function \"[*]\" has an invalid value:"},
-                     position + 1, function);
+    return CuFormat (CwSBadParameter, position + 1, function);
 }
 
 constexpr CuText notOptional {"Der Parameter ist nicht optional", "The parameter is not optional"};
@@ -296,12 +294,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             continue;
         }
         if (IsNoArgument (*argument))
-        {
-            if (callee.parameters[place]->value)
-                continue;
-            Raise (14648, notOptional);
-            return abandon (), Nothing ();
-        }
+            continue;
         const CwSTypeDesc type = callee.parameters[place]->type;
         if (!IsSame (TypeOf (*argument), type))
         {
@@ -324,8 +317,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     if (isWrongCount || missing < count)
     {
         if (!isWrongCount)
-            RaiseText (14648, CuFormat ({"Der Parameter ist nicht optional", "The parameter is not optional"}),
-                       badParameter (missing, name));
+            RaiseText (14648, CuFormat (notOptional), badParameter (missing, name));
         else if (count == 1)
             Raise (14648, CwSOneParameter, name);
         else

@@ -94,12 +94,7 @@ const CwSFuncCall* CwScript::ParseFuncCall (std::string_view text)
 const CwSExpr* CwScript::ParseExpr (std::string_view text)
 {
     CwSParser parser (*pool_, pool_->StrDup (text));
-    const CwSExpr* const expression = parser.ParseExpr ();
-    if (!expression || parser.AtEnd ())
-        return expression;
-    CuFail (14761, {"Hinter dem Ende des Ausdrucks wurden weitere Daten gefunden.",
-                    "Found additional data after the expression's end."});
-    return nullptr;
+    return parser.ParseWholeExpr ();
 }
 
 bool CwScript::RunFunction (const CwSProgram& program, const CwSFuncCall& call, CwSValue* result)

@@ -34,6 +34,16 @@ std::optional<int> languageId (std::string_view code)
 }
 }
 
+CwSExpr* CwSParser::ParseWholeExpr ()
+{
+    CwSExpr* const expression = ParseExpr ();
+    if (!expression || AtEnd ())
+        return expression;
+    return Fail (Here (), 14761,
+                 {"Hinter dem Ende des Ausdrucks wurden weitere Daten gefunden.",
+                  "Found additional data after the expression's end."});
+}
+
 // expression = or-level [ "?" expression ":" expression ]
 CwSExpr* CwSParser::ParseExpr (bool isOptional)
 {

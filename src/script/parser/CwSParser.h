@@ -26,6 +26,7 @@ public:
     // For texts that the program or a script makes. Text can follow behind the construct: see AtEnd.
     CwSFuncCall* ParseFuncCall ();
     CwSExpr* ParseExpr (bool isOptional = false);
+    CwSExpr* ParseWholeExpr (); // nothing can follow
     using CwSScanner::AtEnd;
 
 private:
