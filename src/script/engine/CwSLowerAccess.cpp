@@ -81,6 +81,9 @@ const CwSValue* CwSLowerer::FixedValue (const Constant& constant)
 {
     if (constant.record)
         return Literal (constant.record->value.Get ()).literal;
+    ForbidInCallback (14641, {"Innerhalb von Callbacks kann nicht auf globale Konstanten von Extension-DLLs "
+                              "zugegriffen werden.",
+                              "Global constants of extension DLLs cannot be accessed in callbacks."});
     const auto& [library, record] = constant.ofLibrary;
     const CwSValue* const value = library->GetValue (*record);
     if (!value)

@@ -44,7 +44,7 @@ bool Func_CdPop (CwSCall& call)
         return true;
     std::vector<std::string>& directories = call.engine->Directories ();
     if (directories.empty ())
-        return CuFail (14656, {"Es wurde noch kein Verzeichnis auf den lokalen Stack gelegt.",
+        return CuFail (14656, {"Es wurde noch kein aktuelles Verzeichnis auf dem Stapel abgelegt.",
                                "No directory was pushed to the local stack yet."});
     const std::string path = std::move (directories.back ());
     directories.pop_back ();
