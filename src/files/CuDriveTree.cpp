@@ -66,7 +66,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
         return std::nullopt;
     std::vector<CuDirEntry> entries;
     const auto view = full->View ();
-    auto found = CuWalk::Read (full->text, isInside, true);
+    auto found = CuWalk::Read (full->text, isInside, platform::Detail::Names);
     // Every directory has the name ".", so a pattern for all names always finds something.
     const auto fits = [&] (const platform::FileInfo& info) { return CuMatchFileMask (pattern, info.name); };
     if (found && !CuMatchFileMask (pattern, ".") && std::none_of (found->begin (), found->end (), fits))
@@ -118,7 +118,7 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
         const auto view = full->View ();
         using Links = platform::PinnedDirectory::Links;
         const platform::PinnedDirectory pinned (full->text, keepRoot ? Links::Followed : Links::OnTheWay);
-        const auto entries = pinned ? CuWalk::Read (full->text, true, true) : std::nullopt;
+        const auto entries = pinned ? CuWalk::Read (full->text, true, platform::Detail::Names) : std::nullopt;
         if (!entries)
             return CuFail (10137, CuSearchFailed, pinned ? CuJoinPath (directory, "*.*") : directory, CuSysError ());
         platform::PlainDeletion plain (full->text);

@@ -98,7 +98,7 @@ std::optional<std::vector<FINDDATA>> CuFindFile::ReadEntries (const std::string&
     {
         if (!walk_)
             walk_.emplace (full->text);
-        if (auto entries = CuWalk::Read (full->text, true))
+        if (auto entries = CuWalk::Read (full->text, true, platform::Detail::Host))
             return entries;
     }
 

@@ -102,7 +102,7 @@ std::optional<std::string> CuPath::MakeNumberedName (const NumberedName& name)
     if (!full)
         return std::nullopt;
     const auto view = full->View ();
-    const auto files = CuWalk::Read (full->text, true, true);
+    const auto files = CuWalk::Read (full->text, true, platform::Detail::Names);
     if (!files)
     {
         CuFail (10137, CuSearchFailed, std::string (name.base) + "*.*", CuSysError ());

@@ -1,7 +1,6 @@
 #include "files/CuWalk.h"
 
 #include "files/CuPathBelow.h"
-#include "platform/listing.h"
 #include "platform/signals.h"
 
 CuWalk::CuWalk (std::string_view base) : base_ (base)
@@ -18,14 +17,15 @@ bool CuWalk::Enters (const platform::FileInfo& directory, std::string_view path)
     return entered_.insert (directory.id).second;
 }
 
-std::optional<std::vector<platform::FileInfo>> CuWalk::Read (std::string_view directory, bool mayBeGone, bool isPlain)
+std::optional<std::vector<platform::FileInfo>> CuWalk::Read (std::string_view directory, bool mayBeGone,
+                                                             platform::Detail detail)
 {
     if (platform::stopRequest ().isSet ())
     {
         platform::fail (platform::error::cancelled);
         return std::nullopt;
     }
-    auto entries = isPlain ? platform::listNames (directory) : platform::listDirectory (directory);
+    auto entries = platform::listDirectory (directory, detail);
     const platform::ErrorCode error = entries ? platform::error::none : platform::lastError ();
     if (mayBeGone && (error == platform::error::fileNotFound || error == platform::error::pathNotFound))
         return std::vector<platform::FileInfo> ();

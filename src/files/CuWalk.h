@@ -22,9 +22,9 @@ public:
     // is not followed.
     bool Enters (const platform::FileInfo& directory, std::string_view path);
 
-    // Nothing after a failure, whose number is the thread's last error. `isPlain`: as platform/listing.h tells.
+    // Nothing after a failure, whose number is the thread's last error.
     static std::optional<std::vector<platform::FileInfo>> Read (std::string_view directory, bool mayBeGone,
-                                                                bool isPlain = false);
+                                                                platform::Detail detail);
 
 private:
     std::string base_;

@@ -269,7 +269,7 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     if (!full)
         return false;
     const auto view = full->View ();
-    auto found = CuWalk::Read (full->text, node.id != platform::FileId {});
+    auto found = CuWalk::Read (full->text, node.id != platform::FileId {}, platform::Detail::All);
     if (!found)
     {
         const CuSysError error ("FindFirstFileW");

@@ -98,7 +98,8 @@ private:
         {
             if (!walk_)
                 walk_.emplace (full->text);
-            return CuWalk::Read (full->text, mayBeGone, flags_ & CwSync::OnlyNames);
+            return CuWalk::Read (full->text, mayBeGone,
+                                 flags_ & CwSync::OnlyNames ? platform::Detail::Names : platform::Detail::All);
         }
         auto info = platform::fileInfo (full->text);
         return info ? std::optional (std::vector {std::move (*info)}) : std::nullopt;

@@ -4,7 +4,6 @@
 #include "platform/descriptor.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
-#include "platform/listing.h"
 #include "platform/names.h"
 #include "platform/presence.h"
 #include "platform/sharing.h"
@@ -199,9 +198,7 @@ std::optional<FileInfo> fileInfo (std::string_view path)
     return info;
 }
 
-namespace
-{
-std::optional<std::vector<FileInfo>> list (std::string_view path, bool readsRecords)
+std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detail detail)
 {
     int handle = -1;
     std::string directory;
@@ -231,7 +228,7 @@ std::optional<std::vector<FileInfo>> list (std::string_view path, bool readsReco
     found.reserve (sorted.size ());
     for (const NameList::Name& name : sorted)
     {
-        if (!readsRecords && name.type == DT_REG)
+        if (detail == Detail::Names && name.type == DT_REG)
         {
             found.push_back (
                 {.name = fromHostName (name.host), .attributes = attribute::normal, .times = {}, .id = {}});
@@ -245,22 +242,11 @@ std::optional<std::vector<FileInfo>> list (std::string_view path, bool readsReco
         if (!info)
             return failList ();
         const std::string entryPath = directory + name.host;
-        found.push_back (readsRecords ? records.describe (*info, entryPath)
-                                      : FileRecords::describe (*info, entryPath, {}));
+        found.push_back (detail == Detail::All ? records.describe (*info, entryPath)
+                                               : FileRecords::describe (*info, entryPath, {}));
         found.back ().name = fromHostName (name.host);
     }
     return found;
-}
-}
-
-std::optional<std::vector<FileInfo>> listDirectory (std::string_view path)
-{
-    return list (path, true);
-}
-
-std::optional<std::vector<FileInfo>> listNames (std::string_view path)
-{
-    return list (path, false);
 }
 
 Presence presenceOf (std::string_view path)

@@ -158,8 +158,16 @@ private:
 // One file, directory or link; error 2 when there is none, 3 when its directory is missing.
 std::optional<FileInfo> fileInfo (std::string_view path);
 
+// How much a list tells about its entries. The less, the fewer calls it takes.
+enum class Detail
+{
+    Names, // of a plain file nothing else
+    Host,  // all but what only this program notes, such as the hidden mark and another time of creation
+    All
+};
+
 // The entries of a directory in the order of their names, without "." and "..".
-std::optional<std::vector<FileInfo>> listDirectory (std::string_view path);
+std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detail detail = Detail::Host);
 
 std::optional<std::uint32_t> fileAttributes (std::string_view path);
 bool setFileAttributes (std::string_view path, std::uint32_t attributes);

@@ -200,7 +200,7 @@ TEST_F (Files, attributesAndCreationTimeAreRemembered)
 
     const FileTimes times = {130'000'000'000'000'001, 131'000'000'000'000'002, 132'000'000'000'000'003};
     ASSERT_TRUE (File (path + "a.txt", {.access = Access::ReadWrite}).setTimes (times));
-    const FileInfo info = listDirectory (path)->front ();
+    const FileInfo info = listDirectory (path, Detail::All)->front ();
     EXPECT_EQ (info.times.created, times.created);
     EXPECT_EQ (info.times.accessed, times.accessed);
     EXPECT_EQ (info.times.written, times.written);

@@ -33,7 +33,7 @@ std::optional<std::vector<platform::FileInfo>> listMatches (std::string_view pat
         const std::optional<platform::FileInfo> entry = platform::fileInfo (pattern);
         return entry ? std::optional (std::vector {*entry}) : std::nullopt;
     }
-    auto entries = platform::listDirectory (pattern.substr (0, nameStart));
+    auto entries = platform::listDirectory (pattern.substr (0, nameStart), platform::Detail::All);
     if (entries)
         std::erase_if (*entries, [&] (const auto& entry) { return !CuMatchFileMask (mask, entry.name); });
     return entries;

@@ -32,7 +32,7 @@ std::string CuFileListing::Join (std::string_view directory, std::string_view na
 CuFileListing::Contents CuFileListing::Read (const std::string& directory)
 {
     const auto full = CuPath::FullPathWide (directory);
-    auto entries = full ? platform::listDirectory (*full) : std::nullopt;
+    auto entries = full ? platform::listDirectory (*full, platform::Detail::All) : std::nullopt;
     if (!entries)
         return failed ();
     return {.directory = *full, .entries = std::move (*entries), .file = {}};
