@@ -10,6 +10,7 @@
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 std::atomic<int> CuPath::RedirectionOffDepth = 0;
@@ -101,6 +102,26 @@ bool makeFull (std::string& path)
     return true;
 }
 
+// Most paths lie in a directory of the two before. Where that is full and clean, only the last name is to be checked.
+thread_local std::array<std::string, 2> cleanDirectories; // the latest first, with their last backslashes
+
+bool isCleanToo (std::string_view path)
+{
+    const std::string_view directory = path.substr (0, path.rfind ('\\') + 1), name = path.substr (directory.size ());
+    if (directory.empty () || std::ranges::find (cleanDirectories, directory) == cleanDirectories.end ())
+        return false;
+    return !name.empty () && name[0] != '.' &&
+           std::ranges::all_of (name, [] (char c) { return CuIsFileNameChar (c, true); });
+}
+
+void noteClean (std::string_view path, std::string_view full)
+{
+    if (rootLength (path) != 2 || full.size () != longPrefix.size () + path.size () || !full.ends_with (path))
+        return;
+    std::swap (cleanDirectories[0], cleanDirectories[1]);
+    cleanDirectories[0] = path.substr (0, path.rfind ('\\') + 1);
+}
+
 std::string withoutPrefix (std::string_view path)
 {
     if (path.starts_with (longNetworkPrefix))
@@ -169,12 +190,23 @@ void CuMove64Marker (std::string& to, std::string& from)
 
 std::optional<CuPath::Full> CuPath::FullPath (std::string_view path, int errorId)
 {
-    Full full {std::string (path)};
+    Full full;
     if (path.empty ())
         return full;
+    if (isCleanToo (path))
+    {
+        full.text.reserve (longPrefix.size () + path.size ());
+        full.text.append (longPrefix).append (path);
+        full.is64 = RedirectionOffDepth > 0;
+        return full;
+    }
+    full.text = path;
     full.is64 = Take64Marker (full.text) || RedirectionOffDepth > 0;
     if (makeFull (full.text))
+    {
+        noteClean (path, full.text);
         return full;
+    }
     CuFail (errorId,
             {"Die lange Form des Pfadnamens \"[*]\" kann nicht ermittelt werden.",
              "Could not determine the long version of pathname \"[*]\"."},

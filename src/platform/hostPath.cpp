@@ -10,6 +10,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <utility>
@@ -19,6 +20,8 @@ namespace platform
 {
 namespace
 {
+constexpr std::string_view literalPrefix = "\\\\?\\";
+
 thread_local bool nativeSystemView = false;
 
 using Names = std::vector<std::string_view>;
@@ -121,6 +124,42 @@ std::optional<std::string> mapPath (std::string_view path, int depth)
     return host;
 }
 
+// Most paths lie in a directory of the two before: a call names two files at most. A drive's first names are no such place,
+// since some of them are exchanged.
+struct KnownDirectory
+{
+    std::string path, host; // with their last separators
+    bool isNative = false;
+};
+thread_local std::array<KnownDirectory, 2> knownDirectories; // the latest first
+
+std::optional<std::string> mapKnown (std::string_view path)
+{
+    const std::string_view directory = path.substr (0, path.rfind ('\\') + 1);
+    const auto known = std::ranges::find_if (
+        knownDirectories, [&] (const KnownDirectory& each)
+        { return !directory.empty () && each.path == directory && each.isNative == nativeSystemView; });
+    if (known == knownDirectories.end ())
+        return std::nullopt;
+    const auto name = toHostName (path.substr (directory.size ()));
+    if (!name)
+        return std::nullopt;
+    std::string host;
+    host.reserve (known->host.size () + name->size ());
+    return host.append (known->host).append (*name);
+}
+
+void noteDirectory (std::string_view path, std::string_view host)
+{
+    constexpr std::ptrdiff_t fewest = 3;
+    const bool isFixed = path.starts_with ("C:") || path.starts_with ("Z:");
+    if (!isFixed || std::ranges::count (path, '\\') < fewest)
+        return;
+    std::swap (knownDirectories[0], knownDirectories[1]);
+    knownDirectories[0] = {std::string (path.substr (0, path.rfind ('\\') + 1)),
+                           std::string (host.substr (0, host.rfind ('/') + 1)), nativeSystemView};
+}
+
 bool exists (const std::string& host)
 {
     struct stat info;
@@ -207,10 +246,10 @@ char upperLetter (char letter) noexcept
 
 std::string fullPath (std::string_view path)
 {
-    constexpr std::string_view literal = "\\\\?\\", network = "UNC\\";
-    const bool isLiteral = path.starts_with (literal);
+    constexpr std::string_view network = "UNC\\";
+    const bool isLiteral = path.starts_with (literalPrefix);
     if (isLiteral)
-        path.remove_prefix (literal.size ());
+        path.remove_prefix (literalPrefix.size ());
 
     std::string full (path);
     const bool isClean = hasDrive (path) && path.substr (2).starts_with ('\\') && path.size () > 3;
@@ -257,7 +296,13 @@ std::optional<std::string> plainHostPath (std::string_view path)
 {
     if (path.empty ())
         return failPath (error::pathNotFound);
-    auto host = mapPath (fullPath (path), 0);
+    auto host = mapKnown (path.substr (path.starts_with (literalPrefix) ? literalPrefix.size () : 0));
+    if (!host)
+    {
+        const std::string full = fullPath (path);
+        if ((host = mapPath (full, 0)))
+            noteDirectory (full, *host);
+    }
     return host && isTakenByTwin (*host) ? failPath (error::alreadyExists) : std::move (host);
 }
 

@@ -6,9 +6,9 @@
 
 std::string CwSPathOf (std::string_view text)
 {
-    const std::size_t name = text.find_last_of ("/\\") + 1;
     if (!text.starts_with ('/'))
         return std::string (text);
+    const std::size_t name = text.find_last_of ("/\\") + 1;
     if (name == text.size ()) // a directory, also where there is none yet
     {
         std::string directory = CuPath::FromHostForm (text);
