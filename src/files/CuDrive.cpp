@@ -73,6 +73,18 @@ bool makeLevels (std::string path, const CuDrive::DirectoryMade& made)
     return true;
 }
 
+// Nearly always only the last directory of a path is missing.
+bool makeLast (std::string_view path, const CuDrive::DirectoryMade& made)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::Has64Marker (path) ? std::nullopt : CuPath::FullPath (path);
+    if (!full || !platform::createDirectory (full->text))
+        return false;
+    if (made)
+        made (path);
+    return true;
+}
+
 bool failReadOnly (int id, std::string_view path)
 {
     return CuFail (id,
@@ -123,7 +135,7 @@ bool CuDrive::IsWritable (std::string_view path)
 bool CuDrive::CreateDirectory (std::string_view path, const DirectoryMade& made)
 {
     const auto full = CuPath::FullPathWide (path);
-    if (full && (DirExists (*full) || makeLevels (*full, made)))
+    if (full && (makeLast (*full, made) || DirExists (*full) || makeLevels (*full, made)))
         return true;
     return CuFail (0, {"Das Verzeichnis \"[*]\" kann nicht angelegt werden:", "Couldn't create directory \"[*]\":"},
                    path);

@@ -185,7 +185,7 @@ std::optional<std::uint64_t> CuFileB::GetSize () const
 
 std::optional<std::uint64_t> CuFileB::MeasureSize ()
 {
-    std::optional<std::uint64_t> size = GetSize ();
+    std::optional<std::uint64_t> size = file_.openedSize ();
     if (size != 0)
         return size;
     std::array<char, 1 << 14> block;

@@ -38,14 +38,12 @@ CuFileIn::~CuFileIn ()
 
 bool CuFileIn::Open (std::string_view name)
 {
-    const bool isOpen = Close () && file_.Open (name);
-    const auto size = isOpen ? file_.GetSize () : std::nullopt;
-    hasFailed_ = !size;
-    if (!size)
+    hasFailed_ = !Close () || !file_.Open (name);
+    if (hasFailed_)
         return false;
     encoding_ = CuTextEncoding::Ansi;
-    size_ = *size;
-    left_ = HasSize () ? *size : std::numeric_limits<std::uint64_t>::max ();
+    size_ = file_.Handle ().openedSize ();
+    left_ = HasSize () ? size_ : std::numeric_limits<std::uint64_t>::max ();
     hasFailed_ = !Fill (longestCharacter) || !DetectEncoding ();
     if (hasFailed_)
         encoding_ = CuTextEncoding::Default;

@@ -1,5 +1,6 @@
 #include "files/CuFileOut.h"
 
+#include "base/CuChars.h"
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuTempName.h"
@@ -41,6 +42,19 @@ std::string wideBytes (std::string_view text, bool isBigEndian)
         bytes += isBigEndian ? low : high;
     }
     return bytes;
+}
+
+std::string encode (std::string text, CuTextEncoding encoding)
+{
+    switch (encoding)
+    {
+    case CuTextEncoding::Utf16Le:
+    case CuTextEncoding::Utf16Be: return wideBytes (text, encoding == CuTextEncoding::Utf16Be);
+    case CuTextEncoding::Utf8: return platform::toUtf8 (text);
+    case CuTextEncoding::Oem: CuAnsiToOemInPlace (text); break;
+    default: break;
+    }
+    return text;
 }
 
 bool isAscii (std::string_view text)
@@ -107,6 +121,12 @@ CuFileOut::~CuFileOut ()
     Close ();
 }
 
+std::string CuFileOut::BytesOf (std::string text, CuTextEncoding encoding)
+{
+    const CuTextEncoding real = encoding == CuTextEncoding::Default ? DefaultEncoding () : encoding;
+    return std::string (markOf (real)) + encode (std::move (text), real);
+}
+
 bool CuFileOut::Open (std::string_view name, bool append, CuTextEncoding encoding)
 {
     if (encoding == CuTextEncoding::Default)
@@ -138,8 +158,8 @@ bool CuFileOut::OpenFile (std::string_view name, bool append)
                       .retryError = platform::error::sharingViolation,
                       .shared = isSharedLog_}))
         return false;
-    const auto size = append ? file_.GetSize () : 0;
-    return size && (*size == 0 ? file_.Write (markOf (encoding_)) : DetectEncoding (*size));
+    const std::uint64_t size = append ? file_.Handle ().openedSize () : 0;
+    return size == 0 ? file_.Write (markOf (encoding_)) : DetectEncoding (size);
 }
 
 // Of several programs that want to begin a log, one makes it, with its mark; the others find it whole.
@@ -211,15 +231,7 @@ std::optional<std::string> CuFileOut::Encode ()
             return std::nullopt;
         encoding_ = *found;
     }
-    switch (encoding_)
-    {
-    case CuTextEncoding::Utf16Le:
-    case CuTextEncoding::Utf16Be: return wideBytes (pending_.Peek (), encoding_ == CuTextEncoding::Utf16Be);
-    case CuTextEncoding::Utf8: return platform::toUtf8 (pending_.Peek ());
-    case CuTextEncoding::Oem: pending_.AnsiToOem (); break;
-    default: break;
-    }
-    return pending_.Detach ();
+    return encode (pending_.Detach (), encoding_);
 }
 
 bool CuFileOut::Close ()

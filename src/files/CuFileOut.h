@@ -20,6 +20,9 @@ public:
     static CuTextEncoding DefaultEncoding () noexcept;
     static void SetDefaultEncoding (CuTextEncoding encoding) noexcept;
 
+    // A text as a new file in an encoding has it, with the mark. Its line feeds stay.
+    static std::string BytesOf (std::string text, CuTextEncoding encoding);
+
     CuFileOut () = default;
     ~CuFileOut ();
     CuFileOut (const CuFileOut&) = delete;

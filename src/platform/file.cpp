@@ -4,6 +4,7 @@
 #include "platform/content.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/nameSearch.h"
 #include "platform/output.h"
 #include "platform/pinned.h"
 #include "platform/presence.h"
@@ -26,23 +27,43 @@ namespace
 {
 constexpr int always = O_CLOEXEC | O_NOCTTY;
 
-int failOpen (ErrorCode code)
+struct Opened
+{
+    int handle = -1;
+    std::uint64_t size = 0;
+};
+
+Opened failOpen (ErrorCode code)
 {
     fail (code);
-    return -1;
+    return {};
+}
+
+Opened failOpened (int handle, ErrorCode code)
+{
+    close (handle);
+    return failOpen (code);
+}
+
+// The files about devices do not know their size. Others like them tell 0.
+bool claimsOnePage (int handle, const HostInfo& info)
+{
+    static const auto page = static_cast<std::uint64_t> (sysconf (_SC_PAGESIZE));
+    struct statfs volume;
+    return info.size == page && fstatfs (handle, &volume) == 0 && volume.f_type == SYSFS_MAGIC;
 }
 
 // Keeps the handle only if the file may be shared in this way.
-int claim (int handle, const HostInfo& info, const OpenMode& mode)
+Opened claim (int handle, const HostInfo& info, const OpenMode& mode)
 {
     noteOpened (info);
     if (!info.isFile () || claimFile (handle, mode.access, mode.share))
-        return handle;
+        return {handle, claimsOnePage (handle, info) ? 0 : info.size};
     close (handle);
-    return -1;
+    return {};
 }
 
-int openForReading (std::string_view path, const OpenMode& mode)
+Opened openForReading (std::string_view path, const OpenMode& mode)
 {
     int handle = -1;
     const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
@@ -53,13 +74,10 @@ int openForReading (std::string_view path, const OpenMode& mode)
         return handle >= 0;
     };
     if (!onHost (path, look))
-        return -1;
+        return {};
     const auto info = hostInfo (handle);
     if (!info || (info->isDirectory () && !mode.directories))
-    {
-        close (handle);
-        return failOpen (error::accessDenied);
-    }
+        return failOpened (handle, error::accessDenied);
     return claim (handle, *info, mode);
 }
 
@@ -75,34 +93,99 @@ ErrorCode refusalToWrite (const HostInfo& info, const std::string& host, const O
     return empties && FileRecords ().read (info, host).marks & protectedMarks ? error::accessDenied : error::none;
 }
 
-int openForWriting (std::string_view path, const OpenMode& mode)
+int flagsFor (const std::string& host, const OpenMode& mode)
+{
+    return always | (mode.appendOnly ? O_APPEND : 0) | (PinnedDirectory::isReached (host) ? O_NOFOLLOW : 0);
+}
+
+std::uint32_t rightsFor (const OpenMode& mode)
+{
+    return mode.isPrivate ? 0600 : 0666;
+}
+
+// The file that this thread has written last. Whoever adds line after line to a log opens it again without a look at what
+// it is: that was no pipe, whose writers would take this program for their reader.
+thread_local std::string writtenLast;
+
+std::optional<Opened> reopen (const std::string& host, const OpenMode& mode)
+{
+    const bool keepsContent =
+        mode.disposition == Disposition::OpenExisting || mode.disposition == Disposition::OpenAlways;
+    if (!keepsContent || host != writtenLast)
+        return std::nullopt;
+    const int handle = openUnlessTrap (host, flagsFor (host, mode) | O_RDWR);
+    const auto info = handle >= 0 ? hostInfo (handle) : std::nullopt;
+    if (info && info->isFile ())
+        return info->isReadOnly () ? failOpened (handle, error::accessDenied) : claim (handle, *info, mode);
+    if (handle >= 0)
+        close (handle);
+    writtenLast.clear ();
+    return std::nullopt;
+}
+
+// The directory in which this thread has made its last file. The next one there is most likely new as well.
+thread_local std::string madeIn;
+
+bool isBeside (std::string_view host, std::string_view directory)
+{
+    return !directory.empty () && host.starts_with (directory) && host.find ('/', directory.size ()) == host.npos;
+}
+
+// Nothing when it is there by now, or the host lets nobody make it: opening it tells more.
+std::optional<Opened> make (const std::string& host, const OpenMode& mode)
+{
+    const int handle = openUnlessTrap (host, flagsFor (host, mode) | O_CREAT | O_EXCL | O_RDWR, rightsFor (mode));
+    if (handle < 0)
+        return std::nullopt;
+    madeIn = host.substr (0, host.rfind ('/') + 1);
+    writtenLast = host;
+    if (claimFile (handle, mode.access, mode.share))
+        return Opened {handle, 0};
+    close (handle);
+    return Opened {};
+}
+
+Opened openForWriting (std::string_view path, const OpenMode& mode)
 {
     const auto plain = plainHostPath (path);
     auto host = plain ? exactHostPath (*plain) : std::nullopt;
-    auto before = host ? hostInfo (*host, true) : std::nullopt;
-    if (host && !before && errno == ENOENT)
-    {
-        host = otherHostPath (*plain);
-        before = host ? hostInfo (*host, true) : std::nullopt;
-    }
     if (!host)
-        return -1;
+        return {};
+    if (const auto again = reopen (*host, mode))
+        return *again;
+    const bool makes = mode.disposition != Disposition::OpenExisting;
+    const bool isNew = makes && (isKnownToMiss (*host) ||
+                                 (isBeside (*host, std::exchange (madeIn, {})) && otherHostPath (*plain) == host));
+    if (const auto made = isNew ? make (*host, mode) : std::nullopt)
+        return *made;
+    std::optional<HostInfo> before = hostInfo (*host, true);
+    if (!before && errno == ENOENT)
+    {
+        const std::string exact = std::move (*host);
+        host = otherHostPath (*plain);
+        if (!host)
+            return {};
+        if (*host != exact)
+            before = hostInfo (*host, true);
+        else if (const auto made = makes ? make (*host, mode) : std::nullopt)
+            return *made;
+    }
     const ErrorCode refusal = before ? refusalToWrite (*before, *host, mode) : error::none;
     if (refusal != error::none)
         return failOpen (refusal);
     if (before && before->isDirectory ())
         return openForReading (path, mode);
 
-    int flags = always | (mode.appendOnly ? O_APPEND : 0) | (PinnedDirectory::isReached (*host) ? O_NOFOLLOW : 0);
-    if (mode.disposition != Disposition::OpenExisting)
+    int flags = flagsFor (*host, mode);
+    if (makes)
         flags |= O_CREAT;
     if (mode.disposition == Disposition::CreateNew)
         flags |= O_EXCL;
     // The marks of share modes need the right to read as well. But what somebody writes to a pipe whose reader has not
     // come yet would be lost if he counted as one.
-    const bool isPlain = !before || before->isFile (), isFilled = mode.disposition != Disposition::OpenExisting;
-    const bool reads = isPlain || (mode.access == Access::ReadWrite && !(isFilled && S_ISFIFO (before->mode)));
-    int handle = openUnlessTrap (*host, flags | (reads ? O_RDWR : O_WRONLY), mode.isPrivate ? 0600 : 0666);
+    const bool isPlain = !before || before->isFile ();
+    const bool reads = isPlain || (mode.access == Access::ReadWrite && !(makes && S_ISFIFO (before->mode)));
+    int handle = openUnlessTrap (*host, flags | (reads ? O_RDWR : O_WRONLY), rightsFor (mode));
     if (handle < 0 && errno == EACCES && (mode.access == Access::Write || mode.appendOnly))
         handle = openUnlessTrap (*host, flags | O_WRONLY, 0666);
     if (handle < 0)
@@ -110,43 +193,33 @@ int openForWriting (std::string_view path, const OpenMode& mode)
 
     const auto info = hostInfo (handle);
     if (!info)
+        return failOpened (handle, errorOf (errno));
+    writtenLast = info->isFile () ? *host : "";
+    Opened opened = claim (handle, *info, mode);
+    if (opened.handle >= 0 && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0)
     {
-        failHost ();
-        close (handle);
-        return -1;
+        if (ftruncate (handle, 0) != 0)
+            return failOpened (handle, errorOf (errno));
+        opened.size = 0;
     }
-    handle = claim (handle, *info, mode);
-    if (handle >= 0 && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0 &&
-        ftruncate (handle, 0) != 0)
-    {
-        failHost ();
-        close (std::exchange (handle, -1));
-    }
-    return handle;
+    return opened;
 }
-
-// The files about devices do not know their size. Others like them tell 0.
-bool claimsOnePage (int handle, const HostInfo& info)
-{
-    static const auto page = static_cast<std::uint64_t> (sysconf (_SC_PAGESIZE));
-    struct statfs volume;
-    return info.size == page && fstatfs (handle, &volume) == 0 && volume.f_type == SYSFS_MAGIC;
-}
-
 }
 
 File::File (std::string_view path, const OpenMode& mode)
-    : handle_ (mode.access == Access::Read && mode.disposition == Disposition::OpenExisting
-                   ? openForReading (path, mode)
-                   : openForWriting (path, mode))
 {
+    const bool onlyReads = mode.access == Access::Read && mode.disposition == Disposition::OpenExisting;
+    const Opened opened = onlyReads ? openForReading (path, mode) : openForWriting (path, mode);
+    handle_ = opened.handle;
+    openedSize_ = opened.size;
 }
 
-File::File (File&& other) noexcept : handle_ (std::exchange (other.handle_, -1)) {}
+File::File (File&& other) noexcept : handle_ (std::exchange (other.handle_, -1)), openedSize_ (other.openedSize_) {}
 
 File& File::operator= (File&& other) noexcept
 {
     std::swap (handle_, other.handle_);
+    openedSize_ = other.openedSize_;
     other.close ();
     return *this;
 }
@@ -234,7 +307,7 @@ std::optional<std::uint64_t> sizeOf (std::string_view path)
 std::optional<FileTimes> File::times () const
 {
     if (const auto info = hostInfo (handle_))
-        return FileRecords ().describe (*info, openPath (handle_)).times;
+        return FileRecords::describe (*info, {}, FileRecords ().read (*info, handle_)).times;
     failHost ();
     return std::nullopt;
 }
@@ -245,7 +318,7 @@ bool File::setTimes (const FileTimes& times)
     if (!before)
         return failHost ();
     FileRecords records;
-    FileRecord record = times.created != 0 ? records.read (*before, openPath (handle_)) : FileRecord {};
+    FileRecord record = times.created != 0 ? records.read (*before, handle_) : FileRecord {};
     const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
     const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
     if (futimens (handle_, set.data ()) != 0)
@@ -258,7 +331,7 @@ bool File::setTimes (const FileTimes& times)
     if (!info)
         return failHost ();
     record.created = times.created == info->times.created ? 0 : times.created;
-    return records.write (*info, openPath (handle_), record);
+    return records.write (*info, handle_, record);
 }
 
 bool File::takeRights (const File& original)

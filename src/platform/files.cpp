@@ -4,8 +4,10 @@
 #include "platform/descriptor.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/nameSearch.h"
 #include "platform/names.h"
 #include "platform/presence.h"
+#include "platform/rights.h"
 #include "platform/sharing.h"
 #include "platform/traps.h"
 
@@ -38,23 +40,27 @@ std::optional<Entry> findEntry (std::string_view path)
             entry = {host, *info};
         return info.has_value ();
     };
-    return onHost (path, look) ? std::optional (std::move (entry)) : std::nullopt;
+    return onHost (path, look, true) ? std::optional (std::move (entry)) : std::nullopt;
 }
 
 // The way to something that is to be changed, for the administrator through no trap. False where it is barred, with errno.
 class Way
 {
 public:
-    explicit Way (const std::string& host) : host_ (host)
+    // Beside `known`, which lives longer, it is the same way.
+    explicit Way (const std::string& host, const Way* known = nullptr) : host_ (host)
     {
-        if (geteuid () != 0)
+        if (!actsAsRoot ())
             return;
         const std::size_t end = host.rfind ('/');
-        const std::string directory = host.substr (0, std::max<std::size_t> (end, 1));
-        directory_ = Descriptor (openUnlessTrap (directory, O_PATH | O_DIRECTORY | O_CLOEXEC));
-        isOpen_ = static_cast<bool> (directory_);
+        name_ = host.substr (0, std::max<std::size_t> (end, 1));
+        const bool isKnown = known && known->directory_ && known->name_ == name_;
+        if (!isKnown)
+            directory_ = Descriptor (openUnlessTrap (name_, O_PATH | O_DIRECTORY | O_CLOEXEC));
+        const Descriptor& directory = isKnown ? known->directory_ : directory_;
+        isOpen_ = static_cast<bool> (directory);
         if (isOpen_)
-            host_ = openPath (directory_.get ()) + host.substr (end);
+            host_ = openPath (directory.get ()) + host.substr (end);
     }
 
     explicit operator bool () const noexcept { return isOpen_; }
@@ -62,7 +68,7 @@ public:
 
 private:
     Descriptor directory_;
-    std::string host_;
+    std::string name_, host_; // of the directory, and of what the way leads to
     bool isOpen_ = true;
 };
 
@@ -297,7 +303,16 @@ bool setFileAttributes (std::string_view path, std::uint32_t attributes)
 
 bool createDirectory (std::string_view path)
 {
-    const auto host = hostPath (path);
+    const auto plain = plainHostPath (path);
+    auto host = plain ? exactHostPath (*plain) : std::nullopt;
+    if (host && !isKnownToMiss (*host))
+    {
+        if (hostInfo (*host))
+            return fail (error::alreadyExists);
+        if (errno != ENOENT && errno != ENOTDIR)
+            return failHost ();
+        host = otherHostPath (*plain);
+    }
     if (!host)
         return false;
     const Way way (*host);
@@ -343,7 +358,7 @@ bool moveFile (std::string_view from, std::string_view to)
         const std::string exact = plainHostPath (to).value_or (*target);
         target = target->substr (0, target->rfind ('/')) + exact.substr (exact.rfind ('/'));
     }
-    const Way start (source->host), end (*target);
+    const Way start (source->host), end (*target, &start);
     if (!start || !end)
         return failHost ();
     if (*target == source->host || renameToNew (start.host (), end.host ()))

@@ -138,6 +138,9 @@ public:
     bool truncate ();                           // at the present position
     bool flush ();                              // down to the disk
 
+    // What `size` told when the file was opened, without asking again.
+    std::uint64_t openedSize () const noexcept { return openedSize_; }
+
     std::optional<FileTimes> times () const;
     bool setTimes (const FileTimes& times); // a time of 0 stays as it is
 
@@ -153,6 +156,7 @@ public:
 
 private:
     int handle_ = -1;
+    std::uint64_t openedSize_ = 0;
 };
 
 // One file, directory or link; error 2 when there is none, 3 when its directory is missing.

@@ -76,27 +76,43 @@ bool writeSideRecord (const HostInfo& info, const FileRecord& record, bool isEmp
 }
 
 // Nothing where the volume keeps no attributes.
-std::optional<FileRecord> readAttribute (const std::string& path)
+std::optional<FileRecord> readAttribute (RecordPlace place)
 {
     std::array<char, 64> text {};
     FileRecord record;
-    if (getxattr (path.c_str (), attributeName, text.data (), text.size () - 1) <= 0)
+    if (place.get (text.data (), text.size () - 1) <= 0)
         return errno == ENOTSUP ? std::nullopt : std::optional (record);
     std::istringstream (text.data ()) >> record.marks >> record.created >> record.saved;
     return record;
 }
 
-std::optional<bool> writeAttribute (const std::string& path, const FileRecord& record, bool isEmpty)
+std::optional<bool> writeAttribute (RecordPlace place, const FileRecord& record, bool isEmpty)
 {
     const std::string text =
         std::to_string (record.marks) + ' ' + std::to_string (record.created) + ' ' + std::to_string (record.saved);
-    const int result = isEmpty ? removexattr (path.c_str (), attributeName)
-                               : setxattr (path.c_str (), attributeName, text.data (), text.size (), 0);
+    const int result = place.set (isEmpty ? "" : text);
     if (result != 0 && errno == ENOTSUP)
         return std::nullopt;
     return result == 0 || (isEmpty && errno == ENODATA);
 }
+}
 
+long RecordPlace::get (char* value, std::size_t size) const noexcept
+{
+    return path_ ? getxattr (path_, attributeName, value, size) : fgetxattr (handle_, attributeName, value, size);
+}
+
+int RecordPlace::set (const std::string& value) const noexcept
+{
+    if (value.empty ())
+        return path_ ? removexattr (path_, attributeName) : fremovexattr (handle_, attributeName);
+    return path_ ? setxattr (path_, attributeName, value.data (), value.size (), 0)
+                 : fsetxattr (handle_, attributeName, value.data (), value.size (), 0);
+}
+
+int RecordPlace::setMode (std::uint32_t mode) const noexcept
+{
+    return path_ ? chmod (path_, mode) : fchmod (handle_, mode);
 }
 
 bool isAdministrator (std::uint32_t owner)
@@ -163,27 +179,27 @@ bool FileRecords::areBeside () const
     return *areBeside_;
 }
 
-FileRecord FileRecords::read (const HostInfo& info, const std::string& path) const
+FileRecord FileRecords::read (const HostInfo& info, RecordPlace place) const
 {
     if (info.isDirectory () || info.isFile ())
-        if (const auto record = readAttribute (path))
+        if (const auto record = readAttribute (place))
             return *record;
     return areBeside () ? readSideRecord (info) : FileRecord {};
 }
 
-bool FileRecords::write (const HostInfo& info, const std::string& path, const FileRecord& record)
+bool FileRecords::write (const HostInfo& info, RecordPlace place, const FileRecord& record)
 {
     const bool isEmpty = record == FileRecord {};
     // The host takes no attributes for a file that its owner may not write.
     const bool isLocked = info.isFile () && (info.mode & 0200) == 0;
-    if (isLocked && chmod (path.c_str (), (info.mode | 0200) & 07777) != 0)
+    if (isLocked && place.setMode ((info.mode | 0200) & 07777) != 0)
         return failHost ();
 
-    const auto written = info.isLink () ? std::nullopt : writeAttribute (path, record, isEmpty);
+    const auto written = info.isLink () ? std::nullopt : writeAttribute (place, record, isEmpty);
     if (written && !*written)
         failHost ();
     const std::uint32_t mode = info.mode & ~S_ISVTX; // older programs marked files so that have a record
-    if (info.isFile () && (isLocked || mode != info.mode) && chmod (path.c_str (), mode & 07777) != 0)
+    if (info.isFile () && (isLocked || mode != info.mode) && place.setMode (mode & 07777) != 0)
         return failHost ();
     if (written)
         return *written;

@@ -50,12 +50,29 @@ struct FileRecord
     bool operator== (const FileRecord&) const = default;
 };
 
+// A file by its path, or by its handle if it is open for more than its place; that takes the host half the time.
+class RecordPlace
+{
+public:
+    RecordPlace (const std::string& path) noexcept : path_ (path.c_str ()) {}
+    RecordPlace (int handle) noexcept : handle_ (handle) {}
+
+    // As the host's calls do it.
+    long get (char* value, std::size_t size) const noexcept;
+    int set (const std::string& value) const noexcept; // an empty one is removed
+    int setMode (std::uint32_t mode) const noexcept;
+
+private:
+    const char* path_ = nullptr;
+    int handle_ = -1;
+};
+
 // Reads and writes the records. One object serves a whole directory.
 class FileRecords
 {
 public:
-    FileRecord read (const HostInfo& info, const std::string& path) const;
-    bool write (const HostInfo& info, const std::string& path, const FileRecord& record);
+    FileRecord read (const HostInfo& info, RecordPlace place) const;
+    bool write (const HostInfo& info, RecordPlace place, const FileRecord& record);
 
     // Everything that the program sees of an entry, but its name.
     FileInfo describe (const HostInfo& info, const std::string& path) const;

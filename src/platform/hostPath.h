@@ -3,6 +3,7 @@
 
 #include "platform/drives.h"
 #include "platform/error.h"
+#include "platform/nameSearch.h"
 
 #include <cerrno>
 #include <optional>
@@ -36,14 +37,16 @@ const std::string& systemTree ();
 
 // Makes a host call on a path. Nearly all callers spell a name as it is, so the exact one is tried first, and letter
 // case is thought of only when that is missing. `call` tells whether it succeeded and leaves errno. Not for calls that
-// make a file: they would make a second spelling of it.
+// make a file: they would make a second spelling of it. `isQuestion`: the file may well be missing.
 template <class Call>
-bool onHost (std::string_view path, Call call)
+bool onHost (std::string_view path, Call call, bool isQuestion = false)
 {
     const auto plain = plainHostPath (path);
     const auto exact = plain ? exactHostPath (*plain) : std::nullopt;
     if (!exact)
         return false;
+    if (isQuestion && isKnownToMiss (*exact))
+        return fail (error::fileNotFound);
     if (call (*exact))
         return true;
     const int reason = errno;

@@ -1,8 +1,10 @@
 #include "platform/nameSearch.h"
 
+#include "platform/descriptor.h"
 #include "platform/names.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
@@ -12,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstdio>
 #include <ctime>
 #include <list>
@@ -28,11 +31,36 @@ namespace
 constexpr int worthAnIndex = 10'000;
 constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
 
-struct CloseDirectory
+// Calls the function with each name in a directory; false when there is none, or it cannot be read.
+template <class Function>
+bool forEachName (const std::string& directory, Function function)
 {
-    void operator() (DIR* directory) const { closedir (directory); }
-};
-using Directory = std::unique_ptr<DIR, CloseDirectory>;
+    constexpr std::size_t blockSize = 1 << 15;
+    const Descriptor open (::open (directory.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    alignas (dirent64) std::array<char, blockSize> block;
+    while (const ssize_t size = open ? getdents64 (open.get (), block.data (), block.size ()) : 0)
+    {
+        if (size < 0)
+            return false;
+        for (ssize_t at = 0; at < size;)
+        {
+            const auto* const entry = reinterpret_cast<const dirent64*> (block.data () + at);
+            function (static_cast<const char*> (entry->d_name));
+            at += entry->d_reclen;
+        }
+    }
+    return static_cast<bool> (open);
+}
+
+bool isSame (const struct stat& a, const struct stat& b)
+{
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
+bool isSame (const timespec& a, const timespec& b)
+{
+    return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
 
 // What the host tells of changes in a directory.
 struct Changes
@@ -83,6 +111,8 @@ public:
             names_.erase (gone);
     }
 
+    bool has (const std::string& folded) const { return names_.contains (folded); }
+
     NameMatch find (const std::string& folded, std::string& found) const
     {
         const auto [first, last] = names_.equal_range (folded);
@@ -96,6 +126,18 @@ private:
     std::unordered_multimap<std::string, std::string> names_; // folded name, name
 };
 
+bool isFoldedTo (std::string_view folded, const char* name)
+{
+    std::size_t length = 0;
+    for (; name[length] != '\0' && name[length] < 0x80; ++length) // nearly all differ soon
+    {
+        const char c = name[length];
+        if (length == folded.size () || folded[length] != (c >= 'a' && c <= 'z' ? c - 0x20 : c))
+            return false;
+    }
+    return name[length] == '\0' ? length == folded.size () : foldHostName (name) == folded;
+}
+
 class DirectoryIndex
 {
 public:
@@ -104,10 +146,7 @@ public:
     {
         constexpr std::uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
         valid_ = notes_ >= 0 && inotify_add_watch (notes_, directory.c_str (), changes) >= 0;
-        const Directory open (valid_ ? opendir (directory.c_str ()) : nullptr);
-        valid_ = open != nullptr;
-        while (const dirent* const entry = valid_ ? readdir (open.get ()) : nullptr)
-            names_.add (entry->d_name);
+        valid_ = valid_ && forEachName (directory, [this] (const char* name) { names_.add (name); });
     }
     ~DirectoryIndex ()
     {
@@ -122,9 +161,11 @@ public:
     // Takes in what has changed; false when the index is of no use any more.
     bool update ()
     {
+        constexpr ssize_t longestNote = sizeof (inotify_event) + NAME_MAX + 1;
         alignas (inotify_event) std::array<char, 16384> buffer;
-        ssize_t size = 0;
-        while (valid_ && (size = read (notes_, buffer.data (), buffer.size ())) > 0)
+        constexpr ssize_t nearlyFull = buffer.size () - longestNote;
+        ssize_t size = buffer.size (); // the host gives as many notes as there is room for
+        while (valid_ && size >= nearlyFull && (size = read (notes_, buffer.data (), buffer.size ())) > 0)
             for (ssize_t position = 0; position < size;)
             {
                 const auto* const event = reinterpret_cast<const inotify_event*> (buffer.data () + position);
@@ -152,11 +193,14 @@ private:
 std::mutex indexesLock;
 auto& indexes = *new std::list<DirectoryIndex>; // the latest used first; threads may need it until the very end
 
+auto indexOf (const struct stat& info)
+{
+    return std::ranges::find_if (indexes, [&] (const DirectoryIndex& known) { return known.isFor (info); });
+}
+
 std::optional<NameMatch> findIndexed (const struct stat& info, const std::string& folded, std::string& found)
 {
-    const std::lock_guard lock (indexesLock);
-    const auto index =
-        std::find_if (indexes.begin (), indexes.end (), [&] (const auto& known) { return known.isFor (info); });
+    const auto index = indexOf (info);
     if (index == indexes.end ())
         return std::nullopt;
     if (!index->update ())
@@ -180,25 +224,29 @@ auto& readings = *new std::list<Reading>; // the latest first
 
 auto readingOf (const struct stat& info)
 {
-    return std::find_if (readings.begin (), readings.end (),
-                         [&] (const Reading& reading)
-                         { return reading.device == info.st_dev && reading.inode == info.st_ino; });
+    return std::ranges::find_if (readings, [&] (const Reading& reading)
+                                 { return reading.device == info.st_dev && reading.inode == info.st_ino; });
 }
 
 std::optional<NameMatch> findRead (const struct stat& info, const std::string& folded, std::string& found)
 {
-    const std::lock_guard lock (indexesLock);
     const auto known = readingOf (info);
-    const bool isSame = known != readings.end () && known->names && known->changed.tv_sec == info.st_ctim.tv_sec &&
-                        known->changed.tv_nsec == info.st_ctim.tv_nsec;
-    return isSame ? std::optional (known->names->find (folded, found)) : std::nullopt;
+    const bool isKept = known != readings.end () && known->names && isSame (known->changed, info.st_ctim);
+    return isKept ? std::optional (known->names->find (folded, found)) : std::nullopt;
 }
 
-// To keep the names of a directory takes longer than to look for one of them.
-bool wasRead (const struct stat& info)
+std::optional<NameMatch> findKept (const struct stat& info, const std::string& folded, std::string& found)
+{
+    const auto match = findIndexed (info, folded, found);
+    return match ? match : findRead (info, folded, found);
+}
+
+// To keep the names of a directory takes longer than to look for one of them, and they may change with each file.
+bool isAskedAgain (const struct stat& info)
 {
     const std::lock_guard lock (indexesLock);
-    return readingOf (info) != readings.end ();
+    const auto known = readingOf (info);
+    return known != readings.end () && isSame (known->changed, info.st_ctim);
 }
 
 // A small directory is worth an index, too, when it is read again and again. Else its names are kept, if there are any.
@@ -227,6 +275,23 @@ void addIndex (const std::string& directory, const struct stat& info)
     if (indexes.size () > indexesKept)
         indexes.pop_back ();
 }
+
+// The directory that was searched last.
+struct Place
+{
+    std::string directory;
+    struct stat info;
+};
+auto& latest = *new Place;
+
+std::optional<NameMatch> findAtHand (const std::string& directory, const struct stat& info, const std::string& folded,
+                                     std::string& found)
+{
+    const std::lock_guard lock (indexesLock);
+    latest.directory = directory;
+    latest.info = info;
+    return findKept (info, folded, found);
+}
 }
 
 NameMatch searchName (const std::string& directory, std::string_view name, std::string& found)
@@ -235,32 +300,57 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     struct stat info;
     if (stat (directory.c_str (), &info) != 0)
         return NameMatch::NoDirectory;
-    if (const auto known = findIndexed (info, folded, found))
+    if (const auto known = findAtHand (directory, info, folded, found))
         return *known;
-    if (const auto known = findRead (info, folded, found))
-        return *known;
-
-    // Nearly all names start with another letter. One that is not ASCII can have any other form.
-    const auto mayMatch = [start = folded[0] | 0x20] (const char* entry)
-    { return *entry >= 0x80 || (*entry | 0x20) == start; };
 
     // Other volumes keep times in steps of up to two seconds. Within one, a directory can change without showing it.
     constexpr std::time_t longestStep = 2;
-    const bool isAskedAgain = wasRead (info);
-    const Directory open (opendir (directory.c_str ()));
-    const Changes changes = open ? changesIn (directory) : Changes {};
     const bool hasTime = info.st_ctim.tv_sec != 0; // the root of a memory card has none
-    const bool showsChanges = isAskedAgain && changes.areTold && hasTime &&
-                              (changes.haveTimes || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
+    const bool isWorthKeeping = hasTime && isAskedAgain (info);
+    const Changes changes = isWorthKeeping ? changesIn (directory) : Changes {};
+    const bool showsChanges =
+        changes.areTold && (changes.haveTimes || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
     int entries = 0;
     Names names;
-    for (; const dirent* const entry = open ? readdir (open.get ()) : nullptr; ++entries)
-        if (isAskedAgain || (mayMatch (entry->d_name) && foldHostName (entry->d_name) == folded))
-            names.add (entry->d_name);
+    forEachName (directory,
+                 [&] (const char* entry)
+                 {
+                     ++entries;
+                     if (showsChanges || isFoldedTo (folded, entry))
+                         names.add (entry);
+                 });
     const NameMatch match = names.find (folded, found);
     if (isWorthAnIndex (info, entries, showsChanges ? std::optional (std::move (names)) : std::nullopt) &&
-        changes.areTold)
+        changesIn (directory).areTold)
         addIndex (directory, info);
     return match;
+}
+
+bool isKnownToMiss (const std::string& path)
+{
+    const std::size_t end = path.rfind ('/');
+    std::unique_lock lock (indexesLock);
+    if (end == path.npos || latest.directory != std::string_view (path).substr (0, end))
+        return false;
+    const std::string directory = latest.directory, folded = foldHostName (std::string_view (path).substr (end + 1));
+    const struct stat before = latest.info;
+    const auto index = indexOf (before);
+    const auto reading = index == indexes.end () ? readingOf (before) : readings.end ();
+    const bool isIndexed = index != indexes.end (), isRead = reading != readings.end () && reading->names;
+    if (isIndexed ? index->names ().has (folded) : !isRead || reading->names->has (folded))
+        return false;
+    const timespec changed = isRead ? reading->changed : timespec {};
+
+    lock.unlock (); // the host may take its time
+    struct stat info;
+    const bool isThere = stat (directory.c_str (), &info) == 0;
+    if (isRead && isThere && isSame (info, before) && isSame (info.st_ctim, changed))
+        return true;
+    lock.lock ();
+    std::string found;
+    if (isThere && findKept (info, folded, found) == NameMatch::None)
+        return true;
+    latest.directory.clear (); // until it is searched again
+    return false;
 }
 }

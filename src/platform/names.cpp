@@ -207,10 +207,15 @@ std::size_t nameCharLength (std::string_view text) noexcept
 
 void foldHostName (std::string& folded, std::string_view hostName)
 {
-    for (std::size_t position = 0; position < hostName.size ();)
+    const std::size_t plain = asciiLength (hostName), before = folded.size (); // nearly all of it
+    folded += hostName.substr (0, plain);
+    for (std::size_t at = before; at < folded.size (); ++at)
+        if (folded[at] >= 'a' && folded[at] <= 'z')
+            folded[at] = static_cast<char> (folded[at] - 0x20);
+    for (std::size_t position = plain; position < hostName.size ();)
     {
         const char byte = hostName[position];
-        if (byte < 0x80) // nearly all
+        if (byte < 0x80)
         {
             folded += byte >= 'a' && byte <= 'z' ? static_cast<char> (byte - 0x20) : byte;
             ++position;

@@ -15,7 +15,7 @@ namespace platform
 {
 namespace
 {
-std::atomic<bool> everBorrowed = false;
+std::atomic<bool> everBorrowed = false, everChanged = false;
 
 std::vector<std::uint32_t> presentGroups ()
 {
@@ -49,6 +49,7 @@ bool setGroups (const Rights& rights)
 
 bool setEffective (const Rights& rights)
 {
+    everChanged = true;
     return setGroups (rights) && callHost (SYS_setresgid, unchanged, rights.group, unchanged) &&
            callHost (SYS_setresuid, unchanged, rights.user, unchanged);
 }
@@ -66,6 +67,13 @@ std::optional<Rights> borrowedRights ()
     if (!everBorrowed || geteuid () == getuid ())
         return std::nullopt;
     return Rights {geteuid (), getegid (), presentGroups ()};
+}
+
+bool actsAsRoot () noexcept
+{
+    // The program's own do not change, and the first thread asks before it starts others.
+    static const bool isRoot = geteuid () == 0;
+    return everChanged ? geteuid () == 0 : isRoot;
 }
 
 bool takeRights (const Rights& rights)
@@ -93,6 +101,7 @@ bool becomeUser (const Rights& rights)
 {
     if (rights.user == getuid () && rights.user == geteuid ())
         return true;
+    everChanged = true;
     return (setGroups (rights) && callHost (SYS_setresgid, rights.group, rights.group, rights.group) &&
             callHost (SYS_setresuid, rights.user, rights.user, rights.user)) ||
            fail (error::privilegeNotHeld);

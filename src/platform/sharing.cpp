@@ -121,6 +121,11 @@ bool claimFile (int handle, Access access, Share share)
     if (deniesWriting)
         set (handle, DeniesWriting, DeniesWriting);
 
+    // Nearly always nobody else has the file open; one question tells that.
+    struct flock any = stretch (DeniesReading, DeniesWriting, F_WRLCK);
+    if (fcntl (handle, F_OFD_GETLK, &any) != 0 || any.l_type == F_UNLCK)
+        return true;
+
     const bool isRefused = (reads && isSetElsewhere (handle, DeniesReading, DeniesReading)) ||
                            (writes && isSetElsewhere (handle, DeniesWriting, DeniesWriting)) ||
                            (deniesReading && isSetElsewhere (handle, Reads, Reads)) ||
@@ -138,9 +143,14 @@ bool isOpenElsewhere (const std::string& hostPath)
     const int handle = open (hostPath.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
     if (handle < 0)
         return false;
-    const bool isOpen = isSetElsewhere (handle, Open, Open);
+    const bool isOpen = isOpenElsewhere (handle);
     close (handle);
     return isOpen;
+}
+
+bool isOpenElsewhere (int handle)
+{
+    return isSetElsewhere (handle, Open, Open);
 }
 
 std::set<std::string> openFilesIn (int directory)

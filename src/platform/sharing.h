@@ -23,6 +23,7 @@ bool isOnlyForRoot (int handle);
 
 // Whether some copy of this program has the file open.
 bool isOpenElsewhere (const std::string& hostPath);
+bool isOpenElsewhere (int handle);
 
 // The names of the files in a directory of which that may be true.
 std::set<std::string> openFilesIn (int directory);

@@ -4,6 +4,7 @@
 #include "platform/traps.h"
 
 #include "platform/hostInfo.h"
+#include "platform/rights.h"
 
 #include <fcntl.h>
 #include <linux/openat2.h>
@@ -48,7 +49,7 @@ int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
 {
     constexpr int deepest = 40;
     constexpr std::string_view opened = "/proc/self/fd/";
-    if (geteuid () != 0)
+    if (!actsAsRoot ())
         return open (host.c_str (), flags, mode);
     std::string path = host;
     for (int links = 0; links < deepest; ++links)
