@@ -9,6 +9,7 @@
 #include "files/CuTempName.h"
 #include "platform/files.h"
 #include "platform/leftovers.h"
+#include "platform/plainContent.h"
 #include "platform/text.h"
 #include "text/CuBom.h"
 #include "text/CuSplitPath.h"
@@ -41,9 +42,13 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
     constexpr int retries = 20;
     constexpr std::uint32_t pause = 250;
     const auto full = CuPath::FullPath (path);
-    if (!full || !CuDrive::PrepareCreate (path, true))
+    if (!full)
         return false;
     const auto view = full->View ();
+    if (platform::replacePlain (full->text, bytes, true))
+        return true;
+    if (!CuDrive::PrepareCreate (path, true))
+        return false;
     bool ok = platform::replaceFile (full->text, bytes);
     for (int i = 0; i < retries && !ok && platform::lastError () == platform::error::sharingViolation; ++i)
     {

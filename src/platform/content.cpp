@@ -4,8 +4,11 @@
 #include "platform/files.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/output.h"
 #include "platform/pinned.h"
+#include "platform/plainContent.h"
 #include "platform/replaceTogether.h"
+#include "platform/sharing.h"
 #include "platform/traps.h"
 
 #include <fcntl.h>
@@ -134,7 +137,7 @@ bool copyRecord (const std::string& from, int to, bool keepsCreation)
     FileRecord record = records.read (*source, from);
     if (keepsCreation && record.created == 0)
         record.created = source->times.created;
-    return record == records.read (*target, openPath (to)) || records.write (*target, openPath (to), record);
+    return record == records.read (*target, to) || records.write (*target, to, record);
 }
 
 bool writeAll (int handle, std::string_view content)
@@ -438,6 +441,28 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
     return ok;
 }
 
+bool replacePlain (std::string_view path, std::string_view content, bool flushes)
+{
+    const auto plain = plainHostPath (path), host = plain ? exactHostPath (*plain) : std::nullopt;
+    const auto before = host ? hostInfo (*host) : std::nullopt;
+    if (!before || !before->isFile () || before->isReadOnly ())
+        return false;
+    const Descriptor old (openUnlessTrap (*host, O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    const auto info = old ? hostInfo (old.get ()) : std::nullopt;
+    if (!info || !info->isSameFile (*before) || info->links != 1 || noteOpened (*info) ||
+        !claimFile (old.get (), Access::ReadWrite, Share::ReadWrite) || !hasOnlyRecord (old.get ()))
+        return false;
+    NewContent fresh (*host, info->mode & 0777);
+    const auto made = fresh.handle () >= 0 ? hostInfo (fresh.handle ()) : std::nullopt;
+    if (!made || made->mode != info->mode || made->owner != info->owner || made->group != info->group)
+        return false;
+    FileRecords records;
+    const FileRecord record = records.read (*info, old.get ());
+    return record.marks == 0 && writeTo (fresh.handle (), content) == content.size () &&
+           (!flushes || fsync (fresh.handle ()) == 0) &&
+           (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
+}
+
 bool replaceFile (std::string_view path, std::string_view content)
 {
     const auto host = hostPath (path);
@@ -520,13 +545,12 @@ std::string behindLinks (std::string_view path)
 std::optional<std::string> readFile (std::string_view path)
 {
     File file (path);
-    const auto size = file ? file.size () : std::nullopt;
-    if (!size)
+    if (!file)
         return std::nullopt;
     // Some files of the host do not know their size.
     std::string content;
     constexpr std::size_t step = 1 << 16;
-    for (std::size_t want = std::max<std::size_t> (*size, 1);; want = step)
+    for (std::size_t want = std::max<std::size_t> (file.openedSize (), 1);; want = step)
     {
         const std::size_t before = content.size ();
         content.resize (before + want);

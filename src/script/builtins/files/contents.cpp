@@ -10,6 +10,7 @@
 #include "files/CuFileTarget.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
+#include "platform/plainContent.h"
 #include "script/value/CwSBinary.h"
 
 #include <algorithm>
@@ -23,36 +24,60 @@ constexpr std::pair<std::int64_t, CuTextEncoding> encodings[] {{4, CuTextEncodin
                                                                {32, CuTextEncoding::Utf16Be},
                                                                {64, CuTextEncoding::Utf8}};
 
+constexpr std::size_t block = 1 << 20;
+
+void appendLine (CuStrVar& text, std::string_view line)
+{
+    if (line.find ('\n') == line.npos)
+        text.Append (line);
+    else
+    {
+        CuStrVar lines (line);
+        lines.ToCrLf ();
+        text.Append (lines.Peek ());
+    }
+    text.Append ("\r\n");
+}
+
 bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, std::span<const std::string_view> lines,
                  std::string_view shownPath)
 {
-    constexpr std::size_t block = 1 << 20;
     CuFileOut file;
     if (!file.Open (path, append, encoding))
         return false;
     file.ShowAs (shownPath);
     for (const std::string_view line : lines)
     {
-        if (line.find ('\n') == line.npos)
-            file.Pending ().Append (line);
-        else
-        {
-            CuStrVar text (line);
-            text.ToCrLf ();
-            file.Pending ().Append (text.Peek ());
-        }
-        file.Pending ().Append ("\r\n");
+        appendLine (file.Pending (), line);
         if (file.Pending ().Peek ().size () > block && !file.Flush ())
             return false;
     }
     return file.Flush () && file.Close ();
 }
 
+// The short way for most files. False leaves it to the long one, which also tells what is wrong.
+bool replaceFew (std::string_view path, CuTextEncoding encoding, std::span<const std::string_view> lines)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    CuStrVar text;
+    for (const std::string_view line : lines)
+        if (appendLine (text, line); text.Peek ().size () > block)
+            return false;
+    if (!full)
+        return false;
+    const auto view = full->View ();
+    return platform::replacePlain (full->text, CuFileOut::BytesOf (text.Detach (), encoding), false);
+}
+
 // An old file stays until all of the new one is there.
 bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<const std::string_view> lines)
 {
     std::optional<std::string> fresh;
-    if (CuDrive::FileExists (path) && !CuDrive::IsStream (path))
+    const bool isThere = CuDrive::FileExists (path);
+    if (isThere && replaceFew (path, encoding, lines))
+        return true;
+    if (isThere && !CuDrive::IsStream (path))
     {
         const CuMsgSuppress quiet;
         const auto full = CuPath::FullPathWide (path);
