@@ -2,10 +2,13 @@
 
 #include "platform/content.h"
 #include "platform/hostPath.h"
+#include "platform/nameSearch.h"
 #include "platform/names.h"
 #include "platform/output.h"
 #include "platform/ownNames.h"
+#include "platform/pinned.h"
 #include "platform/sharing.h"
+#include "platform/traps.h"
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -38,6 +41,7 @@ bool copyAll (int from, int to, std::uint64_t size)
     }
     return true;
 }
+
 }
 
 PlainCopies::PlainCopies (std::string_view source, std::string_view target, const Options& options)
@@ -45,9 +49,7 @@ PlainCopies::PlainCopies (std::string_view source, std::string_view target, cons
       target_ (openPlace (target)),
       options_ (options),
       usualMode_ (newFileMode ()),
-      user_ (geteuid ()),
-      directory_ (plainHostPath (target).value_or ("")),
-      fresh_ (".velantis-" + std::to_string (getpid ()) + "-copy")
+      directory_ (plainHostPath (target).value_or (""))
 {
     if (isTakenByTwin (directory_))
         target_.close ();
@@ -55,20 +57,67 @@ PlainCopies::PlainCopies (std::string_view source, std::string_view target, cons
         opened_ = openFilesIn (target_.get ());
 }
 
-bool PlainCopies::add (std::string_view name, std::string_view newName)
+PlainCopies::PlainCopies (Descriptor target, const Options& options)
+    : target_ (std::move (target)), options_ (options), usualMode_ (newFileMode ())
+{
+}
+
+std::optional<HostInfo> PlainCopies::infoOfPlain (int handle)
+{
+    const auto info = handle >= 0 ? hostInfo (handle) : std::nullopt;
+    const bool isPlain = info && info->isFile () && info->size <= largest && !noteOpened (*info);
+    return isPlain && claimFile (handle, Access::Read, Share::ReadWrite) ? info : std::nullopt;
+}
+
+bool PlainCopies::copyOne (std::string_view source, std::string_view target, const Options& options)
+{
+    const auto from = plainHostPath (source), to = from ? plainHostPath (target) : std::nullopt;
+    if (!to || PinnedDirectory::isThere () || isOwnName (*to))
+        return false;
+    const Descriptor file (openUnlessTrap (*from, O_RDONLY | always));
+    const auto info = infoOfPlain (file.get ());
+    if (!info)
+        return false;
+    const File original = {file.get (), *info};
+    const std::size_t end = to->rfind ('/');
+    const std::string directory = to->substr (0, std::max<std::size_t> (end, 1)), name = to->substr (end + 1);
+    const auto openDirectory = [&]
+    { return Descriptor (openUnlessTrap (directory, O_PATH | O_DIRECTORY | O_CLOEXEC)); };
+
+    const bool isMissing = isKnownToMiss (*to);
+    if (const auto before = isMissing ? std::nullopt : hostInfo (*to))
+    {
+        PlainCopies copies (options.replaces && before->isFile () ? openDirectory () : Descriptor (), options);
+        const Descriptor old (copies.target_ ? openat (copies.target_.get (), name.c_str (), O_RDWR | always) : -1);
+        return old && !isOpenElsewhere (old.get ()) && copies.replace (original, old.get (), name);
+    }
+    std::string found;
+    if (!isMissing && searchName (directory, name, found) != NameMatch::None)
+        return false;
+    PlainCopies copies (Descriptor (), options);
+    const Descriptor made (
+        openUnlessTrap (*to, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, modeOfCopy (info->mode, copies.usualMode_)));
+    if (!made || copies.fill (original, made.get (), nullptr))
+        return static_cast<bool> (made);
+    const Descriptor place = openDirectory ();
+    const auto there = hostInfo (place.get (), name.c_str ()), own = hostInfo (made.get ());
+    if (there && own && there->isSameFile (*own)) // and nothing that somebody has put there
+        unlinkat (place.get (), name.c_str (), 0);
+    return false;
+}
+
+bool PlainCopies::add (std::string_view name)
 {
     const auto host = source_ && target_ ? toHostName (name) : std::nullopt;
-    const auto newHost = host ? toHostName (newName) : std::nullopt;
-    if (!newHost)
+    if (!host)
         return false;
     const Descriptor from (openat (source_.get (), host->c_str (), O_RDONLY | always));
-    const auto info = from ? hostInfo (from.get ()) : std::nullopt;
-    if (!info || !info->isFile () || info->size > largest || noteOpened (*info) ||
-        !claimFile (from.get (), Access::Read, Share::ReadWrite))
+    const auto info = infoOfPlain (from.get ());
+    if (!info)
         return false;
     const File original = {from.get (), *info};
     if (options_.isNew)
-        return create (original, *newHost);
+        return create (original, *host);
 
     if (opened_.contains (*host) || isOwnName (directory_ + '/' + *host))
         return false;
@@ -85,15 +134,16 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
     if (!info || isSame || !info->isFile () || info->links != 1 || info->isReadOnly ())
         return false;
     // Nobody else may use it before it belongs to whom it will.
-    const mode_t mode = info->owner == user_ ? info->mode & 0777 : 0600;
-    const Descriptor to (openat (target_.get (), fresh_.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    const mode_t mode = info->owner == geteuid () ? info->mode & 0777 : 0600;
+    const std::string fresh = ".velantis-" + std::to_string (getpid ()) + "-copy";
+    const Descriptor to (openat (target_.get (), fresh.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!to)
         return false;
     const File replaced = {old, *info};
     if (fill (original, to.get (), &replaced) &&
-        renameat (target_.get (), fresh_.c_str (), target_.get (), host.c_str ()) == 0)
+        renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
         return true;
-    unlinkat (target_.get (), fresh_.c_str (), 0);
+    unlinkat (target_.get (), fresh.c_str (), 0);
     return false;
 }
 
@@ -120,7 +170,7 @@ bool PlainCopies::fill (const File& original, int to, const File* old)
     if (made == 0 && !copyRights (openPath (old->handle), to))
         return false;
 
-    const FileRecord record = records_.read (original.info, openPath (original.handle));
+    const FileRecord record = records_.read (original.info, original.handle);
     const FileTimes& originalTimes = original.info.times;
     FileRecord noted = {.created = record.created != 0 ? record.created : originalTimes.created};
     copy->mode = old ? old->info.mode : S_IFREG | modeOfCopy (original.info.mode, usualMode_);
@@ -131,7 +181,7 @@ bool PlainCopies::fill (const File& original, int to, const File* old)
         copy->mode &= original.info.isReadOnly () ? ~0222u : ~0u;
     }
     const std::array<timespec, 2> times = {hostTime (originalTimes.accessed), hostTime (originalTimes.written)};
-    return futimens (to, times.data ()) == 0 && records_.write (*copy, openPath (to), noted) &&
+    return futimens (to, times.data ()) == 0 && records_.write (*copy, to, noted) &&
            (copy->mode == made || fchmod (to, copy->mode & 07777) == 0);
 }
 

@@ -1,5 +1,5 @@
-// Copies many files from one directory into another. Most of them are plain, and nothing stands against them: each then
-// takes a dozen host calls, or two where it replaces an old file, and not the hundred of one that is copied alone.
+// Copies files that are plain, and against which nothing stands, like most of them: each takes a dozen host calls, or two
+// where it replaces an old file, and not the hundred of one that needs care.
 #pragma once
 
 #include "platform/descriptor.h"
@@ -11,6 +11,7 @@
 
 namespace platform
 {
+// From one directory into another.
 class PlainCopies
 {
 public:
@@ -26,10 +27,10 @@ public:
     // With its times, and the rights of a copy or of the file that it replaces. That one stays until the new one is
     // complete. False, and nothing has changed, for whatever is not a plain file of moderate size that can be copied at
     // once: who copies a single file knows what to do with it, or says what is wrong.
-    bool add (std::string_view name) { return add (name, name); }
+    bool add (std::string_view name);
 
-    // The same under another name, into a target in which nothing can be in the way.
-    bool add (std::string_view name, std::string_view newName);
+    // One file, by the paths of both. False as for `add`.
+    static bool copyOne (std::string_view source, std::string_view target, const Options& options);
 
 private:
     struct File
@@ -38,6 +39,9 @@ private:
         HostInfo info;
     };
 
+    PlainCopies (Descriptor target, const Options& options);
+
+    static std::optional<HostInfo> infoOfPlain (int handle);
     bool replace (const File& original, int old, const std::string& host);
     bool create (const File& original, const std::string& host);
     bool fill (const File& original, int to, const File* old);
@@ -46,9 +50,8 @@ private:
     Descriptor source_, target_;
     const Options options_;
     FileRecords records_;
-    const std::uint32_t usualMode_, user_;
+    const std::uint32_t usualMode_;
     const std::string directory_;
-    const std::string fresh_;      // the name of a file that will replace another one
     std::set<std::string> opened_; // those files in an old target that copies of this program have open
     std::set<std::string> folded_; // the names in an old target, once one was missing
 };

@@ -107,7 +107,7 @@ private:
     bool CopyEntry (const CwSync::Entry& entry)
     {
         const bool isDirectory = entry.attributes & platform::attribute::directory;
-        if (!isDirectory && (intoFile_ ? CopyNew (entry) : CopyPlain (entry)))
+        if (!isDirectory && !intoFile_ && CopyPlain (entry))
             return true;
         if (platform::stopRequest ().isSet ())
             return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
@@ -138,24 +138,6 @@ private:
         if (!mayDelay_)
             mayDelay_ = !(flags_ & Simple) && CwSIsLocalPath (target_);
         return *mayDelay_;
-    }
-
-    // The short way for one file to a place where nothing is. False leaves it to the long one, as below.
-    bool CopyNew (const CwSync::Entry& entry)
-    {
-        const auto [from, name] = CuStuff::SplitDirFile (entry.name);
-        const auto [to, newName] = CuStuff::SplitDirFile (entry.target);
-        if (tell_ || CuPathExists (entry.target))
-            return false;
-        const CuMsgSuppress quiet;
-        const auto source = CuPath::FullPath (from.empty () ? "." : from);
-        const auto target = CuPath::FullPath (to.empty () ? "." : to);
-        if (!source || !target)
-            return false;
-        const auto view = source->View ();
-        const platform::PlainCopies::Options options {.isNew = true,
-                                                      .copiesAttributes = (flags_ & CopyAttributes) != 0};
-        return platform::PlainCopies (source->text, target->text, options).add (name, newName);
     }
 
     // The short way for most files of a tree. False leaves a file to the long one, which also tells what is wrong.
@@ -243,6 +225,17 @@ private:
     std::uint32_t shownPercent_ = 0;
     std::string shownTarget_;
 };
+
+// The short way for one file. False leaves it to the long one, which also tells what is wrong.
+bool copyPlain (std::string_view source, std::string_view target, const platform::PlainCopies::Options& options)
+{
+    const CuMsgSuppress quiet;
+    const auto from = CuPath::FullPath (source), to = from ? CuPath::FullPath (target) : std::nullopt;
+    if (!to || from->is64 != to->is64)
+        return false;
+    const auto view = from->View ();
+    return platform::PlainCopies::copyOne (from->text, to->text, options);
+}
 }
 
 bool Func_Copy (CwSCall& call)
@@ -254,6 +247,14 @@ bool Func_Copy (CwSCall& call)
     if (source.empty () || target.empty ())
         return CuFail (14660, {"Quelle und Ziel des Kopierens müssen angegeben werden.",
                                "The source and the target of a copy must be specified."});
+    constexpr std::int64_t needsPlan = Recursive | EmptyDirectories | TargetIsDirectory;
+    const std::int64_t replacement = *flags & Simple ? std::int64_t (Always) : mode.value_or (Always);
+    if (!(*flags & needsPlan) && !source.ends_with ('\\') && !target.ends_with ('\\') &&
+        !CwSProgress (call, *flags) &&
+        copyPlain (source, target,
+                   {.replaces = replacement != ByVersion && replacement != Keep,
+                    .copiesAttributes = (*flags & CopyAttributes) != 0}))
+        return true;
     const bool intoDirectory = *flags & TargetIsDirectory || (target.ends_with ('\\') && !(*flags & TargetIsFile));
     if (intoDirectory && CuDrive::FileExists (target))
         return CuFail (14660,

@@ -104,6 +104,17 @@ private:
     const bool isSimple_;
 };
 
+// The short way for most files. False leaves it to the long one, which also tells what is wrong.
+bool deletePlain (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto full = path.ends_with ('\\') ? std::nullopt : CuPath::FullPath (path);
+    if (!full || full->text.empty ())
+        return false;
+    const auto view = full->View ();
+    return platform::deleteFile (full->text);
+}
+
 bool deleteDirectory (CwSCall& call, const std::string& path, Deletion& deletion,
                       const CuDrive::DirEntryNotice& notice)
 {
@@ -132,7 +143,11 @@ bool Func_Delete (CwSCall& call)
     const std::string path = CwSPath (call, 0);
     if (!flags || call.checkOnly)
         return flags.has_value ();
-    const bool isPattern = CuHasWildcards (path), hasDirectory = !isPattern && CuDrive::DirExists (path),
+    const bool isPattern = CuHasWildcards (path);
+    const auto tell = CwSProgress (call, *flags);
+    if (!isPattern && !tell && deletePlain (path))
+        return true;
+    const bool hasDirectory = !isPattern && CuDrive::DirExists (path),
                hasFile = !isPattern && !hasDirectory && CuDrive::FileExists (path);
     if (path.empty () || (!isPattern && !hasDirectory && !hasFile && !(*flags & optional)))
         return CuFail (14661, {"Die Datei \"[*]\" wurde nicht gefunden.", "Couldn't find file \"[*]\"."}, path);
@@ -148,7 +163,6 @@ bool Func_Delete (CwSCall& call)
     const bool isSimple = *flags & simple || !CwSIsLocalPath (path);
     if (!isPattern && (isSimple || isLinked))
         return CuDrive::Delete (path);
-    const auto tell = CwSProgress (call, *flags);
     Deletion deletion (tell, isSimple);
     if (hasDirectory)
     {
