@@ -182,12 +182,14 @@ std::optional<std::string> newHostPath (std::string_view path)
     return directory ? std::optional (*directory + '/' + *name) : std::nullopt;
 }
 
+// A separator at the end stays: programs that copy take it for "what is in the directory".
 std::string hostArgument (const std::string& argument)
 {
     const bool isDrivePath = argument.size () > 2 && argument[1] == ':' && argument[2] == '\\';
+    const std::size_t end = argument.find_last_not_of ('\\') + 1;
     if (isDrivePath || argument.starts_with ("\\\\"))
-        if (auto path = newHostPath (argument))
-            return std::move (*path);
+        if (auto path = newHostPath (std::string_view (argument).substr (0, std::max<std::size_t> (end, 3))))
+            return end < argument.size () && !path->ends_with ('/') ? *path + '/' : *path;
     return toHostText (argument);
 }
 
