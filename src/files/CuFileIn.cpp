@@ -207,8 +207,9 @@ std::optional<char> CuFileIn::NextUtf8 ()
     if (const auto character = platform::nextUtf8 (text, length))
         return Take (*character, length);
     const auto first = static_cast<unsigned char> (text.front ());
-    const std::size_t wanted = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
-    if (text.size () < wanted)
+    const std::size_t wanted = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+    const auto continues = [] (char c) { return (static_cast<unsigned char> (c) & 0xC0) == 0x80; };
+    if (first >= 0xC2 && first <= 0xF4 && text.size () < wanted && std::ranges::all_of (text.substr (1), continues))
         CuFail (10220, {"Die Textdatei endet mit einem unvollständigen Unicode-Zeichen.",
                         "The text file ends with an incomplete Unicode character."});
     else if (isLenient_)

@@ -124,6 +124,7 @@ TEST_F (TextFiles, whatCannotBeReadIsAnErrorWithItsPlace)
     }
     EXPECT_EQ (linesOf ("o\nt\xE2\x86\x92w\xF0\x9F\x98\x80o\n", true), "o|t?w?o|");
     EXPECT_EQ (linesOf ("\xFF\xFEo\0\x3D\xD8\x00\xDEx\0"s, true), "o?x|");
+    EXPECT_EQ (linesOf ("\xEF\xBB\xBF" "f\xFCr\n", true), "f?r|"); // of a program that did not look at the mark
 
     EXPECT_EQ (linesOf ("\xFF\xFE\0\0o\0\0\0"s), "");
     EXPECT_THAT (failure, HasSubstr ("UTF-32"));
