@@ -203,15 +203,18 @@ bool CwSMachine::LinkStruct (CwSStructDecl& declaration)
 
 bool CwSMachine::LinkGlobal (const CwSVarDecl& declaration)
 {
+    if (engine_.endRequested_) // by an earlier one, which is no error
+        return true;
     linked_ = &declaration;
     const std::string_view name = StripStructNameSuffix (declaration.name);
     const auto firstValue = [&] (CwSValue& value)
     {
         if (check)
             return check->FirstValue (declaration, value);
-        if (declaration.value)
-            return Evaluate (*declaration.value, &value) && !engine_.endRequested_ &&
-                   Convert (value, {declaration.type, {}});
+        if (declaration.value && !Evaluate (*declaration.value, &value))
+            return false;
+        if (declaration.value && !engine_.endRequested_)
+            return Convert (value, {declaration.type, {}});
         value.InitFromType (declaration.type);
         return true;
     };
