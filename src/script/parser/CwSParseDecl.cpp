@@ -48,7 +48,7 @@ CwSVarDecl* CwSParser::ParseVarDecl (DeclContext context, bool isOptional)
     {
         GoTo (start);
         if (!isOptional)
-            Fail (14618, {"Erwarte eine Variablendefinition", "Expecting a variable definition"});
+            Fail (start, 14618, {"Erwarte eine Variablendefinition", "Expecting a variable definition"});
         return nullptr;
     }
     if (!CheckName (start, declarationId, declaration.name) || !ParseFirstValue (context, declaration))
@@ -196,6 +196,7 @@ CwSStructDecl* CwSParser::ParseStructDecl ()
     if (!CheckName (start, id, node->name))
         return nullptr;
 
+    const Place first = Here ();
     List<CwSVarDecl*> members (*this);
     do
     {
@@ -204,6 +205,8 @@ CwSStructDecl* CwSParser::ParseStructDecl ()
             members.Add (member);
         else if (Failed ())
             return Explain (start, 0, invalidStruct);
+        else if (const std::string_view word = TakeName (); !hasDoc && !CheckName (start, declarationId, word))
+            return Explain (first, 0, {"Hier fehlt ein Element der Struktur", "An element of the struct is missing here"});
         else
             return none (); // "STRUCT Point p": a variable
     } while (!Take (CwSKeyword::ENDSTRUCT));
