@@ -3,7 +3,6 @@
 #include "base/CuText.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/text.h"
-#include "ui/printing/GPrintDialogTexts.h"
 
 #include <QDir>
 #include <QPrintDialog>
@@ -11,7 +10,6 @@
 
 int GPrintDialog::DoModal ()
 {
-    const GPrintDialogTexts texts;
     if (QPrinterInfo::availablePrinterNames ().isEmpty () && printer_.outputFileName ().isEmpty ())
         printer_.setOutputFileName (QDir::home ().filePath (printer_.docName () + QStringLiteral (".pdf")));
     QPrintDialog dialog (&printer_, owner_);

@@ -64,6 +64,19 @@ TEST (CuScreen, placesWindows)
                      QFontMetricsF (measure.font ()).horizontalAdvance (QString (100, QLatin1Char (letter))), 1);
 }
 
+// The menu of a field is the toolkit's own.
+TEST (ToolkitTexts, speakTheLanguageOfTheProgram)
+{
+    const UiDriver user;
+    CuSetLanguage (CuGerman);
+    QLineEdit edit;
+    QString menu;
+    for (const QAction* const item : edit.createStandardContextMenu ()->actions ())
+        menu += item->text ().section (u'\t', 0, 0) + u'|'; // without the keys, which are the desktop's
+    EXPECT_EQ (platform::fromQt (menu.remove (u'&')),
+               "Rückgängig|Wiederholen||Ausschneiden|Kopieren|Einfügen|Löschen||Alles auswählen|");
+}
+
 TEST (CuWindowState, remembersPlacements)
 {
     const UiDriver user;

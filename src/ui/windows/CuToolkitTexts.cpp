@@ -1,9 +1,11 @@
-#include "ui/printing/GPrintDialogTexts.h"
-
+// The toolkit has texts of its own: in the menu of every field, and in its dialogs for colours and for printing. It speaks
+// English only; here is what it says in German.
 #include "base/CuText.h"
 
 #include <QCoreApplication>
+#include <QTranslator>
 
+#include <algorithm>
 #include <string_view>
 
 namespace
@@ -14,6 +16,50 @@ struct Text
     const char16_t* german;
 };
 constexpr Text texts[] = {
+    // Menus of fields and scroll bars
+    {"&Undo", u"&Rückgängig"},
+    {"&Redo", u"&Wiederholen"},
+    {"Cu&t", u"&Ausschneiden"},
+    {"&Copy", u"&Kopieren"},
+    {"&Paste", u"&Einfügen"},
+    {"Delete", u"Löschen"},
+    {"Select All", u"Alles auswählen"},
+    {"&Select All", u"Alles aus&wählen"},
+    {"Copy &Link Location", u"&Adresse des Links kopieren"},
+    {"&Step up", u"&Größer"},
+    {"Step &down", u"K&leiner"},
+    {"Ctrl", u"Strg"},
+    {"Shift", u"Umschalt"},
+    {"Scroll here", u"Bis hierhin"},
+    {"Left edge", u"Linker Rand"},
+    {"Right edge", u"Rechter Rand"},
+    {"Top", u"Anfang"},
+    {"Bottom", u"Ende"},
+    {"Page left", u"Eine Seite nach links"},
+    {"Page right", u"Eine Seite nach rechts"},
+    {"Page up", u"Eine Seite nach oben"},
+    {"Page down", u"Eine Seite nach unten"},
+    {"Scroll left", u"Nach links"},
+    {"Scroll right", u"Nach rechts"},
+    {"Scroll up", u"Nach oben"},
+    {"Scroll down", u"Nach unten"},
+
+    // Colours
+    {"Select Color", u"Farbe auswählen"},
+    {"&Basic colors", u"&Grundfarben"},
+    {"&Pick Screen Color", u"Farbe vom &Bildschirm"},
+    {"Cursor at %1, %2\nPress ESC to cancel", u"Mauszeiger bei %1, %2\nEsc bricht ab"},
+    {"&Custom colors", u"&Eigene Farben"},
+    {"&Add to Custom Colors", u"&Zu den eigenen Farben"},
+    {"Hu&e:", u"Farb&ton:"},
+    {"&Sat:", u"&Sättigung:"},
+    {"&Val:", u"&Helligkeit:"},
+    {"&Red:", u"&Rot:"},
+    {"&Green:", u"Gr&ün:"},
+    {"Bl&ue:", u"B&lau:"},
+    {"&HTML:", u"HT&ML:"},
+
+    // Printing
     {"Print", u"Drucken"},
     {"&Print", u"&Drucken"},
     {"Cancel", u"Abbrechen"},
@@ -100,25 +146,25 @@ constexpr Text texts[] = {
      u"Die Datei %1 kann nicht geschrieben werden.\nBitte wählen Sie einen anderen Dateinamen."},
     {"Print To File ...", u"In Datei drucken..."},
 };
-}
 
-GPrintDialogTexts::GPrintDialogTexts ()
+class ToolkitTexts : public QTranslator
 {
-    if (CuGetLanguage () != CuGerman)
-        return;
-    QCoreApplication::installTranslator (this);
-    QCoreApplication::sendPostedEvents (nullptr, QEvent::LanguageChange); // or dialogs of later would hear of it too
-}
+public:
+    using QTranslator::QTranslator;
 
-GPrintDialogTexts::~GPrintDialogTexts ()
-{
-    QCoreApplication::removeTranslator (this);
-}
+    QString translate (const char*, const char* text, const char*, int) const override
+    {
+        if (CuGetLanguage () != CuGerman)
+            return {};
+        const auto* const known = std::ranges::find (texts, std::string_view (text), &Text::english);
+        return known == std::end (texts) ? QString () : QString::fromUtf16 (known->german);
+    }
+    bool isEmpty () const override { return false; }
+};
 
-QString GPrintDialogTexts::translate (const char*, const char* text, const char*, int) const
+void install ()
 {
-    for (const Text& known : texts)
-        if (known.english == text)
-            return QString::fromUtf16 (known.german);
-    return {};
+    QCoreApplication::installTranslator (new ToolkitTexts (QCoreApplication::instance ()));
+}
+Q_COREAPP_STARTUP_FUNCTION (install)
 }
