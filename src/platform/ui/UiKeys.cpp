@@ -1,6 +1,7 @@
 #include "platform/ui/UiKeys.h"
 
 #include <QKeyEvent>
+#include <QWidget>
 
 #include <algorithm>
 #include <iterator>
@@ -46,4 +47,14 @@ int platform::keyNumber (const QKeyEvent& event)
     if (key >= Qt::Key_F1 && key <= Qt::Key_F24)
         return key - Qt::Key_F1 + 112;
     return numberIn (keyNumbers, key);
+}
+
+void platform::setTabOrder (const std::vector<QWidget*>& controls)
+{
+    // Where the next control is the first of the window that takes the focus, and this one the last, the toolkit holds
+    // that they follow one another already; but others will come behind this one.
+    QWidget end (controls.front ()->window ());
+    end.setFocusPolicy (Qt::TabFocus);
+    for (std::size_t i = 1; i < controls.size (); ++i)
+        QWidget::setTabOrder (controls[i - 1], controls[i]);
 }

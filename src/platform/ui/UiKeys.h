@@ -2,6 +2,8 @@
 // them. A form, its page and its frame thus each have their say.
 #pragma once
 
+#include <vector>
+
 class QKeyEvent;
 class QWidget;
 
@@ -19,4 +21,7 @@ namespace platform
 {
 // The number by which scripts know a key: a capital letter, a digit, 13 for Enter. 0 for keys that have none.
 int keyNumber (const QKeyEvent& key);
+
+// The Tab key leads through the controls in this order, and from the last one to what followed the first.
+void setTabOrder (const std::vector<QWidget*>& controls);
 }

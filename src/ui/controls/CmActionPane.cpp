@@ -33,11 +33,13 @@ CmActionPane::CmActionPane (QWidget* parent, Button button)
 
 CmActionPane::~CmActionPane () = default;
 
-void CmActionPane::SetView (UiTree& view)
+void CmActionPane::SetView (UiTree& view, std::initializer_list<QWidget*> below)
 {
     view_ = &view;
     setFocusProxy (&view);
-    setTabOrder (&view, &menuButton_);
+    std::vector<QWidget*> order {&view, &menuButton_};
+    order.insert (order.end (), below);
+    platform::setTabOrder (order);
     LayOut ();
 }
 

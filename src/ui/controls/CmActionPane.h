@@ -26,8 +26,9 @@ public:
     virtual int SetControlIds (int id);
 
 protected:
-    // The list belongs to the caller, and must go before this does.
-    void SetView (UiTree& view);
+    // The list belongs to the caller, and must go before this does. The Tab key leads from it to the button, and to those
+    // that stand below.
+    void SetView (UiTree& view, std::initializer_list<QWidget*> below = {});
     void SetButton (Button button);
 
     // "Action", but with another letter marked: where a dialog has two of them.

@@ -63,9 +63,7 @@ CmScriptExplorerCtrl::CmScriptExplorerCtrl (QWidget* parent)
         view->images = {QIcon (), platform::iconOf (2350), platform::iconOf (2348)};
         view->overlays = {QIcon ()};
     }
-    setTabOrder (tree_.get (), &treeText_);
-    setTabOrder (&treeText_, list_.get ());
-    setTabOrder (list_.get (), &listText_);
+    platform::setTabOrder ({tree_.get (), &treeText_, list_.get (), &listText_});
 
     tree_->expanding = [this] (UiTreeItem&, bool) { return isFilling_ || !Has (KeepOpen); };
     tree_->expanded = [] (UiTreeItem& item, bool isOpen)

@@ -319,7 +319,7 @@ CmScriptRichEditCtrl::CmScriptRichEditCtrl (QWidget* parent, unsigned options)
         connect (&tool, &QAbstractButton::clicked, this, [this, i] { Use (i); });
     }
     setFocusProxy (edit_.get ());
-    setTabOrder (edit_.get (), tools_[0]);
+    platform::setTabOrder ({edit_.get (), tools_[0]});
 
     connect (edit_.get (), &QTextEdit::textChanged, this,
              [this]

@@ -86,8 +86,7 @@ CmScriptTableInputCtrl::CmScriptTableInputCtrl (QWidget* parent, const Definitio
                      if ((*definition_.menu)[i].flags & MenuLine::ManualInput)
                          return RunMenuLine (i);
              });
-    SetView (*list_);
-    setTabOrder (&up_, &down_);
+    SetView (*list_, {&up_, &down_});
 }
 
 CmScriptTableInputCtrl::~CmScriptTableInputCtrl ()

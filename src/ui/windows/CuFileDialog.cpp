@@ -7,6 +7,7 @@
 #include "files/CuPath.h"
 #include "platform/drives.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/UiKeys.h"
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/screen.h"
@@ -198,11 +199,13 @@ void Dialog::addPlaces (QGridLayout& grid)
     auto* const row = new QHBoxLayout;
     row->setSpacing (grid.horizontalSpacing ());
     row->addWidget (places_, 1);
+    std::vector<QWidget*> order {places_};
     if (choice_.toSave)
     {
         QPushButton* const make = makeButton ({"Neues &Verzeichnis", "New &directory"});
         connect (make, &QPushButton::clicked, this, [this] { makeDirectory (); });
         row->addWidget (make);
+        order.push_back (make);
     }
     QPushButton* const up = makeButton ({"Nach &oben", "&Up"});
     connect (up, &QPushButton::clicked, this,
@@ -214,6 +217,8 @@ void Dialog::addPlaces (QGridLayout& grid)
     grid.addWidget (makeLabel ({"&Suchen in:", "Look &in:"}, places_), 0, 0);
     grid.addLayout (row, 0, 1);
     grid.addWidget (up, 0, 2);
+    order.insert (order.end (), {up, list_});
+    platform::setTabOrder (order);
     connect (places_, &QComboBox::activated, this,
              [this] (int place) { open (platform::fromQt (places_->itemData (place).toString ())); });
 }

@@ -2,6 +2,7 @@
 #include "driver/UiDriver.h"
 #include "platform/names.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/UiKeys.h"
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/UiTimers.h"
@@ -306,6 +307,25 @@ TEST (Screen, listsAndTrees)
 }
 
 // The driver itself: a dialog that nobody expects fails a test at once.
+// The button of a list is made before the list, and may be the first control of the window.
+TEST (Screen, leadsTheTabKeyFromAListToItsButton)
+{
+    const UiDriver user;
+    QWidget widget;
+    QPushButton button (&widget);
+    UiTree list (&widget);
+    platform::setTabOrder ({&list, &button});
+    QPushButton ok (&widget);
+    widget.show ();
+    list.setFocus ();
+    UiWindow window (&widget);
+    for (const QWidget* const next : std::initializer_list<QWidget*> {&button, &ok, &list})
+    {
+        window.key (Qt::Key_Tab);
+        EXPECT_EQ (window.focus (), next);
+    }
+}
+
 TEST (Screen, refusesUnexpectedWindows)
 {
     const UiDriver user;
