@@ -28,6 +28,8 @@ public:
 
     // Which column is marked as sorted; -1: none. The list itself is sorted by `sort` only.
     void setSortMark (int column, bool descending);
+    int sortColumn () const noexcept { return sortColumn_; }
+    bool isDescending () const noexcept { return isDescending_; }
     void sort (const std::function<bool (const UiTreeItem&, const UiTreeItem&)>& before)
     {
         sortChildren (nullptr, before);

@@ -16,6 +16,7 @@
 #include "script/value/CwSTree.h"
 #include "settings/CwReg.h"
 #include "ui/controls/CuCellText.h"
+#include "ui/controls/CuComboList.h"
 #include "ui/controls/CuContextMenu.h"
 #include "ui/controls/CuTreeListState.h"
 #include "ui/controls/CuTreeMarks.h"
@@ -166,7 +167,6 @@ void CmScriptExplorerCtrl::ReadColumns (const CwSTable* columns)
 {
     const CuMsgSuppress quiet;
     columns_.clear ();
-    sortPosition_ = -1;
     std::vector<std::string> titles;
     for (std::int64_t i = 0; columns && i < columns->GetRowCount (); ++i)
     {
@@ -260,7 +260,7 @@ void CmScriptExplorerCtrl::InsertItems (Node& parent)
 
 void CmScriptExplorerCtrl::SaveState () const
 {
-    CuStuff::SaveTreeAndList (setup_.key, *tree_, HasColumns () ? list_.get () : nullptr, sortPosition_);
+    CuStuff::SaveTreeAndList (setup_.key, *tree_, HasColumns () ? list_.get () : nullptr);
     const CuMsgSuppress quiet;
     if (!setup_.key.empty () && HasColumns ())
         CwReg::WriteValue (setup_.key + "List", dragEntry,
@@ -275,7 +275,7 @@ bool CmScriptExplorerCtrl::LoadState ()
         setup_.key.empty () || !HasColumns () ? std::nullopt : CwReg::GetUInt32 (setup_.key + "List", dragEntry);
     if (position)
         dragPosition_ = std::max (static_cast<int> (*position), narrowestTree);
-    return CuStuff::LoadTreeAndList (setup_.key, *tree_, HasColumns () ? list_.get () : nullptr, sortPosition_);
+    return CuStuff::LoadTreeAndList (setup_.key, *tree_, HasColumns () ? list_.get () : nullptr);
 }
 
 // ---- The current directory
@@ -335,7 +335,7 @@ void CmScriptExplorerCtrl::ShowDirectory (bool isForced)
         if (node->selected > (last ? last->selected : 0))
             last = node.get ();
     }
-    SortList (sortPosition_, false);
+    SortList (list_->sortColumn (), false);
     list_->selected = selected;
     listText_.SetText ({});
     if (UiTreeItem* const row = last ? last->row : list_->root ())
@@ -346,15 +346,11 @@ void CmScriptExplorerCtrl::ShowDirectory (bool isForced)
 }
 
 // Directories stand before the others, whatever the direction.
-void CmScriptExplorerCtrl::SortList (int position, bool toggle)
+void CmScriptExplorerCtrl::SortList (int position, bool isClick)
 {
     if (!HasColumns ())
         return;
-    if (position < 0 || position >= std::ssize (columns_))
-        position = 0;
-    isDescending_ = position == sortPosition_ && (toggle ? !isDescending_ : isDescending_);
-    sortPosition_ = position;
-    list_->setSortMark (position, isDescending_);
+    const auto place = static_cast<std::size_t> (CuStuff::ListViewSetSortColumn (*list_, position, isClick));
     const CuMsgSuppress quiet;
     list_->sort (
         [&] (const UiTreeItem& first, const UiTreeItem& second)
@@ -362,9 +358,8 @@ void CmScriptExplorerCtrl::SortList (int position, bool toggle)
             const Row &a = static_cast<const Row&> (first), &b = static_cast<const Row&> (second);
             if (a.node->isFolder != b.node->isFolder)
                 return a.node->isFolder;
-            const auto place = static_cast<std::size_t> (position);
             const int order = a.values[place].Compare (b.values[place]).value_or (0);
-            return isDescending_ ? order > 0 : order < 0;
+            return list_->isDescending () ? order > 0 : order < 0;
         });
 }
 

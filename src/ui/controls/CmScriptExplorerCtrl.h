@@ -175,7 +175,7 @@ private:
 
     Node& CurrentDirectory ();
     void ShowDirectory (bool isForced);
-    void SortList (int position, bool toggle);
+    void SortList (int position, bool isClick);
     void GoTo (Node& node);
 
     void FillTreeMenu (UiMenu& menu);
@@ -206,8 +206,8 @@ private:
     std::unordered_map<std::string, Node*> ids_; // in lower case
     Node* directory_ = nullptr;                  // that the list shows
     CuSpecIcons icons_;
-    int sortPosition_ = -1, dragPosition_ = 250, selections_ = 0;
-    bool isDescending_ = false, isFilling_ = false;
+    int dragPosition_ = 250, selections_ = 0;
+    bool isFilling_ = false;
 
     CuDescription treeText_, listText_;
     MyDragBar dragBar_;

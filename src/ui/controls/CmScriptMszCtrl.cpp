@@ -9,6 +9,7 @@
 #include "script/value/CwSList.h"
 #include "script/value/CwSTable.h"
 #include "settings/CwReg.h"
+#include "ui/controls/CuComboList.h"
 #include "ui/windows/CuWindow.h"
 #include "ui/windows/CuWindowState.h"
 
@@ -94,8 +95,9 @@ void CmScriptMszCtrl::SaveColumns () const
         return;
     const CuMsgSuppress quiet;
     CuStuff::ListViewSaveColumns (*this, columnKey_);
-    if (sortColumn_ >= 0)
-        CwReg::WriteValue (columnKey_, "SortCol", CwRegValue::FromNumber (static_cast<std::uint32_t> (sortColumn_)));
+    if (sortColumn () >= 0)
+        CwReg::WriteValue (columnKey_, "SortCol",
+                           CwRegValue::FromNumber (static_cast<std::uint32_t> (sortColumn ())));
 }
 
 void CmScriptMszCtrl::Begin (std::uint64_t options, int minimum, int count, std::string_view columnKey)
@@ -105,7 +107,6 @@ void CmScriptMszCtrl::Begin (std::uint64_t options, int minimum, int count, std:
     isMultiple_ = options & Multiple;
     isSortable_ = options & Sortable;
     minimum_ = std::clamp (minimum, 0, isMultiple_ ? count : 1);
-    sortColumn_ = -1;
     clear ();
     setCheckable (isMultiple_);
 }
@@ -182,28 +183,25 @@ bool CmScriptMszCtrl::Fill (const CwSTable& table, std::uint64_t options, int mi
                           (column == 0 ? boxWidth : 0);
         setColumnWidth (column, std::clamp (std::max (columnWidth (column), width), narrowest, widest));
     }
+    int sortedBy = sortColumn ();
     if (!columnKey_.empty ())
     {
         const CuMsgSuppress quiet;
         CuStuff::ListViewLoadColumns (*this, columnKey_);
         const auto stored = CwReg::GetUInt32 (columnKey_, "SortCol");
         if (stored && *stored < static_cast<std::uint32_t> (columns))
-            sortColumn_ = static_cast<int> (*stored);
+            sortedBy = static_cast<int> (*stored);
     }
-    SortByColumn (sortColumn_, false);
+    SortByColumn (sortedBy, false);
     isFilling_ = false;
     return true;
 }
 
-void CmScriptMszCtrl::SortByColumn (int column, bool toggle)
+void CmScriptMszCtrl::SortByColumn (int column, bool isClick)
 {
     if (!isSortable_ || isHeaderHidden ())
         return;
-    if (column < 0 || column >= columnCount ())
-        column = 0;
-    isDescending_ = toggle ? column == sortColumn_ && !isDescending_ : isDescending_;
-    sortColumn_ = column;
-    setSortMark (column, isDescending_);
+    column = CuStuff::ListViewSetSortColumn (*this, column, isClick);
 
     // Rows that are equal there are told apart by the other columns.
     const CuMsgSuppress quiet;
@@ -211,10 +209,10 @@ void CmScriptMszCtrl::SortByColumn (int column, bool toggle)
     {
         const auto &first = entryOf (a).cells, &second = entryOf (b).cells;
         const auto at = static_cast<std::size_t> (column);
-        int result = compareCells (first[at], second[at], isDescending_);
+        int result = compareCells (first[at], second[at], isDescending ());
         for (std::size_t other = 0; result == 0 && other < first.size (); ++other)
             if (other != at)
-                result = compareCells (first[other], second[other], isDescending_);
+                result = compareCells (first[other], second[other], isDescending ());
         return result < 0;
     };
     sort (order);

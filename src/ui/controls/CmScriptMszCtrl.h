@@ -49,11 +49,10 @@ protected:
 private:
     void Begin (std::uint64_t options, int minimum, int count, std::string_view columnKey);
     void SaveColumns () const;
-    void SortByColumn (int column, bool toggle);
+    void SortByColumn (int column, bool isClick);
     void CheckAll (bool on);
 
     bool isMultiple_ = false, isSortable_ = false, isFilling_ = false;
-    int minimum_ = 0, sortColumn_ = -1;
-    bool isDescending_ = false;
+    int minimum_ = 0;
     std::string columnKey_;
 };

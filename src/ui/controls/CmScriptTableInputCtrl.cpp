@@ -9,6 +9,7 @@
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
 #include "ui/controls/CuCellText.h"
+#include "ui/controls/CuComboList.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/windows/CuWindowState.h"
 
@@ -221,8 +222,7 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
                 IsColumn (definition_.checkColumn) && row->cells[definition_.checkColumn].internal == "1" ? 2 : 1;
         list_->insert (nullptr, std::move (row));
     }
-    LoadColumns ();
-    SortByColumn (sortPosition_, false);
+    SortByColumn (LoadColumns (), false);
     for (int i = 0; HasSingleMark () && i < list_->count (); ++i)
         if (list_->isChecked (RowAt (i))) // the arrow keys begin here, and choose the next one
             list_->setCurrentItem (&RowAt (i), 0, QItemSelectionModel::NoUpdate);
@@ -315,18 +315,12 @@ void CmScriptTableInputCtrl::FindMarked (bool forward)
 
 // --- order
 
-void CmScriptTableInputCtrl::SortByColumn (int position, bool toggle)
+void CmScriptTableInputCtrl::SortByColumn (int position, bool isClick)
 {
     if (!Has (Sortable) || shown_.empty ())
         return;
-    if (position < 0 || position >= std::ssize (shown_))
-        position = 0;
-    isDescending_ = position == sortPosition_ && (toggle ? !isDescending_ : isDescending_);
-    sortPosition_ = position;
-    list_->setSortMark (position, isDescending_);
-
+    const int column = shown_[CuStuff::ListViewSetSortColumn (*list_, position, isClick)];
     const CuMsgSuppress quiet;
-    const int column = shown_[position];
     struct Key
     {
         CwSValue value;
@@ -345,7 +339,7 @@ void CmScriptTableInputCtrl::SortByColumn (int position, bool toggle)
                   [this] (const Key& a, const Key& b)
                   {
                       const int order = a.value.Compare (b.value).value_or (0);
-                      return isDescending_ ? order > 0 : order < 0;
+                      return list_->isDescending () ? order > 0 : order < 0;
                   });
     std::vector<UiTreeItem*> rows;
     std::ranges::transform (keys, std::back_inserter (rows), &Key::row);
@@ -414,18 +408,20 @@ void CmScriptTableInputCtrl::SaveColumns () const
     if (setup_.key.empty () || shown_.empty ())
         return;
     CuStuff::ListViewSaveColumns (*list_, setup_.key);
-    if (sortPosition_ >= 0)
+    if (list_->sortColumn () >= 0)
         CwReg::WriteValue (setup_.key, "SortCol",
-                           CwRegValue::FromNumber (static_cast<std::uint32_t> (sortPosition_)));
+                           CwRegValue::FromNumber (static_cast<std::uint32_t> (list_->sortColumn ())));
 }
 
-void CmScriptTableInputCtrl::LoadColumns ()
+// Gives the one by which the list was sorted.
+int CmScriptTableInputCtrl::LoadColumns ()
 {
     if (setup_.key.empty ())
-        return;
+        return list_->sortColumn ();
     CuStuff::ListViewLoadColumns (*list_, setup_.key);
     if (const auto column = CwReg::GetUInt32 (setup_.key, "SortCol"); column && *column < shown_.size ())
-        sortPosition_ = static_cast<int> (*column);
+        return static_cast<int> (*column);
+    return list_->sortColumn ();
 }
 
 void CmScriptTableInputCtrl::StretchColumns ()

@@ -168,9 +168,9 @@ private:
     void FindMarked (bool forward);
     void MoveRow (int step);
     void Remove ();
-    void SortByColumn (int position, bool toggle);
+    void SortByColumn (int position, bool isClick);
     void SaveColumns () const;
-    void LoadColumns ();
+    int LoadColumns ();
     void StretchColumns ();
 
     void AddInputCommands (UiMenu& menu) const;
@@ -198,8 +198,7 @@ private:
     int columnCount_ = 0;
     std::vector<CwSType> types_;
     std::vector<int> hidden_, shown_; // columns
-    int sortPosition_ = -1;
-    bool isDescending_ = false, isFilling_ = false;
+    bool isFilling_ = false;
     CmIconButton up_, down_;
     std::unique_ptr<UiReportList> list_;
 };

@@ -164,7 +164,7 @@ void CmScriptTableInputCtrl::AddRows ()
         Select (row);
         ValuesToRow (values, row);
         OnContentChanged ();
-        SortByColumn (sortPosition_, false);
+        SortByColumn (list_->sortColumn (), false);
         list_->scrollToItem (&row);
     }
     RemoveValidationScript ();
@@ -180,7 +180,7 @@ void CmScriptTableInputCtrl::EditRow ()
     {
         ValuesToRow (values, *row);
         OnContentChanged ();
-        SortByColumn (sortPosition_, false);
+        SortByColumn (list_->sortColumn (), false);
     }
     RemoveValidationScript ();
 }

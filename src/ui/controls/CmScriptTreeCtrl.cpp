@@ -137,7 +137,9 @@ void CmScriptTreeCtrl::SetData (const CwSTable& catalogue, Setup setup)
     if (Has (Sorted))
         CuStuff::TreeSort (*tree_, nullptr,
                            [] (const UiTreeItem& item) { return !dynamic_cast<const Object*> (&item); });
-    const bool isRestored = CuStuff::LoadTreeAndList (setup_.key, *tree_, list_.get (), sortPosition_);
+    const bool isRestored = CuStuff::LoadTreeAndList (setup_.key, *tree_, list_.get ());
+    if (Has (SortByHand) && HasList ())
+        list_->setSortMark (-1, false);
     if (Has (OpenAll | KeepOpen))
         CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);
     if (!isRestored)
@@ -172,7 +174,7 @@ void CmScriptTreeCtrl::Insert (const CwSTable& catalogue)
 
 void CmScriptTreeCtrl::SaveState () const
 {
-    CuStuff::SaveTreeAndList (setup_.key, *tree_, list_.get (), sortPosition_);
+    CuStuff::SaveTreeAndList (setup_.key, *tree_, list_.get ());
 }
 
 // ---- What is chosen

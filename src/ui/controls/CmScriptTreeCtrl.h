@@ -164,7 +164,7 @@ private:
     void EditRow ();
     void Remove ();
     void MoveRow (int step);
-    void SortList (int position, bool toggle);
+    void SortList (int position, bool isClick);
 
     const CuNameValueList texts_;
     const std::string textPresets_;
@@ -172,8 +172,6 @@ private:
     CuSpecIcons icons_;
     bool isFilling_ = false;
     std::vector<Text> columns_; // of the list
-    int sortPosition_ = -1;
-    bool isDescending_ = false;
 
     std::unique_ptr<UiTree> tree_;
     CuDescription description_;

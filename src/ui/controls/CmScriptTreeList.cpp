@@ -13,6 +13,7 @@
 #include "report/CuMsgSink.h"
 #include "script/value/CwSList.h"
 #include "settings/CwCfgFile.h"
+#include "ui/controls/CuComboList.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuDataDialog.h"
@@ -86,7 +87,6 @@ void CmScriptTreeCtrl::SetColumns ()
         list_->header ()->resizeSection (position++, column == ColCount ? countWidth
                                                      : column == ColObj ? objectWidth
                                                                         : columnWidth);
-    sortPosition_ = -1;
     list_->setSortMark (-1, false);
     for (const int button : {2, 3})
         buttons_[button]->setVisible (Has (SortByHand));
@@ -153,7 +153,7 @@ void CmScriptTreeCtrl::AddToList (const std::vector<Object*>& objects)
             Add (*object, addition);
     if (!addition.hasAdded)
         return;
-    SortList (sortPosition_, false);
+    SortList (list_->sortColumn (), false);
     list_->scrollToItem (list_->current ());
     OnContentChanged ();
 }
@@ -178,7 +178,7 @@ void CmScriptTreeCtrl::SetRows (const CwSList* values)
         if (const auto object = objects.extract (CuStrToSInt64 (parts[1])))
             AddRow (*object.mapped (), {countFrom (parts[0]), parts[2]});
     }
-    SortList (sortPosition_, false);
+    SortList (list_->sortColumn (), false);
     if (list_->count () > 0)
         Select (RowAt (0));
 }
@@ -247,7 +247,7 @@ void CmScriptTreeCtrl::EditRow ()
     if (!AskProperties (row->object->name, properties))
         return;
     AddRow (*row->object, std::move (properties), row);
-    SortList (sortPosition_, false);
+    SortList (list_->sortColumn (), false);
     OnContentChanged ();
 }
 
@@ -278,17 +278,13 @@ void CmScriptTreeCtrl::MoveRow (int step)
 }
 
 // Rows that are equal there are told apart by their names.
-void CmScriptTreeCtrl::SortList (int position, bool toggle)
+void CmScriptTreeCtrl::SortList (int position, bool isClick)
 {
     if (Has (SortByHand))
         return;
-    if (position < 0 || position >= std::ssize (columns_))
-        position = 0;
-    isDescending_ = position == sortPosition_ && (toggle ? !isDescending_ : isDescending_);
-    sortPosition_ = position;
-    list_->setSortMark (position, isDescending_);
+    const Text column = columns_[CuStuff::ListViewSetSortColumn (*list_, position, isClick)];
 
-    const auto textOf = [column = columns_[position]] (const Row& row) -> const std::string&
+    const auto textOf = [column] (const Row& row) -> const std::string&
     {
         return column == ColText  ? row.properties.text
                : column == ColCat ? row.object->category
@@ -297,7 +293,7 @@ void CmScriptTreeCtrl::SortList (int position, bool toggle)
     };
     const auto compare = [&] (const Row& a, const Row& b)
     {
-        const int order = columns_[position] == ColCount
+        const int order = column == ColCount
                               ? (a.properties.count > b.properties.count) - (a.properties.count < b.properties.count)
                               : CuStrICmp (textOf (a), textOf (b));
         return order != 0 ? order : CuStrICmp (a.object->name, b.object->name);
@@ -306,7 +302,7 @@ void CmScriptTreeCtrl::SortList (int position, bool toggle)
         [&] (const UiTreeItem& a, const UiTreeItem& b)
         {
             const int order = compare (static_cast<const Row&> (a), static_cast<const Row&> (b));
-            return isDescending_ ? order > 0 : order < 0;
+            return list_->isDescending () ? order > 0 : order < 0;
         });
 }
 

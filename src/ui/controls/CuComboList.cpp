@@ -5,7 +5,6 @@
 #include "platform/ui/text.h"
 
 #include <QComboBox>
-#include <QHeaderView>
 #include <QLineEdit>
 
 #include <algorithm>
@@ -60,14 +59,12 @@ void CuStuff::ListViewSizeColumns (UiReportList& list, std::span<const int> colu
         list.setColumnWidth (column, std::max (room / static_cast<int> (columns.size ()), narrowest));
 }
 
-bool CuStuff::ListViewSetSortColumn (UiReportList& list, int& current, int column)
+int CuStuff::ListViewSetSortColumn (UiReportList& list, int column, bool isClick)
 {
-    const QHeaderView& header = *list.header ();
-    const bool isAscending =
-        column != current || !header.isSortIndicatorShown () || header.sortIndicatorOrder () == Qt::DescendingOrder;
-    list.setSortMark (column, !isAscending);
-    current = column;
-    return isAscending;
+    if (column < 0 || column >= list.columnCount ())
+        column = 0;
+    list.setSortMark (column, column == list.sortColumn () && list.isDescending () != isClick);
+    return column;
 }
 
 void CuStuff::ListViewDeleteItem (UiReportList& list, UiTreeItem& item)

@@ -21,8 +21,9 @@ bool ComboSelectByText (QComboBox& box, std::string_view text);
 // The given columns, or the only one, share what the others leave of the width; each gets 50 pixels at least.
 void ListViewSizeColumns (UiReportList& list, std::span<const int> columns = {});
 
-// Marks the column by which a list is sorted. A second call for the same column turns the order; true: ascending.
-bool ListViewSetSortColumn (UiReportList& list, int& current, int column);
+// Marks the column by which a list is sorted, in place of one that there is not the first. A click on its title turns the
+// order of the column that is marked already; others begin with the ascending one. Gives the column.
+int ListViewSetSortColumn (UiReportList& list, int column, bool isClick);
 
 // The selection moves to a neighbour.
 void ListViewDeleteItem (UiReportList& list, UiTreeItem& item);

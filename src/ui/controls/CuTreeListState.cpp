@@ -1,6 +1,7 @@
 #include "ui/controls/CuTreeListState.h"
 
 #include "base/CuFail.h"
+#include "platform/ui/UiReportList.h"
 #include "settings/CwReg.h"
 #include "ui/windows/CuWindowState.h"
 
@@ -9,7 +10,7 @@ namespace
 constexpr char sortEntry[] = "SortCol";
 }
 
-void CuStuff::SaveTreeAndList (const std::string& key, const UiTree& tree, const UiReportList* list, int sortPosition)
+void CuStuff::SaveTreeAndList (const std::string& key, const UiTree& tree, const UiReportList* list)
 {
     if (key.empty ())
         return;
@@ -18,10 +19,11 @@ void CuStuff::SaveTreeAndList (const std::string& key, const UiTree& tree, const
     if (!list)
         return;
     ListViewSaveColumns (*list, key + "List");
-    CwReg::WriteValue (key + "List", sortEntry, CwRegValue::FromNumber (static_cast<std::uint32_t> (sortPosition)));
+    CwReg::WriteValue (key + "List", sortEntry,
+                       CwRegValue::FromNumber (static_cast<std::uint32_t> (list->sortColumn ())));
 }
 
-bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, int& sortPosition)
+bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list)
 {
     if (key.empty ())
         return false;
@@ -30,7 +32,7 @@ bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportLis
     {
         ListViewLoadColumns (*list, key + "List");
         if (const auto position = CwReg::GetUInt32 (key + "List", sortEntry))
-            sortPosition = static_cast<int> (*position);
+            list->setSortMark (static_cast<int> (*position), false);
     }
     return TreeRestoreState (tree, nullptr, key + "Tree");
 }

@@ -1,6 +1,5 @@
 // What controls with a tree and a list beside it remember: what is open and selected in the one, the columns of the other
-// and by which of them it is sorted (-1: none). The registry keeps it under two names that begin with the key; an empty key
-// keeps nothing.
+// and by which of them it is sorted. The registry keeps it under two names that begin with the key; an empty key keeps nothing.
 #pragma once
 
 #include <string>
@@ -11,8 +10,8 @@ class UiTree;
 namespace CuStuff
 {
 // The list may be missing.
-void SaveTreeAndList (const std::string& key, const UiTree& tree, const UiReportList* list, int sortPosition);
+void SaveTreeAndList (const std::string& key, const UiTree& tree, const UiReportList* list);
 
 // False where nothing is stored of the tree.
-bool LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, int& sortPosition);
+bool LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list);
 }

@@ -15,6 +15,7 @@
 #include "report/CuMsgSink.h"
 #include "text/CuSplitPath.h"
 #include "time/CuFileTime.h"
+#include "ui/controls/CuComboList.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuDiskLook.h"
 #include "ui/windows/CuFileListing.h"
@@ -128,7 +129,6 @@ private:
     void makeDirectory ();
     void rename (const std::string& from, const std::string& to);
     void takeSelected ();
-    void sortBy (int column);
     std::string masks () const;
     std::string extension () const;
     void accept () override;
@@ -156,8 +156,7 @@ private:
     std::string directory_;
     std::vector<FileInfo> entries_; // of the directory, shown or not
     std::string typedMasks_;        // instead of those of the chosen filter
-    int sortColumn_ = Name;
-    bool isDescending_ = false, showsHidden_ = has (FileChoice::ShowHidden);
+    bool showsHidden_ = has (FileChoice::ShowHidden);
     CuDiskLook disk_ {*this};
 
     QComboBox* places_ = new QComboBox (this);
@@ -253,7 +252,7 @@ void Dialog::addControls ()
     list_->setColumnWidth (Changed, 150);
     list_->setColumnWidth (Size, 90);
     list_->headerItem ()->setTextAlignment (Size, Qt::AlignRight);
-    list_->setSortMark (sortColumn_, isDescending_);
+    list_->setSortMark (Name, false);
     if (has (FileChoice::MultiSelect))
         list_->setSelectionMode (QAbstractItemView::ExtendedSelection);
     auto* const hidden =
@@ -276,7 +275,11 @@ void Dialog::addControls ()
                  showsHidden_ = on;
                  fill ();
              });
-    list_->headerClicked = [this] (int column) { sortBy (column); };
+    list_->headerClicked = [this] (int column)
+    {
+        CuStuff::ListViewSetSortColumn (*list_, column, true);
+        fill ();
+    };
     connect (list_, &QTreeWidget::itemSelectionChanged, this, [this] { takeSelected (); });
     connect (list_, &QTreeWidget::itemDoubleClicked, this, [this] { accept (); });
     connect (name_, &QLineEdit::textEdited, list_, &QTreeWidget::clearSelection);
@@ -358,14 +361,15 @@ void Dialog::fill ()
             (IsDirectory (entry) || std::ranges::any_of (wanted, fits)))
             shown.push_back (&entry);
     }
-    const auto isBefore = [this] (const FileInfo* a, const FileInfo* b)
+    const auto isBefore =
+        [column = list_->sortColumn (), isDescending = list_->isDescending ()] (const FileInfo* a, const FileInfo* b)
     {
         if (IsDirectory (*a) != IsDirectory (*b))
             return IsDirectory (*a);
-        const FileInfo &first = isDescending_ ? *b : *a, &second = isDescending_ ? *a : *b;
-        if (sortColumn_ == Changed && first.times.written != second.times.written)
+        const FileInfo &first = isDescending ? *b : *a, &second = isDescending ? *a : *b;
+        if (column == Changed && first.times.written != second.times.written)
             return first.times.written < second.times.written;
-        if (sortColumn_ == Size && first.size != second.size)
+        if (column == Size && first.size != second.size)
             return first.size < second.size;
         return CuNameLess () (first.name, second.name);
     };
@@ -471,14 +475,6 @@ void Dialog::rename (const std::string& from, const std::string& to)
                                          to, error);
                          });
         });
-}
-
-void Dialog::sortBy (int column)
-{
-    isDescending_ = column == sortColumn_ && !isDescending_;
-    sortColumn_ = column;
-    list_->setSortMark (column, isDescending_);
-    fill ();
 }
 
 void Dialog::takeSelected ()

@@ -168,14 +168,18 @@ TEST (CuWindowState, remembersColumns)
     EXPECT_FALSE (all);
     EXPECT_EQ (widths (), (std::vector {70, 100, 100}));
 
-    int column = -1;
-    EXPECT_TRUE (CuStuff::ListViewSetSortColumn (list, column, 1));
-    EXPECT_FALSE (CuStuff::ListViewSetSortColumn (list, column, 1)) << "the second click turns the order";
-    EXPECT_TRUE (CuStuff::ListViewSetSortColumn (list, column, 2));
+    const auto sort = [&list] (int column, bool isClick)
+    {
+        CuStuff::ListViewSetSortColumn (list, column, isClick);
+        return !list.isDescending ();
+    };
+    EXPECT_TRUE (sort (1, true));
+    EXPECT_FALSE (sort (1, true)) << "the second click turns the order";
+    EXPECT_FALSE (sort (1, false)) << "a list that is filled anew keeps it";
+    EXPECT_TRUE (sort (2, true));
 
     std::vector<bool> clicks;
-    list.headerClicked = [&] (int clicked)
-    { clicks.push_back (CuStuff::ListViewSetSortColumn (list, column, clicked)); };
+    list.headerClicked = [&] (int clicked) { clicks.push_back (sort (clicked, true)); };
     list.show ();
     for (int i = 0; i < 3; ++i)
         QTest::mouseClick (list.header ()->viewport (), Qt::LeftButton, {}, {20, 5});

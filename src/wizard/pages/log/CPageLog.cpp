@@ -67,8 +67,8 @@ void CPageLog::InitPage ()
 
     const CuMsgSuppress quiet;
     CuStuff::ListViewLoadColumns (*messages_, columnsKey);
-    const int column = static_cast<int> (CwReg::GetUInt32 (pageKey, "SortCol").value_or (0));
-    CuStuff::ListViewSetSortColumn (*messages_, sortColumn_, column >= 0 && column < 3 ? column : 0);
+    CuStuff::ListViewSetSortColumn (*messages_, static_cast<int> (CwReg::GetUInt32 (pageKey, "SortCol").value_or (0)),
+                                    false);
 }
 
 std::string CPageLog::Title ()
@@ -110,7 +110,8 @@ void CPageLog::ShowDescription ()
 
 void CPageLog::OnColumnClick (int column)
 {
-    const bool isAscending = CuStuff::ListViewSetSortColumn (*messages_, sortColumn_, column);
+    CuStuff::ListViewSetSortColumn (*messages_, column, true);
+    const bool isAscending = !messages_->isDescending ();
     const auto rowOf = [this] (const UiTreeItem& item) -> const WizardLogEntry&
     { return rows_[std::any_cast<std::size_t> (item.data)]; };
     messages_->sort (
@@ -129,7 +130,8 @@ QWidget* CPageLog::FirstControl ()
 bool CPageLog::SaveSettings ()
 {
     return CuStuff::ListViewSaveColumns (*messages_, columnsKey) &&
-           CwReg::WriteValue (pageKey, "SortCol", CwRegValue::FromNumber (static_cast<std::uint32_t> (sortColumn_)));
+           CwReg::WriteValue (pageKey, "SortCol",
+                              CwRegValue::FromNumber (static_cast<std::uint32_t> (messages_->sortColumn ())));
 }
 
 CmWizardPage::Columns CPageLog::WantedColumns () const

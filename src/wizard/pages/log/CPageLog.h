@@ -34,7 +34,6 @@ private:
     void OnColumnClick (int column);
 
     bool showsAlways_ = false;
-    int sortColumn_ = -1;
     std::vector<WizardLogEntry> rows_; // each item of the list has the number of its row
     QLabel *messagesLabel_, *descriptionLabel_;
     UiReportList* messages_;
