@@ -2,6 +2,7 @@
 #include "base/CuCrc.h"
 #include "base/CuFail.h"
 #include "base/CuListText.h"
+#include "base/CuStrBuf.h"
 #include "dialogs/CmScriptAdd.h"
 #include "platform/guiThread.h"
 #include "script/builtins/dialogs/DialogArguments.h"
@@ -95,11 +96,10 @@ std::uint32_t optionsOf (std::uint32_t flags)
 // Entries of definitions have one line; `lineEnd` stands for the end of another one.
 std::string entryText (std::string_view text, char lineEnd = ' ')
 {
-    std::string line;
-    for (std::size_t i = 0; i < text.size (); ++i)
-        if (text[i] != '\r' || i + 1 == text.size () || text[i + 1] != '\n')
-            line += text[i] == '\n' ? lineEnd : text[i];
-    return line;
+    CuStrVar line (text);
+    line.ToLf ();
+    line.ReplaceChar ('\n', lineEnd);
+    return line.Detach ();
 }
 
 std::optional<std::string> valueText (const CwSValue* value)

@@ -3,6 +3,7 @@
 #include "base/CuChars.h"
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
+#include "base/CuStrBuf.h"
 #include "drawing/CuButtonBitmaps.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
@@ -99,6 +100,13 @@ struct Button
     std::optional<int> answer; // none: the help button
 };
 
+std::string plainText (std::string_view text)
+{
+    CuStrVar plain (platform::readable (text));
+    plain.ToLf ();
+    return plain.Detach ();
+}
+
 class Box : public UiDialog, public UiKeys
 {
 public:
@@ -106,15 +114,13 @@ public:
          const CwMsgBox::Options& options)
         : UiDialog (owner),
           title_ (title),
-          text_ (platform::readable (text)),
+          text_ (plainText (text)),
           style_ (style),
           options_ (options),
           measure_ (font ()),
           remaining_ (options.timeout),
           timers_ ([this] (int timer) { tick (timer); })
     {
-        for (std::size_t end = 0; (end = text_.find ("\r\n", end)) != std::string::npos;)
-            text_.erase (end, 1);
     }
 
     ~Box () override
