@@ -7,7 +7,7 @@
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
 #include "report/CuMsgSink.h"
-#include "settings/CwReg.h"
+#include "settings/CwRegPath.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/windows/CuWindowState.h"
 
@@ -21,16 +21,6 @@ namespace
 {
 constexpr std::string_view usualStateKey = "HKCU\\Software\\Morvane\\RegistryDlg";
 constexpr int cannotReadKeys = 12223;
-
-struct Root
-{
-    const char *name, *shortName;
-};
-constexpr Root roots[] = {{"HKEY_CLASSES_ROOT", "HKCR"},
-                          {"HKEY_CURRENT_CONFIG", "HKCC"},
-                          {"HKEY_CURRENT_USER", "HKCU"},
-                          {"HKEY_LOCAL_MACHINE", "HKLM"},
-                          {"HKEY_USERS", "HKU"}};
 
 enum Image
 {
@@ -59,19 +49,18 @@ CuText usualPrompt (CmRegDlg::Mode mode)
 
 struct Shown
 {
-    std::string type, value;
-    int image;
+    std::string value;
+    Image image;
 };
 Shown describe (const CwRegValue& value)
 {
     switch (value.Type ())
     {
-    case CwReg::Sz: return {"REG_SZ", value.Text (), TextImage};
-    case CwReg::ExpandSz: return {"REG_EXPAND_SZ", value.Text (), VariableImage};
-    case CwReg::Binary: return {"REG_BINARY", CwReg::HexBytes (value.Bytes (), " "), BytesImage};
+    case CwReg::Sz: return {value.Text (), TextImage};
+    case CwReg::ExpandSz: return {value.Text (), VariableImage};
+    case CwReg::Binary: return {CwReg::HexBytes (value.Bytes (), " "), BytesImage};
     case CwReg::DWord:
-        return {"REG_DWORD",
-                CuFormat ("0x[*] ([*])", CuSpec {8, CuSpec::Hexadecimal | CuSpec::ZeroFill}, value.Number (),
+        return {CuFormat ("0x[*] ([*])", CuSpec {8, CuSpec::Hexadecimal | CuSpec::ZeroFill}, value.Number (),
                           value.Number ()),
                 NumberImage};
     case CwReg::MultiSz:
@@ -79,9 +68,9 @@ Shown describe (const CwRegValue& value)
         std::string texts;
         for (const std::string& text : value.MultiString ())
             texts += (texts.empty () ? "" : " ") + text;
-        return {"REG_MULTI_SZ", texts, TextsImage};
+        return {texts, TextsImage};
     }
-    default: return {std::to_string (value.Type ()), CwReg::HexBytes (value.GetRawData (), " "), OtherImage};
+    default: return {CwReg::HexBytes (value.GetRawData (), " "), OtherImage};
     }
 }
 
@@ -105,7 +94,7 @@ CmRegDlg::CmRegDlg (QWidget* owner, const Choice& choice)
 
 QWidget* CmRegDlg::mainControl () const
 {
-    return choice_.mode == Mode::Entry ? static_cast<QWidget*> (list_) : tree_;
+    return choice_.mode == Mode::Entry && list_->count () > 0 ? static_cast<QWidget*> (list_) : tree_;
 }
 
 void CmRegDlg::makeContent ()
@@ -126,12 +115,14 @@ void CmRegDlg::makeContent ()
     tree_->expanding = [this] (UiTreeItem& item, bool open) { return !open || ReadSubkeys (item); };
     tree_->expanded = [] (UiTreeItem& item, bool open) { item.image = open ? OpenKey : ClosedKey; };
     tree_->selected = [this] (const UiTreeItem* item) { ShowEntries (item); };
-    list_->activated = [this] (const UiTreeItem&) { confirm (); };
+    connect (list_, &QTreeWidget::itemDoubleClicked, this, [this] { confirm (); });
 
-    for (const Root& root : roots)
+    std::vector<CwReg::RootName> roots = CwReg::RootNames ();
+    std::ranges::sort (roots, CuNameLess (), &CwReg::RootName::name);
+    for (const CwReg::RootName& root : roots)
         if (std::ranges::none_of (choice_.excludedRoots, [&root] (const std::string& name)
                                   { return CuStrIEqual (name, root.name) || CuStrIEqual (name, root.shortName); }))
-            AddKey (nullptr, root.name, root.name);
+            AddKey (nullptr, root.name, std::string (root.name));
     RestoreState ();
     SelectStart ();
 }
@@ -202,7 +193,8 @@ void CmRegDlg::ShowEntries (const UiTreeItem* item)
         const Shown shown = describe (*value);
         UiTreeItem* const row = list_->add (
             name->empty () ? CuPickText ({"(Standard)", "(Default)"}) : std::string_view (*name), shown.image);
-        row->setText (1, shown.type);
+        row->setText (1,
+                      shown.image == OtherImage ? std::to_string (value->Type ()) : CwReg::TypeName (value->Type ()));
         row->setText (2, shown.value);
         row->data = *name;
     }

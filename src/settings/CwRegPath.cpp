@@ -81,6 +81,15 @@ registry::View viewOf (View written)
 }
 }
 
+std::vector<CwReg::RootName> CwReg::RootNames ()
+{
+    std::vector<RootName> names;
+    for (const RootRow& row : roots)
+        names.push_back (
+            {row.name.substr (0, row.name.size () - 1), row.shortName.substr (0, row.shortName.size () - 1)});
+    return names;
+}
+
 std::optional<CwReg::Key> CwReg::OpenRoot (std::string_view path)
 {
     std::string_view rest = path;

@@ -5,6 +5,12 @@
 
 namespace CwReg
 {
+struct RootName
+{
+    std::string_view name, shortName;
+};
+std::vector<RootName> RootNames ();
+
 // A key for one call. Its texts lie in the path that it was made from.
 struct Key
 {

@@ -39,7 +39,7 @@ TEST (CmRegDlg, ShowsEntriesAndGivesBackTheChosenOne)
                                       EXPECT_TRUE (box.shows ("Please select an entry from the list."));
                                       box.press ("Ok");
                                   });
-                     window.press ("Ok");
+                     window.key (Qt::Key_Return);
                      window.choose ("Sky");
                      window.press ("Ok");
                  });

@@ -24,12 +24,6 @@ UiReportList::UiReportList (QWidget* parent) : UiTree (parent)
                  if (headerClicked)
                      headerClicked (column);
              });
-    connect (this, &QTreeWidget::itemActivated, this,
-             [this] (QTreeWidgetItem* item)
-             {
-                 if (activated)
-                     activated (static_cast<UiTreeItem&> (*item));
-             });
 }
 
 void UiReportList::setColumns (std::span<const std::string> titles)

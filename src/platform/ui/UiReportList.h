@@ -36,7 +36,7 @@ public:
     }
 
     std::function<void (int column)> headerClicked;
-    std::function<void (UiTreeItem&item)> activated, checkChanged;
+    std::function<void (UiTreeItem& item)> checkChanged;
 
 private:
     int sortColumn_ = -1;
