@@ -8,6 +8,7 @@
 #include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
 #include "time/CuDateText.h"
+#include "ui/controls/CmScriptFormatTextCtrl.h"
 
 #include <QWidget>
 
@@ -81,7 +82,7 @@ int documentHeight (const CwSetVarData::FormatText& data, int width, const platf
                       .points = platform::pixelsToPoints (font.height),
                       .isInDialog = data.isTransparent}))
         return 0;
-    const int frame = data.isTransparent ? 0 : 2 * border, room = std::max (width - frame, 1);
+    const int frame = data.isTransparent ? 0 : 2 * CmScriptFormatTextCtrl::inset, room = std::max (width - frame, 1);
     const QSize size = text.Layout (room);
     return size.height () + frame + (size.width () > room ? platform::metrics::scrollBar : 0);
 }

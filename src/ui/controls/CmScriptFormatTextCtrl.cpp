@@ -4,7 +4,6 @@
 #include "base/CuStrBuf.h"
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/fonts.h"
-#include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"
 #include "report/CuMsgSink.h"
@@ -24,7 +23,6 @@
 namespace
 {
 constexpr int stepX = 20, stepY = 40, notch = 120; // of the wheel
-constexpr int margin = 4;                          // between the frame and the text
 
 enum Command
 {
@@ -51,6 +49,7 @@ CmScriptFormatTextCtrl::CmScriptFormatTextCtrl (QWidget* parent, Options options
         setFrameShape (QFrame::NoFrame);
     else
     {
+        const int margin = inset - frameWidth ();
         setViewportMargins (margin, margin, margin, margin);
         setBackgroundRole (QPalette::Base); // the margins look like the text's own
         setAutoFillBackground (true);

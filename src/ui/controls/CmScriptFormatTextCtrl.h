@@ -7,6 +7,7 @@
 #include "base/CuText.h"
 #include "formattext/CmFormatTextSettings.h"
 #include "formattext/CwFormatText.h"
+#include "platform/ui/metrics.h"
 
 #include <QAbstractScrollArea>
 
@@ -27,6 +28,9 @@ class CmScriptFormatTextCtrl : public QAbstractScrollArea
 {
 public:
     using Options = CmFormatTextOptions;
+
+    // What stands around the text outside of dialogs: the frame, and some room in it.
+    static constexpr int inset = platform::metrics::edge + 4;
 
     explicit CmScriptFormatTextCtrl (QWidget* parent, Options options = {});
 

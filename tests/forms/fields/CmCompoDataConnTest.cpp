@@ -5,10 +5,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
 #include <QListWidget>
+#include <QScrollBar>
 #include <QTest>
 
 namespace
@@ -42,6 +44,19 @@ TEST (CmCompoDataCombo, knowsTheDaysOfAMonth)
     EXPECT_EQ (combo (0).CbGetCount (), 30);
     choose (combo (0), 29);
     EXPECT_EQ (dialog.form.GetValue (field).value, "29|2|2024|||");
+}
+
+TEST (CmCompoDataFormatText, showsAllOfATextThatNeverChanges)
+{
+    const UiDriver user;
+    std::string lines;
+    for (int i = 0; i < 12; ++i)
+        lines += "<p>A line</p>";
+    FormDialog dialog (oneField ("Type=FormatText\nExtended=Y\nConstantValue=<text><block><column>" + lines +
+                                 "</column></block></text>\n"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    EXPECT_EQ (UiWindow (&dialog).find<QAbstractScrollArea> ()->verticalScrollBar ()->maximum (), 0);
 }
 
 TEST (CmCompoDataSlider, saysWhatItStandsAt)
