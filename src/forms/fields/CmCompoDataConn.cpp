@@ -36,7 +36,8 @@ constexpr char longestTyped[] = "longestTyped";
 void applyLimit (QLineEdit& edit)
 {
     const QVariant longest = edit.property (longestTyped);
-    const int allowed = longest.isValid () ? std::max (longest.toInt (), static_cast<int> (edit.text ().size ())) : noLimit;
+    const int allowed =
+        longest.isValid () ? std::max (longest.toInt (), static_cast<int> (edit.text ().size ())) : noLimit;
     if (allowed == edit.maxLength ())
         return;
     // Qt sets the text anew with the limit, and moves the caret to its end.
@@ -135,11 +136,23 @@ void CmCompoDataConn::SetPartName (std::string_view name)
 
 std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
 {
+    std::string title = !variable.title.empty () ? PlainTitle (variable) : variable.description;
+    if (title.empty () && variable.sameRow == CwSetVarVar::SameRow::Yes) // it belongs to the one in front of it
+    {
+        const CwSetVarVar* before = nullptr;
+        for (const CmCompoDataField& field : owner_.Fields ())
+        {
+            if (field.variable == &variable)
+                break;
+            before = field.variable ? field.variable : before;
+        }
+        title = before ? PlainTitle (*before) : "";
+    }
+    if (title.empty () && !partName_.empty ())
+        return partName_;
     const bool isOwn = variable.config.starts_with ("__"); // the name of a variable that the program has made up
-    const std::string title = !variable.title.empty ()         ? PlainTitle (variable)
-                              : !variable.description.empty () ? variable.description
-                              : isOwn                          ? platform::fromQt (window_->window ()->windowTitle ())
-                                                               : variable.config;
+    if (title.empty ())
+        title = isOwn ? platform::fromQt (window_->window ()->windowTitle ()) : variable.config;
     return partName_.empty () ? title : CuFormat ("[*]: [*]", title, partName_);
 }
 

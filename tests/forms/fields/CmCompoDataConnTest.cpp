@@ -6,10 +6,12 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractScrollArea>
+#include <QAccessible>
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
 #include <QListWidget>
+#include <QRadioButton>
 #include <QScrollBar>
 #include <QTest>
 
@@ -44,6 +46,23 @@ TEST (CmCompoDataCombo, knowsTheDaysOfAMonth)
     EXPECT_EQ (combo (0).CbGetCount (), 30);
     choose (combo (0), 29);
     EXPECT_EQ (dialog.form.GetValue (field).value, "29|2|2024|||");
+}
+
+// A unit behind a number is read as that number's; what can be chosen speaks for itself.
+TEST (CmCompoDataConn, namesWhatHasNoTitle)
+{
+    const UiDriver user;
+    FormDialog dialog ("[Data]\nRequired=N\nSize\nUnit\nMode\n"
+                       "[Data|Size]\nConfig=Size\nType=Number\nTitle=&Size:\nSameRow=First\n"
+                       "[Data|Unit]\nConfig=Unit\nType=Combo\nDisplay=mm|cm\nValues=1|2\nSameRow=Y\n"
+                       "[Data|Mode]\nConfig=Mode\nType=Radio\nDisplay=Fast|Slow\nValues=1|2\n");
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    const UiWindow window (&dialog);
+    const auto labels =
+        QAccessible::queryAccessibleInterface (window.find<QComboBox> ())->relations (QAccessible::Label);
+    ASSERT_FALSE (labels.empty ());
+    EXPECT_EQ (labels[0].first->text (QAccessible::Name), QStringLiteral ("Size"));
+    EXPECT_EQ (window.find<QRadioButton> ()->accessibleName (), QStringLiteral ("Fast"));
 }
 
 TEST (CmCompoDataFormatText, showsAllOfATextThatNeverChanges)
