@@ -39,6 +39,7 @@ void CmScriptProcDlg::makeContent ()
     if (options_.timeout > 0)
     {
         countdown_ = new QLabel (this);
+        countdown_->setTextFormat (Qt::PlainText);
         showCountdown ();
         timers_.start (Timer::Countdown, 1000);
     }
@@ -70,7 +71,6 @@ QWidget* CmScriptProcDlg::mainControl () const
 // A look that fails ends the dialog: nobody could say when to go on.
 void CmScriptProcDlg::refresh ()
 {
-    const int scrolled = list_->count () > 0 && list_->current () ? list_->indexOf (list_->current ()) : 0;
     std::vector<const Watched*> running;
     for (const Watched& program : options_.programs)
     {
@@ -80,10 +80,15 @@ void CmScriptProcDlg::refresh ()
         if (*isRunning)
             running.push_back (&program);
     }
-    list_->clear ();
-    for (const Watched* const program : running)
-        list_->add (program->text);
-    list_->setCurrentItem (list_->root (std::min (scrolled, std::max (list_->count () - 1, 0))));
+    if (running != shown_) // or those who have the list read to them would hear it at every look
+    {
+        const int current = std::max (list_->indexOf (list_->current ()), 0);
+        list_->clear ();
+        for (const Watched* const program : running)
+            list_->add (program->text);
+        list_->setCurrentItem (list_->root (std::min (current, std::max (list_->count () - 1, 0))));
+        shown_ = running;
+    }
     haveAllEnded_ = running.empty ();
     if (haveAllEnded_)
         end (Ok);

@@ -53,6 +53,7 @@ private:
 
     Options options_;
     UiReportList* list_ = nullptr;
+    std::vector<const Watched*> shown_;
     QLabel* countdown_ = nullptr;
     UiTimers timers_;
     bool haveAllEnded_ = false;

@@ -56,6 +56,7 @@ void CmScriptTableInputDlg::makeContent ()
         edit_ = new QLineEdit (platform::toQt (firstCell (arguments_.table)), this);
         edit_->setReadOnly (arguments_.options & CmScriptTableInputCtrl::ReadOnlyLabel);
         label_ = new QLabel (platform::toQt (arguments_.label), this);
+        label_->setTextFormat (Qt::PlainText);
         label_->setBuddy (edit_);
         edit_->setAccessibleName (label_->text ().remove (QLatin1Char ('&')));
     }

@@ -217,6 +217,7 @@ void Dialog::prepare ()
     const std::string_view request =
         CuPickText ({"Bitte wählen Sie ein Verzeichnis der Liste aus:", "Please select a directory from the list:"});
     auto* const label = new QLabel (platform::toQt (choice_.title.empty () ? request : choice_.title));
+    label->setTextFormat (Qt::PlainText);
     label->setWordWrap (true);
     column->addWidget (label);
     tree_ = new UiTree;
