@@ -6,6 +6,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
+#include <QCoreApplication>
+#include <QKeyEvent>
+
+#include <utility>
+
 namespace
 {
 int runWizard (const UiDriver& user, const UiDriver::Action& action)
@@ -124,6 +130,36 @@ TEST (CDlg, showsTheReportAndGoesOn)
                    EXPECT_EQ (std::ranges::count (texts, "Execute another action"), 0);
                    quit (user, wizard);
                });
+}
+
+// Who presses Return again while nothing moves, or while it works, does not want it done twice.
+TEST (CDlg, doesItsWorkOnce)
+{
+    const UiDriver user;
+    tell ("Do", "(Stay)");
+    for (const char* const kind : {"Busy", "Log"})
+    {
+        tell (kind, "yes");
+        runWizard (user,
+                   [&] (UiWindow& wizard)
+                   {
+                       wizard.press ("First");
+                       calls ();
+                       const auto pressReturn = [&, isFirst = true] () mutable
+                       {
+                           if (std::exchange (isFirst, false))
+                               QCoreApplication::postEvent (wizard.widget (),
+                                                            new QKeyEvent (QEvent::KeyPress, Qt::Key_Return, {}));
+                       };
+                       for (QAbstractButton* const button : wizard.widget ()->findChildren<QAbstractButton*> ())
+                           QObject::connect (button, &QAbstractButton::released, button, pressReturn);
+                       wizard.press ("Finish");
+                       wizard.wait (50);
+                       EXPECT_EQ (calls (), "Leave:First Do:First ") << kind;
+                       wizard.end ();
+                   });
+        tell (kind, "");
+    }
 }
 
 TEST (CDlg, asksForWhatIsMissing)

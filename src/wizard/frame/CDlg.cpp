@@ -414,6 +414,8 @@ bool CDlg::HandleReturnKey (QWidget& control)
         return focusNextChild (), true;
     if (TakesReturn (&control))
         return false;
+    if (!ReturnTarget ())
+        return true; // and it does not wait until there is one: the work that runs now would begin anew
     whenIdle (
         [this]
         {

@@ -16,6 +16,7 @@
 #include "wizard/frame/CmWizard.h"
 #include "wizard/frame/WizardConfig.h"
 
+#include <chrono>
 #include <memory>
 #include <optional>
 
@@ -200,6 +201,7 @@ private:
     Phase phase_ = Phase::Input;
     std::string pendingResult_;                // what the action has answered, while its messages are shown
     std::optional<platform::InputBlock> lock_; // while an entry point runs
+    std::chrono::steady_clock::time_point lockedSince_;
     bool isReady_ = false;                     // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
     bool asksLoginNextTime_ = false; // although the data could be used again
