@@ -49,6 +49,7 @@ protected:
     {
         metrics.leftMargin = metrics.topMargin = metrics.baseVerticalMargin = 0;
         metrics.rightMargin = page_.PageColumns ().right + gap;
+        metrics.tabHeight += 8; // the margin that others have above their fields
         metrics.rowGap = 6;
     }
 
