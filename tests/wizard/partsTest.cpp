@@ -85,11 +85,11 @@ TEST (CuActionList, passesOverWhatCannotBeChosen)
     actions[0].headerLine = "Some";
     actions[1].isActive = false;
     actions[0].label = "&One";
-    actions[1].label = "Two";
+    actions[1].label = "Two && two";
     const std::vector<CuActionEntry> entries = CuStuff::ListActions (actions); // heading, one, two, three, four
     EXPECT_EQ (CuStuff::ActionBoxText (entries[0]), "--- Some ---------");
     EXPECT_EQ (CuStuff::ActionBoxText (entries[1]), "One");
-    EXPECT_EQ (CuStuff::ActionBoxText (entries[2]), "( Two )");
+    EXPECT_EQ (CuStuff::ActionBoxText (entries[2]), "( Two & two )");
     struct Case
     {
         int previous, wanted, found;

@@ -38,7 +38,9 @@ int CuStuff::NearestAction (std::span<const CuActionEntry> entries, int previous
 
 std::string CuStuff::WithoutMnemonic (std::string_view text)
 {
-    std::string plain (text);
-    std::erase (plain, '&');
+    std::string plain;
+    for (std::size_t i = 0; i < text.size (); ++i)
+        if (text[i] != '&' || ++i < text.size ()) // two of them are the letter itself
+            plain += text[i];
     return plain;
 }
