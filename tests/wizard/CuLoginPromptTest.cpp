@@ -61,9 +61,11 @@ TEST (CuLoginPrompt, asksNoMoreWhereThatIsWanted)
 {
     const UiDriver user;
     const WizardLogin login {.fields = WizardLogin::User | WizardLogin::Password | WizardLogin::ReuseData,
+                             .userName = "preset",
                              .reuseKey = ""};
     WizardLoginData data;
-    EXPECT_EQ (ask (user, login, data, "anna", "Always login automatically with this user account"), "//");
+    EXPECT_EQ (ask (user, login, data, "anna", "Always login automatically with this user account"),
+               "preset//");
     data = {};
     EXPECT_EQ (ask (user, login, data, {}), "");
     EXPECT_EQ (data.user + "/" + data.password, "anna/geheim");

@@ -186,9 +186,9 @@ CuLoginPrompt::Kept CuLoginPrompt::Propose (WizardLoginData& data) const
 
 bool CuLoginPrompt::ReadReused (WizardLoginData& data) const
 {
-    const auto values = CuStuff::DecryptNameValues (CwReg::GetString (reuseKey_, "UserData").value_or (""),
-                                                    CuBuiltinKey (CuKey::LoginData));
-    if (!values)
+    const auto stored = CwReg::GetString (reuseKey_, "UserData");
+    const auto values = CuStuff::DecryptNameValues (stored.value_or (""), CuBuiltinKey (CuKey::LoginData));
+    if (!stored || !values)
         return false;
     const auto get = [&] (std::string_view name) { return values->Get (name).value_or (""); };
     data = {.user = get ("User"),
