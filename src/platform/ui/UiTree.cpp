@@ -101,6 +101,7 @@ public:
         if (item.isCut)
             color.setAlphaF (0.5F);
         painter->setPen (color);
+        cell.text.replace (QChar::LineSeparator, u' '); // a row has one line
         const bool isPath = cell.text.contains (u'\\'); // the name of the file stands at its end
         const QString text =
             QFontMetrics (font).elidedText (cell.text, isPath ? Qt::ElideMiddle : Qt::ElideRight, label.width ());

@@ -39,7 +39,8 @@ public:
     void Set (const QString& text, State state)
     {
         state_ = state;
-        setText (text);
+        text_ = QString (text).replace (u'\n', u' ');
+        Fit ();
         const CuText said = state == State::Done      ? CuText {"erledigt", "done"}
                             : state == State::Current ? CuText {"in Arbeit", "in progress"}
                                                       : CuText {"noch offen", "to come"};
@@ -73,7 +74,17 @@ protected:
         painter.drawPolyline (tick, 3);
     }
 
+    void resizeEvent (QResizeEvent*) override { Fit (); }
+
 private:
+    // What does not fit can be read in a tool tip.
+    void Fit ()
+    {
+        setText (fontMetrics ().elidedText (text_, Qt::ElideRight, width () - SignWidth));
+        setToolTip (text () == text_ ? QString () : text_);
+    }
+
+    QString text_;
     State state_ = State::ToCome;
 };
 
