@@ -17,6 +17,8 @@ UiHeader::UiHeader (QWidget* parent) : QHeaderView (Qt::Horizontal, parent)
 {
     setDefaultAlignment (Qt::AlignLeft | Qt::AlignVCenter);
     setFocusPolicy (Qt::NoFocus);
+    // Two fast clicks are two clicks: sorted, and sorted the other way round.
+    connect (this, &QHeaderView::sectionDoubleClicked, this, &QHeaderView::sectionClicked);
 }
 
 void UiHeader::paintSection (QPainter* painter, const QRect& place, int column) const
