@@ -104,7 +104,8 @@ TEST_F (Calls, downloadFilesWhole)
 
     std::string url = server.Url ("/secret");
     url.insert (7, "anna:pw@");
-    EXPECT_TRUE (Call ("DownloadFile (\"" + url + "\", \"" + file + "\")")) << takeMessages ();
+    const std::string hostFile = std::string (std::getenv ("VELANTIS_HOME")) + "/drive_c/new/file";
+    EXPECT_TRUE (Call ("DownloadFile (\"" + url + "\", \"" + hostFile + "\")")) << takeMessages ();
     url.replace (url.find ("pw@"), 2, "wrong");
     EXPECT_FALSE (Call ("DownloadFile (\"" + url + "\", \"" + file + "\")"));
     EXPECT_THAT (takeMessages (), Not (HasSubstr ("wrong")));

@@ -109,7 +109,7 @@ bool Func_GetQtkInfo (CwSCall& call)
     std::optional<CwScriptAdd::QtkFile> running;
     if (call.Text (0).empty () && !(running = call.engine->Host ().GetQtkFile (0)))
         return false;
-    const auto info = CwQtk::ReadCabinet (running ? running->file : call.Text (0));
+    const auto info = CwQtk::ReadCabinet (running ? running->file : CwSPathOf (call.Text (0)));
     if (!info)
         return false;
 

@@ -103,10 +103,10 @@ bool Func_DownloadFile (CwSCall& call)
     const auto flags = call.UInt32 (2);
     if (!flags || call.checkOnly)
         return flags.has_value ();
+    const std::string file = CwSPathOf (call.Text (1));
     DownloadProgress progress (*flags & silent ? nullptr : &call.engine->Host ());
-    const bool done = *flags & client
-                          ? downloadWithClient (call.Text (0), call.Text (1), progress)
-                          : PlainDownload (call.Text (0), call.Text (1), !(*flags & direct), progress).Run ();
+    const bool done = *flags & client ? downloadWithClient (call.Text (0), file, progress)
+                                      : PlainDownload (call.Text (0), file, !(*flags & direct), progress).Run ();
     if (done)
         progress.Finish ();
     return done;
