@@ -69,7 +69,7 @@ namespace
 std::string describeTree (const std::string& directory, const std::string& relative = "")
 {
     std::string result;
-    const auto files = platform::listDirectory (directory + relative);
+    const auto files = platform::listDirectory (directory + relative, platform::Detail::All);
     for (const auto& file : files.value ())
     {
         const std::string name = relative + '\\' + file.name;
