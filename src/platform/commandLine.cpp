@@ -254,8 +254,8 @@ bool isPlainScript (const std::filesystem::path& file)
     stream.read (start.data (), static_cast<std::streamsize> (start.size ()));
     start.resize (static_cast<std::size_t> (stream.gcount ()));
     const std::string kind = foldHostName (file.extension ().string ());
-    return access (file.c_str (), X_OK) == 0 && start.find ('\0') == start.npos && kind != foldHostName (".bat") &&
-           kind != foldHostName (".cmd");
+    return access (file.c_str (), X_OK) == 0 && !start.starts_with ("#!") && start.find ('\0') == start.npos &&
+           kind != foldHostName (".bat") && kind != foldHostName (".cmd");
 }
 }
 

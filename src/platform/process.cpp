@@ -308,12 +308,16 @@ int spawn (pid_t& id, const std::string& program, SpawnRules& rules, char* const
     return failure;
 }
 
-// The host says "denied" also for a file that is no program at all. One that is may only lack the right to run.
+// The host says "denied" also for a file that is no program at all. One that is may only lack the right to run. It says
+// "missing" of a program that is there when what should run it is not: a script's interpreter, often named with the line
+// end of another system.
 ErrorCode startError (int hostError, const std::string& hostProgram)
 {
     struct stat info;
-    const bool mayRun = stat (hostProgram.c_str (), &info) != 0 || !S_ISREG (info.st_mode) || info.st_mode & 0111;
-    if (hostError != EACCES || mayRun)
+    const bool isFile = stat (hostProgram.c_str (), &info) == 0 && S_ISREG (info.st_mode);
+    if (hostError == ENOENT && isFile)
+        return error::badProgram;
+    if (hostError != EACCES || !isFile || info.st_mode & 0111)
         return errorOf (hostError);
     std::string start (4, '\0'); // not of a pipe, which would wait for somebody who writes
     std::ifstream (hostProgram).read (start.data (), 4);

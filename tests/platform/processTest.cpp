@@ -82,6 +82,10 @@ TEST (Process, tellsWhatCannotBeStarted)
     std::ofstream (file) << "text";
     EXPECT_FALSE (Process::start (command (file.string ())));
     EXPECT_EQ (platform::lastError (), platform::error::badProgram);
+    std::ofstream (file) << "#!/bin/sh\r\necho\r\n"; // no interpreter has a name that ends like this
+    std::filesystem::permissions (file, std::filesystem::perms::owner_all);
+    EXPECT_FALSE (platform::startCommand (command (file.string ()), ""));
+    EXPECT_EQ (platform::lastError (), platform::error::badProgram);
     EXPECT_FALSE (Process::start (command ("/bin/true", {std::string (5'000'000, 'x')})));
     EXPECT_EQ (platform::lastError (), platform::error::nameTooLong);
     std::filesystem::remove (file);
