@@ -11,6 +11,7 @@
 #include "script/engine/CwSFirstUses.h"
 #include "script/engine/CwSMachine.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -272,13 +273,22 @@ private:
     Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
     Value CallInFile (const CwSFuncCall& call);
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
+    enum class Given
+    {
+        No,
+        Yes,
+        Ready // in the type of its parameter
+    };
     bool AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
-                      const std::vector<bool>& given);
+                      const std::vector<Given>& given);
     void EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
     std::optional<Value> Calculate (const CwSFuncCall& call, const CwSFuncDef& record, CwSPlace wanted);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
     bool IsNoArgument (const CwSExpr& argument);
+    const CwSCondExpr* FindChoice (const CwSExpr& argument);
+    void LowerChoice (const CwSExpr& argument, const std::function<void (const CwSExpr*)>& take);
+    Value LowerOptional (const CwSExpr& argument, CwSTypeDesc type, std::string_view explanation);
 
     Value Converted (const Value& value, CwSTypeDesc type, std::string_view explanation);
 

@@ -186,6 +186,55 @@ bool CwSLowerer::IsNoArgument (const CwSExpr& argument)
     return type && type->Type () == CwSType::Void;
 }
 
+// "c ? ccNoArg : x" leaves the parameter out at times only.
+const CwSCondExpr* CwSLowerer::FindChoice (const CwSExpr& argument)
+{
+    if (argument.kind == CwSNodeKind::Prim && !argument.As<CwSPrim> ().isNot)
+        return FindChoice (*argument.As<CwSPrim> ().operand);
+    if (argument.kind != CwSNodeKind::CondExpr)
+        return nullptr;
+    const CwSCondExpr& choice = argument.As<CwSCondExpr> ();
+    const auto leavesOut = [this] (const CwSExpr& part) { return IsNoArgument (part) || FindChoice (part); };
+    return leavesOut (*choice.thenPart) || leavesOut (*choice.elsePart) ? &choice : nullptr;
+}
+
+// Takes each value that can be chosen, and null where the parameter is left out.
+void CwSLowerer::LowerChoice (const CwSExpr& argument, const std::function<void (const CwSExpr*)>& take)
+{
+    const CwSPlace mark = top_;
+    if (const CwSCondExpr* const choice = FindChoice (argument))
+    {
+        Label otherwise, end;
+        JumpUnless (*choice->condition, otherwise);
+        LowerChoice (*choice->thenPart, take);
+        EmitJump (CwSOp::Jump, end);
+        Bind (otherwise);
+        LowerChoice (*choice->elsePart, take);
+        Bind (end);
+    }
+    else
+        take (IsNoArgument (argument) ? nullptr : &argument);
+    top_ = mark;
+}
+
+CwSLowerer::Value CwSLowerer::LowerOptional (const CwSExpr& argument, CwSTypeDesc type, std::string_view explanation)
+{
+    const CwSPlace place = ReserveValue ();
+    LowerChoice (argument,
+                 [&] (const CwSExpr* chosen)
+                 {
+                     if (!chosen)
+                         PutTagged (Literal ({}), place);
+                     else if (const Value value = Lower (*chosen); fits (value.type, type))
+                         PutTagged (value, place);
+                     else if (CwSIsNumber (type.Type ()))
+                         PutTagged (Converted (value, type, explanation), place);
+                     else
+                         Put (value, type, place, explanation);
+                 });
+    return Temporary (std::nullopt, place);
+}
+
 // Gives each argument the number of its parameter. Positions behind a name count on.
 template <class NameOf>
 std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFuncCall& call, std::size_t parameters,
@@ -271,6 +320,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         given[parameter / 64] |= std::uint64_t (1) << parameter % 64;
     };
     std::vector<std::pair<std::size_t, Value>> converted;
+    std::vector<std::pair<std::size_t, CwSPlace>> chosenBits; // for `given`, where only the running script knows
     const auto abandon = [&]
     {
         for (std::size_t k = converted.size (); k-- > 0;)
@@ -295,6 +345,28 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         }
         if (IsNoArgument (*argument))
             continue;
+        if (callee.parameters[place]->value && FindChoice (*argument))
+        {
+            const CwSPlace bit = ReserveNumber ();
+            const CwSPlace target = frame + function.parameters[place];
+            const bool isNumber = CwSIsNumber (callee.parameters[place]->type.Type ());
+            LowerChoice (*argument,
+                         [&] (const CwSExpr* chosen)
+                         {
+                             if (chosen)
+                                 Put (Lower (*chosen), callee.parameters[place]->type, target,
+                                      badParameter (place, name));
+                             else if (!isNumber)
+                                 EmitP (CwSOp::CopyK, Literal ({}).literal, target);
+                             EmitK (CwSOp::LoadK, chosen ? std::int64_t (1) << place % 64 : 0, bit);
+                         });
+            if (!isNumber)
+                Hold (target);
+            given[place / 64] |= std::uint64_t (1) << place % 64;
+            chosenBits.push_back ({place, bit});
+            mark = top_;
+            continue;
+        }
         const CwSTypeDesc type = callee.parameters[place]->type;
         if (!IsSame (TypeOf (*argument), type))
         {
@@ -326,8 +398,18 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         return Nothing ();
     }
     if (function.given != CwSNowhere)
-        for (std::size_t i = 0; i < given.size (); ++i)
-            EmitK (CwSOp::LoadK, static_cast<std::int64_t> (given[i]), frame + function.given + i);
+    {
+        std::vector<std::uint64_t> always = given;
+        for (const auto& [parameter, bit] : chosenBits)
+            always[parameter / 64] &= ~(std::uint64_t (1) << parameter % 64);
+        for (std::size_t i = 0; i < always.size (); ++i)
+            EmitK (CwSOp::LoadK, static_cast<std::int64_t> (always[i]), frame + function.given + i);
+        for (const auto& [parameter, bit] : chosenBits)
+        {
+            const CwSPlace bits = frame + function.given + parameter / 64;
+            Emit (CwSOp::AddI, bits, bits, bit);
+        }
+    }
     for (std::size_t i = 0; i < count; ++i)
         if (!(given[i / 64] >> i % 64 & 1) && !CwSIsNumber (callee.parameters[i]->type.Type ()))
             EmitP (CwSOp::CopyK, Literal ({}).literal, frame + function.parameters[i]);
@@ -521,12 +603,12 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
 
 // What the built-in gets for each of its parameters, then the further arguments. False after an error that is raised.
 bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
-                              const std::vector<bool>& given)
+                              const std::vector<Given>& given)
 {
     const std::size_t parameters = signature.params.size ();
     for (std::size_t i = 0; i < values.size (); ++i)
     {
-        if (!given[i])
+        if (given[i] == Given::No)
         {
             if (i < parameters && signature.params[i].isMandatory)
             {
@@ -540,7 +622,7 @@ bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signatur
             continue;
         }
         bool isWrapped = false;
-        if (i < parameters)
+        if (i < parameters && given[i] != Given::Ready)
         {
             const CwSTypeDesc type = signature.params[i].type;
             isWrapped = type.Type () == CwSType::Any && !values[i].Is (CwSType::Any);
@@ -595,7 +677,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     for (const std::size_t place : *places)
         count = std::max (count, place + 1);
     std::vector<Value> values (count);
-    std::vector<bool> given (count);
+    std::vector<Given> given (count);
     const auto drop = [&]
     {
         for (std::size_t i = count; i-- > 0;)
@@ -618,8 +700,11 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
                     return drop (), Nothing ();
                 }
             }
-            values[place] = Lower (*argument);
-            given[place] = true;
+            const bool isChoice = place < parameters && !signature.params[place].isMandatory && FindChoice (*argument);
+            values[place] = isChoice ? LowerOptional (*argument, signature.params[place].type,
+                                                      badParameter (place, call.name))
+                                     : Lower (*argument);
+            given[place] = isChoice ? Given::Ready : Given::Yes;
         }
     if (count > parameters && !signature.isOpen)
     {
