@@ -31,8 +31,13 @@ bool CwSParser::ParseStmnts (Body body, CwSStmnts& statements)
             continue;
         }
         CwSStmnt statement;
+        const Place start = Here ();
         if (!ParseStmnt (body, statement))
+        {
+            if (Failed () && keyword != CwSKeyword::None && start.at == behindEnd_)
+                GoTo (start), ExplainEnd ();
             break;
+        }
         list.Add (statement);
     }
     statements = list.Freeze ();
@@ -100,7 +105,13 @@ bool CwSParser::ParseStmnt (Body body, CwSStmnt& statement)
     case CwSKeyword::RETURN: return ParseReturn (statement);
     case CwSKeyword::ENDLOOP: return word (Kind::EndLoop);
     case CwSKeyword::ENDFOR: return word (Kind::EndFor);
-    case CwSKeyword::END: return word (Kind::End);
+    case CwSKeyword::END:
+    {
+        word (Kind::End);
+        const Place end = Cursor ();
+        behindEnd_ = Here ().line == end.line ? Here ().at : nullptr;
+        return true;
+    }
     case CwSKeyword::ENDALL: return word (Kind::EndAll);
     default: break;
     }

@@ -103,15 +103,24 @@ private:
     Failure FailUnclosed (Place start, int id, const CuText& text, Arguments&&... arguments)
     {
         Fail (Here (), id, text, arguments...);
+        if (Here ().at == behindEnd_)
+            return ExplainEnd ();
         if (IsAtNonsense ())
             return Explain (Here (), 0, {"Dies ist keine Anweisung", "This is not a statement"});
         if (const CwSKeyword beginning = MissingBeginning (); beginning != CwSKeyword::None)
             return Explain (Here (), 0, {"Dazu fehlt das [*]", "There is no [*] for it"}, CwSKeywordText (beginning));
         return Explain (start, 0, {"Hier beginnt der Block", "The block begins here"});
     }
+    Failure ExplainEnd ()
+    {
+        return Explain (Here (), 0,
+                        {"Das END davor beendet das ganze Skript; das Ende eines Blocks ist ein einziges Wort",
+                         "The END before it ends the whole script; the end of a block is a single word"});
+    }
     bool IsAtNonsense () noexcept;
     CwSKeyword MissingBeginning () noexcept;
     std::vector<CwSKeyword> openBlocks_; // by the words that begin them
+    const char* behindEnd_ = nullptr;    // what stands behind the last END, on the same line
 
     // ---- CwSParseDecl.cpp
     static bool BeginsDeclaration (CwSKeyword keyword) noexcept;
