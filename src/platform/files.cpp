@@ -247,7 +247,8 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detai
             info = silentVolume (handle, name);
         if (!info)
             return failList ();
-        const std::string entryPath = directory + name.host;
+        const bool needsPath = detail == Detail::All || info->isLink ();
+        const std::string entryPath = needsPath ? directory + name.host : std::string ();
         found.push_back (detail == Detail::All ? records.describe (*info, entryPath)
                                                : FileRecords::describe (*info, entryPath, {}));
         found.back ().name = fromHostName (name.host);

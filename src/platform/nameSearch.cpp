@@ -27,8 +27,9 @@ namespace platform
 {
 namespace
 {
-// To begin and end the notes of a directory takes as long as to read so many entries.
-constexpr int worthAnIndex = 10'000;
+// What the host's calls cost, in names that it could tell meanwhile: to read any directory, to begin and end its notes, and
+// to look for new ones.
+constexpr std::size_t costOfReading = 80, costOfNotes = 100, costOfLook = 10;
 constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
 
 // Calls the function with each name in a directory; false when there is none, or it cannot be read.
@@ -111,6 +112,7 @@ public:
             names_.erase (gone);
     }
 
+    std::size_t size () const noexcept { return names_.size (); }
     bool has (const std::string& folded) const { return names_.contains (folded); }
 
     NameMatch find (const std::string& folded, std::string& found) const
@@ -138,64 +140,67 @@ bool isFoldedTo (std::string_view folded, const char* name)
     return name[length] == '\0' ? length == folded.size () : foldHostName (name) == folded;
 }
 
-class DirectoryIndex
+// The names in a directory that changes, followed through the host's notes.
+struct DirectoryIndex
 {
-public:
-    DirectoryIndex (const std::string& directory, const struct stat& info)
-        : device_ (info.st_dev), inode_ (info.st_ino), notes_ (inotify_init1 (IN_NONBLOCK | IN_CLOEXEC))
-    {
-        constexpr std::uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
-        valid_ = notes_ >= 0 && inotify_add_watch (notes_, directory.c_str (), changes) >= 0;
-        valid_ = valid_ && forEachName (directory, [this] (const char* name) { names_.add (name); });
-    }
-    ~DirectoryIndex ()
-    {
-        if (notes_ >= 0)
-            close (notes_);
-    }
-    DirectoryIndex (const DirectoryIndex&) = delete;
-    DirectoryIndex& operator= (const DirectoryIndex&) = delete;
-
-    bool isFor (const struct stat& info) const { return device_ == info.st_dev && inode_ == info.st_ino; }
-
-    // Takes in what has changed; false when the index is of no use any more.
-    bool update ()
-    {
-        constexpr ssize_t longestNote = sizeof (inotify_event) + NAME_MAX + 1;
-        alignas (inotify_event) std::array<char, 16384> buffer;
-        constexpr ssize_t nearlyFull = buffer.size () - longestNote;
-        ssize_t size = buffer.size (); // the host gives as many notes as there is room for
-        while (valid_ && size >= nearlyFull && (size = read (notes_, buffer.data (), buffer.size ())) > 0)
-            for (ssize_t position = 0; position < size;)
-            {
-                const auto* const event = reinterpret_cast<const inotify_event*> (buffer.data () + position);
-                position += static_cast<ssize_t> (sizeof (inotify_event) + event->len);
-                if (event->mask & (IN_CREATE | IN_MOVED_TO))
-                    names_.add (event->name);
-                else if (event->mask & (IN_DELETE | IN_MOVED_FROM))
-                    names_.remove (event->name);
-                else
-                    valid_ = false; // notes were lost, or the directory is gone
-            }
-        return valid_;
-    }
-
-    const Names& names () const { return names_; }
-
-private:
-    dev_t device_;
-    ino_t inode_;
-    int notes_;
-    bool valid_ = false;
-    Names names_;
+    struct stat directory;
+    int watch = -1;
+    Names names;
+    bool isValid = false;
+    std::size_t quietAnswers = 0; // since the last change
 };
 
 std::mutex indexesLock;
 auto& indexes = *new std::list<DirectoryIndex>; // the latest used first; threads may need it until the very end
 
+// One for all directories: to end it takes the host longer than anything else here.
+int notes ()
+{
+    static const int only = inotify_init1 (IN_NONBLOCK | IN_CLOEXEC);
+    return only;
+}
+
+void dropIndex (std::list<DirectoryIndex>::iterator index)
+{
+    inotify_rm_watch (notes (), index->watch);
+    indexes.erase (index);
+}
+
+void takeNote (const inotify_event& event)
+{
+    for (DirectoryIndex& index : indexes)
+    {
+        if (index.watch != event.wd && !(event.mask & IN_Q_OVERFLOW))
+            continue;
+        index.quietAnswers = 0;
+        if (event.mask & (IN_CREATE | IN_MOVED_TO))
+            index.names.add (event.name);
+        else if (event.mask & (IN_DELETE | IN_MOVED_FROM))
+            index.names.remove (event.name);
+        else
+            index.isValid = false; // notes were lost, or the directory is gone
+    }
+}
+
+void takeNotes ()
+{
+    constexpr ssize_t longestNote = sizeof (inotify_event) + NAME_MAX + 1;
+    alignas (inotify_event) std::array<char, 16384> buffer;
+    constexpr ssize_t nearlyFull = buffer.size () - longestNote;
+    ssize_t size = buffer.size (); // the host gives as many notes as there is room for
+    while (size >= nearlyFull && (size = read (notes (), buffer.data (), buffer.size ())) > 0)
+        for (ssize_t position = 0; position < size;)
+        {
+            const auto* const event = reinterpret_cast<const inotify_event*> (buffer.data () + position);
+            position += static_cast<ssize_t> (sizeof (inotify_event) + event->len);
+            takeNote (*event);
+        }
+}
+
 auto indexOf (const struct stat& info)
 {
-    return std::ranges::find_if (indexes, [&] (const DirectoryIndex& known) { return known.isFor (info); });
+    return std::ranges::find_if (indexes,
+                                 [&] (const DirectoryIndex& known) { return isSame (known.directory, info); });
 }
 
 std::optional<NameMatch> findIndexed (const struct stat& info, const std::string& folded, std::string& found)
@@ -203,20 +208,23 @@ std::optional<NameMatch> findIndexed (const struct stat& info, const std::string
     const auto index = indexOf (info);
     if (index == indexes.end ())
         return std::nullopt;
-    if (!index->update ())
+    takeNotes ();
+    // Names that stay the same are better kept without notes: one look at the time of the directory is enough then.
+    const bool isQuiet = ++index->quietAnswers * costOfLook > costOfReading + index->names.size ();
+    if (!index->isValid || isQuiet)
     {
-        indexes.erase (index);
+        dropIndex (index);
         return std::nullopt;
     }
     indexes.splice (indexes.begin (), indexes, index);
-    return index->names ().find (folded, found);
+    return index->names.find (folded, found);
 }
 
 struct Reading
 {
     dev_t device;
     ino_t inode;
-    int entries; // read so far
+    std::size_t cost; // so far
     std::optional<Names> names;
     timespec changed; // since then they are the same
 };
@@ -249,31 +257,37 @@ bool isAskedAgain (const struct stat& info)
     return known != readings.end () && isSame (known->changed, info.st_ctim);
 }
 
-// A small directory is worth an index, too, when it is read again and again. Else its names are kept, if there are any.
-bool isWorthAnIndex (const struct stat& info, int entries, std::optional<Names> names)
+// Whether a directory has been read so often that notes would have been cheaper. Else its names are kept, if there are any.
+bool isWorthAnIndex (const struct stat& info, std::size_t entries, std::optional<Names> names)
 {
     const std::lock_guard lock (indexesLock);
+    std::size_t cost = names ? 0 : costOfReading + entries;
     if (const auto known = readingOf (info); known != readings.end ())
     {
-        entries += known->entries;
+        cost += names ? 0 : known->cost;
         readings.erase (known);
     }
-    if (entries >= worthAnIndex)
+    if (cost > costOfReading + costOfNotes + entries)
         return true;
-    readings.push_front ({info.st_dev, info.st_ino, entries, std::move (names), info.st_ctim});
+    readings.push_front ({info.st_dev, info.st_ino, cost, std::move (names), info.st_ctim});
     if (readings.size () > readingsKept)
         readings.pop_back ();
     return false;
 }
 
+// Nobody else may take the notes before the names are there.
 void addIndex (const std::string& directory, const struct stat& info)
 {
-    std::list<DirectoryIndex> added;
-    added.emplace_front (directory, info);
+    constexpr std::uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
     const std::lock_guard lock (indexesLock);
-    indexes.splice (indexes.begin (), added);
+    if (indexOf (info) != indexes.end ()) // another thread was faster
+        return;
+    DirectoryIndex& index = indexes.emplace_front ();
+    index.directory = info;
+    index.watch = inotify_add_watch (notes (), directory.c_str (), changes);
+    index.isValid = index.watch >= 0 && forEachName (directory, [&] (const char* name) { index.names.add (name); });
     if (indexes.size () > indexesKept)
-        indexes.pop_back ();
+        dropIndex (std::prev (indexes.end ()));
 }
 
 // The directory that was searched last.
@@ -310,7 +324,7 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     const Changes changes = isWorthKeeping ? changesIn (directory) : Changes {};
     const bool showsChanges =
         changes.areTold && (changes.haveTimes || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
-    int entries = 0;
+    std::size_t entries = 0;
     Names names;
     forEachName (directory,
                  [&] (const char* entry)
@@ -337,7 +351,7 @@ bool isKnownToMiss (const std::string& path)
     const auto index = indexOf (before);
     const auto reading = index == indexes.end () ? readingOf (before) : readings.end ();
     const bool isIndexed = index != indexes.end (), isRead = reading != readings.end () && reading->names;
-    if (isIndexed ? index->names ().has (folded) : !isRead || reading->names->has (folded))
+    if (isIndexed ? index->names.has (folded) : !isRead || reading->names->has (folded))
         return false;
     const timespec changed = isRead ? reading->changed : timespec {};
 

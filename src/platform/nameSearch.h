@@ -2,9 +2,9 @@
 //
 // The host knows nothing of letter case, so the whole directory is read. When it is asked again without a change, its names
 // are kept until the host shows one: whoever looks for a program asks for several names in each of many directories.
-// Programs that make many files in one directory ask this for each of them, too; a directory that has been read enough
-// is therefore followed through the host's change notes, which arrive before the call that made the change has returned.
-// So the answer is never old.
+// Programs that make many files in one directory ask this for each of them, too; a directory that keeps changing is
+// therefore followed through the host's change notes, which arrive before the call that made the change has returned. So
+// the answer is never old.
 #pragma once
 
 #include <string>

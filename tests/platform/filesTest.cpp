@@ -175,6 +175,28 @@ TEST_F (Files, namesThatAreKeptAreNeverOld)
     }
 }
 
+// Whoever writes many files, or one file again and again, is not asked anew about each. What others do counts nevertheless.
+TEST_F (Files, filesWrittenInARowMeetWhatOthersDo)
+{
+    const OpenMode adds = {.access = Access::Write, .disposition = Disposition::OpenAlways};
+    for (int i = 0; i < 30; ++i)
+    {
+        const std::string number = std::to_string (i);
+        EXPECT_TRUE (File (path + "own" + number, adds).write ("x"));
+        put ("Note" + number, "old");
+        EXPECT_TRUE (File (path + "NOTE" + number, adds).write ("new"));
+        EXPECT_EQ (get ("Note" + number), "new") << i;
+    }
+    EXPECT_EQ (hostNames ().size (), 60u);
+
+    std::filesystem::rename (host / "Note29", host / "Note"); // the one that was written last
+    EXPECT_FALSE (File (path + "Note29", {.access = Access::Write}));
+    EXPECT_TRUE (File (path + "Note29", adds));
+    std::filesystem::permissions (host / "Note29", std::filesystem::perms::owner_read);
+    EXPECT_FALSE (File (path + "Note29", adds));
+    EXPECT_EQ (lastError (), error::accessDenied);
+}
+
 TEST_F (Files, readOnlyHoldsForTheAdministratorToo)
 {
     put ("a.txt", "old");
