@@ -27,9 +27,8 @@ namespace platform
 {
 namespace
 {
-// What the host's calls cost, in names that it could tell meanwhile: to read any directory, to begin and end its notes, and
-// to look for new ones.
-constexpr std::size_t costOfReading = 80, costOfNotes = 100, costOfLook = 10;
+// What the host's calls cost, in names that it could tell meanwhile: to read any directory, and to begin and end its notes.
+constexpr std::size_t costOfReading = 80, costOfNotes = 100;
 constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
 
 // Calls the function with each name in a directory; false when there is none, or it cannot be read.
@@ -210,7 +209,7 @@ std::optional<NameMatch> findIndexed (const struct stat& info, const std::string
         return std::nullopt;
     takeNotes ();
     // Names that stay the same are better kept without notes: one look at the time of the directory is enough then.
-    const bool isQuiet = ++index->quietAnswers * costOfLook > costOfReading + index->names.size ();
+    const bool isQuiet = ++index->quietAnswers > costOfReading + index->names.size ();
     if (!index->isValid || isQuiet)
     {
         dropIndex (index);
@@ -257,17 +256,18 @@ bool isAskedAgain (const struct stat& info)
     return known != readings.end () && isSame (known->changed, info.st_ctim);
 }
 
-// Whether a directory has been read so often that notes would have been cheaper. Else its names are kept, if there are any.
+// Whether a directory that keeps changing has been read so often that notes would have been cheaper. Else its names are
+// kept, if there are any.
 bool isWorthAnIndex (const struct stat& info, std::size_t entries, std::optional<Names> names)
 {
     const std::lock_guard lock (indexesLock);
-    std::size_t cost = names ? 0 : costOfReading + entries;
+    std::size_t cost = costOfReading + entries;
     if (const auto known = readingOf (info); known != readings.end ())
     {
-        cost += names ? 0 : known->cost;
+        cost += known->cost;
         readings.erase (known);
     }
-    if (cost > costOfReading + costOfNotes + entries)
+    if (!names && cost > costOfReading + costOfNotes + entries)
         return true;
     readings.push_front ({info.st_dev, info.st_ino, cost, std::move (names), info.st_ctim});
     if (readings.size () > readingsKept)
