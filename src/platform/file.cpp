@@ -314,11 +314,15 @@ std::optional<FileTimes> File::times () const
 
 bool File::setTimes (const FileTimes& times)
 {
-    const auto before = hostInfo (handle_);
-    if (!before)
-        return failHost ();
     FileRecords records;
-    FileRecord record = times.created != 0 ? records.read (*before, handle_) : FileRecord {};
+    FileRecord record;
+    if (times.created != 0)
+    {
+        const auto before = hostInfo (handle_);
+        if (!before)
+            return failHost ();
+        record = records.read (*before, handle_);
+    }
     const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
     const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
     if (futimens (handle_, set.data ()) != 0)

@@ -265,6 +265,12 @@ Presence presenceOf (std::string_view path)
     return isDirectory ? Presence::Directory : Presence::File;
 }
 
+std::optional<FileTimes> timesOf (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    return entry ? std::optional (entry->info.times) : std::nullopt;
+}
+
 std::optional<std::uint32_t> fileAttributes (std::string_view path)
 {
     const auto info = fileInfo (path);
@@ -273,23 +279,30 @@ std::optional<std::uint32_t> fileAttributes (std::string_view path)
 
 bool setFileAttributes (std::string_view path, std::uint32_t attributes)
 {
-    const auto entry = findEntry (path);
-    if (!entry)
+    std::string host;
+    Descriptor opened; // the same file from here on, whatever somebody puts under its name
+    const auto look = [&] (const std::string& exact)
+    {
+        opened = Descriptor (openUnlessTrap (host = exact, O_PATH | O_NOFOLLOW | O_CLOEXEC));
+        return static_cast<bool> (opened);
+    };
+    if (!onHost (path, look))
         return false;
-    // The same file from here on, whatever somebody puts under its name.
-    const Descriptor opened (openUnlessTrap (entry->host, O_PATH | O_NOFOLLOW | O_CLOEXEC));
-    const auto found = opened ? hostInfo (opened.get ()) : std::nullopt;
+    const auto found = hostInfo (opened.get ());
     if (!found)
         return failHost ();
     HostInfo info = *found;
-    const std::string host = info.isLink () ? entry->host : openPath (opened.get ());
-    const bool isReadOnly = attributes & attribute::readOnly;
-    if (info.isFile () && isReadOnly != info.isReadOnly ())
+    if (!info.isLink ())
+        host = openPath (opened.get ());
+    const auto setMode = [&] (std::uint32_t mode)
     {
-        info.mode = isReadOnly ? info.mode & ~0222u : info.mode | 0200;
-        if (chmod (host.c_str (), info.mode & 07777) != 0)
-            return failHost ();
-    }
+        info.mode = mode;
+        return chmod (host.c_str (), mode & 07777) == 0 || failHost ();
+    };
+    const bool isReadOnly = attributes & attribute::readOnly,
+               changes = info.isFile () && isReadOnly != info.isReadOnly ();
+    if (changes && !isReadOnly && !setMode (info.mode | 0200))
+        return false;
 
     FileRecords records;
     FileRecord record = records.read (info, host);
@@ -299,7 +312,9 @@ bool setFileAttributes (std::string_view path, std::uint32_t attributes)
         record.marks |= attributes & attribute::readOnly;
     if (!info.isDirectory ())
         record.saved = attributes & attribute::archive ? 0 : info.times.written;
-    return record == before || records.write (info, host, record);
+    // Last, since the host notes nothing about a file that its owner may not write.
+    return (record == before || records.write (info, host, record)) &&
+           (!changes || !isReadOnly || setMode (info.mode & ~(0222u | S_ISVTX)));
 }
 
 bool createDirectory (std::string_view path)

@@ -319,7 +319,7 @@ std::optional<std::string> hostPath (std::string_view path)
     const auto plain = plainHostPath (path);
     if (!plain)
         return std::nullopt;
-    if (exists (*plain))
+    if (isKnownToMiss (*plain) || exists (*plain))
         return reachedHostPath (*plain);
     if (errno == ENOENT || errno == ENOTDIR)
         return otherHostPath (*plain);

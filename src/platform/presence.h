@@ -1,5 +1,7 @@
-// Whether something is there, and how large, for whoever needs to know nothing else about it.
+// Whether something is there, how large, and when it was changed, for whoever needs to know nothing else about it.
 #pragma once
+
+#include "platform/files.h"
 
 #include <cstdint>
 #include <optional>
@@ -18,4 +20,7 @@ Presence presenceOf (std::string_view path);
 
 // Of a plain file that can be read. Whoever gets nothing opens the file, which tells why.
 std::optional<std::uint64_t> sizeOf (std::string_view path);
+
+// Of a link, its own. That of the creation may be another one, which only this program notes.
+std::optional<FileTimes> timesOf (std::string_view path);
 }

@@ -56,7 +56,7 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
 }
 
 // The short way for most files. False leaves it to the long one, which also tells what is wrong.
-bool replaceFew (std::string_view path, CuTextEncoding encoding, std::span<const std::string_view> lines)
+bool writeFew (std::string_view path, CuTextEncoding encoding, std::span<const std::string_view> lines)
 {
     const CuMsgSuppress quiet;
     const auto full = CuPath::FullPath (path);
@@ -67,17 +67,21 @@ bool replaceFew (std::string_view path, CuTextEncoding encoding, std::span<const
     if (!full)
         return false;
     const auto view = full->View ();
-    return platform::replacePlain (full->text, CuFileOut::BytesOf (text.Detach (), encoding), false);
+    const std::string bytes = CuFileOut::BytesOf (text.Detach (), encoding);
+    platform::File fresh (full->text,
+                          {.access = platform::Access::Write, .disposition = platform::Disposition::CreateNew});
+    if (fresh)
+        return fresh.write (bytes) == bytes.size () && fresh.close ();
+    return platform::lastError () == platform::error::fileExists && platform::replacePlain (full->text, bytes, false);
 }
 
 // An old file stays until all of the new one is there.
 bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<const std::string_view> lines)
 {
-    std::optional<std::string> fresh;
-    const bool isThere = CuDrive::FileExists (path);
-    if (isThere && replaceFew (path, encoding, lines))
+    if (writeFew (path, encoding, lines))
         return true;
-    if (isThere && !CuDrive::IsStream (path))
+    std::optional<std::string> fresh;
+    if (CuDrive::FileExists (path) && !CuDrive::IsStream (path))
     {
         const CuMsgSuppress quiet;
         const auto full = CuPath::FullPathWide (path);

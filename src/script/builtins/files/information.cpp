@@ -29,10 +29,13 @@ std::optional<platform::FileTime> readTime (std::string_view path, std::int64_t 
     const auto view = full->View ();
     if (which == Changed)
         return platform::changeTime (full->text);
-    const auto info = platform::fileInfo (full->text);
-    if (!info)
-        return std::nullopt;
-    return which == Created ? info->times.created : which == Accessed ? info->times.accessed : info->times.written;
+    if (which == Created)
+    {
+        const auto info = platform::fileInfo (full->text);
+        return info ? std::optional (info->times.created) : std::nullopt;
+    }
+    const auto times = platform::timesOf (full->text);
+    return times ? std::optional (which == Accessed ? times->accessed : times->written) : std::nullopt;
 }
 
 std::optional<std::uint64_t> quickSize (std::string_view path)
