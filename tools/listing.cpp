@@ -15,7 +15,6 @@
 
 #include "platform/drives.h"
 
-#include <bit>
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -77,7 +76,7 @@ std::string operandOf (const CwSInstruction& instruction, std::size_t place)
     if ((name.starts_with ("Jump") && !name.starts_with ("JumpAny")) || name.starts_with ("Loop") ||
         name.starts_with ("For"))
         return "to " + std::to_string (static_cast<std::int64_t> (place) + instruction.jump.distance) +
-               (name.ends_with ("FK")  ? " K " + std::to_string (std::bit_cast<float> (instruction.jump.small))
+               (name.ends_with ("FK")  ? " K " + std::to_string (instruction.RealConstant ())
                 : name.ends_with ("K") ? " K " + std::to_string (instruction.jump.small)
                                        : "");
     if (name == "CallBuiltin" || name == "CallMethod")

@@ -15,6 +15,7 @@
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSValue.h"
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <list>
@@ -37,7 +38,7 @@ using CwSPlace = std::uint16_t; // of a cell in its frame
 inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 
 // The instructions. `a`, `b` and `c` are places; "K" is a constant in the instruction. A comparison that jumps has its
-// second operand as a place or, as "K", in `small`, a FLOAT as one of single precision.
+// second operand as a place or, as "K", in `small`, a FLOAT in b and c as well.
 //
 // A step goes on from where the last one ended, or begins the way: "In" at a local variable, in c or for a grid with the
 // step, "Of" at a global one. Get and Set end the way with a number in a.
@@ -58,6 +59,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddI) X (SubI) X (MulI) X (DivI) X (ModI) X (AddIK) X (SubIK) X (MulIK) X (DivIK) X (ModIK) \
     X (AddF) X (SubF) X (MulF) X (DivF) X (ModF) X (AddFK) X (SubFK) X (MulFK) X (DivFK) \
     X (FromKI) X (FromKF) X (IntoKF) /* k - b, k / b */ \
+    X (MulAddI) X (MulAddIK) X (MulAddKK) X (MulAddF) X (MulSubF) X (SubMulF) /* b * c + d, b * c - d, d - b * c */ \
     X (AndI) X (OrI) X (ClearI) X (AndIK) X (OrIK) X (ClearIK) X (Calculate) \
     X (ShareIK) X (RestIK) /* DivIK by two to the power of c, and ModIK with k + 1 being such a number */ \
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
@@ -71,11 +73,13 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Jump) X (JumpTrue) X (JumpFalse) \
     X (JumpLess) X (JumpLessEqual) X (JumpEqual) X (JumpNotEqual) \
     X (JumpLessK) X (JumpLessEqualK) X (JumpGreaterK) X (JumpGreaterEqualK) X (JumpEqualK) X (JumpNotEqualK) \
+    X (JumpBits) X (JumpNoBits) X (JumpModEqual) X (JumpModNotEqual) X (JumpModEqualK) X (JumpModNotEqualK) \
     X (JumpLessF) X (JumpLessEqualF) X (JumpLessFK) X (JumpLessEqualFK) X (JumpGreaterFK) X (JumpGreaterEqualFK) \
     /* the same ones back to where a loop begins: they serve what is pending */ \
     X (Loop) X (LoopTrue) X (LoopFalse) \
     X (LoopLess) X (LoopLessEqual) X (LoopEqual) X (LoopNotEqual) \
     X (LoopLessK) X (LoopLessEqualK) X (LoopGreaterK) X (LoopGreaterEqualK) X (LoopEqualK) X (LoopNotEqualK) \
+    X (LoopBits) X (LoopNoBits) X (LoopModEqual) X (LoopModNotEqual) X (LoopModEqualK) X (LoopModNotEqualK) \
     X (LoopLessF) X (LoopLessEqualF) X (LoopLessFK) X (LoopLessEqualFK) X (LoopGreaterFK) X (LoopGreaterEqualFK) \
     X (JumpBool) X (JumpGiven) \
     X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \
@@ -99,6 +103,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
     X (HasKey) X (HasText) X (HasNumber) \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
+    X (ReturnCell) X (ReturnK) /* a number, from a function without values */ \
     X (Ask) /* a built-in whether it has another call; then goes a instructions back */ \
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (SetCallback) X (CheckCallback) \
@@ -134,6 +139,13 @@ struct CwSInstruction
         const void* p;
         Jump jump; // the distance counts from this instruction
     };
+
+    // The one that a jump compares with.
+    double RealConstant () const noexcept
+    {
+        return std::bit_cast<double> (static_cast<std::uint64_t> (c) << 48 | static_cast<std::uint64_t> (b) << 32 |
+                                      static_cast<std::uint32_t> (jump.small));
+    }
 };
 static_assert (sizeof (CwSInstruction) == 16);
 

@@ -177,7 +177,7 @@ bool CwSLowerer::Setup ()
     nextNumber_ = nextValue_ + 2 * valueCount_;
     body_->valuesFrom = function_->valuesFrom;
     body_->valuesTo = nextNumber_;
-    top_ = end;
+    top_ = firstTemporary_ = end;
     body_->cells = end + 2;
     return true;
 }
@@ -188,10 +188,21 @@ void CwSLowerer::FitValues ()
     body_->valuesTo = nextValue_;
     body_->code[0].b = nextValue_ - function_->parametersEnd;
     body_->start = nextValue_ == function_->parametersEnd;
+    const bool hasValues = body_->valuesFrom != body_->valuesTo;
+    CwSInstruction* last = nullptr;
     for (CwSInstruction& instruction : body_->code)
+    {
         if (instruction.op == CwSOp::ReturnNothing || instruction.op == CwSOp::ReturnNumber ||
             instruction.op == CwSOp::ReturnValue)
             instruction.c = body_->valuesTo;
+        if (instruction.op == CwSOp::ReturnNumber && !hasValues)
+        {
+            instruction.op = CwSOp::ReturnCell;
+            if (last->op == CwSOp::LoadK && last->a == instruction.a)
+                last->op = CwSOp::ReturnK;
+        }
+        last = &instruction;
+    }
 }
 
 // How many places for variables and for the engine's own notes a list of statements can need.
@@ -490,6 +501,14 @@ void CwSLowerer::Bind (Label& label)
 CwSInstruction* CwSLowerer::Newest () noexcept
 {
     return std::cmp_equal (landed_, body_->code.size ()) ? nullptr : &body_->code.back ();
+}
+
+// Takes the newest instruction back, for one that does its work as well.
+void CwSLowerer::Withdraw ()
+{
+    body_->code.pop_back ();
+    body_->nodes.pop_back ();
+    body_->held.pop_back ();
 }
 
 CwSPlace CwSLowerer::Reserve (CwSPlace cells)

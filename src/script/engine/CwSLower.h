@@ -135,6 +135,7 @@ private:
 
     // The last instruction, for one that can do its work as well; null where a jump leads to behind it.
     CwSInstruction* Newest () noexcept;
+    void Withdraw ();
     CwSPlace Reserve (CwSPlace cells);
     CwSPlace ReserveNumber () { return Reserve (1); }
     CwSPlace ReserveValue () { return Reserve (2); }
@@ -206,6 +207,8 @@ private:
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
+    std::optional<CwSPlace> AddToProduct (CwSOperator op, const Value& left, const Value& right,
+                                          const std::function<CwSPlace ()>& result);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
     std::int32_t EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark);
     std::int32_t QuickResult (Value& value);
@@ -231,13 +234,16 @@ private:
 
     // ---- Comparisons and conditions: CwSLowerCondition.cpp
     Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted);
+    static Type NumberType (const Value& left, const Value& right);
     Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
+    Value Relation (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
     Value CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark);
     Value LowerNot (const CwSPrim& node, CwSPlace wanted);
     void JumpUnless (const CwSExpr& condition, Label& target);
     void JumpOn (const CwSExpr& condition, bool when, Label& target);
     void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
-    bool JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
+    void JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
+    bool JumpOnRest (const Value& value, bool isEqual, std::int32_t number, Label& target);
     void JumpOnFloats (Value left, Value right, CwSOperator op, Label& target);
 
     // ---- Variables and elements: CwSLowerAccess.cpp
@@ -319,9 +325,11 @@ private:
         bool isOne;
     };
     void LowerCount (const CwSFor& node, const Variable& variable);
-    void LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, std::size_t from, Label& end);
+    void LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace, std::size_t from,
+                          Label& end);
     void LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end);
     bool IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const;
+    bool IsFixed (std::size_t from, std::size_t to) const;
     void Repeat (std::size_t from, std::size_t to);
     void LowerEach (const CwSFor& node, const Variable& variable);
     void LowerForCondition (const CwSFor& node, Label& end);
@@ -341,7 +349,7 @@ private:
     CwSScriptFunction* function_;
     std::unique_ptr<CwSBody> body_;
     const CwSObject* node_ = nullptr;
-    CwSPlace top_ = 0;
+    CwSPlace top_ = 0, firstTemporary_ = 0;
     std::int32_t held_ = -1;
     std::int32_t landed_ = -1;   // where a jump led last
     std::int32_t quick_ = -1;    // the last instruction that can leave general ones out

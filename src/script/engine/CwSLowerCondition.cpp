@@ -132,21 +132,31 @@ CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value ri
     return {CwSType::Bool, ReserveNumber ()};
 }
 
+// The type in which two numbers are compared.
+CwSLowerer::Type CwSLowerer::NumberType (const Value& left, const Value& right)
+{
+    if (!left.IsNumber () || !right.IsNumber () || (left.isAny && right.isAny))
+        return std::nullopt;
+    return Combine (CwSOperator::Add, left.type, right.type);
+}
+
 CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wanted)
 {
-    using Operator = CwSOperator;
     const CwSPlace mark = top_;
-    Value left = Lower (*node.left), right = Lower (*node.right);
-    const bool isWhole =
-        left.IsNumber () && !left.Is (CwSType::Float) && IsSame (left.type, right.type.value_or (CwSType::Void));
-    const Type both = Combine (Operator::Add, left.type, right.type);
-    const bool isFloat = left.IsNumber () && right.IsNumber () && both && both->Type () == CwSType::Float;
-    if (left.Is (CwSType::String) && right.Is (CwSType::String))
-        return CompareTexts (node.op, left, right, mark);
-    if ((!isWhole && !isFloat) || (left.isAny && right.isAny))
-        return General (CwSOp::Compare, node.op, left, right, mark, CwSType::Bool);
+    const Value left = Lower (*node.left), right = Lower (*node.right);
+    return Relation (node.op, left, right, mark, wanted);
+}
 
-    Operator op = node.op;
+CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted)
+{
+    using Operator = CwSOperator;
+    const Type both = NumberType (left, right);
+    const bool isFloat = IsSame (both, CwSType::Float);
+    if (left.Is (CwSType::String) && right.Is (CwSType::String))
+        return CompareTexts (op, left, right, mark);
+    if (!both)
+        return General (CwSOp::Compare, op, left, right, mark, CwSType::Bool);
+
     const auto result = [&]
     {
         top_ = mark;
@@ -210,8 +220,8 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
         if (!node.isNot || isBool (*node.operand))
             return JumpOn (*node.operand, when != node.isNot, target);
     }
-    if (condition.kind == CwSNodeKind::RelExpr && JumpOnRelation (condition.As<CwSRelExpr> (), when, target))
-        return;
+    if (condition.kind == CwSNodeKind::RelExpr)
+        return JumpOnRelation (condition.As<CwSRelExpr> (), when, target);
     if (condition.kind == CwSNodeKind::AndExpr || condition.kind == CwSNodeKind::OrExpr)
     {
         const bool isOr = condition.kind == CwSNodeKind::OrExpr;
@@ -241,19 +251,21 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
     top_ = mark;
 }
 
-bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& target)
+void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& target)
 {
     using Operator = CwSOperator;
-    const Type leftType = TypeOf (*node.left), rightType = TypeOf (*node.right);
-    const auto isNumber = [] (const Type& type) { return type && CwSIsNumber (type->Type ()); };
-    const Type both =
-        isNumber (leftType) && isNumber (rightType) ? Combine (Operator::Add, leftType, rightType) : std::nullopt;
-    const bool isFloat = IsSame (both, CwSType::Float);
-    if (!both || (isFloat && (node.op == Operator::Equal || node.op == Operator::NotEqual)))
-        return false;
-
     const CwSPlace mark = top_;
     Value left = Lower (*node.left), right = Lower (*node.right);
+    const Type both = NumberType (left, right);
+    const bool isFloat = IsSame (both, CwSType::Float);
+    if (!both || (isFloat && (node.op == Operator::Equal || node.op == Operator::NotEqual)))
+    {
+        const Value result = Relation (node.op, left, right, mark, CwSNowhere);
+        EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, result.place);
+        top_ = mark;
+        return;
+    }
+
     Operator op = when ? node.op : negated (node.op);
     if (left.literal && !right.literal)
     {
@@ -264,10 +276,17 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
         JumpOnFloats (left, right, op, target);
     else if (right.literal && fitsSmall (right.literal->GetInteger ()))
     {
+        const auto number = static_cast<std::int32_t> (right.literal->GetInteger ());
+        if ((op == Operator::Equal || op == Operator::NotEqual) &&
+            JumpOnRest (left, op == Operator::Equal, number, target))
+        {
+            top_ = mark;
+            return;
+        }
         const CwSOp jumps[] = {CwSOp::JumpLessEqualK, CwSOp::JumpGreaterEqualK, CwSOp::JumpNotEqualK,
                                CwSOp::JumpLessK,      CwSOp::JumpGreaterK,      CwSOp::JumpEqualK};
         EmitJump (jumps[static_cast<int> (op) - static_cast<int> (Operator::LessEqual)], target, AsNumber (left), 0,
-                  static_cast<std::int32_t> (right.literal->GetInteger ()));
+                  number);
     }
     else
     {
@@ -284,6 +303,34 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
                   target, a, b);
     }
     top_ = mark;
+}
+
+// Whether one number divides another, and whether some bits are set: the jump looks itself.
+bool CwSLowerer::JumpOnRest (const Value& value, bool isEqual, std::int32_t number, Label& target)
+{
+    constexpr std::int64_t end = CwSNowhere;
+    const CwSInstruction* const last = Newest ();
+    if (!last || last->a != value.place || value.place < firstTemporary_)
+        return false;
+    const CwSInstruction rest = *last;
+    const CwSObject* const node = body_->nodes.back ();
+    if (number == 0 && (rest.op == CwSOp::AndIK || rest.op == CwSOp::RestIK) && fitsSmall (rest.k))
+    {
+        Withdraw ();
+        EmitJump (isEqual ? CwSOp::JumpNoBits : CwSOp::JumpBits, target, rest.b, 0, static_cast<std::int32_t> (rest.k));
+    }
+    else if (rest.op == CwSOp::ModI || (rest.op == CwSOp::ModIK && rest.k > 0 && rest.k < end))
+    {
+        Withdraw ();
+        const bool isConstant = rest.op == CwSOp::ModIK;
+        EmitJump (isConstant ? (isEqual ? CwSOp::JumpModEqualK : CwSOp::JumpModNotEqualK)
+                  : isEqual  ? CwSOp::JumpModEqual
+                             : CwSOp::JumpModNotEqual,
+                  target, rest.b, isConstant ? static_cast<CwSPlace> (rest.k) : rest.c, number);
+        body_->nodes.back () = node; // where an error points
+    }
+    else
+        return false;
     return true;
 }
 
@@ -291,16 +338,17 @@ bool CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
 void CwSLowerer::JumpOnFloats (Value left, Value right, CwSOperator op, Label& target)
 {
     using Operator = CwSOperator;
-    const double number = !right.literal                ? 0
-                          : right.Is (CwSType::Integer) ? static_cast<double> (right.literal->GetInteger ())
-                                                        : right.literal->GetFloat ();
-    if (const auto single = static_cast<float> (number); right.literal && single == number)
+    if (right.literal)
     {
+        const double number = right.Is (CwSType::Integer) ? static_cast<double> (right.literal->GetInteger ())
+                                                          : right.literal->GetFloat ();
+        const auto bits = std::bit_cast<std::uint64_t> (number); // in b, c and `small`
         EmitJump (op == Operator::Less        ? CwSOp::JumpLessFK
                   : op == Operator::LessEqual ? CwSOp::JumpLessEqualFK
                   : op == Operator::Greater   ? CwSOp::JumpGreaterFK
                                               : CwSOp::JumpGreaterEqualFK,
-                  target, AsFloat (left), 0, std::bit_cast<std::int32_t> (single));
+                  target, AsFloat (left), static_cast<CwSPlace> (bits >> 32), static_cast<std::int32_t> (bits),
+                  static_cast<CwSPlace> (bits >> 48));
         return;
     }
     if (op == Operator::Greater || op == Operator::GreaterEqual)

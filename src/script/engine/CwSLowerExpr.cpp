@@ -439,6 +439,8 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
         top_ = mark;
         return wanted != CwSNowhere ? wanted : ReserveNumber ();
     };
+    if (const auto sum = AddToProduct (op, left, right, result))
+        return {type, *sum};
     if (type->Type () == CwSType::Integer)
     {
         if (left.literal && !right.literal && (op == CwSOperator::Add || op == CwSOperator::Multiply))
@@ -496,6 +498,39 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     const CwSPlace b = AsFloat (right), place = result ();
     Emit (offset (CwSOp::AddF, op), place, a, b);
     return {type, place};
+}
+
+// Where one side has just been multiplied, a single instruction does both. Gives the place of the result.
+std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& left, const Value& right,
+                                                  const std::function<CwSPlace ()>& result)
+{
+    const CwSInstruction* const last = Newest ();
+    const bool isLeft = !left.literal && last && left.place == last->a;
+    const Value& other = isLeft ? right : left;
+    if (!last || last->a < firstTemporary_ || (!isLeft && (right.literal || right.place != last->a)) ||
+        (op != CwSOperator::Add && op != CwSOperator::Subtract))
+        return std::nullopt;
+    const CwSInstruction product = *last;
+    const auto isSmall = [] (std::int64_t value) { return value == static_cast<std::int32_t> (value); };
+    CwSOp both;
+    if (product.op == CwSOp::MulF && other.Is (CwSType::Float) && !other.literal)
+        both = op == CwSOperator::Add ? CwSOp::MulAddF : isLeft ? CwSOp::MulSubF : CwSOp::SubMulF;
+    else if (op == CwSOperator::Subtract || !other.Is (CwSType::Integer))
+        return std::nullopt;
+    else if (product.op == CwSOp::MulI && !other.literal)
+        both = CwSOp::MulAddI;
+    else if (product.op == CwSOp::MulIK && isSmall (product.k) &&
+             (!other.literal || isSmall (other.literal->GetInteger ())))
+        both = other.literal ? CwSOp::MulAddKK : CwSOp::MulAddIK;
+    else
+        return std::nullopt;
+
+    Withdraw ();
+    const CwSPlace place = result ();
+    const std::int32_t at = Emit (both, place, product.b, both == CwSOp::MulAddIK ? other.place : product.c);
+    body_->code[at].jump = {other.literal ? static_cast<std::int32_t> (other.literal->GetInteger ()) : 0,
+                            product.op == CwSOp::MulIK ? static_cast<std::int32_t> (product.k) : other.place};
+    return place;
 }
 
 // `result` is the type that a success must have; the general operators leave a value with its tag.
@@ -579,9 +614,7 @@ std::int32_t CwSLowerer::QuickResult (Value& value)
         return -1;
     if (quickEnd_ == size - 1 && landed_ == quickEnd_ && body_->code.back ().op == CwSOp::Unbox)
     {
-        body_->code.pop_back ();
-        body_->nodes.pop_back ();
-        body_->held.pop_back ();
+        Withdraw ();
         value = Temporary (std::nullopt, value.place);
         return quick_;
     }

@@ -248,6 +248,32 @@ void CwSLowerer::LowerForCondition (const CwSFor& node, Label& end)
         JumpOn (*node.condition, !node.isWhile, end);
 }
 
+namespace
+{
+// How many places a calculation reads that nothing can stop, from b on; -1 for all other instructions.
+int readPlaces (CwSOp op) noexcept
+{
+    switch (op)
+    {
+    case CwSOp::LoadK: return 0;
+    case CwSOp::AddIK:
+    case CwSOp::SubIK:
+    case CwSOp::MulIK:
+    case CwSOp::DivIK:
+    case CwSOp::ModIK:
+    case CwSOp::FromKI:
+    case CwSOp::ShareIK:
+    case CwSOp::RestIK:
+    case CwSOp::MulAddKK: return 1;
+    case CwSOp::AddI:
+    case CwSOp::SubI:
+    case CwSOp::MulI:
+    case CwSOp::MulAddIK: return 2;
+    default: return -1;
+    }
+}
+}
+
 // Whether the code only calculates, and gives the same before and after the counter has gone on.
 bool CwSLowerer::IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const
 {
@@ -256,21 +282,37 @@ bool CwSLowerer::IsRepeatable (std::size_t from, std::size_t to, CwSPlace counte
                         {
                             switch (one.op)
                             {
-                            case CwSOp::AddI:
-                            case CwSOp::SubI:
-                            case CwSOp::MulI: return one.b != counter && one.c != counter;
-                            case CwSOp::AddIK:
-                            case CwSOp::SubIK:
-                            case CwSOp::MulIK:
-                            case CwSOp::DivIK: return one.b != counter;
                             case CwSOp::Length: return !one.c; // of a variable
                             case CwSOp::CountIn:
                             case CwSOp::AtGlobal:
                             case CwSOp::Count:
-                            case CwSOp::GetGlobal:
-                            case CwSOp::LoadK: return true;
-                            default: return false;
+                            case CwSOp::GetGlobal: return true;
+                            default: break;
                             }
+                            const int read = readPlaces (one.op);
+                            return read >= 0 && !(read > 0 && one.b == counter) && !(read > 1 && one.c == counter);
+                        });
+}
+
+// Whether it gives the same behind the body of the loop too, since nothing there changes the variables that it reads.
+bool CwSLowerer::IsFixed (std::size_t from, std::size_t to) const
+{
+    const auto isChanged = [&] (CwSPlace place)
+    {
+        const auto changes = [&] (const CwSInstruction& one)
+        {
+            const bool isJump = one.op >= CwSOp::Jump && one.op <= CwSOp::LoopGreaterEqualFK;
+            return (one.a == place && !isJump) || (one.op == CwSOp::EachNext && one.c == place);
+        };
+        return place < firstTemporary_ && (place == body_->lastErrorNumber ||
+                                           std::any_of (body_->code.begin () + to, body_->code.end (), changes));
+    };
+    return !machine_.IsDebugged () &&
+           std::all_of (body_->code.begin () + from, body_->code.begin () + to,
+                        [&] (const CwSInstruction& one)
+                        {
+                            const int read = readPlaces (one.op);
+                            return read >= 0 && !(read > 0 && isChanged (one.b)) && !(read > 1 && isChanged (one.c));
                         });
 }
 
@@ -297,17 +339,20 @@ void CwSLowerer::LowerPasses (const CwSFor& node, const Count& count, std::int32
 
 // Most loops have a local variable and an end that only has to be calculated, by the code since `from`. Doing that once
 // more and the step to the next pass are all that stands between two passes.
-void CwSLowerer::LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, std::size_t from,
-                                  Label& end)
+void CwSLowerer::LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace,
+                                  std::size_t from, Label& end)
 {
     const std::size_t to = body_->code.size ();
     const std::int64_t number = last.literal ? last.literal->GetInteger () : 0;
     const auto small = static_cast<std::int32_t> (number);
     const bool isSmall = last.literal && count.isOne && number == small;
-    const CwSPlace bound = last.literal && !isSmall ? LastingNumber () : last.place;
+    const CwSPlace bound = last.literal && !isSmall ? lastPlace : last.place;
     if (last.literal && !isSmall)
         EmitK (CwSOp::LoadK, number, bound);
-    if (isSmall)
+    const CwSLit* const first = isSmall ? SingleLiteral (*node.start) : nullptr;
+    if (first && first->type == CwSLitKind::Integer && first->integer <= small)
+        ; // there is a first pass
+    else if (isSmall)
         EmitJump (CwSOp::JumpGreaterK, end, count.counter, 0, small);
     else if (count.isOne)
         EmitJump (CwSOp::JumpLess, end, bound, count.counter);
@@ -317,7 +362,8 @@ void CwSLowerer::LowerPlainCount (const CwSFor& node, const Count& count, const 
     Label start;
     Bind (start);
     LowerPasses (node, count, -1, end);
-    Repeat (from, to);
+    if (last.place != lastPlace || !IsFixed (from, to))
+        Repeat (from, to);
     if (isSmall)
         EmitJump (CwSOp::ForNextK, start, count.counter, 0, small);
     else if (count.isOne)
@@ -361,7 +407,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 
     // The end is read anew for each pass.
     Label test, end;
-    const CwSPlace lastPlace = ReserveNumber ();
+    const CwSPlace lastPlace = variable.global ? ReserveNumber () : LastingNumber ();
     Bind (test);
     RestartStep (started);
     const std::size_t from = body_->code.size ();
@@ -370,7 +416,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
         IsRepeatable (from, body_->code.size (), counter))
     {
         top_ = mark;
-        return LowerPlainCount (node, count, last, from, end);
+        return LowerPlainCount (node, count, last, lastPlace, from, end);
     }
 
     Put (last, CwSType::Integer, lastPlace);

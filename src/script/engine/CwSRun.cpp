@@ -477,6 +477,20 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame -= pc->a;
         NEXT ();
     }
+    CASE (ReturnCell)
+    {
+        frame[0] = frame[pc->a];
+        pc = *--calls;
+        frame -= pc->a;
+        NEXT ();
+    }
+    CASE (ReturnK)
+    {
+        frame[0].i = pc->k;
+        pc = *--calls;
+        frame -= pc->a;
+        NEXT ();
+    }
     CASE (ReturnValue)
     {
         const CwSCell head = frame[pc->a], payload = frame[pc->a + 1];
