@@ -43,6 +43,9 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 // A step goes on from where the last one ended, or begins the way: "In" at a local variable, in c or for a grid with the
 // step, "Of" at a global one. Get and Set end the way with a number in a.
 //
+// A FLOAT takes longer through memory than to be calculated: "L" and "R" find their left or right operand, or the one that
+// is not multiplied, where the instruction before has left its result.
+//
 // What calculates or compares with an ANY stands in front of the general instructions for it, and leaves them out where
 // both values are numbers: "Into" those that assign the result to a variable of that type as well.
 // clang-format off
@@ -52,14 +55,17 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Set##kind) X (Set##kind##In) X (Set##kind##Of)
 #define CWS_ANY(X, name) \
     X (name##I) X (name##F) X (name##IK) X (name##FK) X (name##IInto) X (name##FInto) X (name##IKInto) X (name##FKInto)
+#define CWS_REAL(X, name) X (name) X (name##L) X (name##R)
 #define CWS_INSTRUCTIONS(X) \
     X (Nop) X (Exit) X (Prepare) X (Enter) \
     /* numbers: a = b op c, or a = b op k */ \
-    X (Move) X (LoadK) X (Not) X (ToFloat) \
+    X (Move) X (LoadK) X (Not) \
     X (AddI) X (SubI) X (MulI) X (DivI) X (ModI) X (AddIK) X (SubIK) X (MulIK) X (DivIK) X (ModIK) \
-    X (AddF) X (SubF) X (MulF) X (DivF) X (ModF) X (AddFK) X (SubFK) X (MulFK) X (DivFK) \
-    X (FromKI) X (FromKF) X (IntoKF) /* k - b, k / b */ \
-    X (MulAddI) X (MulAddIK) X (MulAddKK) X (MulAddF) X (MulSubF) X (SubMulF) /* b * c + d, b * c - d, d - b * c */ \
+    X (FromKI) /* k - b */ X (MulAddI) X (MulAddIK) X (MulAddKK) /* b * c + d */ \
+    X (ToFloat) CWS_REAL (X, AddF) CWS_REAL (X, SubF) CWS_REAL (X, MulF) CWS_REAL (X, DivF) X (ModF) \
+    X (AddFK) X (AddFKL) X (SubFK) X (SubFKL) X (MulFK) X (MulFKL) X (DivFK) X (DivFKL) \
+    X (FromKF) X (FromKFL) X (IntoKF) X (IntoKFL) /* k - b, k / b */ \
+    CWS_REAL (X, MulAddF) CWS_REAL (X, MulSubF) CWS_REAL (X, SubMulF) /* b * c + d, b * c - d, d - b * c */ \
     X (AndI) X (OrI) X (ClearI) X (AndIK) X (OrIK) X (ClearIK) X (Calculate) \
     X (ShareIK) X (RestIK) /* DivIK by two to the power of c, and ModIK with k + 1 being such a number */ \
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \

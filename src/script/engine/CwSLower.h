@@ -207,6 +207,7 @@ private:
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
+    void TakeReal ();
     std::optional<CwSPlace> AddToProduct (CwSOperator op, const Value& left, const Value& right,
                                           const std::function<CwSPlace ()>& result);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
@@ -325,8 +326,8 @@ private:
         bool isOne;
     };
     void LowerCount (const CwSFor& node, const Variable& variable);
-    void LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace, std::size_t from,
-                          Label& end);
+    void LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace,
+                          std::size_t from, Label& end);
     void LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end);
     bool IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const;
     bool IsFixed (std::size_t from, std::size_t to) const;

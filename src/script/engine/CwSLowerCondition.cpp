@@ -317,7 +317,8 @@ bool CwSLowerer::JumpOnRest (const Value& value, bool isEqual, std::int32_t numb
     if (number == 0 && (rest.op == CwSOp::AndIK || rest.op == CwSOp::RestIK) && fitsSmall (rest.k))
     {
         Withdraw ();
-        EmitJump (isEqual ? CwSOp::JumpNoBits : CwSOp::JumpBits, target, rest.b, 0, static_cast<std::int32_t> (rest.k));
+        EmitJump (isEqual ? CwSOp::JumpNoBits : CwSOp::JumpBits, target, rest.b, 0,
+                  static_cast<std::int32_t> (rest.k));
     }
     else if (rest.op == CwSOp::ModI || (rest.op == CwSOp::ModIK && rest.k > 0 && rest.k < end))
     {

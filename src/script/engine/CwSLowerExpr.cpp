@@ -42,6 +42,8 @@ CwSOp offset (CwSOp first, CwSOperator op, int forms = 1) noexcept
 }
 static_assert (static_cast<int> (CwSOp::ModI) - static_cast<int> (CwSOp::AddI) ==
                static_cast<int> (CwSOperator::Mod) - static_cast<int> (CwSOperator::Add));
+
+constexpr int realForms = 3, constantForms = 2;
 }
 
 // ---- Types
@@ -482,6 +484,7 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     {
         const CwSPlace b = AsFloat (right), place = result ();
         EmitK (op == CwSOperator::Subtract ? CwSOp::FromKF : CwSOp::IntoKF, 0, place, b).f = number (left);
+        TakeReal ();
         return {type, place};
     }
     const CwSPlace a = AsFloat (left);
@@ -491,13 +494,36 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
         if (op != CwSOperator::Divide || k != 0)
         {
             const CwSPlace place = result ();
-            EmitK (offset (CwSOp::AddFK, op), 0, place, a).f = k;
+            EmitK (offset (CwSOp::AddFK, op, constantForms), 0, place, a).f = k;
+            TakeReal ();
             return {type, place};
         }
     }
     const CwSPlace b = AsFloat (right), place = result ();
-    Emit (offset (CwSOp::AddF, op), place, a, b);
+    Emit (offset (CwSOp::AddF, op, realForms), place, a, b);
+    TakeReal ();
     return {type, place};
+}
+
+// The newest instruction takes an operand from where the one before has left its result, unless some way leads past that.
+void CwSLowerer::TakeReal ()
+{
+    const std::size_t at = body_->code.size () - 1;
+    const auto isReal = [] (const CwSInstruction& one)
+    { return (one.op >= CwSOp::ToFloat && one.op <= CwSOp::SubMulFR) || one.op == CwSOp::Calculate; };
+    if (std::cmp_equal (landed_, at) || known_ & BreakOnError || !isReal (body_->code[at - 1]) ||
+        body_->code[at].op == CwSOp::ModF)
+        return;
+    const CwSPlace result = body_->code[at - 1].a;
+    CwSInstruction& now = body_->code[at];
+    const bool isProduct = now.op >= CwSOp::MulAddF, hasConstant = now.op >= CwSOp::AddFK && !isProduct;
+    if (isProduct && now.c == result)
+        std::swap (now.b, now.c);
+    const bool isRight = isProduct ? now.jump.small == result : !hasConstant && now.c == result;
+    if (now.b == result)
+        now.op = static_cast<CwSOp> (static_cast<int> (now.op) + 1);
+    else if (isRight)
+        now.op = static_cast<CwSOp> (static_cast<int> (now.op) + 2);
 }
 
 // Where one side has just been multiplied, a single instruction does both. Gives the place of the result.
@@ -513,7 +539,7 @@ std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& l
     const CwSInstruction product = *last;
     const auto isSmall = [] (std::int64_t value) { return value == static_cast<std::int32_t> (value); };
     CwSOp both;
-    if (product.op == CwSOp::MulF && other.Is (CwSType::Float) && !other.literal)
+    if (product.op >= CwSOp::MulF && product.op <= CwSOp::MulFR && other.Is (CwSType::Float) && !other.literal)
         both = op == CwSOperator::Add ? CwSOp::MulAddF : isLeft ? CwSOp::MulSubF : CwSOp::SubMulF;
     else if (op == CwSOperator::Subtract || !other.Is (CwSType::Integer))
         return std::nullopt;
@@ -530,6 +556,8 @@ std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& l
     const std::int32_t at = Emit (both, place, product.b, both == CwSOp::MulAddIK ? other.place : product.c);
     body_->code[at].jump = {other.literal ? static_cast<std::int32_t> (other.literal->GetInteger ()) : 0,
                             product.op == CwSOp::MulIK ? static_cast<std::int32_t> (product.k) : other.place};
+    if (both >= CwSOp::MulAddF)
+        TakeReal ();
     return place;
 }
 

@@ -307,13 +307,13 @@ bool CwSLowerer::IsFixed (std::size_t from, std::size_t to) const
         return place < firstTemporary_ && (place == body_->lastErrorNumber ||
                                            std::any_of (body_->code.begin () + to, body_->code.end (), changes));
     };
-    return !machine_.IsDebugged () &&
-           std::all_of (body_->code.begin () + from, body_->code.begin () + to,
-                        [&] (const CwSInstruction& one)
-                        {
-                            const int read = readPlaces (one.op);
-                            return read >= 0 && !(read > 0 && isChanged (one.b)) && !(read > 1 && isChanged (one.c));
-                        });
+    return !machine_.IsDebugged () && std::all_of (body_->code.begin () + from, body_->code.begin () + to,
+                                                   [&] (const CwSInstruction& one)
+                                                   {
+                                                       const int read = readPlaces (one.op);
+                                                       return read >= 0 && !(read > 0 && isChanged (one.b)) &&
+                                                              !(read > 1 && isChanged (one.c));
+                                                   });
 }
 
 void CwSLowerer::Repeat (std::size_t from, std::size_t to)

@@ -108,11 +108,19 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     const CwSInstruction** const callsEnd = stack.calls.data () + stack.calls.size ();
     CwSCell* const cellsEnd = stack.cellsEnd;
     CwSValue* at = nullptr;
+    double real = 0; // what the instruction before has calculated
 
 #define CASE(name) \
     do             \
     ##name:
-#define DISPATCH() goto* labels[static_cast<int> (pc->op)]
+#define GO_ON() goto* labels[static_cast<int> (pc->op)]
+// Most instructions leave nothing in `real`. To say so keeps calls from having to save it.
+#define DISPATCH()            \
+    do                        \
+    {                         \
+        asm("" : "=X"(real)); \
+        GO_ON ();             \
+    } while (false)
 #define NEXT()       \
     do               \
     {                \
