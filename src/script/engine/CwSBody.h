@@ -87,13 +87,18 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (LoopLessK) X (LoopLessEqualK) X (LoopGreaterK) X (LoopGreaterEqualK) X (LoopEqualK) X (LoopNotEqualK) \
     X (LoopBits) X (LoopNoBits) X (LoopModEqual) X (LoopModNotEqual) X (LoopModEqualK) X (LoopModNotEqualK) \
     X (LoopLessF) X (LoopLessEqualF) X (LoopLessFK) X (LoopLessEqualFK) X (LoopGreaterFK) X (LoopGreaterEqualFK) \
+    /* the end of a loop that counts: adds c first */ \
+    X (StepLess) X (StepLessEqual) X (StepNotEqual) \
+    X (StepLessK) X (StepLessEqualK) X (StepGreaterK) X (StepGreaterEqualK) X (StepNotEqualK) \
     X (JumpBool) X (JumpGiven) \
     X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \
     /* values: places of temporaries are written without a look at what is there, those of variables are not */ \
     X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Wrap) X (Unbox) \
     X (Assign) X (AssignK) X (AssignTaken) X (Init) \
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
-    X (SameText) X (SameTextK) X (LessText) X (LessTextK) X (GreaterText) X (GreaterTextK) X (SelectText) \
+    X (SameText) X (SameTextK) X (LessText) X (LessTextK) X (GreaterText) X (GreaterTextK) \
+    X (JumpSameText) X (JumpSameTextK) X (JumpLessText) X (JumpLessTextK) X (JumpGreaterText) X (JumpGreaterTextK) \
+    X (SelectText) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
     X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \
     /* the commonest steps, to what b says, in a grid b and c */ \

@@ -66,9 +66,15 @@ template <class Number>
             new (result) CwSValue (CwSValue::Integer (CwSApply (op, left.GetInteger (), right)));
             return true;
         }
-    if ((type != CwSType::Integer && type != CwSType::Float) || (isDivision && right == 0))
+    double number = left.GetFloat ();
+    if (type != CwSType::Float) [[unlikely]]
+    {
+        if (type != CwSType::Integer)
+            return false;
+        number = static_cast<double> (left.GetInteger ());
+    }
+    if (isDivision && right == 0)
         return false;
-    const double number = type == CwSType::Float ? left.GetFloat () : static_cast<double> (left.GetInteger ());
     new (result) CwSValue (CwSValue::Float (CwSApply (op, number, static_cast<double> (right))));
     return true;
 }
@@ -107,13 +113,22 @@ constexpr unsigned CwSOrderOf (Number a, Number b) noexcept
     return 1u << ((a > b) + !(a < b)); // without a jump that nobody can foresee
 }
 
+// Without regard to case. Texts of one length mostly differ at their end.
+inline bool CwSAreEqual (const CwSText& a, const CwSText& b) noexcept
+{
+    const std::size_t length = a.Length ();
+    return &a == &b ||
+           (length == b.Length () &&
+            (length == 0 || (CuWeight (a.Data ()[length - 1]) == CuWeight (b.Data ()[length - 1]) && a.Equals (b))));
+}
+
 // The order of two texts, as far as a relation needs it; 0 where they are none.
 inline unsigned CwSTextOrder (const CwSValue& left, const CwSValue& right, unsigned wanted) noexcept
 {
     if (left.GetEffectiveType () != CwSType::String || right.GetEffectiveType () != CwSType::String)
         return 0;
     if (wanted == CwSSame || wanted == (CwSBefore | CwSBehind))
-        return left.GetText ().Equals (right.GetText ()) ? CwSSame : CwSBefore;
+        return CwSAreEqual (left.GetText (), right.GetText ()) ? CwSSame : CwSBefore;
     return CwSOrderOf (CuStrICmp (left.GetString (), right.GetString ()), 0);
 }
 
@@ -125,7 +140,7 @@ template <class Number>
     if constexpr (std::is_same_v<Number, std::int64_t>)
         if (type == CwSType::Integer) [[likely]]
             return CwSOrderOf (left.GetInteger (), right);
-    if (type == CwSType::Float)
+    if (type == CwSType::Float) [[likely]]
         return CwSOrderOf (left.GetFloat (), static_cast<double> (right));
     return type == CwSType::Integer
                ? CwSOrderOf (static_cast<double> (left.GetInteger ()), static_cast<double> (right))

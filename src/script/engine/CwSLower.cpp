@@ -466,28 +466,64 @@ void CwSLowerer::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std:
     static_assert (static_cast<int> (CwSOp::JumpGreaterEqualFK) + toLoop ==
                    static_cast<int> (CwSOp::LoopGreaterEqualFK));
     const bool isBack = target.target >= 0 && op >= CwSOp::Jump && op <= CwSOp::JumpGreaterEqualFK;
-    if (!isBack && (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse) &&
-        std::cmp_equal (quickEnd_, body_->code.size ()) && body_->code[quick_].a == a)
-        JumpAtOnce (op == CwSOp::JumpTrue);
-    const std::int32_t at = Emit (isBack ? static_cast<CwSOp> (static_cast<int> (op) + toLoop) : op, a, b, c);
+    if (!isBack && (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse))
+        JumpAtOnce (a, op == CwSOp::JumpTrue);
+    if (isBack)
+        op = static_cast<CwSOp> (static_cast<int> (op) + toLoop);
+    if (isBack && StepAndLoop (op, a, c))
+        Withdraw ();
+    const std::int32_t at = Emit (op, a, b, c);
     body_->code[at].jump = {target.target - at, small};
     if (target.target < 0)
         target.jumps.push_back (at);
 }
 
-// The comparison in front does the work of the jump that comes now.
-void CwSLowerer::JumpAtOnce (bool when)
+// The comparison that has just been made does the work of the jump that comes now.
+void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
 {
-    CwSInstruction& instruction = body_->code[quick_];
-    if (instruction.op < CwSOp::CompareAnyI || instruction.op > CwSOp::CompareAnyValue)
+    const auto isOneOf = [] (const CwSInstruction& one, CwSOp first, CwSOp last)
+    { return one.op >= first && one.op <= last; };
+    CwSInstruction* const last = Newest ();
+    if (last && last->a == tested && isOneOf (*last, CwSOp::SameText, CwSOp::GreaterTextK))
+    {
+        const bool isConstant = (static_cast<int> (last->op) - static_cast<int> (CwSOp::SameText)) % 2 != 0;
+        if (isConstant)
+            last->c ^= when ? 0 : 4;
+        else
+            last->jump.small ^= when ? 0 : 4;
+        last->op = static_cast<CwSOp> (static_cast<int> (last->op) + 6);
+    }
+    if (!std::cmp_equal (quickEnd_, body_->code.size ()) || body_->code[quick_].a != tested ||
+        !isOneOf (body_->code[quick_], CwSOp::CompareAnyI, CwSOp::CompareAnyValue))
         return;
-    const bool isConstant = instruction.op >= CwSOp::CompareAnyIK && instruction.op <= CwSOp::CompareAnyTextK;
+    CwSInstruction& quick = body_->code[quick_];
     const unsigned other = when ? 0 : CwSBefore | CwSSame | CwSBehind;
-    if (isConstant)
-        instruction.c ^= other;
+    if (isOneOf (quick, CwSOp::CompareAnyIK, CwSOp::CompareAnyTextK))
+        quick.c ^= other;
     else
-        instruction.jump.small ^= other;
-    instruction.op = static_cast<CwSOp> (static_cast<int> (instruction.op) + 6);
+        quick.jump.small ^= other;
+    quick.op = static_cast<CwSOp> (static_cast<int> (quick.op) + 6);
+}
+
+// At the end of a loop that counts, one instruction adds and compares. True when it does what the newest one has done.
+bool CwSLowerer::StepAndLoop (CwSOp& op, CwSPlace counter, CwSPlace& step)
+{
+    constexpr std::pair<CwSOp, CwSOp> both[] {{CwSOp::LoopLess, CwSOp::StepLess},
+                                              {CwSOp::LoopLessEqual, CwSOp::StepLessEqual},
+                                              {CwSOp::LoopNotEqual, CwSOp::StepNotEqual},
+                                              {CwSOp::LoopLessK, CwSOp::StepLessK},
+                                              {CwSOp::LoopLessEqualK, CwSOp::StepLessEqualK},
+                                              {CwSOp::LoopGreaterK, CwSOp::StepGreaterK},
+                                              {CwSOp::LoopGreaterEqualK, CwSOp::StepGreaterEqualK},
+                                              {CwSOp::LoopNotEqualK, CwSOp::StepNotEqualK}};
+    const auto* const found = std::ranges::find (both, op, &std::pair<CwSOp, CwSOp>::first);
+    const CwSInstruction* const last = Newest ();
+    if (found == std::end (both) || !last || (last->op != CwSOp::AddIK && last->op != CwSOp::SubIK) ||
+        last->a != counter || last->b != counter || std::abs (last->k) > std::numeric_limits<std::int16_t>::max ())
+        return false;
+    op = found->second;
+    step = static_cast<CwSPlace> (last->op == CwSOp::AddIK ? last->k : -last->k);
+    return true;
 }
 
 void CwSLowerer::Bind (Label& label)
@@ -500,7 +536,7 @@ void CwSLowerer::Bind (Label& label)
 
 CwSInstruction* CwSLowerer::Newest () noexcept
 {
-    return std::cmp_equal (landed_, body_->code.size ()) ? nullptr : &body_->code.back ();
+    return body_->code.empty () || std::cmp_equal (landed_, body_->code.size ()) ? nullptr : &body_->code.back ();
 }
 
 // Takes the newest instruction back, for one that does its work as well.

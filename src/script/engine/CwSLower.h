@@ -130,7 +130,8 @@ private:
     CwSInstruction& EmitK (CwSOp op, std::int64_t k, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     void EmitJump (CwSOp op, Label& target, CwSPlace a = 0, CwSPlace b = 0, std::int32_t small = 0, CwSPlace c = 0);
-    void JumpAtOnce (bool when);
+    void JumpAtOnce (CwSPlace tested, bool when);
+    bool StepAndLoop (CwSOp& op, CwSPlace counter, CwSPlace& step);
     void Bind (Label& label);
 
     // The last instruction, for one that can do its work as well; null where a jump leads to behind it.
@@ -208,8 +209,9 @@ private:
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
     void TakeReal ();
-    std::optional<CwSPlace> AddToProduct (CwSOperator op, const Value& left, const Value& right,
-                                          const std::function<CwSPlace ()>& result);
+    std::optional<CwSPlace> AddToProduct (CwSOperator op, const Value& left, const Value& right, CwSPlace mark,
+                                          CwSPlace wanted);
+    CwSPlace ResultPlace (CwSPlace mark, CwSPlace wanted);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
     std::int32_t EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark);
     std::int32_t QuickResult (Value& value);

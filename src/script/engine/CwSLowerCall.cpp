@@ -328,6 +328,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         unhold ();
     };
     bool isTooMany = false;
+    CwSPlace filled = frame;
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
     {
         const CwSExpr* const argument = call.arguments[i].expr;
@@ -374,7 +375,12 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             mark = top_;
             continue;
         }
-        take (place, Lower (*argument, CwSIsNumber (type.Type ()) ? frame + function.parameters[place] : CwSNowhere));
+        // A call leaves its result where its frame has begun: at the argument's own place, if nothing is behind that yet.
+        const CwSPlace own = frame + function.parameters[place];
+        if (own >= filled && converted.empty ())
+            top_ = own;
+        filled = std::max<CwSPlace> (filled, own + 1);
+        take (place, Lower (*argument, CwSIsNumber (type.Type ()) ? own : CwSNowhere));
         top_ = mark;
     }
     // What can fail here comes after all arguments have been computed.

@@ -157,11 +157,7 @@ CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right,
     if (!both)
         return General (CwSOp::Compare, op, left, right, mark, CwSType::Bool);
 
-    const auto result = [&]
-    {
-        top_ = mark;
-        return wanted != CwSNowhere ? wanted : ReserveNumber ();
-    };
+    const auto result = [&] { return ResultPlace (mark, wanted); };
     if (right.literal && !isFloat)
     {
         const CwSPlace a = AsNumber (left), place = result ();

@@ -424,6 +424,13 @@ void CwSLowerer::CheckPieces (std::span<const Value> pieces) const
             check->Operator (CwSOperator::Join, {CwSType::String}, Seen (piece));
 }
 
+// For the number that an operator gives: its operands are read before it is written.
+CwSPlace CwSLowerer::ResultPlace (CwSPlace mark, CwSPlace wanted)
+{
+    top_ = mark;
+    return wanted != CwSNowhere ? wanted : ReserveNumber ();
+}
+
 CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted)
 {
     const Type type = Combine (op, left.type, right.type);
@@ -436,12 +443,8 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
         if (CwSValue constant; CwSCalculate (op, *left.literal, *right.literal, &constant))
             return Literal (std::move (constant));
 
-    const auto result = [&]
-    {
-        top_ = mark;
-        return wanted != CwSNowhere ? wanted : ReserveNumber ();
-    };
-    if (const auto sum = AddToProduct (op, left, right, result))
+    const auto result = [&] { return ResultPlace (mark, wanted); };
+    if (const auto sum = AddToProduct (op, left, right, mark, wanted))
         return {type, *sum};
     if (type->Type () == CwSType::Integer)
     {
@@ -509,12 +512,12 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
 void CwSLowerer::TakeReal ()
 {
     const std::size_t at = body_->code.size () - 1;
-    const auto isReal = [] (const CwSInstruction& one)
-    { return (one.op >= CwSOp::ToFloat && one.op <= CwSOp::SubMulFR) || one.op == CwSOp::Calculate; };
-    if (std::cmp_equal (landed_, at) || known_ & BreakOnError || !isReal (body_->code[at - 1]) ||
-        body_->code[at].op == CwSOp::ModF)
+    if (at == 0 || std::cmp_equal (landed_, at) || known_ & BreakOnError || body_->code[at].op == CwSOp::ModF)
         return;
-    const CwSPlace result = body_->code[at - 1].a;
+    const CwSInstruction& before = body_->code[at - 1];
+    if (!(before.op >= CwSOp::ToFloat && before.op <= CwSOp::SubMulFR) && before.op != CwSOp::Calculate)
+        return;
+    const CwSPlace result = before.a;
     CwSInstruction& now = body_->code[at];
     const bool isProduct = now.op >= CwSOp::MulAddF, hasConstant = now.op >= CwSOp::AddFK && !isProduct;
     if (isProduct && now.c == result)
@@ -528,7 +531,7 @@ void CwSLowerer::TakeReal ()
 
 // Where one side has just been multiplied, a single instruction does both. Gives the place of the result.
 std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& left, const Value& right,
-                                                  const std::function<CwSPlace ()>& result)
+                                                  CwSPlace mark, CwSPlace wanted)
 {
     const CwSInstruction* const last = Newest ();
     const bool isLeft = !left.literal && last && left.place == last->a;
@@ -552,7 +555,7 @@ std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& l
         return std::nullopt;
 
     Withdraw ();
-    const CwSPlace place = result ();
+    const CwSPlace place = ResultPlace (mark, wanted);
     const std::int32_t at = Emit (both, place, product.b, both == CwSOp::MulAddIK ? other.place : product.c);
     body_->code[at].jump = {other.literal ? static_cast<std::int32_t> (other.literal->GetInteger ()) : 0,
                             product.op == CwSOp::MulIK ? static_cast<std::int32_t> (product.k) : other.place};

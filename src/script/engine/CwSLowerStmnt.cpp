@@ -182,25 +182,24 @@ bool CwSLowerer::IsConstant (const CwSVarAccess& access)
     return FindConstant (access.elements[0].name) || (global && global->isConst);
 }
 
-// The condition stands at the end, wherever the script has it: one instruction tests it and goes back.
+// The condition stands at the end, wherever the script has it: one instruction tests it and goes back. One that comes first
+// also stands in front of the loop.
 void CwSLowerer::LowerLoop (const CwSLoop& node)
 {
-    Label start, test, end;
-    if (node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::UntilFirst)
-        EmitJump (CwSOp::Jump, test);
+    const bool isWhile = node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::WhileLast;
+    const bool isFirst = node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::UntilFirst;
+    Label start, end;
+    if (isFirst && !Check ())
+        JumpOnStep (*node.body.condition, !isWhile, end, CwSProfiled::Loop);
     else
         Emit (CwSOp::Nop); // the statement's own: the loop does not come back to it
     Bind (start);
     loops_.push_back ({false, &end, cleanups_.size ()});
     Lower (node.body.statements);
-    Bind (test);
     if (node.type == CwSLoopKind::Endless)
         EmitJump (CwSOp::Jump, start);
     else
-    {
-        const bool isWhile = node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::WhileLast;
         JumpOnStep (*node.body.condition, isWhile, start, CwSProfiled::Loop);
-    }
     Bind (end);
     loops_.pop_back ();
 }
@@ -349,14 +348,13 @@ void CwSLowerer::LowerPlainCount (const CwSFor& node, const Count& count, const 
     const CwSPlace bound = last.literal && !isSmall ? lastPlace : last.place;
     if (last.literal && !isSmall)
         EmitK (CwSOp::LoadK, number, bound);
-    const CwSLit* const first = isSmall ? SingleLiteral (*node.start) : nullptr;
-    if (first && first->type == CwSLitKind::Integer && first->integer <= small)
-        ; // there is a first pass
-    else if (isSmall)
+    const CwSLit* const first = SingleLiteral (*node.start);
+    const bool isEntered = isSmall && first && first->type == CwSLitKind::Integer && first->integer <= small;
+    if (isSmall && !isEntered)
         EmitJump (CwSOp::JumpGreaterK, end, count.counter, 0, small);
-    else if (count.isOne)
+    else if (!isSmall && count.isOne)
         EmitJump (CwSOp::JumpLess, end, bound, count.counter);
-    else
+    else if (!isSmall)
         EmitJump (CwSOp::ForTest, end, count.counter, bound, 0, count.step);
 
     Label start;

@@ -79,10 +79,21 @@ template <class Number>
 }
 
 // For two values; texts that are to be released afterwards are left to the general instruction.
-unsigned orderOf (const CwSValue& left, const CwSValue& right, unsigned relation) noexcept
+[[gnu::noinline]] unsigned orderOf (const CwSValue& left, const CwSValue& right, unsigned relation) noexcept
 {
     const unsigned order = relation & CwSOwned ? 0 : CwSTextOrder (left, right, relation);
     return order ? order : CwSNumberOrder (left, right);
+}
+
+[[gnu::always_inline]] inline unsigned quickOrder (const CwSValue& left, const CwSValue& right,
+                                                   unsigned relation) noexcept
+{
+    const CwSType type = left.GetEffectiveType ();
+    if (type == CwSType::Integer && right.GetEffectiveType () == CwSType::Integer) [[likely]]
+        return CwSOrderOf (left.GetInteger (), right.GetInteger ());
+    if (type == CwSType::Float && right.GetEffectiveType () == CwSType::Float)
+        return CwSOrderOf (left.GetFloat (), right.GetFloat ());
+    return orderOf (left, right, relation);
 }
 
 // Null where the structure has another layout than the one that the code was made for.
@@ -272,31 +283,33 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (Operate) TRY (Operate (*pc, frame));
     CASE (Compare) TRY (Compare (*pc, frame));
-// Two texts, or one and a constant. The flags say which to release, and that the opposite is asked for.
-#define TEXTS(name, expression)                                                                    \
+// Two texts, or one and a constant. The flags say which to release, and that the opposite is asked for. The second forms
+// do what the jump behind them does.
+#define TEXT_PAIR(name, expression, next)                                                          \
     CASE (name)                                                                                    \
     {                                                                                              \
         CwSValue &left = CWS_VALUE (pc->b), &right = CWS_VALUE (pc->c);                            \
         const CwSText &x = left.GetText (), &y = right.GetText ();                                 \
-        const bool holds = expression;                                                             \
+        const bool holds = (expression) != bool (pc->jump.small & 4);                              \
         if (pc->jump.small & 1)                                                                    \
             left.~CwSValue ();                                                                     \
         if (pc->jump.small & 2)                                                                    \
             right.~CwSValue ();                                                                    \
-        frame[pc->a].i = holds != bool (pc->jump.small & 4);                                       \
-        NEXT ();                                                                                   \
+        next;                                                                                      \
     }                                                                                              \
     CASE (name##K)                                                                                 \
     {                                                                                              \
         CwSValue& left = CWS_VALUE (pc->b);                                                        \
         const CwSText &x = left.GetText (), &y = static_cast<const CwSValue*> (pc->p)->GetText (); \
-        const bool holds = expression;                                                             \
+        const bool holds = (expression) != bool (pc->c & 4);                                       \
         if (pc->c & 1)                                                                             \
             left.~CwSValue ();                                                                     \
-        frame[pc->a].i = holds != bool (pc->c & 4);                                                \
-        NEXT ();                                                                                   \
+        next;                                                                                      \
     }
-    TEXTS (SameText, x.Equals (y))
+#define TEXTS(name, expression)                                   \
+    TEXT_PAIR (name, expression, frame[pc->a].i = holds; NEXT ()) \
+    TEXT_PAIR (Jump##name, expression, ++pc; JUMP_IF (holds))
+    TEXTS (SameText, CwSAreEqual (x, y))
     TEXTS (LessText, CuStrICmp (x.View (), y.View ()) < 0)
     TEXTS (GreaterText, CuStrICmp (x.View (), y.View ()) > 0)
     CASE (SelectText)
