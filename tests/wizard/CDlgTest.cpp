@@ -113,6 +113,14 @@ TEST (CDlg, showsTheReportAndGoesOn)
                {
                    wizard.press ("First");
                    wizard.press ("Finish");
+                   for (QAbstractButton* const button : wizard.widget ()->findChildren<QAbstractButton*> ())
+                       if (button->isVisible () && button->text () == QStringLiteral ("E&xecute another action"))
+                           for (const QEvent::Type type : {QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease})
+                           {
+                               const QPointF place (5, 5); // many click twice on everything
+                               QMouseEvent event (type, place, button->mapToGlobal (place), Qt::LeftButton, {}, {});
+                               QCoreApplication::sendEvent (button, &event);
+                           }
                    EXPECT_TRUE (wizard.shows ("Warning"));
                    EXPECT_TRUE (wizard.shows ("The following message was logged"));
                    wizard.press ("Execute another action");

@@ -65,6 +65,7 @@ CDlg::CDlg (std::string configFile)
     const auto bind = [this] (QAbstractButton& button, Control id, void (CDlg::*handler) ())
     {
         platform::setControlId (button, id);
+        button.installEventFilter (this);
         connect (&button, &QAbstractButton::clicked, this, [this, handler] { (this->*handler) (); });
     };
     bind (*back_, BackButton, &CDlg::OnBack);
@@ -380,6 +381,15 @@ void CDlg::done (int answer)
 std::vector<QWidget*> CDlg::ButtonsBelow () const
 {
     return {back_, next_, finish_, restart_, options_, quit_};
+}
+
+// Many click twice on everything. No work is done twice for that, and where the first click has put another button, the
+// second one is not meant for it.
+bool CDlg::eventFilter (QObject* button, QEvent* event)
+{
+    if (event->type () == QEvent::MouseButtonPress)
+        pressedLast_ = button;
+    return event->type () == QEvent::MouseButtonDblClick && (button != pressedLast_ || button == finish_);
 }
 
 // ---- Keys and focus

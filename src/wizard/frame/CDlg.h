@@ -155,6 +155,7 @@ protected:
     void ShowAbout ();
 
     void resizeEvent (QResizeEvent* event) override;
+    bool eventFilter (QObject* button, QEvent* event) override;
     void done (int answer) override;
 
 private:
@@ -202,6 +203,7 @@ private:
     std::string pendingResult_;                // what the action has answered, while its messages are shown
     std::optional<platform::InputBlock> lock_; // while an entry point runs
     std::chrono::steady_clock::time_point lockedSince_;
+    const QObject* pressedLast_ = nullptr; // of the buttons below
     bool isReady_ = false;                     // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
     bool asksLoginNextTime_ = false; // although the data could be used again
