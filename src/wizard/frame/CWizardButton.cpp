@@ -38,12 +38,13 @@ void CWizardButton::Show (const CWizardBar::Row& row)
     if (row == row_)
         return;
     row_ = row;
-    setText (platform::toQt (row.title));
-    setAccessibleName (text ());
+    const QString title = platform::toQt (row.title);
+    setText (QString (title).replace (u'&', QStringLiteral ("&&"))); // or the next letter would lead here
+    setAccessibleName (title);
     setAccessibleDescription (platform::toQt (row.place == Place::Done      ? CuPickText ({"erledigt", "done"})
                                               : row.place == Place::Current ? CuPickText ({"aktuell", "current"})
                                                                             : ""));
-    setToolTip (text ());
+    setToolTip (title);
     update ();
 }
 
@@ -84,7 +85,7 @@ void CWizardButton::paintEvent (QPaintEvent*)
                                     : systemColor (isPale ? SystemColor::SecondText : SystemColor::WindowText));
         const QRect place (start, 0, width () - start - titleMargin, height ());
         painter.drawText (place, Qt::AlignVCenter | Qt::TextSingleLine,
-                          QFontMetrics (letters).elidedText (text (), Qt::ElideRight, place.width ()));
+                          QFontMetrics (letters).elidedText (accessibleName (), Qt::ElideRight, place.width ()));
         if (isCurrent)
             painter.fillRect (0, 0, stripWidth, height (), systemColor (SystemColor::Accent));
         if (row_.place == Place::Done)
