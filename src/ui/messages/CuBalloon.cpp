@@ -4,6 +4,7 @@
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
 
+#include <QAccessibleWidget>
 #include <QApplication>
 #include <QBitmap>
 #include <QEvent>
@@ -136,6 +137,13 @@ private:
     bool isBelow_ = true;
 };
 
+// Screen readers read it out as soon as it shows.
+QAccessibleInterface* speak (const QString&, QObject* object)
+{
+    auto* const balloon = dynamic_cast<Balloon*> (object);
+    return balloon ? new QAccessibleWidget (balloon, QAccessible::Notification) : nullptr;
+}
+
 QPointer<Balloon>& shown ()
 {
     static auto* const balloon = new QPointer<Balloon>;
@@ -145,6 +153,8 @@ QPointer<Balloon>& shown ()
 
 void CuBalloon::Show (QWidget& control, std::string_view title, std::string_view text)
 {
+    static const bool isSpoken = (QAccessible::installFactory (speak), true);
+    static_cast<void> (isSpoken);
     delete shown ().data ();
     if (!control.isVisible ())
         return;

@@ -13,6 +13,7 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractItemView>
+#include <QAccessible>
 #include <QApplication>
 #include <QLineEdit>
 #include <QTimer>
@@ -27,8 +28,13 @@ std::string selected (const QComboBox& box)
 
 bool isBalloonShown ()
 {
-    return std::ranges::any_of (QApplication::topLevelWidgets (), [] (const QWidget* window)
-                                { return window->isVisible () && window->windowType () == Qt::ToolTip; });
+    return std::ranges::any_of (
+        QApplication::topLevelWidgets (),
+        [] (QWidget* window)
+        {
+            return window->isVisible () &&
+                   QAccessible::queryAccessibleInterface (window)->role () == QAccessible::Notification;
+        });
 }
 }
 
