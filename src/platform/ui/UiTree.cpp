@@ -16,6 +16,7 @@
 #include <QToolTip>
 
 #include <algorithm>
+#include <array>
 
 namespace
 {
@@ -424,6 +425,12 @@ void UiTree::keyPressEvent (QKeyEvent* event)
     if (event->key () == Qt::Key_Space && !event->modifiers () && item && item->mark > 0 && markClicked)
         return markClicked (*item);
     QTreeWidget::keyPressEvent (event);
+
+    // A key that leads no further still chooses the row: where there is only one, no arrow key would.
+    constexpr std::array moves {Qt::Key_Up, Qt::Key_Down, Qt::Key_Home, Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown};
+    if (item && item == current () && selectionMode () != NoSelection && !event->modifiers () &&
+        std::ranges::find (moves, event->key ()) != moves.end ())
+        item->setSelected (true);
 }
 
 // The pale colour of a selected row alone is lost on many screens.

@@ -137,6 +137,12 @@ TEST (CmScriptTableInputCtrl, editsRowsInTheirForm)
     table.Key (Qt::Key_Delete);
     EXPECT_EQ (table.Rows (), "b|c,20,y;d,3,z;e,,");
     EXPECT_EQ (table.changes, 5);
+
+    // The only row has the focus at once, but has to be chosen.
+    table.Fill ({{"a", "1", "x"}});
+    table.Key (Qt::Key_Down);
+    table.Key (Qt::Key_Delete);
+    EXPECT_EQ (table.Rows (), "");
 }
 
 TEST (CmScriptTableInputCtrl, countsWhatIsTicked)
