@@ -31,7 +31,11 @@ QWidget* CmCompoDataList::MakeWindow (QWidget* parent, unsigned)
 {
     auto* const list = new QListWidget (parent);
     if (mode_ == Mode::Pages)
+    {
         list->setAccessibleName (platform::toQt (CuPickText ({"Seiten", "Pages"})));
+        list->setHorizontalScrollBarPolicy (Qt::ScrollBarAlwaysOff);
+        list->setWordWrap (true);
+    }
     QObject::connect (list, &QListWidget::itemSelectionChanged, list,
                       [this]
                       {
