@@ -247,7 +247,7 @@ void CmCompoData::GoToRequiredField (bool backward)
     {
         if (&field == current)
             before = required.size ();
-        if (field.variable && field.variable->isRequired)
+        if (field.variable && field.variable->isRequired && field.isEnabled && field.isVisible)
             required.push_back (&field);
     }
     const std::size_t count = required.size ();
