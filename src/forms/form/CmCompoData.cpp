@@ -126,6 +126,8 @@ bool CmCompoData::ApplyLayoutFrom (const CmCompoData& measured)
         own.place = other.place;
     }
     UpdateScrollBar ();
+    if (CmCompoDataConn* const control = currentPane_ ? currentPane_->lastFocused : nullptr)
+        ScrollIntoView (*control); // all pages have moved to their top
     return true;
 }
 

@@ -416,7 +416,8 @@ TEST (CmCompoData, pagesAreTurnedWithKeys)
     {
         definition += CuFormat ("F[*]\n", i);
         fields += CuFormat ("[Data|F[*]]\nType=Text\nConfig=F[*]\nTitle=Field [*]\nTabPage=[*]\nRequired=[*]\n", i, i,
-                            i, i < 30 ? "High" : "Low", i == 25 || i == 35 ? "Y" : "N");
+                            i, i < 30 ? "High" : "Low", i == 25 || i == 27 || i == 35 ? "Y" : "N");
+        fields += i == 27 ? "InitialStatus=Disabled\n" : ""; // nobody can fill this in now
     }
     FormDialog dialog (definition + fields);
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
@@ -432,6 +433,13 @@ TEST (CmCompoData, pagesAreTurnedWithKeys)
 
     window.key (Qt::Key_Down, Qt::ControlModifier);
     EXPECT_TRUE (control (dialog, "F25").Window ()->hasFocus () && isSeen ("F25"));
+    FormDialog::Form measured (nullptr);
+    measured.SetMeasureOnly ();
+    CmCompoDataDlg host;
+    ASSERT_TRUE (measured.Create (&dialog, host, nullptr, CwSetVarButtons (1, 2, false, false, false),
+                                  CwSetVarSource::FromText (definition + fields, "form.cfg"), "Data") &&
+                 measured.CreateControls (true, 1, false) && dialog.form.ApplyLayoutFrom (measured));
+    EXPECT_TRUE (isSeen ("F25")) << "in a window of another size";
     window.key (Qt::Key_Down, Qt::ControlModifier);
     EXPECT_TRUE (control (dialog, "F35").Window ()->hasFocus () && isSeen ("F35"));
     window.key (Qt::Key_Return, Qt::ShiftModifier);
