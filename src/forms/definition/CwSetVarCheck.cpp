@@ -348,7 +348,7 @@ std::string check (const CwSetVarVar& variable, const DateTime& data, const CwSe
 {
     std::vector<std::string> items = CuSplit (textOf (input), data.isQtz ? ',' : '|');
     if (data.isQtz && items.size () == 1)
-        items.insert (data.type == DateTime::Type::Time ? items.begin () : items.end (), std::string ());
+        items.insert (data.IsTime (items[0]) ? items.begin () : items.end (), std::string ());
     if (items.size () != 2)
         return say ({"Ungültiges DateTime-Format.", "Invalid date/time format."});
     const std::string_view date = CuTrim (items[0]), time = CuTrim (items[1]);

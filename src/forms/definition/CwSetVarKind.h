@@ -10,6 +10,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -210,6 +211,12 @@ struct DateTime
     Type type = Type::Date;
     std::optional<std::uint64_t> minDate, maxDate, minTime, maxTime; // as script values
     bool isQtz = false;
+
+    // Whether the only part of a value is the time.
+    bool IsTime (std::string_view part) const
+    {
+        return type == Type::Time || part.find (':') != std::string_view::npos;
+    }
 };
 
 struct SimpleDate

@@ -292,11 +292,10 @@ void CmCompoDataValues::readDateTime (const CmCompoDataField& field, CwSetVarInp
 void CmCompoDataValues::writeDateTime (CmCompoDataField& field, const CwSetVarRaw& state)
 {
     const auto& data = dataOf<CwSetVarData::DateTime> (field);
-    const bool hasOnlyTime = data.type == CwSetVarData::DateTime::Type::Time;
     std::vector<std::string> parts = CuSplit (textOf (state), data.isQtz ? ',' : separator);
     if (parts.size () > 2)
         parts.clear (); // the form of "no value"
-    if (parts.size () == 1 && hasOnlyTime)
+    if (parts.size () == 1 && data.IsTime (parts[0]))
         parts.insert (parts.begin (), "");
     parts.resize (2);
     forPickers (field,

@@ -103,6 +103,7 @@ TEST_F (SetVarValue, tellsWhatToEnter)
         {"Type=DateTime\nDateTimeType=DateTime\n", "5.3.2024|8:00", "|8:00", "Please enter a date value."},
         {"Type=DateTime\nDateTimeType=DateTime\nQtzFormat=Y\n", "5.3.2024, 8:00", "5.3.2024",
          "Please enter a time value."},
+        {"Type=DateTime\nDateTimeType=DateTime\nQtzFormat=Y\nRequired=N\n", "8:00", "31.2.2024", "Invalid date value"},
         {"Type=DateTime\nDateTimeType=Date\nMinDate=1.1.2024\n", "1.1.2024|", "31.12.2023|",
          "Please do not specify dates before 1.1.2024."},
         {"Type=DateTime\nDateTimeType=Date\nMaxDate=1.1.2024\n", "1.1.2024|", "2.1.2024|",
