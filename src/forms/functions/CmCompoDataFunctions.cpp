@@ -277,7 +277,7 @@ bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
 
 bool CmCompoDataFunctions::DataExplorer_ExpandTreeNodes (CwSCall& call)
 {
-    return onField (call, writing, {Kind::Explorer},
+    return onField (call, anywhere, {Kind::Explorer},
                     [&call] (const CmCompoData&, const CmCompoDataField& field)
                     {
                         if (auto* const explorer = static_cast<CmCompoDataExplorer*> (field.Main ())->GetControl ())

@@ -171,8 +171,11 @@ TEST (CmCompoDataFunctions, areAllowedInSomeHandlersOnly)
 {
     const UiDriver user;
     FormDialog dialog ("[Data]\nRequired=N\nText\n[Data|Text]\nType=Text\nConfig=Text\n[Handler|All@]\n"
-                       "Function DataOnInit_Text ()\n  DataDialogAction (DataDialogActionOk)\nEndFunction\n");
+                       "Function DataOnInit_Text ()\n  DataDialogAction (DataDialogActionOk)\nEndFunction\n"
+                       "Function DataOnCancel () As Bool\n  DataExplorer_ExpandTreeNodes (\"Text\")\nEndFunction\n");
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    EXPECT_FALSE (dialog.form.QueryCancel ());
+    EXPECT_THAT (dialog.takeLog (), HasSubstr ("\"Text\" is not of the expected type")) << "allowed everywhere";
     dialog.form.RunStartEvents ();
     EXPECT_THAT (dialog.takeLog (),
                  HasSubstr ("This function may only be called from within the following entry points:\n"
