@@ -37,7 +37,7 @@ bool CuFile::IsMissing (std::string_view path)
                                                       platform::lastError () == platform::error::pathNotFound);
 }
 
-bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
+bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, bool flushes)
 {
     constexpr int retries = 20;
     constexpr std::uint32_t pause = 250;
@@ -45,7 +45,7 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes)
     if (!full)
         return false;
     const auto view = full->View ();
-    if (platform::replacePlain (full->text, bytes, true))
+    if (platform::replacePlain (full->text, bytes, flushes))
         return true;
     if (!CuDrive::PrepareCreate (path, true))
         return false;

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
+#include "platform/nameSearch.h"
 #include "platform/output.h"
 #include "platform/pinned.h"
 #include "platform/plainContent.h"
@@ -444,7 +445,17 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
 bool replacePlain (std::string_view path, std::string_view content, bool flushes)
 {
     const auto plain = plainHostPath (path), host = plain ? exactHostPath (*plain) : std::nullopt;
-    const auto before = host ? hostInfo (*host) : std::nullopt;
+    if (!host)
+        return false;
+    const auto fill = [&] (const NewContent& fresh)
+    { return writeTo (fresh.handle (), content) == content.size () && (!flushes || fsync (fresh.handle ()) == 0); };
+    const bool isMissing = isKnownToMiss (*host);
+    const auto before = isMissing ? std::nullopt : hostInfo (*host);
+    if (isMissing || (!before && errno == ENOENT && otherHostPath (*plain) == host))
+    {
+        NewContent fresh (*host);
+        return fresh.handle () >= 0 && fill (fresh) && fresh.take (true);
+    }
     if (!before || !before->isFile () || before->isReadOnly ())
         return false;
     const Descriptor old (openUnlessTrap (*host, O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
@@ -458,8 +469,7 @@ bool replacePlain (std::string_view path, std::string_view content, bool flushes
         return false;
     FileRecords records;
     const FileRecord record = records.read (*info, old.get ());
-    return record.marks == 0 && writeTo (fresh.handle (), content) == content.size () &&
-           (!flushes || fsync (fresh.handle ()) == 0) &&
+    return record.marks == 0 && fill (fresh) &&
            (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
 }
 

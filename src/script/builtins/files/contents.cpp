@@ -179,7 +179,7 @@ bool Func_ReadBinaryFile (CwSCall& call)
 bool Func_WriteBinaryFile (CwSCall& call)
 {
     const std::string path = CwSPath (call, 0);
-    return call.checkOnly || CuFile::ReplaceContent (path, call[1].Get<CwSBinary> ().Data ());
+    return call.checkOnly || CuFile::ReplaceContent (path, call[1].Get<CwSBinary> ().Data (), false);
 }
 
 bool Func_ReadTextFile (CwSCall& call)

@@ -219,14 +219,13 @@ bool Func_GetFileInfo (CwSCall& call)
         return false;
     const auto view = full->View ();
     const platform::File file (full->text);
-    const auto size = file ? file.size () : std::nullopt;
-    const auto times = size ? file.times () : std::nullopt;
+    const auto times = file ? file.times () : std::nullopt;
     if (!times)
         return CuFail (14685,
                        {"Fehler beim Abfragen von Informationen der Datei \"[*]\": [*]",
                         "Couldn't retrieve information on file \"[*]\": [*]"},
                        path, CuSysError (file ? "GetFileTime" : "CreateFileW"));
-    members[0].SetInteger (static_cast<std::int64_t> (*size));
+    members[0].SetInteger (static_cast<std::int64_t> (file.openedSize ()));
     CwSPutFileTimes (members.subspan<1, 6> (), *times);
     return true;
 }
