@@ -1,6 +1,8 @@
 #include "platform/files.h"
 #include "platform/home.h"
 #include "platform/names.h"
+#include "platform/plainContent.h"
+#include "platform/plainCopies.h"
 #include "platform/replaceTogether.h"
 
 #include "fileSizeLimit.h"
@@ -346,6 +348,42 @@ TEST_F (Files, aFileWithTwoNamesKeepsItsContentOnAFullDisk)
         EXPECT_EQ (get ("b.txt"), "by " + content);
         EXPECT_FALSE (std::filesystem::exists (host / "fresh"));
     }
+}
+
+// The short ways of replacing a file leave those that need care to the long ones.
+TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
+{
+    const auto replace = [&] (const std::string& name) { return replacePlain (path + name, "new", false); };
+    const auto copy = [&] (const std::string& name)
+    { return PlainCopies::copyOne (path + "source", path + name, {.replaces = true}); };
+    put ("source", "copied");
+    put ("plain", "old");
+    std::filesystem::permissions (host / "plain", static_cast<std::filesystem::perms> (0640));
+    EXPECT_TRUE (replace ("plain"));
+    EXPECT_EQ (get ("plain"), "new");
+    EXPECT_TRUE (copy ("plain"));
+    EXPECT_EQ (get ("plain"), "copied");
+    EXPECT_EQ (std::filesystem::status (host / "plain").permissions (), static_cast<std::filesystem::perms> (0640));
+
+    put ("readOnly", "old");
+    std::filesystem::permissions (host / "readOnly", static_cast<std::filesystem::perms> (0444));
+    put ("twoNames", "old");
+    std::filesystem::create_hard_link (host / "twoNames", host / "second");
+    put ("linked", "old");
+    std::filesystem::create_symlink ("linked", host / "link");
+    std::filesystem::create_symlink ("nowhere", host / "lost");
+    mkfifo ((host / "pipe").c_str (), 0600);
+    put ("taken", "old");
+    const File taken (path + "taken", {.share = Share::Read});
+    const std::size_t before = hostNames ().size ();
+    for (const std::string name : {"readOnly", "twoNames", "link", "lost", "pipe", "taken", "TAKEN", "no\\file"})
+    {
+        EXPECT_FALSE (replace (name)) << name;
+        EXPECT_FALSE (copy (name)) << name;
+    }
+    for (const std::string name : {"readOnly", "twoNames", "linked", "taken"})
+        EXPECT_EQ (get (name), "old") << name;
+    EXPECT_EQ (hostNames ().size (), before);
 }
 
 TEST_F (Files, replacesAllOfSeveralFilesOrNone)
