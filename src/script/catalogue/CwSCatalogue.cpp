@@ -2,7 +2,6 @@
 
 #include "base/CuFail.h"
 #include "script/catalogue/CwSBuiltins.h"
-#include "script/catalogue/CwSComputed.h"
 #include "script/catalogue/CwSNameIndex.h"
 #include "script/parser/CwSKeyword.h"
 
@@ -18,9 +17,6 @@ constexpr CwSFuncDef functions[] = {
 };
 constexpr CwSFuncDef methods[] = {
 #include "catalogue/methods.inc"
-};
-constexpr CwSConstDef constants[] = {
-#include "catalogue/constants.inc"
 };
 
 constexpr std::string_view systemVariables[] = {"BREAKONERROR", "BREAKONFINISH", "LASTERRORNUM", "LASTERRORTEXT",
@@ -51,11 +47,6 @@ std::span<const CwSFuncDef> BuiltinMethods () noexcept
     return methods;
 }
 
-std::span<const CwSConstDef> BuiltinConstants () noexcept
-{
-    return constants;
-}
-
 const CwSFuncDef* FindBuiltinFunction (std::string_view name)
 {
     static constexpr CwSNameIndex<CwSFuncDef, std::size (functions)> index (functions);
@@ -66,12 +57,6 @@ const CwSFuncDef* FindBuiltinMethod (std::string_view name, const CwSFuncDef* af
 {
     static constexpr CwSNameIndex<CwSFuncDef, std::size (methods)> index (methods);
     return index.Find (name, after);
-}
-
-const CwSConstDef* FindBuiltinConstant (std::string_view name)
-{
-    static constexpr CwSNameIndex<CwSConstDef, std::size (constants)> index (constants);
-    return index.Find (name);
 }
 
 bool IsReservedName (std::string_view name, unsigned classes)
