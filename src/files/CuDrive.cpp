@@ -207,10 +207,6 @@ bool CuDrive::RemoveDirectory (std::string_view path, unsigned flags)
     CuStrVar plain (path);
     while (plain.RemoveTrailingBackslash ())
         ;
-    {
-        const CuMsgSuppress quiet;
-        ClearReadOnly (plain.Peek ());
-    }
     const auto full = CuPath::FullPath (plain.Peek (), 10126);
     if (!full)
         return false;
@@ -218,6 +214,12 @@ bool CuDrive::RemoveDirectory (std::string_view path, unsigned flags)
     const auto isRemoved = [&] { return platform::removeDirectory (full->text); };
     const auto isFull = [] { return platform::lastError () == platform::error::directoryNotEmpty; };
     bool isGone = isRemoved ();
+    if (!isGone && platform::lastError () == platform::error::accessDenied)
+    {
+        const CuMsgSuppress quiet;
+        ClearReadOnly (plain.Peek ());
+        isGone = isRemoved ();
+    }
     for (int left = flags & RetryWhileNotEmpty ? retries : 0; !isGone && isFull () && left > 0; --left)
     {
         CuStuff::Sleep (pause);

@@ -2,6 +2,7 @@
 
 #include "platform/content.h"
 #include "platform/descriptor.h"
+#include "platform/entries.h"
 #include "platform/hostInfo.h"
 #include "platform/hostPath.h"
 #include "platform/nameSearch.h"
@@ -11,13 +12,11 @@
 #include "platform/sharing.h"
 #include "platform/traps.h"
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <memory>
 
 namespace platform
 {
@@ -125,7 +124,7 @@ public:
         ends_.reserve (usual);
     }
 
-    void add (const dirent& entry)
+    void add (const dirent64& entry)
     {
         names_.push_back ({.inode = entry.d_ino, .type = entry.d_type});
         hostNames_.append (entry.d_name).push_back ('\0');
@@ -206,26 +205,25 @@ std::optional<FileInfo> fileInfo (std::string_view path)
 
 std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detail detail)
 {
-    int handle = -1;
+    Descriptor opened;
     std::string directory;
     const auto look = [&] (const std::string& host)
     {
-        handle = open (host.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        opened = Descriptor (open (host.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
         directory = host + '/';
-        return handle >= 0;
+        return static_cast<bool> (opened);
     };
     if (!onHost (path, look))
         return std::nullopt;
-    const std::unique_ptr<DIR, int (*) (DIR*)> entries (fdopendir (handle), &closedir);
-    if (!entries)
-        return failList ();
 
+    const int handle = opened.get ();
     NameList names;
-    const auto next = [&] { return errno = 0, readdir (entries.get ()); };
-    while (const dirent* const entry = next ())
-        if (const std::string_view name = entry->d_name; name != "." && name != "..")
-            names.add (*entry);
-    if (errno != 0)
+    const auto add = [&] (const dirent64& entry)
+    {
+        if (const std::string_view name = entry.d_name; name != "." && name != "..")
+            names.add (entry);
+    };
+    if (!forEachEntry (handle, add))
         return failList ();
 
     const FileRecords records;
@@ -341,7 +339,8 @@ bool removeDirectory (std::string_view path)
     if (!entry)
         return false;
     // A link may have lost its directory, which was deleted first.
-    if (const auto target = hostInfo (entry->host, true); target && !target->isDirectory ())
+    const auto target = entry->info.isLink () ? hostInfo (entry->host, true) : std::optional (entry->info);
+    if (target && !target->isDirectory ())
         return fail (error::notADirectory);
     if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
         return fail (error::accessDenied);

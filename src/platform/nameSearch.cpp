@@ -1,9 +1,9 @@
 #include "platform/nameSearch.h"
 
 #include "platform/descriptor.h"
+#include "platform/entries.h"
 #include "platform/names.h"
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/inotify.h>
@@ -18,7 +18,6 @@
 #include <cstdio>
 #include <ctime>
 #include <list>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <unordered_map>
@@ -31,25 +30,12 @@ namespace
 constexpr std::size_t costOfReading = 80, costOfNotes = 100;
 constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
 
-// Calls the function with each name in a directory; false when there is none, or it cannot be read.
 template <class Function>
 bool forEachName (const std::string& directory, Function function)
 {
-    constexpr std::size_t blockSize = 1 << 15;
     const Descriptor open (::open (directory.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    alignas (dirent64) std::array<char, blockSize> block;
-    while (const ssize_t size = open ? getdents64 (open.get (), block.data (), block.size ()) : 0)
-    {
-        if (size < 0)
-            return false;
-        for (ssize_t at = 0; at < size;)
-        {
-            const auto* const entry = reinterpret_cast<const dirent64*> (block.data () + at);
-            function (static_cast<const char*> (entry->d_name));
-            at += entry->d_reclen;
-        }
-    }
-    return static_cast<bool> (open);
+    return open && forEachEntry (open.get (),
+                                 [&] (const dirent64& entry) { function (static_cast<const char*> (entry.d_name)); });
 }
 
 bool isSame (const struct stat& a, const struct stat& b)

@@ -1,6 +1,7 @@
 #include "platform/plainCopies.h"
 
 #include "platform/content.h"
+#include "platform/entries.h"
 #include "platform/hostPath.h"
 #include "platform/nameSearch.h"
 #include "platform/names.h"
@@ -10,14 +11,12 @@
 #include "platform/sharing.h"
 #include "platform/traps.h"
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <array>
 #include <cstdio>
-#include <memory>
 
 namespace platform
 {
@@ -190,12 +189,10 @@ bool PlainCopies::isSpelledOtherwise (const std::string& host)
 {
     if (folded_.empty ())
     {
-        const int handle = openat (target_.get (), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-        const std::unique_ptr<DIR, int (*) (DIR*)> entries (handle < 0 ? nullptr : fdopendir (handle), &closedir);
-        if (!entries)
+        const Descriptor opened (openat (target_.get (), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+        if (!forEachEntry (opened.get (),
+                           [&] (const dirent64& entry) { folded_.insert (foldHostName (entry.d_name)); }))
             return true;
-        while (const dirent* const entry = readdir (entries.get ()))
-            folded_.insert (foldHostName (entry->d_name));
     }
     return !folded_.insert (foldHostName (host)).second;
 }

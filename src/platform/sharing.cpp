@@ -1,15 +1,17 @@
 #include "platform/sharing.h"
 
-#include <dirent.h>
+#include "platform/descriptor.h"
+#include "platform/entries.h"
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <memory>
 #include <optional>
 #include <sstream>
 
@@ -83,10 +85,19 @@ bool isSetElsewhere (int handle, off_t first, off_t last)
 // By the host's list of all locks, which also holds those of other users. Nothing where it shows none.
 std::optional<std::set<ino_t>> markedFiles ()
 {
-    std::ifstream locks ("/proc/locks");
-    if (!locks)
-        return std::nullopt;
+    const Descriptor opened (open ("/proc/locks", O_RDONLY | O_CLOEXEC));
+    std::array<char, 1 << 12> block;
+    std::string text;
+    for (ssize_t size = 0; (size = read (opened.get (), block.data (), block.size ())) != 0;)
+    {
+        if (size < 0)
+            return std::nullopt;
+        text.append (block.data (), static_cast<std::size_t> (size));
+    }
     std::set<ino_t> marked;
+    if (text.empty ()) // as nearly always
+        return marked;
+    std::istringstream locks (text);
     for (std::string line;
          std::getline (locks, line);) // "1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"
     {
@@ -159,11 +170,13 @@ std::set<std::string> openFilesIn (int directory)
     const std::optional<std::set<ino_t>> marked = markedFiles ();
     if (marked && marked->empty ())
         return names;
-    const int handle = openat (directory, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    const std::unique_ptr<DIR, int (*) (DIR*)> entries (handle < 0 ? nullptr : fdopendir (handle), &closedir);
-    while (const dirent* const entry = entries ? readdir (entries.get ()) : nullptr)
-        if (!marked || marked->contains (entry->d_ino))
-            names.insert (entry->d_name);
+    const Descriptor opened (openat (directory, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    forEachEntry (opened.get (),
+                  [&] (const dirent64& entry)
+                  {
+                      if (!marked || marked->contains (entry.d_ino))
+                          names.insert (entry.d_name);
+                  });
     return names;
 }
 }
