@@ -73,16 +73,18 @@ bool makeLevels (std::string path, const CuDrive::DirectoryMade& made)
     return true;
 }
 
-// Nearly always only the last directory of a path is missing.
+// Nearly always a directory is there, or only the last one of a path is missing.
 bool makeLast (std::string_view path, const CuDrive::DirectoryMade& made)
 {
     const CuMsgSuppress quiet;
     const auto full = CuPath::Has64Marker (path) ? std::nullopt : CuPath::FullPath (path);
-    if (!full || !platform::createDirectory (full->text))
+    if (!full)
         return false;
-    if (made)
+    const auto view = full->View ();
+    const platform::Making result = platform::makeDirectory (full->text);
+    if (made && result == platform::Making::Done)
         made (path);
-    return true;
+    return result != platform::Making::Failed;
 }
 
 bool failReadOnly (int id, std::string_view path)

@@ -315,22 +315,33 @@ bool setFileAttributes (std::string_view path, std::uint32_t attributes)
            (!changes || !isReadOnly || setMode (info.mode & ~(0222u | S_ISVTX)));
 }
 
-bool createDirectory (std::string_view path)
+Making makeDirectory (std::string_view path)
 {
     const auto plain = plainHostPath (path);
     auto host = plain ? exactHostPath (*plain) : std::nullopt;
     if (host && !isKnownToMiss (*host))
     {
-        if (hostInfo (*host))
-            return fail (error::alreadyExists);
+        if (const auto info = hostInfo (*host))
+        {
+            fail (error::alreadyExists);
+            return info->isDirectory () ? Making::WasThere : Making::Failed;
+        }
         if (errno != ENOENT && errno != ENOTDIR)
-            return failHost ();
+        {
+            failHost ();
+            return Making::Failed;
+        }
         host = otherHostPath (*plain);
     }
     if (!host)
-        return false;
+        return Making::Failed;
     const Way way (*host);
-    return (way && mkdir (way.host (), 0777) == 0) || failHost ();
+    return (way && mkdir (way.host (), 0777) == 0) || failHost () ? Making::Done : Making::Failed;
+}
+
+bool createDirectory (std::string_view path)
+{
+    return makeDirectory (path) == Making::Done;
 }
 
 bool removeDirectory (std::string_view path)

@@ -18,6 +18,16 @@ enum class Presence
 
 Presence presenceOf (std::string_view path);
 
+// Makes one level, and leaves the reason why not as createDirectory does.
+enum class Making
+{
+    Done,
+    WasThere,
+    Failed
+};
+
+Making makeDirectory (std::string_view path);
+
 // Of a plain file that can be read. Whoever gets nothing opens the file, which tells why.
 std::optional<std::uint64_t> sizeOf (std::string_view path);
 
