@@ -108,13 +108,17 @@ bool CwSArray::CopyFrom (const CwSArray& source, CwSCopyFor whom)
         if (CwSValue test = CwSValue::Default (source.GetElementType ()); !CwSValue::ConvertToType (0, test, element))
             return false;
 
-    for (std::int64_t i = 0; i < source.GetCount (); ++i)
-    {
-        CwSValue copy;
-        if (!copy.CopyFrom (source.values_[i], whom) || (!sameType && !CwSValue::ConvertToType (0, copy, element)))
-            return false;
-        values_[i] = std::move (copy);
-    }
+    if (CanShare (source, whom))
+        std::ranges::copy (source.Values (), values_.begin ());
+    else
+        for (std::int64_t i = 0; i < source.GetCount (); ++i)
+        {
+            CwSValue copy;
+            if (!copy.CopyFrom (source.values_[i], whom) ||
+                (!sameType && !CwSValue::ConvertToType (0, copy, element)))
+                return false;
+            values_[i] = std::move (copy);
+        }
     fillWithDefaults (Values ().subspan (source.GetCount ()), element);
     return true;
 }

@@ -5,6 +5,14 @@
 
 #include <vector>
 
+bool CwSContainer::CanShare (const CwSContainer& source, CwSCopyFor whom) const noexcept
+{
+    const CwSType type = GetElementType ().Type ();
+    const bool isShared = type == CwSType::String || type == CwSType::Version || type == CwSType::IpAddress6;
+    return type == source.GetElementType ().Type () && type != CwSType::Any && !IsRefTypeCode (type) &&
+           (!isShared || whom == CwSCopyFor::ThisThread);
+}
+
 std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::string_view delimiter)
 {
     std::size_t length = 0;

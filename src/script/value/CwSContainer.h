@@ -20,6 +20,9 @@ public:
     CwSTypeDesc GetElementType () const noexcept { return type_.GetElementType (); } // STRING; a MAP's values
 
 protected:
+    // Whether the elements of `source` are their own copies here: values of the same type that nobody changes.
+    bool CanShare (const CwSContainer& source, CwSCopyFor whom) const noexcept;
+
     explicit CwSContainer (CwSTypeDesc type) : type_ (type)
     {
         SetCanHoldItself (type.Detail ().holdsAny && type.Type () != CwSType::ValueList);

@@ -102,6 +102,11 @@ bool CwSList::CopyFrom (const CwSList& source, CwSCopyFor whom)
     if (&source == this)
         return true;
     Clear ();
+    if (CanShare (source, whom))
+    {
+        values_.CopyFrom (source.values_);
+        return true;
+    }
     values_.Reserve (source.values_.size ());
     for (const CwSValue& value : source.Values ())
     {

@@ -74,6 +74,13 @@ void CwSValueRow::Fill (std::size_t count, const CwSValue& value)
     count_ = static_cast<std::uint32_t> (count);
 }
 
+void CwSValueRow::CopyFrom (const CwSValueRow& source)
+{
+    Reserve (source.count_);
+    std::uninitialized_copy_n (source.first_, source.count_, first_);
+    count_ = source.count_;
+}
+
 void CwSValueRow::Insert (std::size_t position, CwSValue value)
 {
     if (position == 0)

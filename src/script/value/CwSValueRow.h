@@ -38,12 +38,21 @@ public:
         new (first_ + count_) CwSValue (std::move (value));
         ++count_;
     }
+    void AddTwo (CwSValue first, CwSValue second)
+    {
+        if (before_ + count_ + 1 >= room_)
+            Grow ();
+        new (first_ + count_) CwSValue (std::move (first));
+        new (first_ + count_ + 1) CwSValue (std::move (second));
+        count_ += 2;
+    }
     void Reserve (std::size_t count)
     {
         if (count > room_ - before_)
             Move (count, 0);
     }
     void Fill (std::size_t count, const CwSValue& value); // an empty row, with copies
+    void CopyFrom (const CwSValueRow& source);            // into an empty row
     void Insert (std::size_t position, CwSValue value);
     CwSValue Take (std::size_t position) noexcept; // which leaves the row
 
