@@ -10,6 +10,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <stdexcept>
 
@@ -296,8 +297,50 @@ bool CwSMachine::JoinPieces (const CwSOperands& pieces, CwSCell* frame, bool isS
     return true;
 }
 
+// Most texts are made of a few others and whole numbers, and are written where they stay. Null for any others.
+static CwSText* joinAtOnce (const CwSOperands& pieces, const CwSCell* frame)
+{
+    constexpr std::size_t few = 6, digits = 24;
+    const std::size_t count = pieces.size ();
+    if (count > few)
+        return nullptr;
+    char numbers[few][digits];
+    const char* starts[few];
+    std::size_t lengths[few], length = 0;
+    for (std::size_t i = 0; i < count; ++i)
+    {
+        const CwSOperand& piece = pieces[i];
+        const CwSCell& cell = frame[piece.place];
+        const CwSValue& value = piece.literal ? *piece.literal : reinterpret_cast<const CwSValue&> (cell);
+        if (piece.kind >= CwSOperand::Kind::Value && value.Is (CwSType::String))
+        {
+            starts[i] = value.GetText ().Data ();
+            lengths[i] = value.GetText ().Length ();
+        }
+        else if (piece.kind == CwSOperand::Kind::Integer)
+        {
+            starts[i] = numbers[i];
+            lengths[i] = std::to_chars (numbers[i], numbers[i] + digits, cell.i).ptr - numbers[i];
+        }
+        else
+            return nullptr;
+        length += lengths[i];
+    }
+    CwSText* const joined = CwSText::NewRoom (length);
+    char* place = joined->Data ();
+    for (std::size_t i = 0; i < count; place += lengths[i++])
+        std::memcpy (place, starts[i], lengths[i]);
+    return joined;
+}
+
 bool CwSMachine::Join (const CwSOperands& pieces, CwSCell* frame, CwSPlace target)
 {
+    if (CwSText* const joined = joinAtOnce (pieces, frame)) [[likely]]
+    {
+        releaseOwned (pieces, frame);
+        new (frame + target) CwSValue (joined);
+        return true;
+    }
     if (!JoinPieces (pieces, frame, true))
         return false;
     CwSValue text = CwSValue::String (joined_); // which can fail, and then the pieces are released elsewhere
