@@ -103,7 +103,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \
     /* the commonest steps, to what b says, in a grid b and c */ \
     CWS_STEPS (X, List) CWS_STEPS (X, Array) CWS_STEPS (X, Grid) CWS_STEPS (X, Member) \
-    CWS_STEPS (X, MapText) CWS_STEPS (X, MapNumber) \
+    CWS_STEPS (X, MapText) CWS_STEPS (X, MapNumber) CWS_STEPS (X, MapFloat) \
     /* the end of the way */ \
     X (GetNumber) X (GetGlobal) X (GetValue) X (GetHeld) X (AssignHeld) \
     X (SetNumber) X (SetGlobal) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
@@ -111,15 +111,17 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
     X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (LetterTaken) X (Piece) \
-    X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) \
-    X (HasKey) X (HasText) X (HasNumber) \
+    X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) X (ListRemove) \
+    X (HasText) X (HasNumber) X (HasFloat) X (HasKey) \
+    X (JumpText) X (JumpNumber) X (JumpFloat) /* a: the key, c: true to jump when it is there, which leaves its value */ \
+    X (JumpTextIn) X (JumpNumberIn) X (JumpFloatIn) /* b: the map */ \
     X (ReturnNothing) X (ReturnNumber) X (ReturnValue) \
     X (ReturnCell) X (ReturnK) /* a number, from a function without values */ \
     X (Ask) /* a built-in whether it has another call; then goes a instructions back */ \
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (SetCallback) X (CheckCallback) \
     X (FinishNote) X (FinishCheck) \
-    X (EachStart) X (EachNext) \
+    X (EachStart) X (EachNext) X (EachAgain) /* back to where the loop begins */ \
     /* in programs that measure themselves: notes the time; records what has passed since */ \
     X (Mark) X (Measure) \
     /* where a debugger is there: in front of each statement */ \

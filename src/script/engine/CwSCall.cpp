@@ -31,6 +31,11 @@ void lend (const CwSOperand& operand, CwSCell* frame, CwSValue* place)
     if (operand.isWrapped)
         place->Wrap ();
 }
+
+std::uint64_t numberOf (const CwSOperand& operand, const CwSCell* frame) noexcept
+{
+    return static_cast<std::uint64_t> (operand.literal ? operand.literal->GetInteger () : frame[operand.place].i);
+}
 }
 
 bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, const CwSFuncDef* record,
@@ -74,11 +79,7 @@ bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPla
 bool CwSMachine::CutPiece (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace result)
 {
     const CwSOperands& operands = call.operands;
-    const auto positionAt = [&] (std::size_t i)
-    {
-        const CwSOperand& operand = operands[i];
-        return static_cast<std::uint64_t> (operand.literal ? operand.literal->GetInteger () : frame[operand.place].i);
-    };
+    const auto positionAt = [&] (std::size_t i) { return numberOf (operands[i], frame); };
     CwSValue& place = reinterpret_cast<CwSValue&> (frame[operands[0].place]);
     const CwSValue& source = operands[0].literal ? *operands[0].literal : place;
     const std::string_view text = source.GetString ();
@@ -97,6 +98,16 @@ bool CwSMachine::CutPiece (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace 
         place.~CwSValue ();
     new (frame + result) CwSValue (std::move (cut));
     return true;
+}
+
+// False, with nothing done, where the list has no such element. What goes with it may hold the last share in the list.
+bool CwSMachine::RemoveElement (const CwSBuiltinCall& call, const CwSCell* frame, CwSValue& list)
+{
+    const std::uint64_t position = numberOf (call.operands[0], frame) - 1;
+    if (std::cmp_greater_equal (position, list.Get<CwSList> ().GetCount ()))
+        return false;
+    const CwSValue pinned = list;
+    return pinned.Get<CwSList> ().Remove (static_cast<std::int64_t> (position));
 }
 
 bool CwSMachine::CallRecord (const CwSFuncDef& record, CwSCall& call)

@@ -245,6 +245,7 @@ private:
     void JumpUnless (const CwSExpr& condition, Label& target);
     void JumpOn (const CwSExpr& condition, bool when, Label& target);
     void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
+    bool JumpOnKey (CwSPlace answer, bool when, Label& target);
     void JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
     bool JumpOnRest (const Value& value, bool isEqual, std::int32_t number, Label& target);
     void JumpOnFloats (Value left, Value right, CwSOperator op, Label& target);
@@ -268,8 +269,25 @@ private:
         CwSOp op = CwSOp::AtIndex; // the step that takes them
         CwSPlace place = 0, column = 0;
     };
+    enum class KeyKind // in the order of the instructions for them
+    {
+        Text,
+        Number,
+        Float,
+        Value
+    };
+    static KeyKind KindOf (CwSType key) noexcept;
+    struct Key
+    {
+        KeyKind kind;
+        CwSPlace place;
+        Value value {}; // to be released when the key has been used
+    };
+    Key LowerKey (const CwSExpr& expression, CwSType type);
+    void JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target);
     Keys LowerKeys (const CwSAccessElem& element, const Type& container, Way& way);
     Way Reach (const CwSVarAccess& access, bool create);
+    bool IsReached (CwSOp op, CwSPlace key);
     void EmitStep (CwSOp op, CwSStep& step, CwSPlace key = 0, CwSPlace column = 0);
     void EmitEnd (CwSOp op, CwSPlace number);
     void ReleaseKeys (Way& way);
@@ -292,6 +310,7 @@ private:
                       const std::vector<Given>& given);
     void EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
+    std::optional<Value> GetOrDefault (const CwSFuncCall& call, CwSTypeDesc map);
     std::optional<Value> Calculate (const CwSFuncCall& call, const CwSFuncDef& record, CwSPlace wanted);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
     bool IsNoArgument (const CwSExpr& argument);

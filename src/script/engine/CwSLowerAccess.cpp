@@ -164,12 +164,35 @@ CwSOp formOf (CwSOp op, int form) noexcept
 {
     return static_cast<CwSOp> (static_cast<int> (op) + form);
 }
-static_assert (static_cast<int> (CwSOp::SetMapNumberOf) - static_cast<int> (CwSOp::AtList) == 6 * FormCount - 1);
+static_assert (static_cast<int> (CwSOp::SetMapFloatOf) - static_cast<int> (CwSOp::AtList) == 7 * FormCount - 1);
+}
+
+// Behind "IF (m.HasKey (k))", the way to m[k] has been gone already. The start of a new one is taken back then.
+bool CwSLowerer::IsReached (CwSOp op, CwSPlace key)
+{
+    const std::vector<CwSInstruction>& code = body_->code;
+    const std::size_t size = code.size ();
+    if (op < CwSOp::AtMapText || size < 3 || std::cmp_greater_equal (landed_, size - 1))
+        return false;
+    const CwSInstruction &map = code[size - 1], &jump = code[size - 2], &before = code[size - 3];
+    const auto isJump = [&] (CwSOp first)
+    {
+        const int kind = (static_cast<int> (op) - static_cast<int> (CwSOp::AtMapText)) / FormCount;
+        return static_cast<int> (jump.op) == static_cast<int> (first) + kind && jump.a == key && !jump.c;
+    };
+    const bool isSame = map.op == CwSOp::AtPlace ? isJump (CwSOp::JumpTextIn) && jump.b == map.a
+                                                 : map.op == CwSOp::AtGlobal && isJump (CwSOp::JumpText) &&
+                                                       before.op == map.op && before.p == map.p;
+    if (isSame)
+        Withdraw ();
+    return isSame;
 }
 
 // One of the commonest steps: `op` is the first of its forms. Where the way begins at a variable, it begins there itself.
 void CwSLowerer::EmitStep (CwSOp op, CwSStep& step, CwSPlace key, CwSPlace column)
 {
+    if (IsReached (op, key))
+        return;
     CwSInstruction* const last = Newest ();
     const bool isLocal = last && last->op == CwSOp::AtPlace;
     if (!isLocal && !(last && last->op == CwSOp::AtGlobal))
@@ -194,7 +217,7 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
     const int form = last ? static_cast<int> (last->op) - static_cast<int> (CwSOp::AtList) : -1;
     if (last && last->op == CwSOp::AtGlobal)
         last->op = isGet ? CwSOp::GetGlobal : CwSOp::SetGlobal;
-    else if (form >= 0 && last->op <= CwSOp::SetMapNumberOf && form % FormCount < Getting)
+    else if (form >= 0 && last->op <= CwSOp::SetMapFloatOf && form % FormCount < Getting)
         last->op = formOf (last->op, isGet ? Getting : Setting);
     else
     {
@@ -208,6 +231,25 @@ void CwSLowerer::ReleaseKeys (Way& way)
 {
     for (std::size_t i = way.keys.size (); i-- > 0;)
         Release (way.keys[i]);
+}
+
+CwSLowerer::KeyKind CwSLowerer::KindOf (CwSType key) noexcept
+{
+    return key == CwSType::String         ? KeyKind::Text
+           : key == CwSType::Float        ? KeyKind::Float
+           : CwSMap::IsNumberInside (key) ? KeyKind::Number
+                                          : KeyKind::Value;
+}
+
+// The key of a map with keys of just this type. A number lies behind the head of a value that has one inside.
+CwSLowerer::Key CwSLowerer::LowerKey (const CwSExpr& expression, CwSType type)
+{
+    const KeyKind kind = KindOf (type);
+    const Value value = Lower (expression);
+    if (CwSIsNumber (type))
+        return {kind, kind == KeyKind::Float ? AsFloat (value) : AsNumber (value)};
+    const Value key = AsValue (value);
+    return {kind, static_cast<CwSPlace> (key.place + (kind == KeyKind::Number)), key};
 }
 
 // The keys of one element, in the form that its step takes.
@@ -242,12 +284,11 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
     }
     if (code == CwSType::Map && count == 1 && IsSame (TypeOf (*element.indices[0]), container->GetKeyType ()))
     {
-        const CwSType type = container->GetKeyType ().Type ();
-        if (type == CwSType::Integer)
-            return {CwSOp::AtMapNumber, AsNumber (Lower (*element.indices[0]))};
-        const Value key = AsValue (Lower (*element.indices[0]));
-        way.keys.push_back (key);
-        return {type == CwSType::String ? CwSOp::AtMapText : CwSOp::AtMap, key.place};
+        const Key key = LowerKey (*element.indices[0], container->GetKeyType ().Type ());
+        if (key.value.isOwned)
+            way.keys.push_back (key.value);
+        return {key.kind == KeyKind::Value ? CwSOp::AtMap : formOf (CwSOp::AtMapText, int (key.kind) * FormCount),
+                key.place};
     }
     const CwSPlace place = Reserve (2 * count);
     for (std::size_t k = 0; k < count; ++k)

@@ -50,6 +50,13 @@ bool isPiece (const CwSBuiltinCall& call)
     return (name == "Left" || name == "Mid") && !call.isPrivileged && operands[0].kind >= Kind::Value &&
            isPosition (1) && (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2));
 }
+
+// li.Remove (i): how scripts work off a list.
+bool isRemoval (const CwSBuiltinCall& call)
+{
+    return call.record && std::string_view (call.record->name) == "Remove" && !call.isPrivileged &&
+           CwSSignature::Of (*call.record).receiver.Type () == CwSType::List;
+}
 }
 
 // The method for a receiver: one for exactly its type, else one for any of its kind.
@@ -529,20 +536,21 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     const CwSPlace mark = top_;
     const CwSExpr* const argument =
         call.arguments.size () == 1 && !call.hasNamedArguments ? call.arguments[0].expr : nullptr;
-    const auto finish = [&] (CwSOp op, const Value& value)
+    const auto finishAt = [&] (CwSOp op, CwSPlace operand, const Value& value)
     {
         Way way = call.receiver ? Reach (*call.receiver, false) : Way ();
         const CwSPlace place = way.keys.empty () ? mark : ReserveNumber ();
         if (CwSInstruction* const last = Newest (); op == CwSOp::Count && last && last->op == CwSOp::AtPlace)
             *last = {CwSOp::CountIn, place, last->a, 0, {}};
         else
-            Emit (op, place, value.place, value.isOwned);
+            Emit (op, place, operand, value.isOwned);
         Drop (value);
         if (way.keys.empty ())
             top_ = mark + 1;
         ReleaseKeys (way);
         return Value {CwSType::Integer, place};
     };
+    const auto finish = [&] (CwSOp op, const Value& value) { return finishAt (op, value.place, value); };
     const auto isText = [&] (std::size_t i)
     {
         const Type type = call.arguments[i].expr ? TypeOf (*call.arguments[i].expr) : Type ();
@@ -592,6 +600,8 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         return std::nullopt;
     if (name == "GetNum" && call.arguments.empty ())
         return finish (CwSOp::Count, {});
+    if (isMap && name == "Get" && call.arguments.size () == 2 && !call.hasNamedArguments)
+        return GetOrDefault (call, *receiver);
     const CwSTypeDesc wanted = isMap ? receiver->GetKeyType () : receiver->GetElementType ();
     if (!argument || wanted.Type () == CwSType::Any || !IsSame (TypeOf (*argument), wanted) ||
         name != (isMap ? "HasKey" : "Add"))
@@ -599,11 +609,40 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     ReserveNumber ();
     if (!isMap)
         return finish (CwSOp::ListAdd, AsValue (Lower (*argument)));
-    Value result = wanted.Type () == CwSType::Integer
-                       ? finish (CwSOp::HasNumber, {CwSType::Integer, AsNumber (Lower (*argument))})
-                       : finish (wanted.Type () == CwSType::String ? CwSOp::HasText : CwSOp::HasKey,
-                                 AsValue (Lower (*argument)));
+    const Key key = LowerKey (*argument, wanted.Type ());
+    Value result = finishAt (static_cast<CwSOp> (static_cast<int> (CwSOp::HasText) + static_cast<int> (key.kind)),
+                             key.place, key.value);
     result.type = CwSType::Bool;
+    return result;
+}
+
+// m.Get (k, x), where x has the type of the values: the value of the key takes its place.
+std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& call, CwSTypeDesc map)
+{
+    const CwSExpr *const keyPart = call.arguments[0].expr, *const otherwise = call.arguments[1].expr;
+    const CwSType keyType = map.GetKeyType ().Type (), type = map.GetElementType ().Type ();
+    const bool isNumber = CwSIsNumber (type);
+    if (!keyPart || !otherwise || KindOf (keyType) == KeyKind::Value || !IsSame (TypeOf (*keyPart), keyType) ||
+        (!isNumber && type != CwSType::String) || !IsSame (TypeOf (*otherwise), type))
+        return std::nullopt;
+
+    const CwSPlace place = Reserve (isNumber ? 1 : 2), mark = top_;
+    const Key key = LowerKey (*keyPart, keyType);
+    Into (*otherwise, type, place);
+    const Value result = isNumber ? Value {.type = type, .place = place, .isAny = true} : Temporary ({}, place);
+    Way way = Reach (*call.receiver, false);
+    if (!way.failed)
+    {
+        Label end;
+        JumpToKey (key.kind, key.place, false, end);
+        Emit (isNumber ? CwSOp::GetNumber : CwSOp::AssignAt, place);
+        Bind (end);
+        if (!isNumber)
+            Emit (CwSOp::Wrap, place);
+    }
+    ReleaseKeys (way);
+    Release (key.value);
+    top_ = mark;
     return result;
 }
 
@@ -646,8 +685,10 @@ bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signatur
 void CwSLowerer::EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place)
 {
     const CwSOperands& operands = call.operands;
-    const bool isShort = !machine_.IsMeasured () && (isLetter (call) || isPiece (call));
-    if (isShort && isLetter (call))
+    const bool isShort = !machine_.IsMeasured () && (isLetter (call) || isPiece (call) || isRemoval (call));
+    if (isShort && isRemoval (call))
+        EmitP (CwSOp::ListRemove, &call);
+    else if (isShort && isLetter (call))
         EmitP (operands[0].kind == CwSOperand::Kind::Owned ? CwSOp::LetterTaken : CwSOp::Letter, operands[0].literal,
                place, operands[0].place, operands[1].place);
     else if (isShort)

@@ -243,8 +243,34 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
         tested = value.place;
     else
         Put (value, CwSType::Bool, place);
-    EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, tested);
+    if (target.target >= 0 || !JumpOnKey (tested, when, target))
+        EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, tested);
     top_ = mark;
+}
+
+// The jump looks for the key itself, and what comes next can go on from the entry that it has found.
+bool CwSLowerer::JumpOnKey (CwSPlace answer, bool when, Label& target)
+{
+    const CwSInstruction* const last = Newest ();
+    if (!last || last->op < CwSOp::HasText || last->op > CwSOp::HasFloat || last->c || last->a != answer)
+        return false;
+    const CwSPlace key = last->b;
+    const int kind = static_cast<int> (last->op) - static_cast<int> (CwSOp::HasText);
+    Withdraw ();
+    JumpToKey (static_cast<KeyKind> (kind), key, when, target);
+    return true;
+}
+
+// In the map that has been reached.
+void CwSLowerer::JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target)
+{
+    const auto jump = [&] (CwSOp first) { return static_cast<CwSOp> (static_cast<int> (first) + int (kind)); };
+    const CwSInstruction* const last = Newest ();
+    if (!last || last->op != CwSOp::AtPlace)
+        return EmitJump (jump (CwSOp::JumpText), target, key, 0, 0, when);
+    const CwSPlace map = last->a;
+    Withdraw ();
+    EmitJump (jump (CwSOp::JumpTextIn), target, key, map, 0, when);
 }
 
 void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& target)

@@ -470,7 +470,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     top_ = mark;
     EndStep (started, CwSProfiled::ForStart);
 
-    Label start, end;
+    Label start, body, end;
     Bind (start);
     RestartStep (started);
     if (isRepository) // whose condition looks at the line of the pass
@@ -484,6 +484,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
                              : CwSIsNumber (variable.type.Type ()) ? CwSEachTo::Number
                                                                    : CwSEachTo::Variable;
         EmitJump (CwSOp::EachNext, end, container, position, static_cast<std::int32_t> (to), element);
+        Bind (body);
         if (!isDirect)
         {
             const Value found = Temporary (std::nullopt, element);
@@ -502,7 +503,10 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     loops_.push_back ({true, &end, cleanups_.size ()});
     Lower (node.body);
     loops_.pop_back ();
-    EmitJump (CwSOp::Jump, start);
+    if (const CwSInstruction first = body_->code[start.target]; first.op == CwSOp::EachNext && !isRepository)
+        EmitJump (CwSOp::EachAgain, body, first.a, first.b, first.jump.small, first.c);
+    else
+        EmitJump (CwSOp::Jump, start);
     Bind (end);
     EmitP (CwSOp::AssignK, Literal ({}).literal, container);
 }

@@ -285,6 +285,8 @@ private:
 
     // ---- The way to a value: CwSReach.cpp. Null after a reported error.
     CwSValue* ReachMember (CwSValue& base, const CwSStep& step);
+    CwSValue* ReachEntry (CwSMap& map, const CwSStep& step, const CwSValue& key);
+    CwSValue* ReachEntry (CwSMap& map, const CwSStep& step, CwSCell number);
     CwSValue* ReachIndex (CwSValue& base, const CwSStep& step, CwSValue* keys, std::size_t count);
     CwSValue* ReachNumbers (CwSValue& base, const CwSStep& step, const CwSCell* numbers, std::size_t count);
     CwSValue* ReachPair (CwSValue& base, const CwSStep& step, CwSCell row, CwSCell column);
@@ -293,6 +295,7 @@ private:
     bool CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, const CwSFuncDef* record,
                       CwSValue* receiver);
     static bool CutPiece (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace result);
+    static bool RemoveElement (const CwSBuiltinCall& call, const CwSCell* frame, CwSValue& list);
     bool CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, CwSValue& receiver);
     bool CallRecord (const CwSFuncDef& record, CwSCall& call);
     bool CallConverted (const CwSFuncDef& record, CwSCall& call);

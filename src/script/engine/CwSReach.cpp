@@ -109,6 +109,28 @@ CwSValue* CwSMachine::ReachPair (CwSValue& base, const CwSStep& step, CwSCell ro
     return ReachNumbers (base, step, numbers, std::size (numbers));
 }
 
+// For a key that has just been looked for.
+CwSValue* CwSMachine::ReachEntry (CwSMap& map, const CwSStep& step, const CwSValue& key)
+{
+    if (step.create)
+        return &map.Add (key, CwSValue::Default (map.GetElementType ()));
+    const std::optional<std::string> text = CwSQuietText (0, key);
+    Report (14641,
+            text ? CuFormat ({"Ungültiger Index \"[*]\" in eine Map.", "Invalid Map index \"[*]\"."}, *text)
+                 : CuFormat ({"Ungültiger Index in eine Map.", "Invalid Map index."}),
+            firstIndex (step), true);
+    return nullptr;
+}
+
+CwSValue* CwSMachine::ReachEntry (CwSMap& map, const CwSStep& step, CwSCell number)
+{
+    CwSValue key = CwSValue::Default (map.GetKeyType ());
+    key.PutInteger (number.i);
+    if (step.create)
+        return &map.Add (std::move (key), CwSValue::Default (map.GetElementType ()));
+    return ReachEntry (map, step, key);
+}
+
 CwSValue* CwSMachine::ReachIndex (CwSValue& base, const CwSStep& step, CwSValue* keys, std::size_t count)
 {
     const auto fail = [&] (bool isCatchable, const CuText& pattern, auto&&... arguments) -> CwSValue*
@@ -162,19 +184,12 @@ CwSValue* CwSMachine::ReachIndex (CwSValue& base, const CwSStep& step, CwSValue*
             return nullptr;
         }
         bool hasFailed = false;
-        CwSValue* value = map.Find (key, &hasFailed);
-        if (!value && !hasFailed && step.create)
-            value = &map.Add (std::move (key), CwSValue::Default (map.GetElementType ()));
-        if (value)
+        if (CwSValue* const value = map.Find (key, &hasFailed))
             return value;
-        if (hasFailed)
-        {
-            ReportNested (firstIndex (step));
-            return nullptr;
-        }
-        const std::optional<std::string> text = CwSQuietText (0, key);
-        return text ? fail (true, {"Ungültiger Index \"[*]\" in eine Map.", "Invalid Map index \"[*]\"."}, *text)
-                    : fail (true, {"Ungültiger Index in eine Map.", "Invalid Map index."});
+        if (!hasFailed)
+            return ReachEntry (map, step, key);
+        ReportNested (firstIndex (step));
+        return nullptr;
     }
 
     std::int64_t places[3] {};

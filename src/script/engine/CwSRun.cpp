@@ -161,7 +161,7 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         NEXT ();          \
     } while (false)
 // Loops end here, so this is where others get their turn.
-#define JUMP_BACK()                                                        \
+#define SERVE()                                                            \
     do                                                                     \
     {                                                                      \
         if (CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]] \
@@ -170,7 +170,12 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
             if (!Serve (true))                                             \
                 goto failed;                                               \
         }                                                                  \
-        JUMP ();                                                           \
+    } while (false)
+#define JUMP_BACK() \
+    do              \
+    {               \
+        SERVE ();   \
+        JUMP ();    \
     } while (false)
 
     DISPATCH ();
@@ -421,6 +426,14 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         pc += 2;
         DISPATCH ();
     }
+    CASE (ListRemove) // also in front of its call
+    {
+        SAVE ();
+        if (!RemoveElement (*static_cast<const CwSBuiltinCall*> (pc->p), frame, *at)) [[unlikely]]
+            NEXT ();
+        pc += 2;
+        DISPATCH ();
+    }
     CASE (TypeAt)
     {
         frame[pc->a].i = static_cast<std::int64_t> (at->GetEffectiveType ());
@@ -468,9 +481,25 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (HasNumber)
     {
-        frame[pc->a].i = at->Get<CwSMap> ().FindInteger (frame[pc->b].i) != nullptr;
+        frame[pc->a].i = at->Get<CwSMap> ().FindNumber (frame[pc->b].i) != nullptr;
         NEXT ();
     }
+    CASE (HasFloat)
+    {
+        frame[pc->a].i = at->Get<CwSMap> ().FindFloat (frame[pc->b].f) != nullptr;
+        NEXT ();
+    }
+#define JUMP_HAS(kind, found)                         \
+    CASE (Jump##kind##In) at = &CWS_VALUE (pc->b);    \
+    CASE (Jump##kind)                                 \
+    {                                                 \
+        CwSValue* const value = found;                \
+        at = value;                                   \
+        JUMP_IF ((value != nullptr) == bool (pc->c)); \
+    }
+    JUMP_HAS (Text, at->Get<CwSMap> ().FindText (CWS_VALUE (pc->a).GetText ()))
+    JUMP_HAS (Number, at->Get<CwSMap> ().FindNumber (frame[pc->a].i))
+    JUMP_HAS (Float, at->Get<CwSMap> ().FindFloat (frame[pc->a].f))
     CASE (ListAdd) // a value of the element type
     {
         SAVE (); // the memory can be used up
@@ -533,7 +562,33 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         DISPATCH ();
     }
 
-    // ---- Errors and clean-up parts
+    // ---- Errors and clean-up parts, loops over containers
+
+// Gives the next element and goes on; where there is none, it leaves the loop.
+#define EACH(go, leave)                                                                                    \
+    do                                                                                                     \
+    {                                                                                                      \
+        const auto to = static_cast<CwSEachTo> (pc->jump.small);                                           \
+        if (const CwSValue& container = CWS_VALUE (pc->a); container.Is (CwSType::List)) [[likely]]        \
+        {                                                                                                  \
+            CwSCell* const position = frame + pc->b;                                                       \
+            if (position[0].i == position[1].i)                                                            \
+                leave;                                                                                     \
+            if (const CwSValue* const element = container.Get<CwSList> ().Find (position[0].i)) [[likely]] \
+            {                                                                                              \
+                ++position[0].i;                                                                           \
+                CwSGiveElement (*element, frame + pc->c, to);                                              \
+                go;                                                                                        \
+            }                                                                                              \
+        }                                                                                                  \
+        SAVE ();                                                                                           \
+        const EachResult found = EachNext (CWS_VALUE (pc->a), frame + pc->b, frame + pc->c, to);           \
+        if (found == EachResult::Failed)                                                                   \
+            goto failed;                                                                                   \
+        if (found == EachResult::End)                                                                      \
+            leave;                                                                                         \
+        go;                                                                                                \
+    } while (false)
 
     CASE (Raise) TRY (Raise (*static_cast<const CwSKnownError*> (pc->p)));
     CASE (Try)
@@ -592,27 +647,12 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         goto failed;
     }
     CASE (EachStart) TRY (EachStart (*static_cast<const CwSEach*> (pc->p), CWS_VALUE (pc->a), frame + pc->b));
-    CASE (EachNext)
+    CASE (EachAgain)
     {
-        if (const CwSValue& container = CWS_VALUE (pc->a); container.Is (CwSType::List)) [[likely]]
-        {
-            CwSCell* const position = frame + pc->b;
-            if (position[0].i == position[1].i)
-                JUMP ();
-            if (const CwSValue* const element = container.Get<CwSList> ().Find (position[0].i)) [[likely]]
-            {
-                ++position[0].i;
-                CwSGiveElement (*element, frame + pc->c, static_cast<CwSEachTo> (pc->jump.small));
-                NEXT ();
-            }
-        }
-        SAVE ();
-        const EachResult found =
-            EachNext (CWS_VALUE (pc->a), frame + pc->b, frame + pc->c, static_cast<CwSEachTo> (pc->jump.small));
-        if (found == EachResult::Failed)
-            goto failed;
-        JUMP_IF (found == EachResult::End);
+        SERVE ();
+        EACH (JUMP (), NEXT ());
     }
+    CASE (EachNext) EACH (NEXT (), JUMP ());
     CASE (Mark)
     {
         frame[pc->a].i = engine_.profiler ? platform::performanceCounter () : 0;

@@ -48,6 +48,11 @@ std::uint32_t mix (std::uint64_t number) noexcept
     return number * 0x9E3779B97F4A7C15 >> 32;
 }
 
+std::uint32_t hashOf (double key) noexcept
+{
+    return mix (std::bit_cast<std::uint64_t> (key + 0.0)); // -0 is 0
+}
+
 template <class Parts>
 std::uint32_t mixAll (const Parts& parts) noexcept
 {
@@ -57,21 +62,6 @@ std::uint32_t mixAll (const Parts& parts) noexcept
     return static_cast<std::uint32_t> (hash);
 }
 
-// Equal ones have the same bits.
-bool isNumber (CwSType type) noexcept
-{
-    switch (type)
-    {
-    case CwSType::Integer:
-    case CwSType::Bool:
-    case CwSType::Date:
-    case CwSType::Time:
-    case CwSType::DateTime:
-    case CwSType::IpAddress: return true;
-    default: return false;
-    }
-}
-
 std::uint32_t hashOf (const CwSValue& key) noexcept
 {
     switch (key.GetEffectiveType ())
@@ -79,7 +69,7 @@ std::uint32_t hashOf (const CwSValue& key) noexcept
     case CwSType::String: return key.GetText ().Hash ();
     case CwSType::Version: return mixAll (key.GetVersion ().parts);
     case CwSType::IpAddress6: return mixAll (key.GetIpAddress6 ().groups);
-    case CwSType::Float: return mix (std::bit_cast<std::uint64_t> (key.GetFloat () + 0.0)); // -0 is 0
+    case CwSType::Float: return hashOf (key.GetFloat ());
     case CwSType::Binary: return mixAll (std::span (key.Get<CwSBinary> ().Data ()));
     case CwSType::Struct:
     case CwSType::DynStruct:
@@ -105,27 +95,39 @@ CwSMap::Place CwSMap::Search (IsWanted isWanted) const
     return none;
 }
 
-CwSMap::Place CwSMap::SearchText (const CwSText& key) noexcept
+CwSValue* CwSMap::Remember (Place found) noexcept
+{
+    if (found == none)
+        return nullptr;
+    Entry& entry = Entries ()[found];
+    lastFound_ = found;
+    lastText_ = &entry.key.GetText ();
+    return &entry.value;
+}
+
+// Most texts that scripts look for came from the same place as the key, and are the very same object.
+CwSValue* CwSMap::SearchText (const CwSText& key) noexcept
+{
+    if (index_.IsThere ())
+        if (const Place likely = index_.First (key.Hash ());
+            likely != none && &Entries ()[likely].key.GetText () == &key)
+            return Remember (likely);
+    return SearchEqualText (key);
+}
+
+CwSValue* CwSMap::SearchEqualText (const CwSText& key) noexcept
 {
     const Entry* const entries = Entries ();
-    const auto isWanted = [&] (Place place) { return entries[place].key.GetText ().Equals (key); };
-    Place found;
-    if (!index_.IsThere ())
-        found = Search (isWanted);
-    else
+    const std::uint32_t hash = key.Hash ();
+    const auto isEqual = [&] (Place place)
     {
-        // Most keys are written as they were when they came.
-        const std::uint32_t hash = key.Hash ();
-        found = index_.Find (hash, [] (Place) { return true; });
-        if (found != none && !CwSIsSameText (entries[found].key.GetText (), key)) [[unlikely]]
-            found = index_.Find (hash, isWanted);
-    }
-    if (found != none)
-    {
-        lastFound_ = found;
-        lastText_ = &entries[found].key.GetText ();
-    }
-    return found;
+        const CwSText& text = entries[place].key.GetText ();
+        return CwSIsSameText (text, key) || text.Equals (key);
+    };
+    return Remember (index_.IsThere ()
+                         ? index_.Find (hash, isEqual)
+                         : Search ([&] (Place place)
+                                   { return entries[place].key.GetText ().Hash () == hash && isEqual (place); }));
 }
 
 CwSMap::Place CwSMap::SearchNumber (std::int64_t key) const noexcept
@@ -135,14 +137,29 @@ CwSMap::Place CwSMap::SearchNumber (std::int64_t key) const noexcept
     return index_.IsThere () ? index_.Find (mix (key), isWanted) : Search (isWanted);
 }
 
+CwSMap::Place CwSMap::SearchFloat (double key) const noexcept
+{
+    const Entry* const entries = Entries ();
+    const auto isWanted = [&] (Place place) { return entries[place].key.GetFloat () == key; };
+    return index_.IsThere () ? index_.Find (hashOf (key), isWanted) : Search (isWanted);
+}
+
+CwSValue* CwSMap::FindFloat (double key)
+{
+    return hashed_ == CwSType::Float && !std::isnan (key) ? ValueAt (SearchFloat (key))
+                                                          : Find (CwSValue::Float (key));
+}
+
 CwSMap::Place CwSMap::FindPlace (const CwSValue& key, bool* failed)
 {
     const Entry* const entries = Entries ();
     if (const CwSType type = key.GetEffectiveType (); type == hashed_ && hasHash (key, buckets_ > 1))
     {
         if (type == CwSType::String)
-            return SearchText (key.GetText ());
-        if (isNumber (type))
+            return SearchText (key.GetText ()) ? lastFound_ : none;
+        if (type == CwSType::Float)
+            return SearchFloat (key.GetFloat ());
+        if (IsNumberInside (type))
             return SearchNumber (key.GetInteger ());
         if (index_.IsThere ())
         {
@@ -186,28 +203,34 @@ void CwSMap::BuildIndex ()
 
 CwSValue& CwSMap::Add (CwSValue key, CwSValue value)
 {
-    // With ANY as key type, the first key decides: no search with another type gets past it.
-    const bool isHashed = hasHash (key, buckets_ > 1);
-    if (const CwSType type = key.GetEffectiveType (); (count_ == 0 && type != hashed_) || !isHashed)
+    const CwSType type = key.GetEffectiveType ();
+    if (type != hashed_ || type == CwSType::Float || isObject (type))
     {
-        hashed_ = isHashed ? type : CwSType::Void;
-        index_.Clear ();
+        // With ANY as key type, the first key decides: no search with another type gets past it.
+        const bool isHashed = hasHash (key, buckets_ > 1);
+        if ((count_ == 0 && type != hashed_) || !isHashed)
+        {
+            hashed_ = isHashed ? type : CwSType::Void;
+            index_.Clear ();
+        }
     }
+    std::uint32_t hash = 0;
     if (index_.IsThere ())
+    {
         index_.MakeRoom ();
+        hash = hashOf (key);
+    }
 
     const Place place = GetSize ();
-    row_.Add (std::move (key));
-    row_.Add (std::move (value));
+    row_.AddTwo (std::move (key), std::move (value));
     ++count_;
     if (first_ == none || step_ < 0)
         first_ = place;
-    Entry& entry = Entries ()[place];
     if (index_.IsThere ())
-        index_.Add (hashOf (entry.key), place);
+        index_.Add (hash, place);
     else if (count_ >= indexedFrom && hashed_ != CwSType::Void)
         BuildIndex ();
-    return entry.value;
+    return Entries ()[place].value;
 }
 
 // The entries that are left, and how they lie in the row from now on. A walk goes on behind the entry where it is; if that

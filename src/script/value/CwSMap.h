@@ -46,9 +46,17 @@ public:
     CwSValue* FindText (const CwSText& key) noexcept
     {
         // Scripts look for a key more than once in a row: to see whether it is there, to read and to change its value.
-        return &key == lastText_ ? &Entries ()[lastFound_].value : ValueAt (SearchText (key));
+        return &key == lastText_ ? &Entries ()[lastFound_].value : SearchText (key);
     }
-    CwSValue* FindInteger (std::int64_t key) noexcept { return ValueAt (SearchNumber (key)); }
+    CwSValue* FindFloat (double key);
+
+    // And for keys that are a number inside, as a date is.
+    CwSValue* FindNumber (std::int64_t key) const noexcept { return ValueAt (SearchNumber (key)); }
+    static constexpr bool IsNumberInside (CwSType type) noexcept
+    {
+        return type == CwSType::Integer || type == CwSType::Bool || type == CwSType::Date || type == CwSType::Time ||
+               type == CwSType::DateTime || type == CwSType::IpAddress;
+    }
 
     // For a key that is not there yet, both of the map's types.
     CwSValue& Add (CwSValue key, CwSValue value);
@@ -153,8 +161,11 @@ private:
     }
     template <class IsWanted>
     Place Search (IsWanted isWanted) const;
-    Place SearchText (const CwSText& key) noexcept;
+    CwSValue* Remember (Place found) noexcept;
+    CwSValue* SearchText (const CwSText& key) noexcept;
+    [[gnu::noinline]] CwSValue* SearchEqualText (const CwSText& key) noexcept;
     Place SearchNumber (std::int64_t key) const noexcept;
+    Place SearchFloat (double key) const noexcept;
     Place FindPlace (const CwSValue& key, bool* failed);
     void RemovePlace (Place place);
     void Arrange (std::span<const Place> places, Place step);

@@ -5,9 +5,11 @@
 // and writes from end to end.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <utility>
 
@@ -19,6 +21,9 @@ public:
 
     bool IsThere () const noexcept { return slots_ != nullptr; }
     void Clear () noexcept { *this = {}; }
+
+    // What lies where an entry with this hash is first looked for: most often it, or `none`.
+    Place First (std::uint32_t hash) const noexcept { return slots_[hash >> shift_].place; }
 
     // The first place with this hash that is wanted.
     template <class IsWanted>
@@ -51,7 +56,7 @@ public:
         for (std::uint32_t i = (gap + 1) & last_; slots_[i].place != none; i = (i + 1) & last_)
             if (((i - (slots_[i].hash >> shift_)) & last_) >= ((i - gap) & last_))
                 slots_[std::exchange (gap, i)] = slots_[i];
-        slots_[gap] = {};
+        slots_[gap].place = none;
         --used_;
     }
 
@@ -66,8 +71,8 @@ public:
 private:
     struct Slot
     {
-        std::uint32_t hash = 0;
-        Place place = none;
+        std::uint32_t hash;
+        Place place;
     };
 
     void Put (Slot slot) noexcept
@@ -78,10 +83,14 @@ private:
         slots_[i] = slot;
     }
 
+    // Few maps stop just behind the number of entries from which they have an index.
     void Grow ()
     {
-        const std::uint32_t before = last_, last = before == 0 ? 15 : 2 * before + 1;
-        const std::unique_ptr<Slot[]> old = std::exchange (slots_, std::make_unique<Slot[]> (last + std::size_t (1)));
+        constexpr std::uint32_t first = 31, second = 127;
+        const std::uint32_t before = last_, last = before == 0 ? first : std::max (2 * before + 1, second);
+        const std::size_t count = last + std::size_t (1);
+        const std::unique_ptr<Slot[]> old = std::exchange (slots_, std::make_unique_for_overwrite<Slot[]> (count));
+        std::memset (slots_.get (), 0xFF, count * sizeof (Slot)); // which makes each place `none`
         last_ = last;
         shift_ = std::countl_zero (last);
         for (std::uint32_t i = 0; old && i <= before; ++i)

@@ -122,6 +122,8 @@ void CwSValue::MakePermanent () noexcept
 
 CwSValue CwSValue::Default (CwSTypeDesc type)
 {
+    if (CwSIsNumber (type.Type ()))
+        return {type.Type (), Payload {}};
     CwSValue value;
     value.InitFromType (type);
     return value;
