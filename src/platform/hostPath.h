@@ -4,6 +4,7 @@
 #include "platform/drives.h"
 #include "platform/error.h"
 #include "platform/nameSearch.h"
+#include "platform/pinned.h"
 
 #include <cerrno>
 #include <optional>
@@ -42,12 +43,13 @@ template <class Call>
 bool onHost (std::string_view path, Call call, bool isQuestion = false)
 {
     const auto plain = plainHostPath (path);
-    const auto exact = plain ? exactHostPath (*plain) : std::nullopt;
-    if (!exact)
+    const auto reached = plain && PinnedDirectory::isThere () ? exactHostPath (*plain) : std::nullopt;
+    if (!plain || (PinnedDirectory::isThere () && !reached))
         return false;
-    if (isQuestion && isKnownToMiss (*exact))
+    const std::string& exact = reached ? *reached : *plain;
+    if (isQuestion && isKnownToMiss (exact))
         return fail (error::fileNotFound);
-    if (call (*exact))
+    if (call (exact))
         return true;
     const int reason = errno;
     if (reason != ENOENT && reason != ENOTDIR)
@@ -55,6 +57,6 @@ bool onHost (std::string_view path, Call call, bool isQuestion = false)
     const auto found = otherHostPath (*plain);
     if (!found)
         return false;
-    return *found == *exact ? fail (errorOf (reason)) : call (*found) || failHost ();
+    return *found == exact ? fail (errorOf (reason)) : call (*found) || failHost ();
 }
 }

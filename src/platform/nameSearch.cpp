@@ -332,7 +332,7 @@ bool isKnownToMiss (const std::string& path)
     std::unique_lock lock (indexesLock);
     if (end == path.npos || latest.directory != std::string_view (path).substr (0, end))
         return false;
-    const std::string directory = latest.directory, folded = foldHostName (std::string_view (path).substr (end + 1));
+    const std::string folded = foldHostName (std::string_view (path).substr (end + 1));
     const struct stat before = latest.info;
     const auto index = indexOf (before);
     const auto reading = index == indexes.end () ? readingOf (before) : readings.end ();
@@ -342,6 +342,8 @@ bool isKnownToMiss (const std::string& path)
     const timespec changed = isRead ? reading->changed : timespec {};
 
     lock.unlock (); // the host may take its time
+    thread_local std::string directory; // keeps its room
+    directory.assign (path, 0, end);
     struct stat info;
     const bool isThere = stat (directory.c_str (), &info) == 0;
     if (isRead && isThere && isSame (info, before) && isSame (info.st_ctim, changed))
