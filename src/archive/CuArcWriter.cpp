@@ -101,9 +101,11 @@ bool Creator::Run (std::string_view path)
     if (options_.directory)
     {
         const auto pointer = ReserveBlock (DirectoryPointerTag, DirectoryPointerSize + ChecksumSize);
+        if (!pointer)
+            return false;
         const auto times = ReserveBlock (TimesTag, TimesHeaderSize + ChecksumSize +
                                                        entries_.size () * TimesRecordSize + ChecksumSize);
-        if (!pointer || !times)
+        if (!times)
             return false;
         directoryPointer_ = *pointer;
         times_ = *times;

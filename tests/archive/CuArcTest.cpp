@@ -2,6 +2,7 @@
 
 #include "archive/CuArcIO.h"
 #include "archive/CuArcTargets.h"
+#include "fileSizeLimit.h"
 #include "platform/files.h"
 #include "platform/process.h"
 #include "report/CuMsgSink.h"
@@ -343,6 +344,15 @@ TEST (Archive, refusals)
     writeFile ("C:\\refused\\in\\b.txt", noise (200'000));
     EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\a.001", "C:\\refused\\in", {}, {.volumeSize = 1}));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13225);
+
+    messages ();
+    {
+        const FileSizeLimit limit (10);
+        EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\full", "C:\\refused\\in"));
+    }
+    const std::string told = messages ();
+    EXPECT_NE (told.find ("full"), told.npos);
+    EXPECT_EQ (told.find ("full"), told.rfind ("full")) << told;
 
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {}, {.notUnpackable = true}));
     EXPECT_FALSE (CuArc::Extract ("C:\\refused\\a", "C:\\refused\\out"));

@@ -10,6 +10,7 @@
 #include "ui/windows/CuScreen.h"
 
 #include <QHeaderView>
+#include <QScreen>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -53,10 +54,8 @@ std::optional<StoredPlacement> readPlacement (std::string_view key)
 // A window of which hardly anything would be seen goes back to the edge. One left of the screen stays there.
 int onScreen (int start, int length, int visible, int screen)
 {
-    return static_cast<std::uint32_t> (start + length) < static_cast<std::uint32_t> (visible) ||
-                   start + visible >= screen
-               ? 0
-               : start;
+    const std::uint32_t end = static_cast<std::uint32_t> (start) + static_cast<std::uint32_t> (length);
+    return end < static_cast<std::uint32_t> (visible) || start >= screen - visible ? 0 : start;
 }
 
 CuShow showAsStored (const QWidget& window, std::string_view state, CuShow how)
@@ -148,7 +147,9 @@ bool CuStuff::RestoreWindowPlacement (std::string_view key, QRect& place, QWidge
     if (stored)
     {
         const bool isSizeKept = mode == Placement::PositionOnly || mode == Placement::PositionElseCentred;
-        const QSize inside = isSizeKept ? window.size () : stored->place.size ().shrunkBy (platform::usualFrame);
+        // A larger screen may be gone since.
+        const QSize fitting = stored->place.size ().boundedTo (window.screen ()->virtualSize ());
+        const QSize inside = isSizeKept ? window.size () : fitting.shrunkBy (platform::usualFrame);
         const QSize size = inside.grownBy (frame);
         place = {onScreen (stored->place.left (), size.width (), 60, CuWorkAreaWidth ()),
                  onScreen (stored->place.top (), size.height (), 30, CuWorkAreaHeight ()), size.width (),

@@ -27,6 +27,7 @@
 #include <QLineEdit>
 #include <QPainter>
 #include <QProgressBar>
+#include <QScreen>
 #include <QTest>
 
 #include <thread>
@@ -107,6 +108,9 @@ TEST (CuWindowState, remembersPlacements)
     }
     EXPECT_TRUE (restore (CuStuff::Placement::PositionOnly));
     EXPECT_EQ (place.size (), QSize (200, 300)) << "that of the window";
+    ASSERT_TRUE (CuStuff::SaveWindowPlacement (key, window, {10, 20, 5000, 4000}));
+    EXPECT_TRUE (restore (CuStuff::Placement::SizeToo));
+    EXPECT_EQ (place, QRect ({10, 20}, window.screen ()->size ())) << "the larger screen is gone";
 
     window.show ();
     ASSERT_TRUE (CuStuff::SaveWindowPlacement (key, window, window.frameGeometry ()));
