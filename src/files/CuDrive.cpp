@@ -123,17 +123,6 @@ bool CuDrive::LogicalDriveExists (char letter)
     return lower >= 'a' && lower <= 'z' && platform::driveMask () >> (lower - 'a') & 1;
 }
 
-bool CuDrive::IsWritable (std::string_view path)
-{
-    const CuMsgSuppress quiet;
-    const auto full = CuPath::FullPath (path);
-    if (!full)
-        return false;
-    const auto view = full->View ();
-    return static_cast<bool> (CuStuff::CreateFileRetry (
-        full->text, {.access = platform::Access::ReadWrite, .share = platform::Share::Read}));
-}
-
 bool CuDrive::CreateDirectory (std::string_view path, const DirectoryMade& made)
 {
     const auto full = CuPath::FullPathWide (path);

@@ -14,9 +14,6 @@ bool FileExists (std::string_view path);
 bool DirExists (std::string_view path);
 bool LogicalDriveExists (char letter);
 
-// Whether a file could be written to; waits a while for others who do.
-bool IsWritable (std::string_view path);
-
 // Each directory that had to be made is told, from the top down.
 using DirectoryMade = std::function<void (std::string_view path)>;
 

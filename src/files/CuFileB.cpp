@@ -194,14 +194,3 @@ std::optional<std::uint64_t> CuFileB::MeasureSize ()
         *size += *count;
     return count == 0 && (size == 0 || Seek (0)) ? size : std::nullopt;
 }
-
-std::optional<platform::FileTimes> CuFileB::GetWriteTime ()
-{
-    const auto times = file_.times ();
-    if (!times)
-        Fail (10311,
-              {"Fehler beim Auslesen des Änderungszeitpunktes der Datei \"[*]\": [*]",
-               "Couldn't determine the change date of file  \"[*]\": [*]"},
-              CuSysError ("GetFileTime"));
-    return hasFailed_ ? std::nullopt : times;
-}

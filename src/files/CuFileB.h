@@ -1,6 +1,6 @@
 // A file of bytes. It is read and written in exact amounts, and every failing call reports the file's name.
 //
-// A failure is remembered until the file is closed: Write, Seek and GetWriteTime fail from then on, so a writer may go on
+// A failure is remembered until the file is closed: Write and Seek fail from then on, so a writer may go on
 // and look once, at the end.
 #pragma once
 
@@ -77,8 +77,6 @@ public:
 
     // For a file that was just opened: how much there is to read. Where the host does not know, it is read for that.
     std::optional<std::uint64_t> MeasureSize ();
-
-    std::optional<platform::FileTimes> GetWriteTime ();
 
     bool IsOpen () const noexcept { return static_cast<bool> (file_); }
     const std::string& Name () const noexcept { return name_; } // as it was given

@@ -284,8 +284,3 @@ void CuFileIn::Consume (std::size_t count) noexcept
 {
     consumed_ = std::min (consumed_ + count, line_.size ());
 }
-
-void CuFileIn::SkipSpaces () noexcept
-{
-    consumed_ = line_.size () - CuSkipWhite (Current ()).size ();
-}

@@ -37,7 +37,6 @@ public:
     // The part of the line that its reader has not consumed.
     std::string_view Current () const noexcept { return std::string_view (line_).substr (consumed_); }
     void Consume (std::size_t count) noexcept;
-    void SkipSpaces () noexcept;
 
     // Default while no file is open. In a file without a mark, Ansi until a letter beyond ASCII has been read.
     CuTextEncoding Encoding () const noexcept { return encoding_; }

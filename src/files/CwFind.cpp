@@ -127,7 +127,6 @@ void CwFind::OnFound (const CwFindNode&) {}
 void CwFind::Clear ()
 {
     root_ = {};
-    denied_.clear ();
     exclusions_.clear ();
 }
 
@@ -278,8 +277,6 @@ bool CwFind::Read (Run& run, CwFindNode& node)
                            {"Fehler beim Durchsuchen des Verzeichnisses \"[*]\": [*]",
                             "Error searching the directory \"[*]\": [*]"},
                            node.path, error);
-        if (std::find (denied_.begin (), denied_.end (), node.path) == denied_.end ())
-            denied_.push_back (node.path);
         return true;
     }
 

@@ -43,7 +43,7 @@ struct CwFindRequest
     {
         Recursive = 1,
         Quiet = 2,           // a missing directory, or nothing in it, is no failure
-        SkipDenied = 4,      // directories that may not be listed are noted
+        SkipDenied = 4,      // directories that may not be listed
         WithoutRules = 8,    // nothing is left out
         OnlyOwnRules = 0x10, // the engine's rules do not count
         OnlyArchive = 0x20,  // files that were changed since their last backup
@@ -83,7 +83,6 @@ public:
     void Clear ();
 
     const CwFindNode& Root () const noexcept { return root_; } // its children are the drives
-    const std::vector<std::string>& DeniedDirectories () const noexcept { return denied_; }
     std::vector<CwExcludeRule>& Exclusions () noexcept { return exclusions_; }
 
 protected:
@@ -103,6 +102,5 @@ private:
     bool Read (Run& run, CwFindNode& node);
 
     CwFindNode root_;
-    std::vector<std::string> denied_;
     std::vector<CwExcludeRule> exclusions_;
 };

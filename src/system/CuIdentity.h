@@ -17,10 +17,6 @@ inline platform::Account GetUserAndDomain ()
 {
     return platform::currentAccount ();
 }
-inline std::string GetDomainName ()
-{
-    return GetUserAndDomain ().domain;
-}
 
 // The first asks for the rights that the thread has, the second for those that its user may take on.
 inline bool IsAdministrator ()
