@@ -2,8 +2,11 @@
 
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
+#include "base/CuStr.h"
 #include "script/engine/CwSNumericConstant.h"
 #include "settings/CwCfgFile.h"
+
+#include <algorithm>
 
 CwSetVarKeys::CwSetVarKeys (std::shared_ptr<CwCfgFile> config, std::string variable)
     : config_ (std::move (config)), variable_ (std::move (variable)), section_ ("Data|" + variable_)
@@ -17,22 +20,27 @@ bool CwSetVarKeys::Exists () const
 
 bool CwSetVarKeys::Has (std::string_view key) const
 {
+    read_.push_back (key);
     return config_->HasEntry (section_, key);
 }
 
 std::string CwSetVarKeys::Text (std::string_view key) const
 {
+    read_.push_back (key);
     return config_->GetValue (section_, key);
 }
 
 std::string CwSetVarKeys::Shown (std::string_view key) const
 {
+    read_.push_back (key);
     return config_->GetValueLang (CuGetLanguage (), section_, key);
 }
 
 int CwSetVarKeys::Integer (std::string_view key, int otherwise) const
 {
     const std::string text = Shown (key);
+    if (!text.empty () && text.find_first_of ("0123456789") == std::string::npos)
+        read_.pop_back (); // words say nothing here
     return text.empty () ? otherwise : static_cast<int> (CuStrToSInt64 (text));
 }
 
@@ -43,6 +51,7 @@ bool CwSetVarKeys::IsOn (std::string_view key, bool otherwise)
 
 int CwSetVarKeys::PlaceOf (std::string_view key, std::string_view choices, int otherwise, bool isRequired)
 {
+    read_.push_back (key);
     int place = otherwise;
     if (isValid_ && !config_->GetEntryOneOf (section_, key, choices, place, otherwise, isRequired))
         isValid_ = false;
@@ -83,6 +92,21 @@ bool CwSetVarKeys::Invalid (std::string_view key, int id)
                  {"Der Eintrag \"[2]\" der Sektion [[1]] hat einen ungültigen Wert:",
                   "Entry \"[2]\" in section [[1]] has an invalid value:"},
                  section_, key);
+}
+
+std::vector<std::string> CwSetVarKeys::Unread () const
+{
+    std::vector<std::string> unread = config_->EntryNames (section_);
+    std::erase_if (unread, [this] (const std::string& entry) { return CwSetVarIsOneOf (entry, read_); });
+    return unread;
+}
+
+bool CwSetVarIsOneOf (std::string_view entry, std::span<const std::string_view> keys)
+{
+    const std::string_view plain = entry.substr (0, entry.rfind ('.')); // "Title.DE" is a title
+    return entry.starts_with ('#') ||
+           std::ranges::any_of (keys, [&] (std::string_view key)
+                                { return CuStrIEqual (key, entry) || CuStrIEqual (key, plain); });
 }
 
 std::vector<int> CwSetVarColumns (std::string_view text)

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -62,13 +63,20 @@ public:
 
     bool IsValid () const noexcept { return isValid_; }
 
+    // The entries that nobody has asked for.
+    std::vector<std::string> Unread () const;
+
 private:
     int PlaceOf (std::string_view key, std::string_view choices, int otherwise, bool isRequired);
 
     std::shared_ptr<CwCfgFile> config_;
     std::string variable_, section_;
     bool isValid_ = true;
+    mutable std::vector<std::string_view> read_; // all of them are literals
 };
+
+// Whether an entry, of whatever language, belongs to one of the keys. Those that begin with # are remarks.
+bool CwSetVarIsOneOf (std::string_view entry, std::span<const std::string_view> keys);
 
 // Column numbers "1|3", counted from 0 afterwards.
 std::vector<int> CwSetVarColumns (std::string_view text);

@@ -72,6 +72,11 @@ bool CwSetVarParser::ReadForm ()
     layout_.helpFile_ = config_->GetValueLang (CuGetLanguage (), section, "HelpFile");
     layout_.helpTopic_ = config_->GetValueLang (CuGetLanguage (), section, "HelpTopic");
     layout_.dialogIcon_ = config_->GetValue (section, "DialogIcon");
+    constexpr std::string_view known[] = {"Title",    "HelpFile", "HelpTopic",          "DialogIcon", "TabListRatio",
+                                          "Required", "Nullable", "IgnoreInitialValue", "AutoToolTip"};
+    for (std::string& entry : config_->EntryNames (section))
+        if (!CwSetVarIsOneOf (entry, known))
+            layout_.unread_.emplace_back (section, std::move (entry));
 
     const std::string ratio = config_->GetValue (section, "TabListRatio");
     if (ratio.empty ())
@@ -200,6 +205,8 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
         (variable.toolTip += variable.toolTip.empty () ? "" : "\n") += hint;
 
     variable.tabPage = &layout_.GetTabPage (keys.Text ("TabPage"), config_.get ());
+    for (std::string& entry : keys.Unread ())
+        layout_.unread_.emplace_back (keys.Section (), std::move (entry));
     layout_.variables_.push_back (std::move (variable));
     return true;
 }

@@ -299,6 +299,7 @@ private:
     bool BindHandler (const CwSFunc& function);
     bool CheckNeeded (const CmCompoDataField& field, bool isNeeded, CmCompoDataEvent event) const;
     bool CheckQtzElements (bool ok) const;
+    void CheckUse ();
 
     bool CanRunHandler (CmCompoDataEvent event, const CmCompoDataField* field) const;
     bool CallHandler (CmCompoDataEvent event, CmCompoDataField* field, std::span<const CwSValue> arguments,

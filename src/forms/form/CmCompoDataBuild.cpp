@@ -36,7 +36,9 @@ bool CmCompoData::CreateControls (bool canCancel, int firstId, bool withoutStart
         else
             ShowPage (0);
     }
-    if (ok && !withoutStartEvents && !isCheckOnly_ && !isMeasureOnly_)
+    if (ok && isCheckOnly_)
+        CheckUse ();
+    else if (ok && !withoutStartEvents && !isMeasureOnly_)
         RunStartEvents ();
     return ok;
 }

@@ -63,6 +63,7 @@ void CwSetVarDlgLayout::Clear ()
     variables_.clear ();
     tabPages_.clear ();
     messages_.Clear ();
+    unread_.clear ();
     isApproved_ = false;
     tabListRatio_ = 0;
     requiredWidth_ = 0;

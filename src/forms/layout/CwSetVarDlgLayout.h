@@ -87,6 +87,9 @@ public:
     const std::string& DefinitionFile () const noexcept { return definitionFile_; }
     const std::string& DialogIcon () const noexcept { return dialogIcon_; }
 
+    // What the definition says in vain: section and entry.
+    const std::vector<std::pair<std::string, std::string>>& Unread () const noexcept { return unread_; }
+
     // A text of the definition in the language of the program; nothing for an id that is not there.
     std::optional<std::string> GetText (std::string_view id) const;
 
@@ -185,6 +188,7 @@ private:
     std::list<CwSetVarVar> variables_;
     std::list<CwSetVarTabPage> tabPages_;
     CuNamedList<Message> messages_;
+    std::vector<std::pair<std::string, std::string>> unread_;
 
     // ---- Layout
     QWidget* window_ = nullptr; // its font counts, and it takes the size of the form

@@ -229,4 +229,27 @@ TEST (ScriptDataDlg, tellsWhatIsWrongWithADefinition)
     EXPECT_EQ (messages.front ().line, 11u);
     EXPECT_THAT (messages.front ().text, HasSubstr ("NoSuchFunction"));
 }
+
+// Neither keeps a form from being shown, so only the check tells.
+TEST (ScriptDataDlg, findsWhatIsMisspelt)
+{
+    UiDriver user;
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\form.cfg", "[Data]\nTitel=One\nTitle.DE=Eins\nV\n"
+                                                       "[Data|V]\nType=Text\nConfig=V\nRequird=N\nMax=ten\n"
+                                                       "[Data|Col1]\nType=Text\nConfig=Col1\n"
+                                                       "[Handler|a@]\n"
+                                                       "Function DataOnInit_V ()\nEndFunction\n"
+                                                       "Function DataOnInit_Col1 ()\nEndFunction\n"
+                                                       "Function DataOnInit_W ()\nEndFunction\n"
+                                                       "Function DataOnStart_V ()\nEndFunction\n"));
+    std::vector<CwSMsg> messages;
+    EXPECT_TRUE (CuDataDialog::Check ("C:\\form.cfg", false, "Data", messages));
+    EXPECT_EQ (FormatMessageList (messages, CwSMsg::Severity::Warning),
+               "C:\\form.cfg (2): QTZ/W12: Entry \"Titel\" in section [Data] has no effect here.\n"
+               "C:\\form.cfg (8): QTZ/W12: Entry \"Requird\" in section [Data|V] has no effect here.\n"
+               "C:\\form.cfg (9): QTZ/W12: Entry \"Max\" in section [Data|V] has no effect here.\n"
+               "C:\\form.cfg (18): QTZ/W13: No control calls the handler \"DataOnInit_W\": none has the name \"W\".\n"
+               "C:\\form.cfg (20): QTZ/W13: No control calls the handler \"DataOnStart_V\": "
+               "there is no event \"DataOnStart\".\n");
+}
 }
