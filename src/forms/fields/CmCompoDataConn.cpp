@@ -14,6 +14,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
+#include "ui/controls/CmActionPane.h"
 
 #include <QButtonGroup>
 #include <QKeyEvent>
@@ -173,6 +174,8 @@ void CmCompoDataConn::NameParts (const CwSetVarVar& variable)
         if (canBeMet && (isMain || !hasName) && !dynamic_cast<const QComboBox*> (part))
             part->setAccessibleName (name);
     }
+    if (auto* const pane = dynamic_cast<CmActionPane*> (window_.data ()))
+        pane->NameButton (name);
 }
 
 void CmCompoDataConn::FireChanged (CmCompoDataField* linked)
@@ -272,16 +275,19 @@ void CmCompoDataConn::SetToolTip (std::string_view text)
 {
     constexpr int longest = 32767; // milliseconds
     On<QWidget> (
-        [text] (QWidget& window)
+        [this, text] (QWidget& window)
         {
             // As rich text it is broken into lines.
             const QString tip = platform::toQt (platform::readable (text)).toHtmlEscaped ();
             window.setToolTip (tip.isEmpty () ? tip
                                               : QStringLiteral ("<p style='white-space:pre-wrap'>%1</p>").arg (tip));
             window.setToolTipDuration (longest);
-            window.setAccessibleDescription (platform::toQt (text));
-            if (dynamic_cast<CmDrawnButton*> (&window))
+            const bool isButton = dynamic_cast<const CmDrawnButton*> (&window);
+            if (isButton)
                 window.setAccessibleName (platform::toQt (text));
+            // A form may have several buttons that say the same.
+            window.setAccessibleDescription (
+                platform::toQt (isButton && variable_ ? PlainTitle (*variable_) : std::string (text)));
         });
 }
 

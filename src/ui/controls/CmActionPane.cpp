@@ -19,6 +19,11 @@ std::string_view actionText ()
 {
     return CuPickText ({"A&ktion", "&Action"});
 }
+
+QString spokenName ()
+{
+    return platform::toQt (CuPickText ({"Aktion", "Action"}));
+}
 }
 
 CmActionPane::CmActionPane (QWidget* parent, Button button)
@@ -27,7 +32,7 @@ CmActionPane::CmActionPane (QWidget* parent, Button button)
       menuButton_ (
           this, actionText (), &menu_, [this] (int command) { OnMenuCommand (command); }, this)
 {
-    menuButton_.setAccessibleName (platform::toQt (CuPickText ({"Aktion", "Action"})));
+    menuButton_.setAccessibleName (spokenName ());
     SetButton (button);
 }
 
@@ -48,7 +53,12 @@ void CmActionPane::SetButton (Button button)
     button_ = button;
     menuButton_.setVisible (button != Button::None);
     menuButton_.setText (button == Button::Text ? platform::toQt (actionText ()) : QString ());
-    menuButton_.setToolTip (button == Button::Compact ? menuButton_.accessibleName () : QString ());
+    menuButton_.setToolTip (button == Button::Compact ? spokenName () : QString ());
+}
+
+void CmActionPane::NameButton (const QString& list)
+{
+    menuButton_.setAccessibleName (QStringLiteral ("%1: %2").arg (list, spokenName ()));
 }
 
 void CmActionPane::SetButtonText (std::string_view text)

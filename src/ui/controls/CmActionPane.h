@@ -25,6 +25,9 @@ public:
     // Numbers for the parts, counted from the one behind `id`; 0 gives none. The next free one comes back.
     virtual int SetControlIds (int id);
 
+    // For those who cannot see which list it stands beside.
+    void NameButton (const QString& list);
+
 protected:
     // The list belongs to the caller, and must go before this does. The Tab key leads from it to the button, and to those
     // that stand below.
