@@ -39,6 +39,8 @@ TEST (CDlg, goesThroughItsPages)
                                       wizard.press ("> Next");
                                       EXPECT_EQ (calls (), "Leave:First ");
                                       EXPECT_TRUE (wizard.shows ("It will be First."));
+                                      EXPECT_EQ (wizard.focus ()->accessibleDescription (), // spoken with "Finish"
+                                                 QStringLiteral ("Last look\nIt will be First."));
                                       EXPECT_FALSE (wizard.isEnabled ("> Next"));
                                       wizard.press ("< Back");
                                       wizard.press ("> Next");

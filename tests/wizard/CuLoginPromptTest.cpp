@@ -64,8 +64,7 @@ TEST (CuLoginPrompt, asksNoMoreWhereThatIsWanted)
                              .userName = "preset",
                              .reuseKey = ""};
     WizardLoginData data;
-    EXPECT_EQ (ask (user, login, data, "anna", "Always login automatically with this user account"),
-               "preset//");
+    EXPECT_EQ (ask (user, login, data, "anna", "Always login automatically with this user account"), "preset//");
     data = {};
     EXPECT_EQ (ask (user, login, data, {}), "");
     EXPECT_EQ (data.user + "/" + data.password, "anna/geheim");

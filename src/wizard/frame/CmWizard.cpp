@@ -114,9 +114,20 @@ void CmWizard::ShowActivePage ()
         return;
     page.setVisible (page.PageKind () == CmWizardPage::Kind::Controls);
     SetTabOrder ();
+    if (described_)
+        described_->setAccessibleDescription ({});
+    described_ = nullptr;
     QWidget* const first = page.FirstControl ();
     if (!first)
-        return SetDefaultFocus ();
+    {
+        SetDefaultFocus ();
+        if (page.PageKind () == CmWizardPage::Kind::Text && focusWidget ())
+        {
+            described_ = focusWidget (); // what the eye reads first is said with the button
+            described_->setAccessibleDescription (title_->text () + u'\n' + text_->toPlainText ());
+        }
+        return;
+    }
     if (auto* const edit = dynamic_cast<QLineEdit*> (first))
         edit->selectAll ();
     first->setFocus ();
@@ -244,6 +255,8 @@ void CmWizard::UpdateHead ()
         subtitle_->SetText (isText ? "" : subtitle);
         text_->setPlainText (platform::toQt (isText ? platform::readable (subtitle) : ""));
         text_->setAccessibleName (title_->text ());
+        current_->setAccessibleName (title_->text ());
+        current_->setAccessibleDescription (platform::toQt (platform::readable (subtitle)));
     }
     UpdateLayout ();
 }

@@ -92,7 +92,8 @@ private:
     CmWizardPage* current_ = nullptr;
     CWizardBar* bar_;
     CuTextBlock *title_, *subtitle_;
-    QPlainTextEdit* text_; // of pages that are only that
+    QPlainTextEdit* text_;         // of pages that are only that
+    QWidget* described_ = nullptr; // the button that has the text beside its name, for screen readers
     std::vector<CmWizardPage*> pagesInBar_;
     int barWidth_ = 0;
     int headBottom_ = 0, pageBottom_ = 0; // where the lines are

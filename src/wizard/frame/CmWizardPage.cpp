@@ -2,8 +2,22 @@
 
 #include "wizard/frame/CmWizard.h"
 
+#include <QAccessibleWidget>
+
+namespace
+{
+// A group: screen readers say its name when the focus comes into it.
+QAccessibleInterface* makeAccess (const QString&, QObject* object)
+{
+    auto* const page = dynamic_cast<CmWizardPage*> (object);
+    return page ? new QAccessibleWidget (page, QAccessible::Grouping) : nullptr;
+}
+}
+
 CmWizardPage::CmWizardPage (CmWizard& frame, Kind kind) : QWidget (&frame), frame_ (frame), kind_ (kind)
 {
+    static const bool isInstalled = (QAccessible::installFactory (makeAccess), true);
+    static_cast<void> (isInstalled);
     hide ();
 }
 

@@ -475,7 +475,8 @@ int CPageAction::PlaceRadioButtons (int y)
             lines_.back ()->setPalette (palette);
         }
         CGroupLine& line = *lines_[used++];
-        line.setText (toQt (heading).replace (u'&', QStringLiteral ("&&"))); // it leads to nothing, so it has no letter
+        line.setText (
+            toQt (heading).replace (u'&', QStringLiteral ("&&"))); // it leads to nothing, so it has no letter
         line.setAccessibleName (toQt (heading));
         line.setGeometry (area.left (), y, area.width (), height);
         line.show ();
