@@ -19,6 +19,7 @@
 #include "wizard/pages/progress/CPageProgress.h"
 #include "wizard/pages/results/CPageResults.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QCheckBox>
 #include <QRadioButton>
@@ -257,6 +258,16 @@ void CDlg::OnBack ()
     PreviousPage ();
 }
 
+// Who clicks or types again, because nothing moves, does not mean what the window shows next.
+void CDlg::DropLateInput ()
+{
+    constexpr std::uint32_t readerTime = 50; // screen readers see each key before the window does
+    const platform::InputBlock block (this);
+    platform::pumpWaiting ();
+    if (QAccessible::isActive ())
+        platform::waitPumping (platform::Event (), readerTime);
+}
+
 void CDlg::OnExecute ()
 {
     if (std::exchange (isExecuting_, true))
@@ -264,6 +275,7 @@ void CDlg::OnExecute ()
     if (LeaveAllPages ())
     {
         const auto answer = script_->FinishAction ();
+        DropLateInput ();
         if (answer && !CuStrIEqual (*answer, WizardAnswer::Stay))
             ApplyResult (*answer, Answer::ToAction);
         else if (phase_ != Phase::Input)

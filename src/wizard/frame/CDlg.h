@@ -16,7 +16,6 @@
 #include "wizard/frame/CmWizard.h"
 #include "wizard/frame/WizardConfig.h"
 
-#include <chrono>
 #include <memory>
 #include <optional>
 
@@ -169,6 +168,7 @@ private:
     void MakePages ();
     void PlaceWindow ();
 
+    void DropLateInput ();
     bool HasClosingPages () const; // the action has left something to read
     void Follow (const std::string& answer, CmWizardPage* page);
     void StartOver (const std::string& action); // an action's id, or "(Reset)"
@@ -202,8 +202,7 @@ private:
     Phase phase_ = Phase::Input;
     std::string pendingResult_;                // what the action has answered, while its messages are shown
     std::optional<platform::InputBlock> lock_; // while an entry point runs
-    std::chrono::steady_clock::time_point lockedSince_;
-    const QObject* pressedLast_ = nullptr; // of the buttons below
+    const QObject* pressedLast_ = nullptr;     // of the buttons below
     bool isReady_ = false;                     // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
     bool asksLoginNextTime_ = false; // although the data could be used again

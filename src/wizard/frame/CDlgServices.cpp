@@ -13,8 +13,6 @@
 #include "platform/guiThread.h"
 #include "report/CuMsgSink.h"
 
-#include <QAccessible>
-
 WizardAction* CDlg::SelectedAction ()
 {
     return actionPage_ ? actionPage_->GetSelectedAction () : nullptr;
@@ -71,26 +69,8 @@ void CDlg::SetResultsPageOptions (int buttonId, bool showAlways, const WizardTex
     resultsPage_->SetOptions (buttonId, showAlways, texts);
 }
 
-namespace
-{
-// Who clicks or types again, because nothing moves, does not mean what the window shows next.
-void dropLateInput ()
-{
-    constexpr std::uint32_t readerTime = 50; // screen readers see each key before the window does
-    platform::pumpWaiting ();
-    if (QAccessible::isActive ())
-        platform::waitPumping (platform::Event (), readerTime);
-}
-}
-
 void CDlg::EnableInput (bool enabled)
 {
-    constexpr std::chrono::milliseconds patience {100};
-    const auto now = std::chrono::steady_clock::now ();
-    if (!enabled)
-        lockedSince_ = now;
-    else if (now - lockedSince_ > patience)
-        dropLateInput ();
     if (enabled == !lock_)
         return;
     if (enabled)
