@@ -69,10 +69,12 @@ TEST (RemoteControl, doesWhatTheUserCouldDo)
 {
     const UiDriver user;
     std::vector<std::string> answers;
+    std::promise<void> isOpen;
     auto other =
         std::async (std::launch::async,
                     [&]
                     {
+                        isOpen.get_future ().wait ();
                         const struct
                         {
                             std::uint16_t command;
@@ -84,7 +86,7 @@ TEST (RemoteControl, doesWhatTheUserCouldDo)
                             answers.push_back (ask (command, texts));
                         platform::callGui ([] { CDlg::Current ()->end (0); });
                     });
-    user.expect ("Control", [&] (UiWindow&) {});
+    user.expect ("Control", [&] (UiWindow&) { isOpen.set_value (); });
     CDlg (configFile ()).run ();
     other.get ();
     EXPECT_EQ (answers,
