@@ -1,5 +1,6 @@
 // Values on their way between controls and the world outside, and the programs that may refuse them.
 #include "base/CuFail.h"
+#include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "base/CwThread.h"
@@ -79,6 +80,13 @@ void keepHistory (const TextStore& data, const std::vector<std::string>& entries
 
 std::string pathValue (const Path& data, const std::string& text)
 {
+    if (data.dialog == Path::Dialog::OpenMulti && text.starts_with ('"'))
+    {
+        std::string paths;
+        for (const std::string& path : CwSetVarDlgLayout::SplitPathList (text))
+            CuAppendFormat (paths, paths.empty () ? "\"[*]\"" : " \"[*]\"", pathValue (data, path));
+        return paths;
+    }
     std::string path = CuPath::FromHostForm (text);
     const bool needsExtension = !data.defaultExtension.empty () && data.type == Path::Type::File &&
                                 !CuStuff::GetExtension (path) && !CuDrive::FileExists (path);

@@ -187,6 +187,8 @@ TEST_F (SetVarValue, comesBackFromTheControl)
         {"Type=MultiText\nQtzNewline=Y\n", "a\r\nb", text ("a\r\nb"), "a\nb"},
         {"Type=Password\nCryptKey=-\n", "secret", text ("secret"), "secret"},
         {"Type=Path\nPathType=File\nDefaultExt=..txt\n", "C:\\no", text ("C:\\no"), "C:\\no.txt"},
+        {"Type=Path\nPathType=File\nDialogMode=OpenMulti\nDefaultExt=txt\n", "\"C:\\no\" \"C:\\a.b\"",
+         text ("\"C:\\no\" \"C:\\a.b\""), "\"C:\\no.txt\" \"C:\\a.b\""},
         {"Type=Path\n", "/usr/x", text ("/usr/x"), "Z:\\usr\\x"},
         {"Type=Line\n", "x", text ("1"), "1"}};
     for (const Case& that : cases)
