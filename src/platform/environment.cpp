@@ -265,6 +265,14 @@ std::optional<std::string> environment (std::string_view name)
     return variable ? valueOf (*variable) : std::nullopt;
 }
 
+std::vector<std::string> environmentNames ()
+{
+    std::vector<std::string> names;
+    for (Variable& variable : table ().all ())
+        names.push_back (std::move (variable.name));
+    return names;
+}
+
 bool setEnvironment (std::string_view name, std::optional<std::string_view> value)
 {
     constexpr std::string_view nul ("\0", 1);

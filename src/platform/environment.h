@@ -15,6 +15,9 @@ namespace platform
 {
 std::optional<std::string> environment (std::string_view name);
 
+// Of all variables, also of those that the host does not know.
+std::vector<std::string> environmentNames ();
+
 // Without a value the variable goes. Programs started from now on see the change. False for an impossible name.
 bool setEnvironment (std::string_view name, std::optional<std::string_view> value);
 

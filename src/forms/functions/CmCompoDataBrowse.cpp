@@ -1,4 +1,5 @@
 // What the buttons beside fields do: choose a path, a date, a colour, an entry, or look for something.
+#include "base/CuChars.h"
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
@@ -195,21 +196,26 @@ namespace
 {
 bool isPath (std::string_view text)
 {
-    return text.starts_with ("\\\\") || (text.size () > 1 && text[1] == ':');
+    return text.starts_with ("\\\\") || (text.size () > 1 && text[1] == ':' && CuIsLetter (text[0]));
 }
 
-// Those that stand for a place: the program's own directories, or what the environment names.
+// Those that stand for a place: the program's own directories, or what the environment names. The longest go first, so that
+// a path gets the one that says most.
 CuNameValueList pathVariables (Path::Insert kind, CwScript* engine)
 {
-    CuNameValueList variables;
+    std::vector<std::pair<std::string, std::string>> found;
     if (kind == Path::Insert::Qtz)
         for (auto& [name, value] : ExportConstantGroup (BuiltinConstants (), engine, CwSConstDef::Directories, false))
-            variables.Set (name, std::move (value));
+            found.emplace_back (name, std::move (value));
     if (kind == Path::Insert::Environment)
-        for (const std::string& entry : platform::hostEnvironment ())
-            if (const std::string name = entry.substr (0, entry.find ('=')); !CuStrIEqual (name, "Path"))
-                if (const auto value = platform::environment (name); value && isPath (*value))
-                    variables.Set (name, *value);
+        for (const std::string& name : platform::environmentNames ())
+            if (!CuStrIEqual (name, "Path"))
+                if (auto value = platform::environment (name); value && isPath (*value))
+                    found.emplace_back (name, *std::move (value));
+    std::ranges::stable_sort (found, std::greater (), [] (const auto& variable) { return variable.second.size (); });
+    CuNameValueList variables;
+    for (auto& [name, value] : found)
+        variables.Set (name, std::move (value));
     return variables;
 }
 

@@ -153,6 +153,19 @@ TEST (CmCompoDataFunctions, showNoPassword)
     EXPECT_EQ (secret.Main ()->GetEditValue (), "other");
 }
 
+TEST (CmCompoDataFunctions, replacePathsByVariables)
+{
+    const UiDriver user;
+    FormDialog dialog ("[Data]\nFile\n[Data|File]\nType=Path\nConfig=File\nInsertVar=Environment\n");
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    CmCompoDataField& field = *dialog.form.FindField ("File");
+    field.Main ()->SetWndText ("C:\\Windows\\a.ini");
+    dialog.form.ChangePath (field, CmCompoData::PathCommand::InsertVariables);
+    EXPECT_EQ (field.Main ()->GetWndText (), "%SystemRoot%\\a.ini");
+    dialog.form.ChangePath (field, CmCompoData::PathCommand::InsertPaths);
+    EXPECT_EQ (field.Main ()->GetWndText (), "C:\\Windows\\a.ini");
+}
+
 // Timers that were stopped make room for others, and none calls a handler while another one runs.
 TEST (CmCompoDataFunctions, freeTheirTimers)
 {
