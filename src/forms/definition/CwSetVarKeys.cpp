@@ -88,6 +88,8 @@ std::string CwSetVarKeys::RequireList (std::string_view key, int id)
 
 bool CwSetVarKeys::Invalid (std::string_view key, int id)
 {
+    if (isValid_ && CuThreadContext::Get ().details.Peek ().empty ())
+        CuFail (0, "\"[*]\"", Text (key)); // where nothing says what is wrong with it
     return Fail (id,
                  {"Der Eintrag \"[2]\" der Sektion [[1]] hat einen ungültigen Wert:",
                   "Entry \"[2]\" in section [[1]] has an invalid value:"},

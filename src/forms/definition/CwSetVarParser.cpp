@@ -84,10 +84,13 @@ bool CwSetVarParser::ReadForm ()
     std::size_t used = 0;
     const auto value = CuReadDouble (ratio, &used);
     if (!value || used != ratio.size () || (*value != 0 && !(*value >= 0.1 && *value <= 0.5)))
+    {
+        CuFail (0, {"Möglich sind 0 und 0.1 bis 0.5.", "It can be 0, or from 0.1 to 0.5."});
         return CuFail (10838,
                        {"Der Eintrag \"[2]\" der Sektion [[1]] hat einen ungültigen Wert:",
                         "Entry \"[2]\" in section [[1]] has an invalid value:"},
                        section, "TabListRatio");
+    }
     layout_.tabListRatio_ = *value;
     return true;
 }
