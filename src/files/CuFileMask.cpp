@@ -91,9 +91,9 @@ bool CuMatchFileMask (std::string_view mask, std::string_view name)
         return true;
     if (mask.ends_with ("*.*"))
         mask.remove_suffix (2);
-    else if (mask.ends_with ('.'))
-        mask.remove_suffix (1);
-    return CuWildcardMatch (mask, name);
+    else if (mask.ends_with ('.') && CuWildcardMatch (mask.substr (0, mask.size () - 1), name))
+        return true;
+    return CuWildcardMatch (mask, name); // some names do end with a dot
 }
 
 bool CuHasWildcards (std::string_view text) noexcept

@@ -78,7 +78,7 @@ TEST (Path, masks)
                 "\x8F"
                 "0416.txt",
                 true}, // the small letter and the capital
-          Case {"ä*", "Ärger", true}, Case {"x.", "x", true}, Case {"", "x", false}})
+          Case {"ä*", "Ärger", true}, Case {"x.", "x", true}, Case {"x.", "x.", true}, Case {"", "x", false}})
         EXPECT_EQ (CuMatchFileMask (test.mask, test.name), test.fits) << test.mask << ' ' << test.name;
     EXPECT_FALSE (CuWildcardMatch ("a*C", "abc", true));
     EXPECT_FALSE (CuWildcardMatch ("*a*a*a*a*a*a*a*a*a*a*b", std::string (1000, 'a'))); // ends in time
