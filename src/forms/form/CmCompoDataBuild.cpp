@@ -171,6 +171,8 @@ void CmCompoDataBuild::Create (CmCompoDataConn& control, const CwSetVarItemView&
     QWidget* const window = control.Window ();
     if (window && item.variable->hasFixedFont)
         window->setFont (platform::fontFrom ({"Courier", platform::specOf (window->font ()).height}));
+    if (window && !text.empty () && window->sizeHint ().width () > place.width ())
+        window->setToolTip (platform::toQt (text).remove (u'&')); // the end is cut off
 }
 
 bool CmCompoDataBuild::Finish (CmCompoDataField& field, const CwSetVarItemView& item,

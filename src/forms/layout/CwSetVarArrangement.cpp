@@ -273,7 +273,7 @@ bool CwSetVarArrangement::findWidth ()
     form_.requiredWidth_ = control;
     const int needed = std::max (control, buttons);
     if (!form_.hostArea_ && width_ < needed)
-        width_ = needed;
+        width_ = std::min (needed, std::max (width_, most)); // beyond the screen nobody would reach the last button
     else if (description <= width_)
         width_ = std::max ({least, description, std::min (needed, width_)});
     margins_ = margins + tabs;

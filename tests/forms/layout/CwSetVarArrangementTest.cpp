@@ -147,4 +147,12 @@ TEST (CwSetVarArrangement, RefusesWhatCannotBeShown)
         EXPECT_FALSE (form.ComputeLayout (paper));
         EXPECT_THAT (takeMessages (), testing::HasSubstr (message));
     }
+
+    // Hosts that show it all the same get a form whose buttons are on the screen.
+    Form form (definitionOf ({"A;Type=Bool;Title=" + std::string (150, 'x')}));
+    CwSetVarLayoutMetrics metrics;
+    metrics.checksWidth = false;
+    form.SetMetrics (metrics);
+    ASSERT_TRUE (form.ComputeLayout (paper)) << takeMessages ();
+    EXPECT_LE (form.WantedSize ().width (), paper.workArea.width ());
 }
