@@ -9,6 +9,8 @@
 #include "wizard/frame/CmWizardPage.h"
 #include "wizard/frame/CuWizardPictures.h"
 
+#include <QPointer>
+
 #include <string>
 #include <vector>
 
@@ -92,8 +94,8 @@ private:
     CmWizardPage* current_ = nullptr;
     CWizardBar* bar_;
     CuTextBlock *title_, *subtitle_;
-    QPlainTextEdit* text_;         // of pages that are only that
-    QWidget* described_ = nullptr; // the button that has the text beside its name, for screen readers
+    QPlainTextEdit* text_;        // of pages that are only that
+    QPointer<QWidget> described_; // the button that has the text beside its name, for screen readers
     std::vector<CmWizardPage*> pagesInBar_;
     int barWidth_ = 0;
     int headBottom_ = 0, pageBottom_ = 0; // where the lines are
