@@ -18,6 +18,7 @@
 #include <unordered_map>
 #include <vector>
 
+struct CwSParam;
 struct CwSSignature;
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
 inline constexpr CuText CwSNoResult {
@@ -316,7 +317,7 @@ private:
     bool IsNoArgument (const CwSExpr& argument);
     const CwSCondExpr* FindChoice (const CwSExpr& argument);
     void LowerChoice (const CwSExpr& argument, const std::function<void (const CwSExpr*)>& take);
-    Value LowerOptional (const CwSExpr& argument, CwSTypeDesc type, std::string_view explanation);
+    Value LowerOptional (const CwSExpr& argument, const CwSParam& parameter, std::string_view explanation);
 
     Value Converted (const Value& value, CwSTypeDesc type, std::string_view explanation);
 

@@ -224,13 +224,17 @@ void CwSLowerer::LowerChoice (const CwSExpr& argument, const std::function<void 
     top_ = mark;
 }
 
-CwSLowerer::Value CwSLowerer::LowerOptional (const CwSExpr& argument, CwSTypeDesc type, std::string_view explanation)
+CwSLowerer::Value CwSLowerer::LowerOptional (const CwSExpr& argument, const CwSParam& parameter,
+                                             std::string_view explanation)
 {
+    const CwSTypeDesc type = parameter.type;
     const CwSPlace place = ReserveValue ();
     LowerChoice (argument,
                  [&] (const CwSExpr* chosen)
                  {
-                     if (!chosen)
+                     if (!chosen && parameter.isMandatory)
+                         RaiseText (14647, CuFormat (notOptional), std::string (explanation));
+                     else if (!chosen)
                          PutTagged (Literal ({}), place);
                      else if (const Value value = Lower (*chosen); fits (value.type, type))
                          PutTagged (value, place);
@@ -353,7 +357,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         }
         if (IsNoArgument (*argument))
             continue;
-        if (callee.parameters[place]->value && FindChoice (*argument))
+        if (FindChoice (*argument))
         {
             const CwSPlace bit = ReserveNumber ();
             const CwSPlace target = frame + function.parameters[place];
@@ -364,6 +368,8 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
                              if (chosen)
                                  Put (Lower (*chosen), callee.parameters[place]->type, target,
                                       badParameter (place, name));
+                             else if (!callee.parameters[place]->value)
+                                 RaiseText (14648, CuFormat (notOptional), badParameter (place, name));
                              else if (!isNumber)
                                  EmitP (CwSOp::CopyK, Literal ({}).literal, target);
                              EmitK (CwSOp::LoadK, chosen ? std::int64_t (1) << place % 64 : 0, bit);
@@ -736,21 +742,18 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
             if (!CheckArgument (call, i))
                 return drop (), Nothing ();
             const std::size_t place = (*places)[i];
-            if (place < parameters && IsNoArgument (*argument))
+            const CwSParam* const parameter = place < parameters ? &signature.params[place] : nullptr;
+            const bool canLack = parameter && !(parameter->isMandatory && parameter->type.Type () == CwSType::Any);
+            if (canLack && IsNoArgument (*argument))
             {
-                const CwSParam& parameter = signature.params[place];
-                if (!parameter.isMandatory)
+                if (!parameter->isMandatory)
                     continue;
-                if (parameter.type.Type () != CwSType::Any)
-                {
-                    RaiseText (14647, CuFormat (notOptional), badParameter (place, call.name));
-                    return drop (), Nothing ();
-                }
+                RaiseText (14647, CuFormat (notOptional), badParameter (place, call.name));
+                return drop (), Nothing ();
             }
-            const bool isChoice = place < parameters && !signature.params[place].isMandatory && FindChoice (*argument);
-            values[place] = isChoice ? LowerOptional (*argument, signature.params[place].type,
-                                                      badParameter (place, call.name))
-                                     : Lower (*argument);
+            const bool isChoice = canLack && FindChoice (*argument);
+            values[place] =
+                isChoice ? LowerOptional (*argument, *parameter, badParameter (place, call.name)) : Lower (*argument);
             given[place] = isChoice ? Given::Ready : Given::Yes;
         }
     if (count > parameters && !signature.isOpen)
