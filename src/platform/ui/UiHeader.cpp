@@ -2,7 +2,7 @@
 
 #include "platform/ui/metrics.h"
 
-#include <QAccessible>
+#include <QAccessibleWidget>
 #include <QKeyEvent>
 #include <QPainter>
 
@@ -11,6 +11,13 @@
 namespace
 {
 constexpr int ring = 2, widthStep = 10;
+
+// For screen readers it is the title that the keys have reached.
+QAccessibleInterface* speak (const QString&, QObject* object)
+{
+    auto* const header = dynamic_cast<UiHeader*> (object);
+    return header ? new QAccessibleWidget (header, QAccessible::ColumnHeader) : nullptr;
+}
 }
 
 UiHeader::UiHeader (QWidget* parent) : QHeaderView (Qt::Horizontal, parent)
@@ -19,6 +26,8 @@ UiHeader::UiHeader (QWidget* parent) : QHeaderView (Qt::Horizontal, parent)
     setFocusPolicy (Qt::NoFocus);
     // Two fast clicks are two clicks: sorted, and sorted the other way round.
     connect (this, &QHeaderView::sectionDoubleClicked, this, &QHeaderView::sectionClicked);
+    static const bool isSpoken = (QAccessible::installFactory (speak), true);
+    static_cast<void> (isSpoken);
 }
 
 void UiHeader::paintSection (QPainter* painter, const QRect& place, int column) const

@@ -306,7 +306,6 @@ TEST (Screen, listsAndTrees)
     EXPECT_FALSE (root->isExpanded ());
 }
 
-// The driver itself: a dialog that nobody expects fails a test at once.
 // The button of a list is made before the list, and may be the first control of the window.
 TEST (Screen, leadsTheTabKeyFromAListToItsButton)
 {
@@ -326,6 +325,7 @@ TEST (Screen, leadsTheTabKeyFromAListToItsButton)
     }
 }
 
+// The driver itself: a dialog that nobody expects fails a test at once.
 TEST (Screen, refusesUnexpectedWindows)
 {
     const UiDriver user;

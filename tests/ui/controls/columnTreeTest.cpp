@@ -368,6 +368,7 @@ TEST (CmScriptQtzColTreeCtrl, speaksToScreenReaders)
     QAccessibleInterface* const reader = QAccessible::queryAccessibleInterface (&tree.GetTree ());
     ASSERT_TRUE (reader && reader->tableInterface ());
     EXPECT_EQ (reader->role (), QAccessible::Tree);
+    EXPECT_EQ (QAccessible::queryAccessibleInterface (tree.GetTree ().header ())->role (), QAccessible::ColumnHeader);
     EXPECT_EQ (reader->tableInterface ()->columnDescription (1), QStringLiteral ("B"));
     const QAccessibleInterface* const cell = reader->tableInterface ()->cellAt (0, 0);
     EXPECT_EQ (cell->text (QAccessible::Name), QStringLiteral ("name"));
