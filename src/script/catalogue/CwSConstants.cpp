@@ -30,9 +30,21 @@ struct ListedValue
 };
 struct ListedConstant
 {
+    using Compute = decltype (CwSConstDef::compute);
+
+    constexpr ListedConstant (std::string_view name, ListedValue value, std::nullptr_t, std::uint32_t group) noexcept
+        : name (name), value (value), group (group)
+    {
+    }
+    constexpr ListedConstant (std::string_view name, ListedValue value, Compute compute, std::uint32_t group) noexcept
+        : name (name), value (value), compute (compute), isComputed (true), group (group)
+    {
+    }
+
     std::string_view name;
     ListedValue value;
-    decltype (CwSConstDef::compute) compute;
+    Compute compute = nullptr;
+    bool isComputed = false; // under the sanitizers, only a running program can tell by the address
     std::uint32_t group;
 };
 constexpr ListedConstant listed[] = {
@@ -80,12 +92,12 @@ constexpr auto stored = []
 
 constexpr auto computed = []
 {
-    constexpr auto isComputed = [] (const ListedConstant& one) { return one.compute != nullptr; };
-    std::array<std::pair<std::uint32_t, decltype (CwSConstDef::compute)>, std::ranges::count_if (listed, isComputed)>
+    std::array<std::pair<std::uint32_t, ListedConstant::Compute>,
+               std::ranges::count_if (listed, &ListedConstant::isComputed)>
         all {};
     auto next = all.begin ();
     for (std::uint32_t i = 0; i < std::size (listed); ++i)
-        if (isComputed (listed[i]))
+        if (listed[i].isComputed)
             *next++ = {i, listed[i].compute};
     return all;
 }();
