@@ -108,10 +108,15 @@ CwSValue* CwSMap::Remember (Place found) noexcept
 // Most texts that scripts look for came from the same place as the key, and are the very same object.
 CwSValue* CwSMap::SearchText (const CwSText& key) noexcept
 {
-    if (index_.IsThere ())
-        if (const Place likely = index_.First (key.Hash ());
-            likely != none && &Entries ()[likely].key.GetText () == &key)
-            return Remember (likely);
+    if (!index_.IsThere ())
+    {
+        for (Place place = 0, size = GetSize (); place < size; ++place)
+            if (&Entries ()[place].key.GetText () == &key && !Entries ()[place].IsGap ())
+                return Remember (place);
+    }
+    else if (const Place likely = index_.First (key.Hash ());
+             likely != none && &Entries ()[likely].key.GetText () == &key)
+        return Remember (likely);
     return SearchEqualText (key);
 }
 
@@ -218,7 +223,7 @@ CwSValue& CwSMap::Add (CwSValue key, CwSValue value)
     if (index_.IsThere ())
     {
         index_.MakeRoom ();
-        hash = hashOf (key);
+        hash = IsNumberInside (type) ? mix (static_cast<std::uint64_t> (key.GetInteger ())) : hashOf (key);
     }
 
     const Place place = GetSize ();
@@ -353,8 +358,14 @@ bool CwSMap::AddMap (const CwSMap& other, AddMode mode)
 {
     if (&other == this)
         return true;
+    const bool isSame = GetValueType ().IsIdentical (other.GetValueType ());
     for (const Entry& entry : other)
     {
+        if (CwSValue* const known = isSame && mode == AddMode::Replace ? Find (entry.key) : nullptr)
+        {
+            *known = entry.value;
+            continue;
+        }
         CwSValue key = entry.key, value = entry.value;
         if (!CwSValue::ConvertToType (0, key, GetKeyType ()) ||
             !CwSValue::ConvertToType (0, value, GetElementType ()))
