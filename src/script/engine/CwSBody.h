@@ -103,7 +103,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \
     /* the commonest steps, to what b says, in a grid b and c */ \
     CWS_STEPS (X, List) CWS_STEPS (X, Array) CWS_STEPS (X, Grid) CWS_STEPS (X, Member) \
-    CWS_STEPS (X, MapText) CWS_STEPS (X, MapNumber) CWS_STEPS (X, MapFloat) \
+    CWS_STEPS (X, MapText) CWS_STEPS (X, MapNumber) CWS_STEPS (X, MapFloat) CWS_STEPS (X, MapConst) \
     /* the end of the way */ \
     X (GetNumber) X (GetGlobal) X (GetValue) X (GetHeld) X (AssignHeld) \
     X (SetNumber) X (SetGlobal) X (SetValue) X (SetTaken) X (SetAny) X (AssignAt) \
@@ -207,8 +207,9 @@ struct CwSStep
     bool create = false; // missing entries of a map
     CwSTypeDesc type;    // AtMember: of the structure
     std::uint32_t member = 0;
-    CwSPlace variable = 0;      // where the way starts
-    CwSValue* global = nullptr; // or there
+    CwSPlace variable = 0;         // where the way starts
+    CwSValue* global = nullptr;    // or there
+    const CwSValue* key = nullptr; // AtMapConst: a text
 };
 
 // The texts of a SELECT that follow each other, and where they lead to. Most are told apart by their hashes alone.

@@ -90,6 +90,7 @@ void CwSMachine::AddFunction (const CwSLoadedFile& file, const CwSFunc& node)
 
 void CwSMachine::DropCode ()
 {
+    sharedTexts_.clear ();
     static const CwSInstruction prepare {CwSOp::Prepare};
     if (!stack_->run)
         dropped_.clear ();

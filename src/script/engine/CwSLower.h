@@ -269,6 +269,7 @@ private:
     {
         CwSOp op = CwSOp::AtIndex; // the step that takes them
         CwSPlace place = 0, column = 0;
+        const CwSValue* text = nullptr; // a constant one
     };
     enum class KeyKind // in the order of the instructions for them
     {

@@ -164,7 +164,7 @@ CwSOp formOf (CwSOp op, int form) noexcept
 {
     return static_cast<CwSOp> (static_cast<int> (op) + form);
 }
-static_assert (static_cast<int> (CwSOp::SetMapFloatOf) - static_cast<int> (CwSOp::AtList) == 7 * FormCount - 1);
+static_assert (static_cast<int> (CwSOp::SetMapConstOf) - static_cast<int> (CwSOp::AtList) == 8 * FormCount - 1);
 }
 
 // Behind "IF (m.HasKey (k))", the way to m[k] has been gone already. The start of a new one is taken back then.
@@ -172,7 +172,7 @@ bool CwSLowerer::IsReached (CwSOp op, CwSPlace key)
 {
     const std::vector<CwSInstruction>& code = body_->code;
     const std::size_t size = code.size ();
-    if (op < CwSOp::AtMapText || size < 3 || std::cmp_greater_equal (landed_, size - 1))
+    if (op < CwSOp::AtMapText || op > CwSOp::AtMapFloat || size < 3 || std::cmp_greater_equal (landed_, size - 1))
         return false;
     const CwSInstruction &map = code[size - 1], &jump = code[size - 2], &before = code[size - 3];
     const auto isJump = [&] (CwSOp first)
@@ -217,7 +217,7 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
     const int form = last ? static_cast<int> (last->op) - static_cast<int> (CwSOp::AtList) : -1;
     if (last && last->op == CwSOp::AtGlobal)
         last->op = isGet ? CwSOp::GetGlobal : CwSOp::SetGlobal;
-    else if (form >= 0 && last->op <= CwSOp::SetMapFloatOf && form % FormCount < Getting)
+    else if (form >= 0 && last->op <= CwSOp::SetMapConstOf && form % FormCount < Getting)
         last->op = formOf (last->op, isGet ? Getting : Setting);
     else
     {
@@ -284,7 +284,10 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
     }
     if (code == CwSType::Map && count == 1 && IsSame (TypeOf (*element.indices[0]), container->GetKeyType ()))
     {
-        const Key key = LowerKey (*element.indices[0], container->GetKeyType ().Type ());
+        const CwSType type = container->GetKeyType ().Type ();
+        if (const CwSLit* const text = type == CwSType::String ? SingleLiteral (*element.indices[0]) : nullptr)
+            return {.op = CwSOp::AtMapConst, .text = LowerLiteral (*text).literal};
+        const Key key = LowerKey (*element.indices[0], type);
         if (key.value.isOwned)
             way.keys.push_back (key.value);
         return {key.kind == KeyKind::Value ? CwSOp::AtMap : formOf (CwSOp::AtMapText, int (key.kind) * FormCount),
@@ -377,6 +380,7 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
         if (!element.indices.empty ())
         {
             CwSStep& index = step ();
+            index.key = steps[i].text;
             if (steps[i].op >= CwSOp::AtList)
                 EmitStep (steps[i].op, index, steps[i].place, steps[i].column);
             else

@@ -664,7 +664,12 @@ void CwSLowerer::EndQuick (std::int32_t at)
 CwSLowerer::Value CwSLowerer::LowerLiteral (const CwSLit& node)
 {
     if (node.type != CwSLitKind::ValueList)
-        return Literal (CwSLiteralValue (node));
+    {
+        // Functions share equal texts, so that keys are found where they lie. Callbacks may run on another thread.
+        CwSValue value = CwSLiteralValue (node);
+        const bool isShared = value.Is (CwSType::String) && function_ && !function_->node->isCallback;
+        return Literal (isShared ? machine_.ShareText (std::move (value)) : std::move (value));
+    }
 
     const CwSPlace mark = top_;
     std::vector<Value> items;

@@ -132,6 +132,9 @@ public:
     // What to say behind the message about a name that is not known: libraries are missing. Empty otherwise.
     const std::string& MissingLibraries () const noexcept { return missingLibraries_; }
 
+    // The same object for equal texts in functions.
+    CwSValue ShareText (CwSValue text) { return sharedTexts_.try_emplace (text.GetString (), text).first->second; }
+
     // What looks at a program without running it; null while scripts run.
     CwSCheck* check = nullptr;
 
@@ -343,8 +346,9 @@ private:
     std::deque<CwSGlobal> globals_;
     std::unordered_map<std::string_view, CwSGlobal*, CuNameHash, CuNameEqual> globalNames_;
     std::vector<std::unique_ptr<CwSBody>> dropped_; // may still be running
+    std::unordered_map<std::string_view, CwSValue> sharedTexts_;
     std::string missingLibraries_;
-    std::string linkedFile_; // whose globals are being set up
+    std::string linkedFile_;            // whose globals are being set up
     const CwSObject* linked_ = nullptr; // the declaration that is being set up
     std::unordered_map<const CwSObject*, std::string>
         printed_; // where errors have happened before, as messages say it
