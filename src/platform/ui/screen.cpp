@@ -8,8 +8,6 @@
 #include "platform/ui/theme.h"
 #include "platform/ui/windows.h"
 
-#include <QAbstractItemView>
-#include <QAccessible>
 #include <QApplication>
 #include <QDir>
 #include <QKeyEvent>
@@ -144,24 +142,6 @@ private:
     }
 };
 
-// The toolkit tells screen readers which list the keys go to, but only with the next key in which row.
-void speakOfRow (QWidget* control)
-{
-    auto* const list = dynamic_cast<QAbstractItemView*> (control);
-    if (!list || !QAccessible::isActive ())
-        return;
-    const auto speak = [list]
-    {
-        QAccessibleInterface* const reader = list->hasFocus () ? QAccessible::queryAccessibleInterface (list) : nullptr;
-        if (QAccessibleInterface* const row = reader ? reader->focusChild () : nullptr)
-        {
-            QAccessibleEvent event (row, QAccessible::Focus);
-            QAccessible::updateAccessibility (&event);
-        }
-    };
-    QTimer::singleShot (0, list, speak); // behind what is said of the list
-}
-
 bool isSet (const char* variable)
 {
     const char* const value = std::getenv (variable);
@@ -274,7 +254,6 @@ void startScreen ()
     firstLook.reset ();
 
     QApplication::setQuitOnLastWindowClosed (false);
-    QObject::connect (qApp, &QApplication::focusChanged, qApp, [] (QWidget*, QWidget* now) { speakOfRow (now); });
     applyTheme ();
     QApplication::setWindowIcon (iconOf (icon::program));
     setEventLoop (new Events);
