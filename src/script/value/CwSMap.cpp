@@ -111,7 +111,7 @@ CwSValue* CwSMap::SearchText (const CwSText& key) noexcept
     if (!index_.IsThere ())
     {
         for (Place place = 0, size = GetSize (); place < size; ++place)
-            if (&Entries ()[place].key.GetText () == &key && !Entries ()[place].IsGap ())
+            if (!Entries ()[place].IsGap () && &Entries ()[place].key.GetText () == &key)
                 return Remember (place);
     }
     else if (const Place likely = index_.First (key.Hash ());
