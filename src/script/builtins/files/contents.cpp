@@ -179,7 +179,9 @@ bool Func_ReadBinaryFile (CwSCall& call)
 bool Func_WriteBinaryFile (CwSCall& call)
 {
     const std::string path = CwSPath (call, 0);
-    return call.checkOnly || CuFile::ReplaceContent (path, call[1].Get<CwSBinary> ().Data (), false);
+    // Unless the disk has the new content first, a power failure could take an old file together with the new one.
+    return call.checkOnly ||
+           CuFile::ReplaceContent (path, call[1].Get<CwSBinary> ().Data (), !CuFile::IsMissing (path));
 }
 
 bool Func_ReadTextFile (CwSCall& call)
