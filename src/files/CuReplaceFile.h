@@ -15,7 +15,7 @@ namespace CuFile
 bool IsMissing (std::string_view path);
 
 // Makes the file, and the directories above it, where they are missing. Waits a while for others who have it open. Without
-// `flushes`, the disk may get the new content a moment later, as that of files that scripts write.
+// `flushes`, the disk may get the new content a moment later: for files that have no old one to lose.
 bool ReplaceContent (std::string_view path, std::string_view bytes, bool flushes = true);
 
 // A text in the program's default encoding; its line feeds become CR LF.
