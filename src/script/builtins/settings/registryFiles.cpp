@@ -95,6 +95,24 @@ std::uint32_t typeFor (const CwSValue& value)
     }
 }
 
+// Each element as its text: numbers and dates have one too.
+bool toTexts (CwSValue& value)
+{
+    value.UnwrapAll ();
+    if (!value.Is (CwSType::List))
+        return CwSValue::ConvertToType (ConvParseText, value, CwSTypeDesc::InitList (CwSType::String));
+    CwSValue texts;
+    CwSList& list = texts.Create<CwSMultiSz> ();
+    for (CwSValue element : value.Get<CwSList> ().Values ())
+    {
+        if (!CwSValue::ConvertToType (0, element, CwSType::String))
+            return false;
+        list.AddElement (std::move (element));
+    }
+    value = std::move (texts);
+    return true;
+}
+
 bool toRegValue (CwSValue value, std::uint32_t type, CwRegValue& result)
 {
     const auto convert = [&] (CwSTypeDesc wanted) { return CwSValue::ConvertToType (ConvParseText, value, wanted); };
@@ -120,7 +138,7 @@ bool toRegValue (CwSValue value, std::uint32_t type, CwRegValue& result)
         return true;
     }
     case CwReg::MultiSz:
-        if (!convert (CwSTypeDesc::InitList (CwSType::String)))
+        if (!toTexts (value))
             return false;
         result = CwSToMultiString (value.Get<CwSList> ());
         return true;

@@ -35,7 +35,8 @@ bool readValue (CwSCall& call, CwSType type, int messageId, Read read)
     return messageId != 0 && CuFail (messageId,
                                      {"Der String \"[*]\" kann nicht in einen Wert vom Typ [*] konvertiert werden.",
                                       "Cannot convert string \"[*]\" to a value of type [*]."},
-                                     call.Text (0), GetContainerKeyword (type));
+                                     call.Text (0),
+                                     GetContainerKeyword (type == CwSType::DynStruct ? CwSType::Struct : type));
 }
 
 // The same with the general rules for texts.
