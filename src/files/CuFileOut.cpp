@@ -74,9 +74,16 @@ CuUnmarkedText lookAt (std::string_view piece)
     return text;
 }
 
+// Without a mark, a few texts in code page 1252 would read as something else. UTF-8 tells itself.
+CuTextEncoding readable (std::string_view text, CuTextEncoding encoding)
+{
+    return encoding == CuTextEncoding::Ansi && lookAt (text).Encoding () != CuTextEncoding::Ansi ? CuTextEncoding::Utf8
+                                                                                                 : encoding;
+}
+
 // A file without a mark goes on as its last letters beyond ASCII are written. To look at all of it would take longer with
 // each line that somebody appends to a log. A last line without an end may be one that another program is just writing,
-// so it counts only where the others have no such letters.
+// so it counts only where the others have no such letters. Default where there are none at all.
 std::optional<CuTextEncoding> encodingAtEnd (CuFileB& file, std::uint64_t size)
 {
     std::string block (1 << 16, '\0');
@@ -95,13 +102,14 @@ std::optional<CuTextEncoding> encodingAtEnd (CuFileB& file, std::uint64_t size)
         if (!unfinished)
         {
             const std::size_t lastLine = piece.rfind ('\n') + 1;
-            unfinished = lookAt (piece.substr (lastLine)).Encoding ();
+            const CuUnmarkedText last = lookAt (piece.substr (lastLine));
+            unfinished = last.IsAscii () ? CuTextEncoding::Default : last.Encoding ();
             piece = piece.substr (0, lastLine);
         }
         if (const CuUnmarkedText text = lookAt (piece); !text.IsAscii ())
             return text.Encoding ();
     }
-    return unfinished.value_or (CuTextEncoding::Ansi);
+    return unfinished.value_or (CuTextEncoding::Default);
 }
 }
 
@@ -123,13 +131,15 @@ CuFileOut::~CuFileOut ()
 
 std::string CuFileOut::BytesOf (std::string text, CuTextEncoding encoding)
 {
-    const CuTextEncoding real = encoding == CuTextEncoding::Default ? DefaultEncoding () : encoding;
-    return std::string (markOf (real)) + encode (std::move (text), real);
+    const CuTextEncoding real = encoding == CuTextEncoding::Default ? DefaultEncoding () : encoding,
+                         letters = encoding == CuTextEncoding::Default ? readable (text, real) : real;
+    return std::string (markOf (real)) + encode (std::move (text), letters);
 }
 
 bool CuFileOut::Open (std::string_view name, bool append, CuTextEncoding encoding)
 {
-    if (encoding == CuTextEncoding::Default)
+    const bool isFree = encoding == CuTextEncoding::Default;
+    if (isFree)
         encoding = DefaultEncoding ();
     if (encoding < CuTextEncoding::Ansi || encoding > CuTextEncoding::Oem)
     {
@@ -139,13 +149,13 @@ bool CuFileOut::Open (std::string_view name, bool append, CuTextEncoding encodin
     }
     const bool isClosed = Close ();
     encoding_ = encoding;
-    hasFailed_ = !isClosed || !OpenFile (name, append);
+    hasFailed_ = !isClosed || !OpenFile (name, append, isFree);
     if (hasFailed_)
         encoding_ = CuTextEncoding::Default;
     return !hasFailed_;
 }
 
-bool CuFileOut::OpenFile (std::string_view name, bool append)
+bool CuFileOut::OpenFile (std::string_view name, bool append, bool isFree)
 {
     constexpr int logRetries = 40;
     constexpr std::uint32_t logPause = 50;
@@ -159,7 +169,10 @@ bool CuFileOut::OpenFile (std::string_view name, bool append)
                       .shared = isSharedLog_}))
         return false;
     const std::uint64_t size = append ? file_.Handle ().openedSize () : 0;
-    return size == 0 ? file_.Write (markOf (encoding_)) : DetectEncoding (size);
+    if (size > 0)
+        return DetectEncoding (size);
+    isUnmarked_ = isFree && encoding_ == CuTextEncoding::Ansi;
+    return file_.Write (markOf (encoding_));
 }
 
 // Of several programs that want to begin a log, one makes it, with its mark; the others find it whole.
@@ -227,9 +240,9 @@ std::optional<std::string> CuFileOut::Encode ()
         isUnmarked_ = false;
         const auto size = file_.GetSize ();
         const auto found = size ? encodingAtEnd (file_, *size) : std::nullopt;
-        if (!found || !file_.Seek (0, platform::Origin::End))
+        if (!found || (*size > 0 && !file_.Seek (0, platform::Origin::End))) // a pipe has no end
             return std::nullopt;
-        encoding_ = *found;
+        encoding_ = *found == CuTextEncoding::Default ? readable (pending_.Peek (), CuTextEncoding::Ansi) : *found;
     }
     return encode (pending_.Detach (), encoding_);
 }

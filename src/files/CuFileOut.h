@@ -1,7 +1,8 @@
 // Writes text files. Owners collect a text and flush it; what was not flushed is not written.
 //
-// A new file gets the encoding that was asked for, with its mark. A file that is appended to keeps its own, so that what
-// is in it reads afterwards as it did before.
+// A new file gets the encoding that was asked for, with its mark; where none was, it is UTF-8 if its letters would read as
+// others in code page 1252. A file that is appended to keeps its own, so that what is in it reads afterwards as it did
+// before.
 #pragma once
 
 #include "base/CuStrBuf.h"
@@ -48,7 +49,7 @@ public:
     CuTextEncoding Encoding () const noexcept { return encoding_; } // Default while no file is open
 
 private:
-    bool OpenFile (std::string_view name, bool append);
+    bool OpenFile (std::string_view name, bool append, bool isFree);
     bool DetectEncoding (std::uint64_t size);
     void MakeMarkedFile (std::string_view name) const;
     std::optional<std::string> Encode ();

@@ -1,6 +1,5 @@
 #include "files/CuReplaceFile.h"
 
-#include "base/CuChars.h"
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuFileInfo.h"
@@ -10,10 +9,7 @@
 #include "platform/files.h"
 #include "platform/leftovers.h"
 #include "platform/plainContent.h"
-#include "platform/text.h"
-#include "text/CuBom.h"
 #include "text/CuSplitPath.h"
-#include "text/CuTextConvert.h"
 
 namespace
 {
@@ -25,10 +21,22 @@ bool reportWriting (std::string_view path)
     return CuFail (10303, {"Fehler beim Schreiben der Datei \"[*]\": [*]", "Couldn't write file \"[*]\": [*]"}, path,
                    CuSysError ("WriteFile"));
 }
+
+std::optional<CuPath::Full> placeOf (std::string_view path)
+{
+    auto full = CuPath::FullPath (path);
+    if (!full)
+    {
+        platform::fail (platform::error::invalidName);
+        reportWriting (path);
+    }
+    return full;
+}
 }
 
 bool CuFile::IsMissing (std::string_view path)
 {
+    const CuMsgSuppress quiet;
     const auto full = CuPath::FullPath (path);
     if (!full)
         return false;
@@ -41,7 +49,7 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, bool
 {
     constexpr int retries = 20;
     constexpr std::uint32_t pause = 250;
-    const auto full = CuPath::FullPath (path);
+    const auto full = placeOf (path);
     if (!full)
         return false;
     const auto view = full->View ();
@@ -68,32 +76,12 @@ bool CuFile::ReplaceText (std::string_view path, std::string_view text)
             lines += '\r';
         lines += c;
     }
-    const auto encode = [&] (CuBom mark, int codePage) -> std::optional<std::string>
-    {
-        auto bytes = CuStuff::ConvertToCodePage (lines, codePage);
-        return bytes ? std::optional (bytes->insert (0, CuBomBytes (mark))) : std::nullopt;
-    };
-    std::optional<std::string> bytes;
-    switch (CuFileOut::DefaultEncoding ())
-    {
-    case CuTextEncoding::Utf8: bytes = encode (CuBom::Utf8, CuStuff::Utf8CodePage); break;
-    case CuTextEncoding::Utf16Le: bytes = encode (CuBom::Utf16Le, 1200); break;
-    case CuTextEncoding::Utf16Be: bytes = encode (CuBom::Utf16Be, 1201); break;
-    case CuTextEncoding::Oem:
-        CuAnsiToOemInPlace (lines);
-        bytes = std::move (lines);
-        break;
-    default: // without a mark, a few texts in code page 1252 would be taken for something else
-        CuUnmarkedText look;
-        look.Add (lines);
-        bytes = look.Encoding () == CuTextEncoding::Ansi ? std::move (lines) : platform::toUtf8 (lines);
-    }
-    return bytes && ReplaceContent (path, *bytes);
+    return ReplaceContent (path, CuFileOut::BytesOf (std::move (lines), CuTextEncoding::Default));
 }
 
 std::optional<std::string> CuFile::MakeBeside (std::string_view path)
 {
-    const auto full = CuPath::FullPath (path);
+    const auto full = placeOf (path);
     if (!full || !CuDrive::PrepareCreate (path, true))
         return std::nullopt;
     const auto view = full->View ();

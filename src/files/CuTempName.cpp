@@ -98,7 +98,7 @@ std::optional<std::string> CuPath::MakeNumberedName (const NumberedName& name)
     const auto [directory, start] = CuStuff::SplitDirFile (name.base);
     std::uint64_t highest = static_cast<std::uint64_t> (std::max (name.start - 1, 0));
 
-    const auto full = FullPath (directory.empty () ? "." : directory);
+    const auto full = FullPath (directory.empty () ? "." : directory, 10137);
     if (!full)
         return std::nullopt;
     const auto view = full->View ();

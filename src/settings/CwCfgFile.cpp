@@ -33,7 +33,8 @@ void CwCfgFile::Clear ()
 
 bool CwCfgFile::OpenFile (std::string_view name, Mode mode)
 {
-    const auto path = CuPath::FullPathWide (name); // the name may be our own
+    const std::string given (name); // may be our own name
+    const auto path = CuPath::FullPathWide (given);
     Clear ();
     if (path && (mode == Mode::Create || (mode == Mode::ReadIfThere && CuFile::IsMissing (*path))))
     {
@@ -50,7 +51,7 @@ bool CwCfgFile::OpenFile (std::string_view name, Mode mode)
     return CuFail (0,
                    {"Beim Einlesen der Konfigurationsdatei \"[*]\" ist ein Fehler aufgetreten:",
                     "Error reading the configuration file \"[*]\":"},
-                   path.value_or (""));
+                   path.value_or (given));
 }
 
 bool CwCfgFile::OpenText (std::string_view text, std::string_view name)
