@@ -66,16 +66,19 @@ void CuUnmarkedText::Add (std::string_view piece)
     if (canBeUtf8_)
         CheckUtf8 (piece);
     AddCharacter (beforeLast_, last_, piece[0]);
+    std::size_t opened = 0; // a plain mark behind it may close the quotation
     for (std::size_t at = asciiLength (piece); at < piece.size (); at += 1 + asciiLength (piece.substr (at + 1)))
     {
         isAscii_ = false;
         hasAnsiLetters_ = hasAnsiLetters_ || ansiLetters.find (piece[at]) != std::string_view::npos;
         if (hasAnsiLetters_)
             return;
+        if (!hasOpenWords_)
+            opened = at;
         if (at + 1 < piece.size ())
             AddCharacter (at > 0 ? piece[at - 1] : last_, piece[at], piece[at + 1]);
     }
-    hasClosingMarks_ = hasClosingMarks_ || (hasOpenWords_ && piece.find ('"') != std::string_view::npos);
+    hasClosingMarks_ = hasClosingMarks_ || (hasOpenWords_ && piece.find ('"', opened) != std::string_view::npos);
     beforeLast_ = piece.size () > 1 ? piece[piece.size () - 2] : last_;
     last_ = piece.back ();
 }
