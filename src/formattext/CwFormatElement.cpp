@@ -19,6 +19,20 @@ void drawDots (QPainter& painter, const QRect& place, int size, const QColor& co
         painter.fillRect (x, place.y (), std::min (size, end - x), place.height (), color);
 }
 
+// A border of one dot would not be seen on paper.
+void drawFaceOnPaper (QPainter& painter, const QRect& place)
+{
+    constexpr double screenDpi = 96;
+    const double scale = painter.device ()->logicalDpiX () / screenDpi;
+    painter.save ();
+    painter.translate (place.topLeft ());
+    painter.scale (scale, scale);
+    const auto whole = [scale] (int dots)
+    { return static_cast<int> (dots / scale); }; // the text beside it begins there
+    CuStuff::DrawButtonItem (painter, {0, 0, whole (place.width ()), whole (place.height ())}, 0, {}, {});
+    painter.restore ();
+}
+
 void drawText (QPainter& painter, const CwFormatElement& element, const CwFormatStyle& style)
 {
     painter.fillRect (element.place, QColor (style.background));
@@ -43,11 +57,15 @@ void CwFormatElement::Draw (QPainter& painter, bool isHot, bool onPaper) const
     case Kind::Button:
     {
         CuStuff::ButtonItem item {text};
+        if (onPaper)
+            drawFaceOnPaper (painter, place);
         if (control->leftIcon && !onPaper)
             item.left = *control->leftIcon;
         if (control->rightIcon && !onPaper)
             item.right = *control->rightIcon;
-        CuStuff::DrawButtonItem (painter, place, isHot ? CuStuff::ButtonHot : 0u, item, style.font->font ());
+        CuStuff::DrawButtonItem (painter, place,
+                                 (isHot ? CuStuff::ButtonHot : 0u) | (onPaper ? CuStuff::ButtonWithoutFace : 0u),
+                                 item, style.font->font ());
         break;
     }
     case Kind::Icon:

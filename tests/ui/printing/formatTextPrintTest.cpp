@@ -6,6 +6,7 @@
 #include "ui/printing/GPrintTextLineParser.h"
 #include "ui/printing/GPrintUnit.h"
 
+#include <QPainter>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -107,6 +108,29 @@ TEST (FormatTextPrint, saysWhatItCannotPrint)
     user.expect ("Velantis", [] (UiWindow& box) { box.press ("Use smaller font"); });
     EXPECT_EQ (FileJob (wide, {}, file).Print (), GPrintJob::Result::Printed);
     CuMsgLines::ClearError ();
+}
+
+TEST (FormatTextPrint, drawsTheBordersOfButtons)
+{
+    const UiDriver user;
+    constexpr int scale = 4, dotsPerMeter = 3780 * scale;
+    CwFormatText text;
+    ASSERT_TRUE (text.Parse (
+        {.markup = "<text><block><column><p><button id='a' minwidth='80'>a</button></p></column></block></text>",
+         .points = 10,
+         .scale = {scale, scale}}));
+    QImage paper (text.Layout (100 * scale), QImage::Format_RGB32);
+    paper.setDotsPerMeterX (dotsPerMeter);
+    paper.setDotsPerMeterY (dotsPerMeter);
+    paper.fill (Qt::white);
+    const CwFormatElement& button = *text.Hot (0);
+    QPainter painter (&paper);
+    button.Draw (painter, false, true);
+    painter.end ();
+    int dark = 0;
+    for (int y = 0; y < button.place.height () / 4; ++y)
+        dark += paper.pixelColor (button.place.x () + 20 * scale, button.place.y () + y).lightness () < 200;
+    EXPECT_GE (dark, scale - 1) << "as wide as on the screen";
 }
 
 TEST (PrintTextLine, cutsAtItsMarks)
