@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
+#include "files/CuFileB.h"
 #include "platform/text.h"
 #include "platform/time.h"
 #include "text/CuBom.h"
@@ -13,7 +14,10 @@
 bool CuTextStream::ReadNew (bool isEnd)
 {
     constexpr std::uint64_t longestMark = 4;
-    const auto size = file_.GetSize ();
+    CuFileB file; // anew at each look: whoever writes a file whole puts another one in its place
+    if (!CuDrive::FileExists (path_))
+        return true;
+    const auto size = file.Open (path_) ? file.GetSize () : std::nullopt;
     if (!size)
         return false;
     if (*size < taken_)
@@ -26,7 +30,7 @@ bool CuTextStream::ReadNew (bool isEnd)
     if (*size == taken_ || (*size < longestMark && !isEnd))
         return true;
 
-    const auto data = file_.ReadAlloc (*size - taken_);
+    const auto data = file.Seek (static_cast<std::int64_t> (taken_)) ? file.ReadAlloc (*size - taken_) : std::nullopt;
     if (!data)
         return false;
     std::string_view text = *data;
@@ -67,13 +71,6 @@ bool CuTextStream::Read (bool isEnd, const std::function<void (std::string_view 
         return true;
     lookedAt_ = now;
 
-    if (!file_.IsOpen ())
-    {
-        if (!CuDrive::FileExists (path_))
-            return true;
-        if (!file_.Open (path_))
-            return false;
-    }
     if (!ReadNew (isEnd))
         return false;
 

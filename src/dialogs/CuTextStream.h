@@ -3,8 +3,6 @@
 // The bytes that have no line end yet wait for the next look. A file that is not there may still come.
 #pragma once
 
-#include "files/CuFileB.h"
-
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -29,7 +27,6 @@ private:
     const std::string path_;
     const std::uint32_t pause_;
     std::uint64_t lookedAt_ = 0; // the tick count
-    CuFileB file_;
     std::uint64_t taken_ = 0;
     std::string rest_; // as it stands in the file
     bool isWide_ = false;

@@ -1,6 +1,7 @@
 #include "dialogs/CmScriptAdd.h"
 #include "driver/UiDriver.h"
 #include "files/CuFileB.h"
+#include "files/CuReplaceFile.h"
 #include "messages.h"
 #include "platform/files.h"
 #include "platform/guiThread.h"
@@ -286,9 +287,9 @@ TEST (ProgressWindows, followATextFile)
 
     ASSERT_TRUE (host.ProgressDlgStreamFileEx ("C:\\a.log", 0));
     host.OnStatementDone ();
-    write ("new", CuFileBOpenArgs::Create);
+    ASSERT_TRUE (CuFile::ReplaceContent ("C:\\a.log", "new", false));
     ASSERT_TRUE (host.ProgressDlgStreamFileEx ({}, 0));
-    EXPECT_THAT (last (), HasSubstr ("12218")) << "it has become shorter";
+    EXPECT_THAT (last (), HasSubstr ("12218")) << "another one has taken its place, which is shorter";
 }
 
 // The windows live while a function takes its time, and both its answer and its messages come back.
