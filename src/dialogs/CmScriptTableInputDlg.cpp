@@ -107,6 +107,11 @@ QWidget* CmScriptTableInputDlg::mainControl () const
     return edit_ && !edit_->isReadOnly () ? static_cast<QWidget*> (edit_) : &table_->GetList ();
 }
 
+QWidget* CmScriptTableInputDlg::choiceControl () const
+{
+    return &table_->GetList ();
+}
+
 std::string CmScriptTableInputDlg::takeChoice ()
 {
     CwSValue table;

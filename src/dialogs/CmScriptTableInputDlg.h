@@ -21,6 +21,7 @@ protected:
     QSize contentSize () const override { return {640, 360}; }
     QSize smallestContent () const override { return {420, 200}; }
     QWidget* mainControl () const override;
+    QWidget* choiceControl () const override;
     std::string takeChoice () override;
 
 private:

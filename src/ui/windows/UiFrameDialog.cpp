@@ -64,7 +64,7 @@ void UiFrameDialog::confirm ()
         return end (Ok);
     if (!objection.empty ())
         CwMsgBox::Show (this, "Velantis", objection, CwMsgBox::Warning);
-    if (QWidget* const control = mainControl ())
+    if (QWidget* const control = choiceControl ())
         control->setFocus ();
 }
 

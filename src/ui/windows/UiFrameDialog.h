@@ -55,8 +55,11 @@ protected:
     virtual QSize contentSize () const { return {620, 320}; }
     virtual QSize smallestContent () const { return {300, 160}; }
 
-    // Has the focus at the start, and again after a message.
+    // Has the focus at the start.
     virtual QWidget* mainControl () const = 0;
+
+    // Has it after a message: what `takeChoice` objects to is mended there.
+    virtual QWidget* choiceControl () const { return mainControl (); }
 
     // Takes over what the user has chosen. A text says what is wrong with that: he reads it, and the dialog stays.
     virtual std::string takeChoice () { return {}; }
