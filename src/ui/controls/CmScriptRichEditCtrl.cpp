@@ -430,6 +430,12 @@ bool CmScriptRichEditCtrl::keyBefore (QWidget* control, const QKeyEvent& key)
         return isArrow;
     }
     const Qt::KeyboardModifiers held = key.modifiers ();
+    const bool isBreak = (code == Qt::Key_Return || code == Qt::Key_Enter) && held & Qt::ShiftModifier;
+    if (isBreak && !Has (ReadOnly) && !Has (NativeKeys)) // before the form takes it for a way to another field
+    {
+        edit_->insertPlainText (QString (QChar::LineSeparator));
+        return true;
+    }
     if (Has (ReadOnly) || !(held & Qt::ControlModifier) || held & Qt::AltModifier)
         return false;
     if (held & Qt::ShiftModifier && (code == Qt::Key_F || code == Qt::Key_K || code == Qt::Key_U))

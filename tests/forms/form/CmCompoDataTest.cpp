@@ -16,6 +16,7 @@
 #include <QSlider>
 #include <QTabBar>
 #include <QTest>
+#include <QTextEdit>
 #include <QWheelEvent>
 
 using testing::HasSubstr;
@@ -404,6 +405,20 @@ TEST (CmCompoData, measuresWithoutControls)
     FormDialog other ("[Data]\nName\n[Data|Name]\nType=Text\nConfig=Name\n");
     ASSERT_TRUE (other.build ());
     EXPECT_FALSE (other.form.ApplyLayoutFrom (measured));
+}
+
+// The key that leads to the next field that must be filled in belongs to a text with styles while somebody writes there.
+TEST (CmCompoData, leavesLineBreaksToTexts)
+{
+    const UiDriver user;
+    FormDialog dialog ("[Data]\nR\nT\n[Data|R]\nType=RichEdit\nContentType=SimpleHtml\nConfig=R\n"
+                       "[Data|T]\nType=Text\nConfig=T\n");
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow window (&dialog);
+    window.type ("a");
+    window.key (Qt::Key_Return, Qt::ShiftModifier);
+    window.type ("b");
+    EXPECT_EQ (window.find<QTextEdit> ()->toPlainText (), QStringLiteral ("a\nb"));
 }
 
 // With the keys alone, people reach every page, and whatever must be filled in. A page that is too high scrolls to where
