@@ -17,7 +17,9 @@
 #include "ui/windows/CuScreen.h"
 #include "ui/windows/CuWindow.h"
 
+#include <QKeyEvent>
 #include <QPainter>
+#include <QPushButton>
 #include <QSizeGrip>
 
 #include <algorithm>
@@ -318,7 +320,29 @@ bool CmScriptDataDlg::MakeForm (bool isPlaced)
     if (!isPlaced)
         CuCenterWindow (*this, {width () + (picture_.Width () > 0 ? picture_.Width () + pictureGap : 0), height ()});
     LimitSize ();
+    ChooseDefaultButton ();
     return true;
+}
+
+// Without an OK button the toolkit would take the next one, which clears all fields.
+void CmScriptDataDlg::ChooseDefaultButton ()
+{
+    const QList<QPushButton*> buttons = findChildren<QPushButton*> ();
+    hasDefaultButton_ = std::ranges::any_of (buttons, &QPushButton::isDefault);
+    for (QPushButton* const button : hasDefaultButton_ ? QList<QPushButton*> () : buttons)
+        button->setAutoDefault (false);
+}
+
+// Enter accepts also where no button says so, as a double click in a list may.
+void CmScriptDataDlg::keyPressEvent (QKeyEvent* event)
+{
+    const bool isEnter = event->key () == Qt::Key_Return || event->key () == Qt::Key_Enter;
+    if (hasDefaultButton_ || !isEnter || event->modifiers () & ~Qt::KeypadModifier)
+        return UiDialog::keyPressEvent (event);
+    if (auto* const button = dynamic_cast<QPushButton*> (focusWidget ()))
+        button->click ();
+    else
+        Accept (1);
 }
 
 void CmScriptDataDlg::LimitSize ()

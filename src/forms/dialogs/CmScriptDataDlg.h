@@ -39,6 +39,7 @@ protected:
     void prepare () override;
     void cancelled () override { Cancel (-1, false); }
     void done (int answer) override;
+    void keyPressEvent (QKeyEvent* event) override;
     void resizeEvent (QResizeEvent* event) override;
     void paintEvent (QPaintEvent* event) override;
 
@@ -64,6 +65,7 @@ private:
     std::unique_ptr<MyCompoData> NewForm () const;
     bool Fill (MyCompoData& form, bool fitsWindow);
     void LimitSize ();
+    void ChooseDefaultButton ();
     void RestorePage ();
     void SaveState ();
     void ShowHelp ();
@@ -79,5 +81,6 @@ private:
     CuButtonBitmaps picture_;
     QSizeGrip* grip_ = nullptr;
     UiTimers timers_;
-    bool isArranged_ = false; // the form follows the window
+    bool isArranged_ = false;       // the form follows the window
+    bool hasDefaultButton_ = false; // which Enter presses
 };

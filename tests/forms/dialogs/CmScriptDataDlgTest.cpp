@@ -108,6 +108,17 @@ TEST (ScriptDataDlg, hasTheButtonsOfItsCaller)
                      form.press ("OK");
                  });
     EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Ok);
+
+    // Enter does not clear what has been typed.
+    request.options = CuDataRequest::NoOk;
+    user.expect ("One",
+                 [] (UiWindow& form)
+                 {
+                     form.type ("x");
+                     form.key (Qt::Key_Return);
+                 });
+    EXPECT_EQ (CuDataDialog::Run (request).button, 1);
+    EXPECT_EQ (valueOf (values, "V"), "x");
 }
 
 // A handler ends the dialog; a window that is larger than before gives its room to the fields.
