@@ -148,10 +148,16 @@ private:
 
 QVariant UiMarkedItem::data (int column, int role) const
 {
-    if (role == Qt::CheckStateRole && column == 0 && mark > 0)
+    if ((role == Qt::CheckStateRole || role == Qt::AccessibleDescriptionRole) && column == 0 && mark > 0)
         if (const auto* const tree = static_cast<const UiTree*> (treeWidget ());
             tree && mark < static_cast<int> (tree->markStates.size ()) && tree->markStates[mark] >= 0)
-            return tree->markStates[mark];
+        {
+            const int state = tree->markStates[mark];
+            if (role == Qt::CheckStateRole)
+                return state;
+            if (state == Qt::PartiallyChecked)
+                return tree->partlyChecked;
+        }
     return QTreeWidgetItem::data (column, role);
 }
 
@@ -427,7 +433,8 @@ void UiTree::keyPressEvent (QKeyEvent* event)
     QTreeWidget::keyPressEvent (event);
 
     // A key that leads no further still chooses the row: where there is only one, no arrow key would.
-    constexpr std::array moves {Qt::Key_Up, Qt::Key_Down, Qt::Key_Home, Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown};
+    constexpr std::array moves {Qt::Key_Up,  Qt::Key_Down,   Qt::Key_Home,
+                                Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown};
     if (item && item == current () && selectionMode () != NoSelection && !event->modifiers () &&
         std::ranges::find (moves, event->key ()) != moves.end ())
         item->setSelected (true);

@@ -2,8 +2,10 @@
 // the tree read to them.
 #pragma once
 
+#include "base/CuText.h"
 #include "platform/ui/UiTree.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/text.h"
 
 enum CuTreeMark : int
 {
@@ -24,4 +26,5 @@ inline void CuUseTreeMarks (UiTree& tree)
         tree.marks.push_back (platform::iconOf (icon));
     tree.markStates = {-1,          Qt::Checked,   Qt::Unchecked, Qt::PartiallyChecked,
                        Qt::Checked, Qt::Unchecked, Qt::Unchecked, Qt::Unchecked};
+    tree.partlyChecked = platform::toQt (CuPickText ({"teilweise ausgewählt", "partly selected"}));
 }

@@ -1,6 +1,7 @@
 #include "base/CuListText.h"
 #include "driver/UiDriver.h"
 #include "patience.h"
+#include "platform/ui/text.h"
 #include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 #include "ui/controls/CmScriptExplorerCtrl.h"
@@ -114,6 +115,17 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
         }
         EXPECT_EQ (explorer.Marked (), marked) << toggled[0] << options;
     }
+
+    TestExplorer explorer (inTree, nullptr);
+    explorer.Choose ("deep");
+    explorer.Key (0, Qt::Key_Space);
+    const auto spoken = [&] (int root)
+    {
+        return platform::fromQt (static_cast<QTreeWidgetItem&> (*explorer.Part (0)->root (root))
+                                     .data (0, Qt::AccessibleDescriptionRole)
+                                     .toString ());
+    };
+    EXPECT_EQ (spoken (0) + "|" + spoken (1), "partly selected|");
 }
 
 TEST (CmScriptExplorerCtrl, goesThroughDirectories)
@@ -186,7 +198,8 @@ TEST (CmScriptExplorerCtrl, holdsMoreThanAnybodyReads)
     EXPECT_TRUE (worksWithin (1000,
                               [&]
                               {
-                                  explorer.Fill (wide, &columns.Get<CwSTable> (), {.options = Explorer::SelectInList});
+                                  explorer.Fill (wide, &columns.Get<CwSTable> (),
+                                                 {.options = Explorer::SelectInList});
                                   QApplication::processEvents ();
                               }));
     EXPECT_EQ (explorer.Part (1)->topLevelItemCount (), 100'000);
