@@ -171,7 +171,7 @@ int CwFormatLayout::PlaceParagraph (const CwFormatColumn& column, CwFormatParagr
 {
     BreakLines (column, paragraph);
     const std::vector<CwFormatItem>& items = paragraph.items;
-    for (const CuTxt::Line& line : paragraph.lines)
+    for (std::size_t behind = 0; const CuTxt::Line& line : paragraph.lines)
     {
         const bool isFirst = &line == &paragraph.lines.front ();
         const int indent = isFirst ? paragraph.indentFirst : paragraph.indent;
@@ -189,7 +189,9 @@ int CwFormatLayout::PlaceParagraph (const CwFormatColumn& column, CwFormatParagr
         row.height = HeightOf (paragraph, first, end);
         const std::size_t firstElement = text_.elements_.size ();
         PlaceLine (column, paragraph, line, first, end, row);
-        text_.lines_.push_back ({top, top + row.height, firstElement, text_.elements_.size (), isFirst});
+        text_.lines_.push_back ({top, top + row.height, firstElement, text_.elements_.size (), isFirst,
+                                 !isFirst && line.start == behind});
+        behind = line.start + line.length;
         top = clampSum (std::int64_t {top} + row.height);
     }
     return top;

@@ -83,6 +83,7 @@ public:
         int top = 0, bottom = 0;
         std::size_t firstElement = 0, endElement = 0;
         bool startsParagraph = false;
+        bool continuesWord = false; // which had no room in the line before
     };
     const std::vector<Line>& Lines () const noexcept { return lines_; }
     std::vector<const CwFormatElement*> Fillers () const;

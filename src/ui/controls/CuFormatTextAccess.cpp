@@ -206,7 +206,7 @@ private:
         const CwFormatText& document = control_.Document ();
         for (const CwFormatText::Line& line : document.Lines ())
         {
-            if (!text.isEmpty ())
+            if (!text.isEmpty () && !line.continuesWord)
                 text += line.startsParagraph ? u'\n' : u' ';
             for (std::size_t at = line.firstElement; at < line.endElement; ++at)
             {

@@ -174,6 +174,11 @@ TEST_F (FormatTextCtrl, canBeReadToPeople)
     EXPECT_EQ (access->child (1)->text (QAccessible::Name), QStringLiteral ("Go"));
     access->child (1)->actionInterface ()->doAction (QAccessibleActionInterface::pressAction ());
     EXPECT_EQ (viewer.clicked, std::vector<std::string> {"last"});
+
+    viewer.SetText ("<text><block><column fixed='30'><p>E-Mail to Z:\\home\\anna</p></column></block></text>");
+    EXPECT_GT (viewer.Document ().Lines ().size (), 3u);
+    EXPECT_EQ (platform::fromQt (text.text (0, text.characterCount ())), "E-Mail to Z:\\home\\anna")
+        << "words that are broken stay whole";
 }
 
 TEST_F (FormatTextCtrl, showsWhatIsWrongWithAText)
