@@ -229,7 +229,7 @@ void CColumnTreeCtrl::keyPressEvent (QKeyEvent* event)
         UiTree::keyPressEvent (event);
 
     const bool isOfDialog = isReturn || event->key () == Qt::Key_Escape || event->key () == Qt::Key_Tab ||
-                            event->key () == Qt::Key_Backtab ||
+                            event->key () == Qt::Key_Backtab || event->key () == Qt::Key_Alt ||
                             (modifiers & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier;
     if (key && !isOfDialog)
         OnKeyPressed (key, modifiers);

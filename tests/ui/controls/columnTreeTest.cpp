@@ -253,6 +253,7 @@ TEST (CmScriptQtzColTreeCtrl, tellsWhatTheUserDoes)
     EXPECT_EQ (tree.Takes (), "13 leaf 0;9 leaf 13;9 leaf 116;");
 
     tree.ClickAt (other, 8);
+    QTest::keyClick (&inner, Qt::Key_Alt); // says nothing by itself
     QTest::keyClick (&inner, Qt::Key_Up, Qt::AltModifier);
     EXPECT_EQ (tree.GetActNode (), other); // no other one is marked
     QTest::mouseClick (inner.header ()->viewport (), Qt::LeftButton, {}, QPoint (100, 8));
