@@ -430,6 +430,11 @@ void CwSMachine::MakeValueList (const CwSOperands& items, CwSCell* frame, CwSPla
 
 bool CwSMachine::StoreConverted (CwSValue& target, CwSValue& value, bool isOwned)
 {
+    if (CwSIsNumber (target.GetType ()) && value.GetEffectiveType () == target.GetType ()) // what an ANY holds
+    {
+        target.PutInteger (value.GetInteger ());
+        return true;
+    }
     if (target.IsAny () && !value.IsAny ())
     {
         CwSValue wrapped = isOwned ? std::move (value) : value;

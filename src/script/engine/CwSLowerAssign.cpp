@@ -178,7 +178,8 @@ bool CwSLowerer::AddInPlace (CwSOperator op, const Value& value, const Type& tar
     return true;
 }
 
-// Everything that is no local variable. The right side comes first, then the indexes, then the way to the target.
+// Everything that is no local variable. The right side comes first, then the indexes, then the way to the target. What
+// may not fit the target is converted at the end: a wrong index is told first, and a new entry of a map stays.
 void CwSLowerer::AssignElement (const CwSAssign& node)
 {
     Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
@@ -193,23 +194,27 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
 
     const Type target = TypeOfAccess (*node.target);
     const bool isNumber = target && CwSIsNumber (target->Type ());
+    const bool isSure = (value.Is (CwSType::Integer) && isNumber && target->Type () == CwSType::Float) ||
+                        std::ranges::all_of (node.target->elements, [] (const CwSAccessElem& element)
+                                             { return element.indices.empty (); });
     const auto checkFit = [&]
     {
         if (CwSCheck* const check = target && !IsSame (value.type, *target) ? Check () : nullptr)
             check->Conversion (Seen (value), *target, {});
     };
-    if (node.op == CwSOperator::Assign && isNumber && !IsSame (value.type, *target))
+    if (node.op == CwSOperator::Assign && isNumber && isSure && !IsSame (value.type, *target))
         value = Converted (value, *target, {});
     else if (node.op == CwSOperator::Assign)
         checkFit ();
     if (value.literal && node.op == CwSOperator::Assign)
     {
-        const CwSPlace place = Reserve (isNumber ? 1 : 2);
-        if (isNumber)
+        const bool isReady = isNumber && IsSame (value.type, *target);
+        const CwSPlace place = Reserve (isReady ? 1 : 2);
+        if (isReady)
             Put (value, *target, place);
         else
             PutTagged (value, place);
-        value = Temporary (!isNumber && value.IsNumber () ? Type () : value.type, place);
+        value = Temporary (!isReady && value.IsNumber () ? Type () : value.type, place);
     }
 
     Way way = Reach (*node.target, true);
