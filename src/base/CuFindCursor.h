@@ -7,6 +7,28 @@
 // gone around.
 #pragma once
 
+#include <algorithm>
+#include <span>
+#include <string>
+#include <string_view>
+
+// What a column has to hold where lines are looked for by several of them.
+struct CuFindCriterion
+{
+    std::string text;
+    int column = 0; // from 0
+};
+
+// A line is the right one when it meets all criteria; without any, when one of the columns holds the text.
+template <class Holds>
+bool CuIsFound (std::string_view text, std::span<const int> columns, std::span<const CuFindCriterion> criteria,
+                const Holds& holds)
+{
+    return criteria.empty () ? std::ranges::any_of (columns, [&] (int column) { return holds (column, text); })
+                             : std::ranges::all_of (criteria, [&] (const CuFindCriterion& criterion)
+                                                    { return holds (criterion.column, criterion.text); });
+}
+
 class CuFindCursor
 {
 public:

@@ -101,12 +101,9 @@ bool fits (const UiTreeItem& item, const CmCompoDataSearch& search)
         const auto place = static_cast<std::size_t> (column);
         return column >= 0 && place < texts.size () && CuStrIStr (texts[place], text) != std::string::npos;
     };
-    if (!search.criteria.empty ())
-        return std::ranges::all_of (search.criteria,
-                                    [&] (const auto& each) { return holds (each.column, each.text); });
-    if (!search.columns.empty ())
-        return std::ranges::any_of (search.columns, [&] (int column) { return holds (column, search.text); });
-    return CuStrIStr (item.texts (), search.text) != std::string::npos;
+    return search.criteria.empty () && search.columns.empty ()
+               ? CuStrIStr (item.texts (), search.text) != std::string::npos
+               : CuIsFound (search.text, search.columns, search.criteria, holds);
 }
 }
 

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "base/CuFail.h"
+#include "base/CuFindCursor.h"
 
 #include <QPointer>
 #include <QRect>
@@ -65,17 +66,11 @@ enum : unsigned
 // What to look for in a list, a table or a tree.
 struct CmCompoDataSearch
 {
-    struct Criterion
-    {
-        std::string text;
-        int column = 0; // from 0
-    };
-
     unsigned flags = 0; // those of CuFindCursor
     std::string text;
-    std::vector<int> columns;        // that may hold it, from 0; none: all
-    std::vector<Criterion> criteria; // all of them must be met, in place of the text
-    std::int64_t start = 0;          // a line, from 1, or a node; 0: where the selection is
+    std::vector<int> columns;              // that may hold it, from 0; none: all
+    std::vector<CuFindCriterion> criteria; // all of them must be met, in place of the text
+    std::int64_t start = 0;                // a line, from 1, or a node; 0: where the selection is
 
     int StartLine () const noexcept { return static_cast<int> (start) - 1; }
 };

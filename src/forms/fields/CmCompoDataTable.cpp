@@ -62,8 +62,9 @@ void CmCompoDataTable::SetRows (std::string_view text)
 
 void CmCompoDataTable::Find (const CmCompoDataSearch& search)
 {
-    On<CmScriptMszCtrl> ([&search] (CmScriptMszCtrl& table)
-                         { table.FindText (search.flags, search.text, search.columns, search.StartLine ()); });
+    On<CmScriptMszCtrl> (
+        [&search] (CmScriptMszCtrl& table)
+        { table.FindText (search.flags, search.text, search.columns, search.StartLine (), search.criteria); });
 }
 
 // ---- Rows that the user fills in. Handlers may translate between a row and the fields of its form.
@@ -156,9 +157,6 @@ void CmCompoDataTableInput::SetRows (std::string_view text)
 
 void CmCompoDataTableInput::Find (const CmCompoDataSearch& search)
 {
-    std::vector<CmScriptTableInputCtrl::Criterion> criteria;
-    for (const auto& [text, column] : search.criteria)
-        criteria.push_back ({text, column});
     On<Table> ([&] (Table& table)
-               { table.FindText (search.flags, search.text, search.columns, search.StartLine (), criteria); });
+               { table.FindText (search.flags, search.text, search.columns, search.StartLine (), search.criteria); });
 }

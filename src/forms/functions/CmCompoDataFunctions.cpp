@@ -264,8 +264,7 @@ bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
                             return CuFail (handlerError, {"Die Funktion wird von diesem Datentyp nicht unterstützt.",
                                                           "The function is not supported by this data type."});
                         // For lists without columns, the criterion for the first one will do.
-                        const auto first =
-                            std::ranges::find (search.criteria, 0, &CmCompoDataSearch::Criterion::column);
+                        const auto first = std::ranges::find (search.criteria, 0, &CuFindCriterion::column);
                         if (search.text.empty () && first != search.criteria.end ())
                             search.text = first->text;
                         field.Main ()->Find (search);

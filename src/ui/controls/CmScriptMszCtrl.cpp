@@ -2,7 +2,6 @@
 
 #include "base/CuChars.h"
 #include "base/CuFail.h"
-#include "base/CuFindCursor.h"
 #include "base/CuFormat.h"
 #include "base/CuStr.h"
 #include "platform/ui/UiMenu.h"
@@ -17,6 +16,7 @@
 #include <QHeaderView>
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
 
 namespace
@@ -266,24 +266,24 @@ std::string CmScriptMszCtrl::GetSelection (CwSList& numbers, std::string_view ow
                                      minimum_);
 }
 
-bool CmScriptMszCtrl::FindText (unsigned flags, std::string_view text, std::span<const int> columns, int start)
+void CmScriptMszCtrl::FindText (unsigned flags, std::string_view text, std::span<const int> columns, int start,
+                                std::span<const CuFindCriterion> criteria)
 {
-    const std::string wanted = CuStrLowerCopy (text);
-    const auto holds = [&] (const UiTreeItem& item)
+    std::vector<int> all (static_cast<std::size_t> (columnCount ()));
+    std::iota (all.begin (), all.end (), 0);
+    const auto matches = [&] (const UiTreeItem& item)
     {
-        for (int column = 0; column < columnCount (); ++column)
-            if ((columns.empty () || std::ranges::find (columns, column) != columns.end ()) &&
-                CuStrLowerCopy (item.text (column)).find (wanted) != std::string::npos)
-                return true;
-        return false;
+        return CuIsFound (text, columns.empty () ? all : columns, criteria,
+                          [&] (int column, std::string_view part) {
+                              return column >= 0 && column < columnCount () &&
+                                     CuStrIStr (item.text (column), part) != std::string::npos;
+                          });
     };
-    for (CuFindCursor at (count (), start, indexOf (current ()), flags); !at.IsDone (); at.Next ())
-        if (at.Tests () && holds (*root (at.Position ())))
-        {
-            setCurrentItem (root (at.Position ()));
-            return true;
-        }
-    return false;
+    CuFindCursor at (count (), start, indexOf (current ()), flags);
+    clearSelection ();
+    for (; !at.IsDone (); at.Next ())
+        if (at.Tests () && matches (*root (at.Position ())))
+            return setCurrentItem (root (at.Position ()));
 }
 
 void CmScriptMszCtrl::CheckAll (bool on)

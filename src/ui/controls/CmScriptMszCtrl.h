@@ -3,6 +3,7 @@
 // Entries are known by their numbers, from 1, in the order of the script, however they are sorted here.
 #pragma once
 
+#include "base/CuFindCursor.h"
 #include "platform/ui/UiReportList.h"
 
 #include <cstdint>
@@ -38,8 +39,10 @@ public:
     // Gives the numbers in the order of the screen. What the user has to do first, or nothing.
     std::string GetSelection (CwSList& numbers, std::string_view ownMessage = {}) const;
 
-    // What CuFindCursor takes. The columns count from 0; none: all.
-    bool FindText (unsigned flags, std::string_view text, std::span<const int> columns = {}, int start = -1);
+    // Selects the next line that has the text in one of the columns, in any without some, or that meets all criteria. The
+    // flags are those of CuFindCursor.
+    void FindText (unsigned flags, std::string_view text, std::span<const int> columns, int start,
+                   std::span<const CuFindCriterion> criteria);
 
 protected:
     virtual void OnDblClkAction () {}                       // with a single choice

@@ -1,7 +1,6 @@
 #include "ui/controls/CmScriptTableInputCtrl.h"
 
 #include "base/CuFail.h"
-#include "base/CuFindCursor.h"
 #include "base/CuFormat.h"
 #include "base/CuSort.h"
 #include "platform/ui/controls.h"
@@ -380,20 +379,18 @@ void CmScriptTableInputCtrl::DeleteAll ()
 }
 
 void CmScriptTableInputCtrl::FindText (unsigned flags, std::string_view text, std::span<const int> columns,
-                                       int startRow, std::span<const Criterion> criteria)
+                                       int startRow, std::span<const CuFindCriterion> criteria)
 {
     const Row* const selected = SelectedRow ();
     CuFindCursor at (list_->count (), startRow, selected ? list_->indexOf (selected) : -1, flags);
     list_->clearSelection ();
-    const auto has = [this] (const Row& row, int column, std::string_view part)
-    { return PositionOf (column) >= 0 && CuStrIStr (row.cells[column].shown, part) != std::string_view::npos; };
     const auto matches = [&] (const Row& row)
     {
-        if (!criteria.empty ())
-            return std::ranges::all_of (criteria, [&] (const Criterion& criterion)
-                                        { return has (row, criterion.column, criterion.text); });
-        return std::ranges::any_of (columns.empty () ? std::span<const int> (shown_) : columns,
-                                    [&] (int column) { return has (row, column, text); });
+        return CuIsFound (text, columns.empty () ? std::span<const int> (shown_) : columns, criteria,
+                          [&] (int column, std::string_view part) {
+                              return PositionOf (column) >= 0 &&
+                                     CuStrIStr (row.cells[column].shown, part) != std::string_view::npos;
+                          });
     };
     for (; !at.IsDone (); at.Next ())
         if (at.Tests () && matches (RowAt (at.Position ())))

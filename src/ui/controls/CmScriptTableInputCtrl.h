@@ -5,6 +5,7 @@
 #pragma once
 
 #include "base/CuDataVarList.h"
+#include "base/CuFindCursor.h"
 #include "platform/ui/UiReportList.h"
 #include "script/value/CwSTable.h"
 #include "settings/CwCfgFile.h"
@@ -101,15 +102,10 @@ public:
     int SetControlIds (int id) override;
     void DeleteAll ();
 
-    struct Criterion
-    {
-        std::string text;
-        int column = 0;
-    };
     // Selects the next row that has the text in one of the columns, in any without some, or that meets all criteria. The
     // flags are those of CuFindCursor.
     void FindText (unsigned flags, std::string_view text, std::span<const int> columns, int startRow,
-                   std::span<const Criterion> criteria);
+                   std::span<const CuFindCriterion> criteria);
 
 protected:
     virtual void OnFocusPart0 () {}

@@ -25,6 +25,7 @@ Text
 Secret
 Pick
 Many
+Rows
 Level
 Label
 [Data|Text]
@@ -50,6 +51,11 @@ Title=Many:
 Display=Red|Green|Blue
 Values=r|g|b
 SingleSelect=Y
+[Data|Rows]
+Type=Table
+Config=Rows
+Title=Rows:
+Table=2|||||Red|7|Green|9|Dark red|9
 [Data|Level]
 Type=Slider
 Config=Level
@@ -95,6 +101,9 @@ TEST (CmCompoDataFunctions, workOnFields)
         {"DataFindInCtrl (\"Many\", \"E\") Log (Value (\"Many\")) DataFindInCtrl (\"Many\", \"E\") Log (Value "
          "(\"Many\"))",
          "g|b"},
+        {"DataFindInCtrl (\"Rows\", luFindCol := { { \"red\", 1 }, { \"9\", 2 } }) Log (Value (\"Rows\")) "
+         "DataFindInCtrl (\"Rows\", \"blue\") Log (Value (\"Rows\"))",
+         "3|"},
         {"DataSlider_Change (\"Level\", 5) Log (Value (\"Level\"))", "5"},
         {"DataSetValue (, \"abcde\") DataText_SetSel (, 2, 5) DataText_Insert (, \"<b>@</b>\") Log (Value "
          "(\"Text\")) "

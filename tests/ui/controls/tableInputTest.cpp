@@ -225,7 +225,7 @@ TEST (CmScriptTableInputCtrl, sortsAndFinds)
 
     table.FindText (2, "ZER", {}, -1, {});
     EXPECT_EQ (table.GetList ().current (), table.GetList ().root (1));
-    const Table::Criterion criteria[] = {{"a", 0}, {"x", 7}};
+    const CuFindCriterion criteria[] = {{"a", 0}, {"x", 7}};
     table.FindText (2, "", {}, -1, criteria);
     EXPECT_TRUE (table.GetList ().selectedItems ().isEmpty ());
 }
