@@ -77,7 +77,7 @@ bool CwSetVarKeys::Require (std::string_view key)
 std::string CwSetVarKeys::RequireList (std::string_view key, int id)
 {
     std::string text = Shown (key);
-    if (text.empty ())
+    if (text.empty () && isValid_)
         Fail (id,
               {"Die Variable \"[*]\" hat keine anzuzeigenden Werte (die Datei enthält in der Sektion [[*]] keinen "
                "Eintrag \"[*]\").",

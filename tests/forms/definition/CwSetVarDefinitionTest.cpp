@@ -96,7 +96,7 @@ TEST (SetVarDefinition, saysWhatIsWrong)
         {formOf ("Type=Bool\nTrueEmpty=Y\nFalseEmpty=Y\n"), 10819, "contains both the entries"},
         {formOf ("Type=IP\nMin=10.0.0.300\n"), 10805,
          "The IP address specified for variable \"V\" as Min is invalid:"},
-        {formOf ("Type=List\nValues=a\n"), 10808, "(the section [Data|V] contains no entry \"Display\")."},
+        {formOf ("Type=List\n"), 10808, "(the section [Data|V] contains no entry \"Display\")."},
         {formOf ("Type=Radio\nDisplay=a\n"), 10809, "(the section [Data|V] contains no entry \"Values\")."},
         {formOf ("Type=Combo\nDisplay=a|b\nValues=a\n"), 10810,
          "The number of display strings and internally used values does not match."},
