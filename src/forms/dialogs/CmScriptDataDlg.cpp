@@ -114,7 +114,7 @@ CmScriptDataDlg::CmScriptDataDlg (CuDataRequest& request, CwSetVarSource source)
           [this] (int timer)
           {
               if (timer == StartTimer)
-                  form_->RunStartEvents ();
+                  StartHandlers ();
               else if (request_.isToClose ())
                   Cancel (-1, true);
           })
@@ -150,7 +150,10 @@ CuDataAnswer CmScriptDataDlg::DoModal ()
 
 bool CmScriptDataDlg::keyBefore (QWidget* control, const QKeyEvent& key)
 {
-    return form_ && form_->HandleKey (control, key);
+    if (!form_)
+        return false;
+    StartHandlers ();
+    return form_->HandleKey (control, key);
 }
 
 // ---- Starting
@@ -197,6 +200,13 @@ bool CmScriptDataDlg::Start ()
     if (request_.alertFlags)
         CuStuff::AlertWindow (*this, request_.alertFlags);
     return true;
+}
+
+// Once the dialog is on the screen; sooner for whoever has pressed keys in advance.
+void CmScriptDataDlg::StartHandlers ()
+{
+    if (!std::exchange (hasStarted_, true))
+        form_->RunStartEvents ();
 }
 
 // False where the user does not want to see the dialog any more.
@@ -407,6 +417,7 @@ bool CmScriptDataDlg::AddEntry (std::string_view name, const CwDataVar& value)
 
 void CmScriptDataDlg::Accept (int button)
 {
+    StartHandlers ();
     entries_.Clear ();
     if (!form_->ValidateAll ({}))
     {
@@ -429,8 +440,12 @@ void CmScriptDataDlg::Accept (int button)
 
 void CmScriptDataDlg::Cancel (int button, bool forced)
 {
-    if (!forced && !(CanCancel () && form_->QueryCancel ()))
-        return;
+    if (!forced)
+    {
+        StartHandlers ();
+        if (!CanCancel () || !form_->QueryCancel ())
+            return;
+    }
     answer_.button = button;
     end (UiDialog::Cancel);
 }

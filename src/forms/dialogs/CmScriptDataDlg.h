@@ -51,6 +51,7 @@ private:
     bool AddEntry (std::string_view name, const CwDataVar& value) override;
     void FocusHost () override { setFocus (); }
     void OnCommand (int command) override;
+    bool IsScriptRunning () override { return !hasStarted_; } // the first that handlers hear of is the start
 
     bool Has (std::uint32_t option) const noexcept { return request_.options & option; }
     bool IsSizable () const noexcept;
@@ -58,6 +59,7 @@ private:
     CwSetVarButtons Buttons () const;
 
     bool Start ();
+    void StartHandlers ();
     bool AddDontShowBox (CwCfgFile& definition) const;
     bool FindStateKey (const CwCfgFile& definition);
     bool RestorePlace (CuStuff::Placement mode);
@@ -83,4 +85,5 @@ private:
     UiTimers timers_;
     bool isArranged_ = false;       // the form follows the window
     bool hasDefaultButton_ = false; // which Enter presses
+    bool hasStarted_ = false;
 };

@@ -64,6 +64,44 @@ TEST (ScriptDataDlg, givesBackWhatWasEntered)
     EXPECT_EQ (valueOf (values, "UseProxy"), "Y");
 }
 
+TEST (ScriptDataDlg, startsWithTheHandlersForTheStart)
+{
+    UiDriver user;
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText (R"([Data]
+Title=Form
+Required=N
+Nodes
+Heard
+[Data|Nodes]
+Type=ColumnTree
+Config=Nodes
+Columns=Name
+[Data|Heard]
+Type=Text
+Config=Heard
+[Handler|All@]
+Function Hear (sWhat As String)
+  Struct ccDataVar uHeard = DataGetValue ("Heard")
+  DataSetValue ("Heard", uHeard.sValue & sWhat & " ")
+EndFunction
+Function DataOnInit_Nodes ()
+  Hear ("start")
+EndFunction
+Function DataOnColumnTreeEvent_Nodes (uData As Struct DataColumnTreeEvent) As String
+  Hear (uData.iEvent)
+  Return ("")
+EndFunction
+)",
+                                      "form.cfg"));
+    CuDataVarList values;
+    values.Set ("Nodes", {.value = R"({N"one"{}{}})", .extended = {}});
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+    user.expect ("Form", [] (UiWindow& form) { form.press ("OK"); });
+    EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Ok) << takeMessages ();
+    EXPECT_EQ (valueOf (values, "Heard"), "start 8 7 10 ") << "the focus has come to the tree before";
+}
+
 TEST (ScriptDataDlg, changesNothingWhenCancelled)
 {
     UiDriver user;
