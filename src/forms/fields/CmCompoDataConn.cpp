@@ -567,10 +567,12 @@ CmCompoDataConn::Range CmCompoDataConn::EditGetSel () const
 void CmCompoDataConn::EditSetSel (Range range)
 {
     const std::string text = GetWndText ();
-    range = range.start >= 0 && range.end == -1
-                ? Range {0, noLimit}
-                : Range {placeInWindow (text, range.start), placeInWindow (text, range.end)};
     const bool isNone = range.start < 0;
+    if (range.end == -1) // as far as the text goes
+        range.end = static_cast<int> (text.size ());
+    if (!isNone && range.end >= 0 && range.end < range.start)
+        std::swap (range.start, range.end);
+    range = {placeInWindow (text, range.start), placeInWindow (text, range.end)};
     if (QLineEdit* const line = lineOf (window_))
     {
         line->deselect ();

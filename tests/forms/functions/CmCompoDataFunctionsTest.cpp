@@ -109,6 +109,9 @@ TEST (CmCompoDataFunctions, workOnFields)
          "(\"Text\")) "
          "Dim u As Struct DataTextSel = DataText_GetSel () Log (u.iStart)",
          "a<b>bcd</b> e|8"},
+        {"DataSetValue (, \"abcde\") DataText_SetSel (, 4, 2) DataText_Insert (, \"<@>\") DataText_SetSel (, 7, 0) "
+         "DataText_Insert (, \"!\") Log (Value (\"Text\"))",
+         "a<bc> ! "}, // from either end, and up to that of the text
         {"DataSetValue (, \"\x8F"
          "0141ab\") DataText_SetSel (, 6, 7) DataText_Insert (, \"<@>\") Log (Value (\"Text\"))",
          "\x8F"
