@@ -140,10 +140,11 @@ bool CmCompoData::CheckValue (CmCompoDataField& field, CwDataVar& value)
     value.value = *text;
     if (!isOpen)
         return true;
+    if (!CallDataOnValidate (field, value.isNull ? CmCompoDataChange::Null : CmCompoDataChange::Value))
+        return false;
     auto* const tree = dynamic_cast<CmCompoDataColTree*> (field.Main ());
     const std::string complaint = tree ? tree->Validate () : std::string ();
-    return (complaint.empty () || CuFail (0, "[*]", complaint)) &&
-           CallDataOnValidate (field, value.isNull ? CmCompoDataChange::Null : CmCompoDataChange::Value);
+    return complaint.empty () || CuFail (0, "[*]", complaint);
 }
 
 void CmCompoData::ShowInvalid (CmCompoDataField& field)

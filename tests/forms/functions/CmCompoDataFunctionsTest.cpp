@@ -243,6 +243,10 @@ Function DataOnColumnTreeEvent_V (uData As Struct DataColumnTreeEvent) As String
   EndSelect
   Return ("")
 EndFunction
+Function DataOnValidate_V (uData As Struct DataValidate) As String
+  Log ("validate")
+  Return ("")
+EndFunction
 )",
                        values);
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
@@ -250,8 +254,10 @@ EndFunction
     EXPECT_EQ (dialog.takeLog (), "init 2|open 1 0|selected True");
     dialog.form.FindField ("V")->Main ()->Find ({.flags = 0, .text = "TWO", .columns = {}, .criteria = {}});
     EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, values.Find ("V")->value);
+    dialog.takeLog ();
     EXPECT_FALSE (dialog.form.ValidateAll ({}));
     EXPECT_EQ (takeMessages (), "Not like this.");
+    EXPECT_EQ (dialog.takeLog (), "validate") << "is asked before the tree";
 }
 
 // A field that is disabled takes its title along, and gives the focus to the one before it.
