@@ -285,9 +285,9 @@ void CmCompoDataConn::SetToolTip (std::string_view text)
             const bool isButton = dynamic_cast<const CmDrawnButton*> (&window);
             if (isButton)
                 window.setAccessibleName (platform::toQt (text));
-            // A form may have several buttons that say the same.
-            window.setAccessibleDescription (
-                platform::toQt (isButton && variable_ ? PlainTitle (*variable_) : std::string (text)));
+            // A form may have several buttons that say the same. Without any description the tip's markup would be read.
+            const std::string more = isButton && variable_ ? PlainTitle (*variable_) : std::string (text);
+            window.setAccessibleDescription (platform::toQt (more.empty () ? " " : more));
         });
 }
 

@@ -55,7 +55,7 @@ TEST (CmCompoDataConn, namesWhatHasNoTitle)
     FormDialog dialog ("[Data]\nRequired=N\nSize\nUnit\nMode\n"
                        "[Data|Size]\nConfig=Size\nType=Number\nTitle=&Size:\nSameRow=First\n"
                        "[Data|Unit]\nConfig=Unit\nType=Combo\nDisplay=mm|cm\nValues=1|2\nSameRow=Y\n"
-                       "[Data|Mode]\nConfig=Mode\nType=Radio\nDisplay=Fast|Slow\nValues=1|2\n");
+                       "[Data|Mode]\nConfig=Mode\nType=Radio\nDisplay=Fast|Slow\nValues=1|2\nToolTip=Hint\n");
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
     const UiWindow window (&dialog);
     const auto labels =
@@ -63,6 +63,10 @@ TEST (CmCompoDataConn, namesWhatHasNoTitle)
     ASSERT_FALSE (labels.empty ());
     EXPECT_EQ (labels[0].first->text (QAccessible::Name), QStringLiteral ("Size"));
     EXPECT_EQ (window.find<QRadioButton> ()->accessibleName (), QStringLiteral ("Fast"));
+    for (QWidget* const control : dialog.findChildren<QWidget*> ())
+        EXPECT_FALSE (
+            QAccessible::queryAccessibleInterface (control)->text (QAccessible::Description).contains (u'<'))
+            << "the markup of a tip";
 }
 
 TEST (CmCompoDataFormatText, showsAllOfATextThatNeverChanges)
