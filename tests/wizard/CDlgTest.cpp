@@ -89,6 +89,7 @@ TEST (CDlg, doesWhatTheScriptAnswers)
         tell ("Leave", example.leave);
         tell ("Do", example.finish);
         tell ("Log", example.log);
+        tell ("Second", *example.finish ? "later" : ""); // only the work makes it available
         runWizard (user,
                    [&] (UiWindow& wizard)
                    {
@@ -103,6 +104,7 @@ TEST (CDlg, doesWhatTheScriptAnswers)
                        wizard.end ();
                    });
     }
+    tell ("Second", "");
 }
 
 TEST (CDlg, showsTheReportAndGoesOn)

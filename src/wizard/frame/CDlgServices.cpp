@@ -28,8 +28,7 @@ void CDlg::OnActionsChanged ()
     if (!actionPage_)
         return;
     actionPage_->OnPagesChanged (CmWizardPage::ActionsChanged);
-    if (CurrentPage () == actionPage_.get ())
-        actionPage_->UpdatePage ();
+    actionPage_->UpdatePage (); // the script may choose one of them next
 }
 
 void CDlg::OnActionTextsChanged ()
