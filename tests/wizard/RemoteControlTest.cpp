@@ -101,6 +101,62 @@ TEST (RemoteControl, doesWhatTheUserCouldDo)
                    "Res 0 (Extro)", "Res 0 "}));
 }
 
+// What the user has entered, or has yet to read, does not go without a question.
+TEST (RemoteControl, asksBeforeItStartsOver)
+{
+    const UiDriver user;
+    UiWindow wizard (nullptr);
+    std::promise<void> isOpen;
+    user.expect ("Control",
+                 [&] (UiWindow& window)
+                 {
+                     wizard = window;
+                     isOpen.set_value ();
+                 });
+    for (const auto& [text, button] : std::initializer_list<std::pair<const char*, const char*>> {
+             {"All data you entered", "No"},
+             {"All data you entered", "Yes"},
+             {"The currently visible pages", "No"},
+             {"The currently visible pages", "Yes"}})
+        user.expect ("Velantis",
+                     [=] (UiWindow& question)
+                     {
+                         EXPECT_TRUE (question.shows (text));
+                         question.press (button);
+                     });
+    std::string answers;
+    auto other = std::async (std::launch::async,
+                             [&]
+                             {
+                                 const auto finish = [&] (const char* answer)
+                                 {
+                                     CDataExt::Globals ().Set ("Greeted", answer);
+                                     platform::callGui ([&] { wizard.press ("Finish"); });
+                                 };
+                                 const auto reset = [&]
+                                 {
+                                     answers += ask (1).substr (4, 1);
+                                     answers += ask (7).substr (6) + " ";
+                                 };
+                                 isOpen.get_future ().wait ();
+                                 ask (3, {"Greet"});
+                                 reset ();
+                                 ask (5);
+                                 reset ();
+                                 reset ();
+                                 finish ("(Reset)");
+                                 reset ();
+                                 reset ();
+                                 finish ("(Close)");
+                                 reset ();
+                                 platform::callGui ([&] { wizard.end (); });
+                             });
+    CDlg (configFile ()).run ();
+    other.get ();
+    CDataExt::Globals ().Set ("Greeted", "");
+    EXPECT_EQ (answers, "0(Action) 7Person 0(Action) 7(Log) 0(Action) 6(Log) ");
+}
+
 TEST (RemoteControl, waitsForTheUser)
 {
     const UiDriver user;
