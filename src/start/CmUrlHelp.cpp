@@ -19,7 +19,7 @@ bool CmUrlHelp::LoadIndex (std::string_view path)
     bool isValid = true;
     const auto read = [&] (std::string_view section, std::string_view name) -> std::optional<std::string>
     {
-        std::string address = file.GetValue (section, name);
+        std::string address = file.GetValueLang (CuGetLanguage (), section, name);
         if (address.empty ())
             return std::nullopt;
         if (!CuIsUrl (address))

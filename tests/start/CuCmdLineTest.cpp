@@ -99,7 +99,8 @@ TEST (Help, leadsTopicsToPages)
     EXPECT_EQ (help.GetTopicUrl ("MISC_PROGRAM"), std::nullopt);
 
     writeText (home () / "job.hlp", "[Global]\nDefault=https://example.com/\n"
-                                    "[Ids]\nSTDPAGE_ACTION=file://%MainDir%help.htm\nHidden=\n");
+                                    "[Ids]\nSTDPAGE_ACTION=file://%MainDir%help.htm\nHidden=\n"
+                                    "STDPAGE_ACTION.DE=file://%MainDir%hilfe.htm\n");
     EXPECT_TRUE (help.LoadIndex (path));
     help.SetVariable ("MainDir", "C:\\job\\");
     EXPECT_EQ (help.GetTopicUrl ("stdpage_action"), "file://C:\\job\\help.htm");
@@ -114,4 +115,9 @@ TEST (Help, leadsTopicsToPages)
     EXPECT_EQ (texts ("STDPAGE_ACTION", CmUrlHelp::IsPage | CmUrlHelp::ShowsKey),
                "Help on this page...\tF1|Help on program...");
     EXPECT_EQ (texts ("Other", 0), "|Help on program...") << "the same page";
+
+    CuSetLanguage (CuGerman);
+    EXPECT_TRUE (help.LoadIndex (path));
+    CuSetLanguage (CuEnglish);
+    EXPECT_EQ (help.GetTopicUrl ("STDPAGE_ACTION"), "file://C:\\job\\hilfe.htm");
 }
