@@ -84,6 +84,8 @@ bool UiDialog::makeReady ()
         prepare ();
     if (hasEnded_ || platform::stopCode () != 0) // the preparation may have shown dialogs itself
         return false;
+    if (windowTitle ().isEmpty ()) // without one, the frame shows the name of the program's file, and screen readers say none
+        setTitle ("Velantis");
 
     winId (); // makes the host's window, which learns what it stands above
     const QWidget* above = owner_ ? owner_->window () : QApplication::activeModalWidget ();

@@ -79,7 +79,7 @@ TEST (CwMsgBox, choosesTheDefaultButton)
     const UiDriver user;
     const auto enter = [&] (std::uint32_t style, const char* buttons)
     {
-        user.expect ("", [] (UiWindow& box) { box.key (Qt::Key_Return); });
+        user.expect ("Velantis", [] (UiWindow& box) { box.key (Qt::Key_Return); }); // without a title of its own
         Options options;
         options.buttons = buttons;
         return CwMsgBox::Show (nullptr, "", "Text", style, options);
