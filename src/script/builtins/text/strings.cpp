@@ -48,6 +48,15 @@ bool returnChanged (CwSCall& call)
     return true;
 }
 
+// Letters that code page 1252 lacks stand there with their numbers, in which nobody looks for digits.
+bool isInsideLetter (std::string_view text, std::size_t at) noexcept
+{
+    for (std::size_t back = 1; back < platform::encodedLength && back <= at; ++back)
+        if (text[at - back] == '\x8F')
+            return platform::readEncodedUnit (text.substr (at - back)).has_value ();
+    return false;
+}
+
 bool returnTest (CwSCall& call, bool passes (char))
 {
     const std::string_view text = call.Text (0);
@@ -197,8 +206,17 @@ bool Func_Replace (CwSCall& call)
     if (!mode)
         return false;
     const std::string_view text = call.Text (0), find = call.Text (1), replacement = call.Text (2);
-    const auto next = [&] (std::size_t from)
+    const auto search = [&] (std::size_t from)
     { return *mode == ignoreCase ? CuStrIStr (text, find, from) : text.find (find, from); };
+    const bool hasCodes = text.find ('\x8F') != text.npos;
+    const auto next = [&] (std::size_t from)
+    {
+        std::size_t at = search (from);
+        if (hasCodes) [[unlikely]]
+            while (at != text.npos && isInsideLetter (text, at))
+                at = search (at + 1);
+        return at;
+    };
     std::uint64_t count = 0;
     std::array<std::size_t, 16> places;
     if (!find.empty ())
