@@ -2,6 +2,7 @@
 
 #include "platform/descriptor.h"
 #include "platform/entries.h"
+#include "platform/files.h"
 #include "platform/names.h"
 
 #include <fcntl.h>
@@ -38,9 +39,9 @@ bool forEachName (const std::string& directory, Function function)
                                  [&] (const dirent64& entry) { function (static_cast<const char*> (entry.d_name)); });
 }
 
-bool isSame (const struct stat& a, const struct stat& b)
+FileId idOf (const struct stat& info)
 {
-    return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+    return {info.st_dev, info.st_ino};
 }
 
 bool isSame (const timespec& a, const timespec& b)
@@ -128,7 +129,7 @@ bool isFoldedTo (std::string_view folded, const char* name)
 // The names in a directory that changes, followed through the host's notes.
 struct DirectoryIndex
 {
-    struct stat directory;
+    FileId directory;
     int watch = -1;
     Names names;
     bool isValid = false;
@@ -182,15 +183,19 @@ void takeNotes ()
         }
 }
 
-auto indexOf (const struct stat& info)
+// What is kept of a directory. It comes to the front, since the next question is most likely about the same one.
+template <class Kept>
+auto keptOf (std::list<Kept>& all, const struct stat& info)
 {
-    return std::ranges::find_if (indexes,
-                                 [&] (const DirectoryIndex& known) { return isSame (known.directory, info); });
+    const auto kept = std::ranges::find (all, idOf (info), &Kept::directory);
+    if (kept != all.end ())
+        all.splice (all.begin (), all, kept);
+    return kept;
 }
 
 std::optional<NameMatch> findIndexed (const struct stat& info, const std::string& folded, std::string& found)
 {
-    const auto index = indexOf (info);
+    const auto index = keptOf (indexes, info);
     if (index == indexes.end ())
         return std::nullopt;
     takeNotes ();
@@ -201,29 +206,21 @@ std::optional<NameMatch> findIndexed (const struct stat& info, const std::string
         dropIndex (index);
         return std::nullopt;
     }
-    indexes.splice (indexes.begin (), indexes, index);
     return index->names.find (folded, found);
 }
 
 struct Reading
 {
-    dev_t device;
-    ino_t inode;
+    FileId directory;
     std::size_t cost; // so far
     std::optional<Names> names;
     timespec changed; // since then they are the same
 };
-auto& readings = *new std::list<Reading>; // the latest first
-
-auto readingOf (const struct stat& info)
-{
-    return std::ranges::find_if (readings, [&] (const Reading& reading)
-                                 { return reading.device == info.st_dev && reading.inode == info.st_ino; });
-}
+auto& readings = *new std::list<Reading>; // the latest used first
 
 std::optional<NameMatch> findRead (const struct stat& info, const std::string& folded, std::string& found)
 {
-    const auto known = readingOf (info);
+    const auto known = keptOf (readings, info);
     const bool isKept = known != readings.end () && known->names && isSame (known->changed, info.st_ctim);
     return isKept ? std::optional (known->names->find (folded, found)) : std::nullopt;
 }
@@ -238,7 +235,7 @@ std::optional<NameMatch> findKept (const struct stat& info, const std::string& f
 bool isAskedAgain (const struct stat& info)
 {
     const std::lock_guard lock (indexesLock);
-    const auto known = readingOf (info);
+    const auto known = keptOf (readings, info);
     return known != readings.end () && isSame (known->changed, info.st_ctim);
 }
 
@@ -248,14 +245,14 @@ bool isWorthAnIndex (const struct stat& info, std::size_t entries, std::optional
 {
     const std::lock_guard lock (indexesLock);
     std::size_t cost = costOfReading + entries;
-    if (const auto known = readingOf (info); known != readings.end ())
+    if (const auto known = keptOf (readings, info); known != readings.end ())
     {
         cost += known->cost;
         readings.erase (known);
     }
     if (!names && cost > costOfReading + costOfNotes + entries)
         return true;
-    readings.push_front ({info.st_dev, info.st_ino, cost, std::move (names), info.st_ctim});
+    readings.push_front ({idOf (info), cost, std::move (names), info.st_ctim});
     if (readings.size () > readingsKept)
         readings.pop_back ();
     return false;
@@ -266,10 +263,10 @@ void addIndex (const std::string& directory, const struct stat& info)
 {
     constexpr std::uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
     const std::lock_guard lock (indexesLock);
-    if (indexOf (info) != indexes.end ()) // another thread was faster
+    if (keptOf (indexes, info) != indexes.end ()) // another thread was faster
         return;
     DirectoryIndex& index = indexes.emplace_front ();
-    index.directory = info;
+    index.directory = idOf (info);
     index.watch = inotify_add_watch (notes (), directory.c_str (), changes);
     index.isValid = index.watch >= 0 && forEachName (directory, [&] (const char* name) { index.names.add (name); });
     if (indexes.size () > indexesKept)
@@ -334,8 +331,8 @@ bool isKnownToMiss (const std::string& path)
         return false;
     const std::string folded = foldHostName (std::string_view (path).substr (end + 1));
     const struct stat before = latest.info;
-    const auto index = indexOf (before);
-    const auto reading = index == indexes.end () ? readingOf (before) : readings.end ();
+    const auto index = keptOf (indexes, before);
+    const auto reading = index == indexes.end () ? keptOf (readings, before) : readings.end ();
     const bool isIndexed = index != indexes.end (), isRead = reading != readings.end () && reading->names;
     if (isIndexed ? index->names.has (folded) : !isRead || reading->names->has (folded))
         return false;
@@ -346,13 +343,13 @@ bool isKnownToMiss (const std::string& path)
     directory.assign (path, 0, end);
     struct stat info;
     const bool isThere = stat (directory.c_str (), &info) == 0;
-    if (isRead && isThere && isSame (info, before) && isSame (info.st_ctim, changed))
+    if (isRead && isThere && idOf (info) == idOf (before) && isSame (info.st_ctim, changed))
         return true;
     lock.lock ();
     std::string found;
-    if (isThere && findKept (info, folded, found) == NameMatch::None)
-        return true;
-    latest.directory.clear (); // until it is searched again
-    return false;
+    const auto match = isThere ? findKept (info, folded, found) : std::nullopt;
+    if (!match)
+        latest.directory.clear (); // until it is searched again
+    return match == NameMatch::None;
 }
 }
