@@ -107,11 +107,12 @@ thread_local std::array<std::string, 2> cleanDirectories; // the latest first, w
 
 bool isCleanToo (std::string_view path)
 {
-    const std::string_view directory = path.substr (0, path.rfind ('\\') + 1), name = path.substr (directory.size ());
-    if (directory.empty () || std::ranges::find (cleanDirectories, directory) == cleanDirectories.end ())
-        return false;
-    return !name.empty () && name[0] != '.' &&
-           std::ranges::all_of (name, [] (char c) { return CuIsFileNameChar (c, true); });
+    return std::ranges::any_of (cleanDirectories,
+                                [&] (std::string_view directory)
+                                {
+                                    return !directory.empty () && path.starts_with (directory) &&
+                                           platform::isUsualName (path.substr (directory.size ()));
+                                });
 }
 
 void noteClean (std::string_view path, std::string_view full)

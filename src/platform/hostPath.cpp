@@ -84,12 +84,10 @@ bool appendNames (std::string& host, const Names& names)
 {
     for (const std::string_view name : names)
     {
-        const auto hostName = toHostName (name);
-        if (!hostName)
-            return fail (error::invalidName);
         if (!host.ends_with ('/'))
             host += '/';
-        host += *hostName;
+        if (!appendHostName (host, name))
+            return fail (error::invalidName);
     }
     return true;
 }
@@ -130,23 +128,24 @@ struct KnownDirectory
 {
     std::string path, host; // with their last separators
     bool isNative = false;
+
+    bool holds (std::string_view file) const noexcept
+    {
+        return isNative == nativeSystemView && !path.empty () && file.starts_with (path) &&
+               isUsualName (file.substr (path.size ()));
+    }
 };
 thread_local std::array<KnownDirectory, 2> knownDirectories; // the latest first
 
 std::optional<std::string> mapKnown (std::string_view path)
 {
-    const std::string_view directory = path.substr (0, path.rfind ('\\') + 1);
-    const auto known = std::ranges::find_if (
-        knownDirectories, [&] (const KnownDirectory& each)
-        { return !directory.empty () && each.path == directory && each.isNative == nativeSystemView; });
+    const auto known = std::ranges::find_if (knownDirectories, [&] (const auto& each) { return each.holds (path); });
     if (known == knownDirectories.end ())
         return std::nullopt;
-    const auto name = toHostName (path.substr (directory.size ()));
-    if (!name)
-        return std::nullopt;
     std::string host;
-    host.reserve (known->host.size () + name->size ());
-    return host.append (known->host).append (*name);
+    host.reserve (path.size () + known->host.size ());
+    host += known->host;
+    return appendHostName (host, path.substr (known->path.size ())) ? std::optional (std::move (host)) : std::nullopt;
 }
 
 void noteDirectory (std::string_view path, std::string_view host)

@@ -7,6 +7,7 @@
 #include <array>
 #include <clocale>
 #include <cwctype>
+#include <span>
 
 namespace platform
 {
@@ -15,16 +16,16 @@ namespace
 constexpr char escape = '\x8F';
 constexpr char32_t invalidByte = 0xDC00; // plus the byte: a low surrogate alone is no character
 
-constexpr std::array<bool, 0x80> makePathCharacters ()
+constexpr std::array<bool, 0x100> makePathCharacters ()
 {
-    std::array<bool, 0x80> found {};
+    std::array<bool, 0x100> found {};
     std::fill (found.begin (), found.begin () + 0x20, true);
     for (const char character : std::string_view ("\\:*?\"<>|"))
         found[character] = true;
     return found;
 }
 
-constexpr std::array<bool, 0x80> pathCharacters = makePathCharacters ();
+constexpr std::array<bool, 0x100> pathCharacters = makePathCharacters ();
 
 constexpr bool hasMeaningInPaths (char32_t character)
 {
@@ -85,12 +86,23 @@ std::size_t decode (std::string& hostText, std::string_view text)
     return encodedLength;
 }
 
+bool isSameOnHost (std::string_view name)
+{
+    return isUsualName (name) && asciiLength (name) == name.size ();
+}
+
 char32_t fold (char32_t character)
 {
     static const locale_t unicode = newlocale (LC_CTYPE_MASK, "C.UTF-8", nullptr);
     const auto upper = static_cast<char32_t> (towupper_l (static_cast<wint_t> (character), unicode));
     return upper < 0x80 ? character : upper; // a dotless i is no I
 }
+}
+
+bool isUsualName (std::string_view name) noexcept
+{
+    return !name.empty () && name != "." && name != ".." &&
+           std::ranges::none_of (name, [] (char c) { return c == '/' || pathCharacters[c]; });
 }
 
 std::string fromHostName (std::string_view hostName)
@@ -105,10 +117,8 @@ std::string fromHostText (std::string_view hostText)
 
 std::optional<std::string> toHostName (std::string_view name)
 {
-    const auto isPlain = [] (char c) { return c < 0x80 && c != '/' && c != '.' && !hasMeaningInPaths (c); };
-    if (!name.empty () && isPlain (name[0]) &&
-        std::ranges::all_of (name, [&] (char c) { return c == '.' || isPlain (c); }))
-        return std::string (name); // nearly all are
+    if (isSameOnHost (name))
+        return std::string (name);
     std::string hostName;
     hostName.reserve (name.size () + 8);
     bool hasSequences = false;
@@ -134,6 +144,18 @@ std::optional<std::string> toHostName (std::string_view name)
     if (hasSequences && fromHostName (hostName).size () != name.size ())
         return std::nullopt;
     return hostName;
+}
+
+bool appendHostName (std::string& hostPath, std::string_view name)
+{
+    if (isSameOnHost (name))
+    {
+        hostPath += name;
+        return true;
+    }
+    const auto hostName = toHostName (name);
+    hostPath += hostName.value_or ("");
+    return hostName.has_value ();
 }
 
 std::string toHostText (std::string_view text)
@@ -208,10 +230,9 @@ std::size_t nameCharLength (std::string_view text) noexcept
 void foldHostName (std::string& folded, std::string_view hostName)
 {
     const std::size_t plain = asciiLength (hostName), before = folded.size (); // nearly all of it
-    folded += hostName.substr (0, plain);
-    for (std::size_t at = before; at < folded.size (); ++at)
-        if (folded[at] >= 'a' && folded[at] <= 'z')
-            folded[at] = static_cast<char> (folded[at] - 0x20);
+    folded.append (hostName, 0, plain);
+    for (char& c : std::span (folded).subspan (before))
+        c = static_cast<char> (c - (c >= 'a' && c <= 'z' ? 0x20 : 0));
     for (std::size_t position = plain; position < hostName.size ();)
     {
         const char byte = hostName[position];

@@ -15,6 +15,10 @@ namespace platform
 // or a broken sequence in it, gives nothing.
 std::string fromHostName (std::string_view hostName);
 std::optional<std::string> toHostName (std::string_view name);
+bool appendHostName (std::string& hostPath, std::string_view name); // behind what is there
+
+// Whether a name stands for itself wherever it is in a path, like nearly all. False tells nothing.
+bool isUsualName (std::string_view name) noexcept;
 
 // Any other text of the host: arguments, values of the environment, names of users. Only what code page 1252 lacks is
 // encoded; a broken sequence stands for itself.
