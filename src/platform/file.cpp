@@ -17,6 +17,7 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <climits>
 #include <utility>
@@ -103,23 +104,36 @@ std::uint32_t rightsFor (const OpenMode& mode)
     return mode.isPrivate ? 0600 : 0666;
 }
 
-// The file that this thread has written last. Whoever adds line after line to a log opens it again without a look at what
-// it is: that was no pipe, whose writers would take this program for their reader.
-thread_local std::string writtenLast;
+// The two files that this thread has written last, the latest first. Whoever adds line after line to a log, also between
+// other files, opens it again without a look at what it is: that was no pipe, whose writers would take this program for
+// their reader.
+thread_local std::array<std::string, 2> writtenLast;
+
+void noteWritten (const std::string& host)
+{
+    if (host == writtenLast[0])
+        return;
+    writtenLast[0].swap (writtenLast[1]);
+    writtenLast[0] = host;
+}
 
 std::optional<Opened> reopen (const std::string& host, const OpenMode& mode)
 {
     const bool keepsContent =
         mode.disposition == Disposition::OpenExisting || mode.disposition == Disposition::OpenAlways;
-    if (!keepsContent || host != writtenLast)
+    const auto known = std::ranges::find (writtenLast, host);
+    if (!keepsContent || known == writtenLast.end ())
         return std::nullopt;
     const int handle = openUnlessTrap (host, flagsFor (host, mode) | O_RDWR);
     const auto info = handle >= 0 ? hostInfo (handle) : std::nullopt;
     if (info && info->isFile ())
+    {
+        noteWritten (host);
         return info->isReadOnly () ? failOpened (handle, error::accessDenied) : claim (handle, *info, mode);
+    }
     if (handle >= 0)
         close (handle);
-    writtenLast.clear ();
+    known->clear ();
     return std::nullopt;
 }
 
@@ -138,7 +152,7 @@ std::optional<Opened> make (const std::string& host, const OpenMode& mode)
     if (handle < 0)
         return std::nullopt;
     madeIn = host.substr (0, host.rfind ('/') + 1);
-    writtenLast = host;
+    noteWritten (host);
     if (claimFile (handle, mode.access, mode.share))
         return Opened {handle, 0};
     close (handle);
@@ -194,7 +208,8 @@ Opened openForWriting (std::string_view path, const OpenMode& mode)
     const auto info = hostInfo (handle);
     if (!info)
         return failOpened (handle, errorOf (errno));
-    writtenLast = info->isFile () ? *host : "";
+    if (info->isFile ())
+        noteWritten (*host);
     Opened opened = claim (handle, *info, mode);
     if (opened.handle >= 0 && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0)
     {
