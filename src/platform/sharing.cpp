@@ -95,7 +95,7 @@ std::optional<std::set<ino_t>> markedFiles ()
         text.append (block.data (), static_cast<std::size_t> (size));
     }
     std::set<ino_t> marked;
-    if (text.empty ()) // as nearly always
+    if (text.find ("OFDLCK") == text.npos) // as nearly always
         return marked;
     std::istringstream locks (text);
     for (std::string line;
