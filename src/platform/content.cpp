@@ -35,23 +35,31 @@ namespace
 class NewContent
 {
 public:
-    explicit NewContent (const std::string& target, mode_t mode = 0666) : target_ (target)
+    explicit NewContent (const std::string& target, mode_t mode = 0666)
+        : target_ (target.substr (target.rfind ('/') + 1)),
+          directory_ (openUnlessTrap (target.substr (0, target.size () - target_.size ()) + '.',
+                                      O_PATH | O_DIRECTORY | O_CLOEXEC))
     {
+        if (!directory_)
+            return;
         // Without a name until it is complete, so that nothing of it is left when the program is killed. Not every volume
         // knows such files.
-        handle_ =
-            openUnlessTrap (target.substr (0, target.rfind ('/') + 1) + '.', O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
+        handle_ = openat (directory_.get (), ".", O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
         if (handle_ < 0)
-            chooseName ([&]
-                        { return handle_ = openUnlessTrap (path_, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
+            chooseName (
+                [&]
+                {
+                    return handle_ = openat (directory_.get (), name_.c_str (),
+                                             O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+                });
     }
     ~NewContent ()
     {
         if (handle_ < 0)
             return;
         close (handle_);
-        if (!isTaken_ && !path_.empty ())
-            unlink (path_.c_str ());
+        if (!isTaken_ && !name_.empty ())
+            unlinkat (directory_.get (), name_.c_str (), 0);
     }
     NewContent (const NewContent&) = delete;
     NewContent& operator= (const NewContent&) = delete;
@@ -61,15 +69,14 @@ public:
     // In place of a file of that name, or only if there is none.
     bool take (bool mayReplace)
     {
-        const std::string opened = openPath (handle_);
-        const auto link = [&]
-        { return linkat (AT_FDCWD, opened.c_str (), AT_FDCWD, path_.c_str (), AT_SYMLINK_FOLLOW); };
-        if (path_.empty () && !chooseName (link))
+        if (name_.empty () && !chooseName ([&] { return link (); }))
         {
-            path_.clear ();
+            name_.clear ();
             return failHost ();
         }
-        isTaken_ = mayReplace ? std::rename (path_.c_str (), target_.c_str ()) == 0 : renameToNew (path_, target_);
+        const int place = directory_.get ();
+        isTaken_ = mayReplace ? renameat (place, name_.c_str (), place, target_.c_str ()) == 0
+                              : renameToNew (place, name_.c_str (), place, target_.c_str ());
         return isTaken_ || failHost ();
     }
 
@@ -79,18 +86,28 @@ private:
     bool chooseName (Call call)
     {
         static std::atomic<unsigned> counter = 0;
-        const std::string start =
-            target_.substr (0, target_.rfind ('/') + 1) + ".velantis-" + std::to_string (getpid ());
+        const std::string start = ".velantis-" + std::to_string (getpid ()) + '-';
         int result = 0;
         do
         {
-            path_ = start + '-' + std::to_string (counter++);
+            name_ = start + std::to_string (counter++);
             result = call ();
         } while (result < 0 && errno == EEXIST);
         return result >= 0;
     }
 
-    std::string target_, path_;
+    int link () const
+    {
+        const int result = linkat (handle_, "", directory_.get (), name_.c_str (), AT_EMPTY_PATH);
+        if (result == 0 || errno == EEXIST)
+            return result;
+        // Some hosts let only the administrator do it so.
+        return linkat (AT_FDCWD, openPath (handle_).c_str (), directory_.get (), name_.c_str (), AT_SYMLINK_FOLLOW);
+    }
+
+    const std::string target_;
+    const Descriptor directory_;
+    std::string name_; // until it has that of the target
     int handle_ = -1;
     bool isTaken_ = false;
 };
@@ -389,19 +406,19 @@ bool copyRights (const std::string& from, int to)
     return fchmod (to, mode) == 0 && keepsOwner;
 }
 
-bool renameToNew (const std::string& hostFrom, const std::string& hostTo)
+bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to)
 {
-    if (renameat2 (AT_FDCWD, hostFrom.c_str (), AT_FDCWD, hostTo.c_str (), RENAME_NOREPLACE) == 0)
+    if (renameat2 (fromDirectory, from, toDirectory, to, RENAME_NOREPLACE) == 0)
         return true;
     if (errno != EINVAL)
         return false;
     // A network volume, which cannot rename in this way.
-    if (hostInfo (hostTo))
+    if (hostInfo (toDirectory, to))
     {
         errno = EEXIST;
         return false;
     }
-    return std::rename (hostFrom.c_str (), hostTo.c_str ()) == 0;
+    return renameat (fromDirectory, from, toDirectory, to) == 0;
 }
 
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)

@@ -43,8 +43,8 @@ std::size_t copyPiece (int from, int to, std::uint64_t most);
 // owner; then nobody else gains by that.
 bool copyRights (const std::string& hostFrom, int to);
 
-// Renames, unless the new name is taken. Leaves errno.
-bool renameToNew (const std::string& hostFrom, const std::string& hostTo);
+// Renames, unless the new name is taken. Leaves errno. The names are in open directories, or paths beside AT_FDCWD.
+bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to);
 
 // Renames from one volume to another, where the host can only copy. Never replaces a file.
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo);

@@ -42,33 +42,37 @@ std::optional<Entry> findEntry (std::string_view path)
     return onHost (path, look, true) ? std::optional (std::move (entry)) : std::nullopt;
 }
 
-// The way to something that is to be changed, for the administrator through no trap. False where it is barred, with errno.
+// The way to something that is to be changed: for the administrator through the open directory, to which no trap leads.
+// False where it is barred, with errno.
 class Way
 {
 public:
     // Beside `known`, which lives longer, it is the same way.
-    explicit Way (const std::string& host, const Way* known = nullptr) : host_ (host)
+    explicit Way (const std::string& host, const Way* known = nullptr) : name_ (host)
     {
         if (!actsAsRoot ())
             return;
-        const std::size_t end = host.rfind ('/');
-        name_ = host.substr (0, std::max<std::size_t> (end, 1));
-        const bool isKnown = known && known->directory_ && known->name_ == name_;
-        if (!isKnown)
-            directory_ = Descriptor (openUnlessTrap (name_, O_PATH | O_DIRECTORY | O_CLOEXEC));
-        const Descriptor& directory = isKnown ? known->directory_ : directory_;
-        isOpen_ = static_cast<bool> (directory);
-        if (isOpen_)
-            host_ = openPath (directory.get ()) + host.substr (end);
+        const std::size_t start = host.rfind ('/') + 1;
+        name_.erase (0, start);
+        path_.assign (host, 0, start).append (".");
+        if (known && known->path_ == path_)
+            directory_ = known->directory_;
+        else
+        {
+            opened_ = Descriptor (openUnlessTrap (path_, O_PATH | O_DIRECTORY | O_CLOEXEC));
+            directory_ = opened_.get ();
+        }
     }
 
-    explicit operator bool () const noexcept { return isOpen_; }
-    const char* host () const noexcept { return host_.c_str (); }
+    explicit operator bool () const noexcept { return directory_ != -1; }
+    int directory () const noexcept { return directory_; }
+    const char* name () const noexcept { return name_.c_str (); }
+    std::string host () const { return directory_ == AT_FDCWD ? name_ : openPath (directory_) + '/' + name_; }
 
 private:
-    Descriptor directory_;
-    std::string name_, host_; // of the directory, and of what the way leads to
-    bool isOpen_ = true;
+    Descriptor opened_;
+    int directory_ = AT_FDCWD;
+    std::string path_, name_; // of the directory, and of what is in it
 };
 
 bool leadsToDirectory (const Entry& entry)
@@ -82,12 +86,10 @@ std::string lastName (std::string_view host)
     return fromHostName (host.substr (host.rfind ('/') + 1));
 }
 
-// What stands in the way of deleting or renaming something. The host would do both.
-ErrorCode refusalToMove (const Entry& entry, bool isDeleted)
+// The host would delete and rename it all the same.
+bool isInUse (const Entry& entry, const Way& way)
 {
-    if (isDeleted && (entry.info.isFile () ? entry.info.isReadOnly () : leadsToDirectory (entry)))
-        return error::accessDenied;
-    return entry.info.isFile () && isOpenElsewhere (entry.host) ? error::sharingViolation : error::none;
+    return entry.info.isFile () && isOpenElsewhere (way.directory (), way.name ());
 }
 
 std::optional<std::vector<FileInfo>> failList ()
@@ -336,7 +338,7 @@ Making makeDirectory (std::string_view path)
     if (!host)
         return Making::Failed;
     const Way way (*host);
-    return (way && mkdir (way.host (), 0777) == 0) || failHost () ? Making::Done : Making::Failed;
+    return (way && mkdirat (way.directory (), way.name (), 0777) == 0) || failHost () ? Making::Done : Making::Failed;
 }
 
 bool createDirectory (std::string_view path)
@@ -356,7 +358,8 @@ bool removeDirectory (std::string_view path)
     if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
         return fail (error::accessDenied);
     const Way way (entry->host);
-    return (way && (entry->info.isLink () ? unlink (way.host ()) : rmdir (way.host ())) == 0) || failHost ();
+    const int kind = entry->info.isLink () ? 0 : AT_REMOVEDIR;
+    return (way && unlinkat (way.directory (), way.name (), kind) == 0) || failHost ();
 }
 
 bool deleteFile (std::string_view path)
@@ -364,11 +367,12 @@ bool deleteFile (std::string_view path)
     const auto entry = findEntry (path);
     if (!entry)
         return false;
-    const ErrorCode refusal = refusalToMove (*entry, true);
-    if (refusal != error::none)
-        return fail (refusal);
+    if (entry->info.isFile () ? entry->info.isReadOnly () : leadsToDirectory (*entry))
+        return fail (error::accessDenied);
     const Way way (entry->host);
-    return (way && unlink (way.host ()) == 0) || failHost ();
+    if (way && isInUse (*entry, way))
+        return fail (error::sharingViolation);
+    return (way && unlinkat (way.directory (), way.name (), 0) == 0) || failHost ();
 }
 
 bool moveFile (std::string_view from, std::string_view to)
@@ -377,17 +381,18 @@ bool moveFile (std::string_view from, std::string_view to)
     auto target = source ? hostPath (to) : std::nullopt;
     if (!target)
         return false;
-    if (const ErrorCode refusal = refusalToMove (*source, false); refusal != error::none)
-        return fail (refusal);
+    const Way start (source->host);
+    if (start && isInUse (*source, start))
+        return fail (error::sharingViolation);
     if (*target == source->host) // found under another letter case: a new spelling of its name
     {
         const std::string exact = plainHostPath (to).value_or (*target);
         target = target->substr (0, target->rfind ('/')) + exact.substr (exact.rfind ('/'));
     }
-    const Way start (source->host), end (*target, &start);
+    const Way end (*target, &start);
     if (!start || !end)
         return failHost ();
-    if (*target == source->host || renameToNew (start.host (), end.host ()))
+    if (*target == source->host || renameToNew (start.directory (), start.name (), end.directory (), end.name ()))
         return true;
     return errno == EXDEV && source->info.isFile () ? moveToVolume (start.host (), end.host ()) : failHost ();
 }

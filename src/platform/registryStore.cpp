@@ -339,7 +339,7 @@ bool Store::createFile ()
     {
         flush (draft);
         ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST ||
-             renameToNew (draft, path_) || // some network volumes know no second names
+             renameToNew (AT_FDCWD, draft.c_str (), AT_FDCWD, path_.c_str ()) || // some network volumes know no second names
              errno == EEXIST || failHost ();
         flush (directory_);
     }

@@ -149,14 +149,10 @@ bool mayRead (int handle)
     return !isSetElsewhere (handle, DeniesReading, DeniesReading);
 }
 
-bool isOpenElsewhere (const std::string& hostPath)
+bool isOpenElsewhere (int directory, const char* name)
 {
-    const int handle = open (hostPath.c_str (), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
-    if (handle < 0)
-        return false;
-    const bool isOpen = isOpenElsewhere (handle);
-    close (handle);
-    return isOpen;
+    const Descriptor file (openat (directory, name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY));
+    return file && isOpenElsewhere (file.get ());
 }
 
 bool isOpenElsewhere (int handle)

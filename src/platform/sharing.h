@@ -21,8 +21,8 @@ bool mayRead (int handle);
 // Whoever may read a file can lock it. In one that only the administrator may write, he heeds no locks but his own.
 bool isOnlyForRoot (int handle);
 
-// Whether some copy of this program has the file open.
-bool isOpenElsewhere (const std::string& hostPath);
+// Whether some copy of this program has the file open: one in an open directory, or by its path beside AT_FDCWD.
+bool isOpenElsewhere (int directory, const char* name);
 bool isOpenElsewhere (int handle);
 
 // The names of the files in a directory of which that may be true.
