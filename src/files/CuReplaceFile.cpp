@@ -8,7 +8,6 @@
 #include "files/CuTempName.h"
 #include "platform/files.h"
 #include "platform/leftovers.h"
-#include "platform/plainContent.h"
 #include "text/CuSplitPath.h"
 
 namespace
@@ -45,7 +44,7 @@ bool CuFile::IsMissing (std::string_view path)
                                                       platform::lastError () == platform::error::pathNotFound);
 }
 
-bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, bool flushes)
+bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, platform::Flush flush)
 {
     constexpr int retries = 20;
     constexpr std::uint32_t pause = 250;
@@ -53,7 +52,7 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, bool
     if (!full)
         return false;
     const auto view = full->View ();
-    if (platform::replacePlain (full->text, bytes, flushes))
+    if (platform::replacePlain (full->text, bytes, flush))
         return true;
     if (!CuDrive::PrepareCreate (path, true))
         return false;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "files/CuFileB.h"
+#include "platform/plainContent.h"
 #include "platform/replaceTogether.h"
 
 #include <optional>
@@ -14,9 +15,8 @@ namespace CuFile
 // Not there for certain, and not merely out of reach: only then may somebody begin with an empty one.
 bool IsMissing (std::string_view path);
 
-// Makes the file, and the directories above it, where they are missing. Waits a while for others who have it open. Without
-// `flushes`, the disk may get the new content a moment later: for files that have no old one to lose.
-bool ReplaceContent (std::string_view path, std::string_view bytes, bool flushes = true);
+// Makes the file, and the directories above it, where they are missing. Waits a while for others who have it open.
+bool ReplaceContent (std::string_view path, std::string_view bytes, platform::Flush flush = platform::Flush::Always);
 
 // A text in the program's default encoding; its line feeds become CR LF.
 bool ReplaceText (std::string_view path, std::string_view text);

@@ -171,6 +171,51 @@ bool hasStayed (int handle, const struct stat& before)
            now.st_mtim.tv_sec == before.st_mtim.tv_sec && now.st_mtim.tv_nsec == before.st_mtim.tv_nsec;
 }
 
+// A place for new content, and what is there.
+struct Target
+{
+    std::string host;
+    std::optional<HostInfo> old;
+};
+
+std::optional<Target> findTarget (std::string_view path)
+{
+    const auto plain = plainHostPath (path);
+    auto host = plain ? exactHostPath (*plain) : std::nullopt;
+    if (!host)
+        return std::nullopt;
+    if (isKnownToMiss (*host))
+        return Target {std::move (*host), {}};
+    const auto old = hostInfo (*host);
+    return old || (errno == ENOENT && otherHostPath (*plain) == host) ? std::optional (Target {std::move (*host), old})
+                                                                      : std::nullopt;
+}
+
+bool isFilled (const NewContent& fresh, std::string_view content, bool flushes)
+{
+    return fresh.handle () >= 0 && writeTo (fresh.handle (), content) == content.size () &&
+           (!flushes || fsync (fresh.handle ()) == 0);
+}
+
+bool replaceOld (const Target& target, std::string_view content, bool flushes)
+{
+    if (!target.old->isFile () || target.old->isReadOnly ())
+        return false;
+    const Descriptor old (openUnlessTrap (target.host, O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    const auto info = old ? hostInfo (old.get ()) : std::nullopt;
+    if (!info || !info->isSameFile (*target.old) || info->links != 1 || noteOpened (*info) ||
+        !claimFile (old.get (), Access::ReadWrite, Share::ReadWrite) || !hasOnlyRecord (old.get ()))
+        return false;
+    NewContent fresh (target.host, info->mode & 0777);
+    const auto made = fresh.handle () >= 0 ? hostInfo (fresh.handle ()) : std::nullopt;
+    if (!made || made->mode != info->mode || made->owner != info->owner || made->group != info->group)
+        return false;
+    FileRecords records;
+    const FileRecord record = records.read (*info, old.get ());
+    return record.marks == 0 && isFilled (fresh, content, flushes) &&
+           (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
+}
+
 // The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
 // its place. What makes it longer is written first: the disk can be full only for that, and then the old content stays.
 bool rewrite (File& file, std::string_view content)
@@ -459,35 +504,24 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
     return ok;
 }
 
-bool replacePlain (std::string_view path, std::string_view content, bool flushes)
+bool replacePlain (std::string_view path, std::string_view content, Flush flush)
 {
-    const auto plain = plainHostPath (path), host = plain ? exactHostPath (*plain) : std::nullopt;
-    if (!host)
-        return false;
-    const auto fill = [&] (const NewContent& fresh)
-    { return writeTo (fresh.handle (), content) == content.size () && (!flushes || fsync (fresh.handle ()) == 0); };
-    const bool isMissing = isKnownToMiss (*host);
-    const auto before = isMissing ? std::nullopt : hostInfo (*host);
-    if (isMissing || (!before && errno == ENOENT && otherHostPath (*plain) == host))
-    {
-        NewContent fresh (*host);
-        return fresh.handle () >= 0 && fill (fresh) && fresh.take (true);
-    }
-    if (!before || !before->isFile () || before->isReadOnly ())
-        return false;
-    const Descriptor old (openUnlessTrap (*host, O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
-    const auto info = old ? hostInfo (old.get ()) : std::nullopt;
-    if (!info || !info->isSameFile (*before) || info->links != 1 || noteOpened (*info) ||
-        !claimFile (old.get (), Access::ReadWrite, Share::ReadWrite) || !hasOnlyRecord (old.get ()))
-        return false;
-    NewContent fresh (*host, info->mode & 0777);
-    const auto made = fresh.handle () >= 0 ? hostInfo (fresh.handle ()) : std::nullopt;
-    if (!made || made->mode != info->mode || made->owner != info->owner || made->group != info->group)
-        return false;
-    FileRecords records;
-    const FileRecord record = records.read (*info, old.get ());
-    return record.marks == 0 && fill (fresh) &&
-           (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
+    const auto target = findTarget (path);
+    if (!target || target->old)
+        return target && replaceOld (*target, content, flush != Flush::Never);
+    NewContent fresh (target->host);
+    return isFilled (fresh, content, flush == Flush::Always) && fresh.take (true);
+}
+
+bool writePlain (std::string_view path, std::string_view content)
+{
+    const auto target = findTarget (path);
+    if (!target || target->old)
+        return target && replaceOld (*target, content, false);
+    const int fresh = openUnlessTrap (target->host, O_RDWR | O_CREAT | O_EXCL | O_NOCTTY | O_CLOEXEC, 0666);
+    const bool ok = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite) &&
+                    writeTo (fresh, content) == content.size ();
+    return fresh >= 0 && close (fresh) == 0 && ok;
 }
 
 bool replaceFile (std::string_view path, std::string_view content)

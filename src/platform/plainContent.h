@@ -6,8 +6,19 @@
 
 namespace platform
 {
+// Whether the disk must have new content before the file has it. Else it may come there a moment later.
+enum class Flush
+{
+    Never,
+    OverOld, // so that a power failure cannot take the old content together with the new one
+    Always
+};
+
 // Puts the content in place of a file, or makes the file, in one step; rights stay. False, and nothing has changed, for
 // whatever is not a plain file with a single name and no marks that can be replaced at once: replaceFile, or whoever writes
-// it, tells what is wrong. Without `flushes`, the disk may get the new content a moment later.
-bool replacePlain (std::string_view path, std::string_view content, bool flushes);
+// it, tells what is wrong.
+bool replacePlain (std::string_view path, std::string_view content, Flush flush);
+
+// The same without a wait for the disk, and faster for a new file: that can be seen before it is complete.
+bool writePlain (std::string_view path, std::string_view content);
 }

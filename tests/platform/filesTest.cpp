@@ -353,7 +353,7 @@ TEST_F (Files, aFileWithTwoNamesKeepsItsContentOnAFullDisk)
 // The short ways of replacing a file leave those that need care to the long ones.
 TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
 {
-    const auto replace = [&] (const std::string& name) { return replacePlain (path + name, "new", false); };
+    const auto replace = [&] (const std::string& name) { return replacePlain (path + name, "new", Flush::Never); };
     const auto copy = [&] (const std::string& name)
     { return PlainCopies::copyOne (path + "source", path + name, {.replaces = true}); };
     put ("source", "copied");

@@ -67,12 +67,7 @@ bool writeFew (std::string_view path, CuTextEncoding encoding, std::span<const s
     if (!full)
         return false;
     const auto view = full->View ();
-    const std::string bytes = CuFileOut::BytesOf (text.Detach (), encoding);
-    platform::File fresh (full->text,
-                          {.access = platform::Access::Write, .disposition = platform::Disposition::CreateNew});
-    if (fresh)
-        return fresh.write (bytes) == bytes.size () && fresh.close ();
-    return platform::lastError () == platform::error::fileExists && platform::replacePlain (full->text, bytes, false);
+    return platform::writePlain (full->text, CuFileOut::BytesOf (text.Detach (), encoding));
 }
 
 // An old file stays until all of the new one is there.
@@ -179,9 +174,8 @@ bool Func_ReadBinaryFile (CwSCall& call)
 bool Func_WriteBinaryFile (CwSCall& call)
 {
     const std::string path = CwSPath (call, 0);
-    // Unless the disk has the new content first, a power failure could take an old file together with the new one.
     return call.checkOnly ||
-           CuFile::ReplaceContent (path, call[1].Get<CwSBinary> ().Data (), !CuFile::IsMissing (path));
+           CuFile::ReplaceContent (path, call[1].Get<CwSBinary> ().Data (), platform::Flush::OverOld);
 }
 
 bool Func_ReadTextFile (CwSCall& call)
