@@ -24,9 +24,7 @@ constexpr std::array<ModeRow, 4> modes = {
       platform::Disposition::OpenExisting,
       {"Beim Öffnen der Eingabedatei \"[*]\" ist ein Fehler aufgetreten: [*]",
        "Couldn't open the input file \"[*]\": [*]"}},
-     {platform::Access::ReadWrite,
-      platform::Disposition::CreateAlways,
-      CuCannotCreate},
+     {platform::Access::ReadWrite, platform::Disposition::CreateAlways, CuCannotCreate},
      {platform::Access::ReadWrite,
       platform::Disposition::OpenAlways,
       {"Beim Öffnen der Datei \"[*]\" zum Anhängen von Daten ist ein Fehler aufgetreten: [*]",
@@ -56,10 +54,10 @@ bool CuFileB::Fail (int id, const CuText& pattern, const Arguments&... arguments
 
 bool CuFileB::Open (const CuFileBOpenArgs& args)
 {
-    const std::string name (args.name); // may be that of the file that is closed now
+    std::string name (args.name); // may be that of the file that is closed now
     if (!Close ())
         return false;
-    name_ = name;
+    name_ = std::move (name);
     const ModeRow& row = modes[args.mode];
     if (const auto full = CuPath::FullPath (name_))
     {

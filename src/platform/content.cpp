@@ -47,10 +47,9 @@ public:
         handle_ = openat (directory_.get (), ".", O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
         if (handle_ < 0)
             chooseName (
-                [&]
-                {
-                    return handle_ = openat (directory_.get (), name_.c_str (),
-                                             O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+                [&] {
+                    return handle_ = openat (directory_.get (), name_.c_str (), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC,
+                                             mode);
                 });
     }
     ~NewContent ()
@@ -187,8 +186,9 @@ std::optional<Target> findTarget (std::string_view path)
     if (isKnownToMiss (*host))
         return Target {std::move (*host), {}};
     const auto old = hostInfo (*host);
-    return old || (errno == ENOENT && otherHostPath (*plain) == host) ? std::optional (Target {std::move (*host), old})
-                                                                      : std::nullopt;
+    return old || (errno == ENOENT && otherHostPath (*plain) == host)
+               ? std::optional (Target {std::move (*host), old})
+               : std::nullopt;
 }
 
 bool isFilled (const NewContent& fresh, std::string_view content, bool flushes)

@@ -162,11 +162,11 @@ std::optional<Opened> make (const std::string& host, const OpenMode& mode)
 Opened openForWriting (std::string_view path, const OpenMode& mode)
 {
     const auto plain = plainHostPath (path);
+    if (const auto again = plain && !PinnedDirectory::isThere () ? reopen (*plain, mode) : std::nullopt)
+        return *again;
     auto host = plain ? exactHostPath (*plain) : std::nullopt;
     if (!host)
         return {};
-    if (const auto again = reopen (*host, mode))
-        return *again;
     const bool makes = mode.disposition != Disposition::OpenExisting;
     const bool isNew = makes && (isKnownToMiss (*host) ||
                                  (isBeside (*host, std::exchange (madeIn, {})) && otherHostPath (*plain) == host));

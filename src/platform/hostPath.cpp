@@ -132,7 +132,7 @@ struct KnownDirectory
     bool holds (std::string_view file) const noexcept
     {
         return isNative == nativeSystemView && !path.empty () && file.starts_with (path) &&
-               isUsualName (file.substr (path.size ()));
+               file.find ('\\', path.size ()) == file.npos;
     }
 };
 thread_local std::array<KnownDirectory, 2> knownDirectories; // the latest first

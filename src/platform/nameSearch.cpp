@@ -338,7 +338,7 @@ bool isKnownToMiss (const std::string& path)
         return false;
     const timespec changed = isRead ? reading->changed : timespec {};
 
-    lock.unlock (); // the host may take its time
+    lock.unlock ();                     // the host may take its time
     thread_local std::string directory; // keeps its room
     directory.assign (path, 0, end);
     struct stat info;

@@ -101,8 +101,10 @@ char32_t fold (char32_t character)
 
 bool isUsualName (std::string_view name) noexcept
 {
-    return !name.empty () && name != "." && name != ".." &&
-           std::ranges::none_of (name, [] (char c) { return c == '/' || pathCharacters[c]; });
+    for (const char c : name)
+        if (c == '/' || pathCharacters[c])
+            return false;
+    return !name.empty () && name != "." && name != "..";
 }
 
 std::string fromHostName (std::string_view hostName)

@@ -339,8 +339,10 @@ bool Store::createFile ()
     {
         flush (draft);
         ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST ||
-             renameToNew (AT_FDCWD, draft.c_str (), AT_FDCWD, path_.c_str ()) || // some network volumes know no second names
-             errno == EEXIST || failHost ();
+             renameToNew (AT_FDCWD, draft.c_str (), AT_FDCWD,
+                          path_.c_str ()) || // some network volumes know no second names
+             errno == EEXIST ||
+             failHost ();
         flush (directory_);
     }
     unlink (draft.c_str ());

@@ -20,12 +20,23 @@ namespace platform
 {
 namespace
 {
-int openWithoutLinks (int start, const std::string& path, int flags, std::uint32_t mode)
+constexpr std::string_view opened = "/proc/self/fd/";
+
+// Stops (ELOOP) at a link. What is open already is none, nor is the directory that a path begins with.
+int openWithoutLinks (const std::string& path, int flags, std::uint32_t mode)
 {
+    const std::size_t below = path.starts_with (opened) ? path.find ('/', opened.size ()) : 0;
+    if (below == path.npos)
+        return open (path.c_str (), flags, mode);
     const bool makes = flags & O_CREAT || (flags & O_TMPFILE) == O_TMPFILE;
     const open_how how = {
         .flags = static_cast<std::uint64_t> (flags), .mode = makes ? mode : 0u, .resolve = RESOLVE_NO_SYMLINKS};
-    return static_cast<int> (syscall (SYS_openat2, start, path.c_str (), &how, sizeof how));
+    const int start = below == 0 ? AT_FDCWD : std::atoi (path.c_str () + opened.size ());
+    const char* const rest = path.c_str () + (below == 0 ? 0 : below + 1);
+    const int handle = static_cast<int> (syscall (SYS_openat2, start, rest, &how, sizeof how));
+    const bool isRefused =
+        handle < 0 && (errno == ENOSYS || errno == EPERM); // an old host, or one that does not let it through
+    return isRefused ? open (path.c_str (), flags, mode) : handle;
 }
 
 // Up to the end of the first link in a path; all of it where there is none any more.
@@ -48,26 +59,20 @@ bool isTrap (const std::string& host)
 int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
 {
     constexpr int deepest = 40;
-    constexpr std::string_view opened = "/proc/self/fd/";
     if (!actsAsRoot ())
         return open (host.c_str (), flags, mode);
-    std::string path = host;
+    std::string path;
     for (int links = 0; links < deepest; ++links)
     {
-        // What is open already is no link to follow, nor is the directory that a path begins with.
-        const std::size_t below = path.starts_with (opened) ? path.find ('/', opened.size ()) : 0;
-        if (below == path.npos)
-            return open (path.c_str (), flags, mode);
-        const int start = below == 0 ? AT_FDCWD : std::atoi (path.c_str () + opened.size ());
-        const int handle = openWithoutLinks (start, path.substr (below == 0 ? 0 : below + 1), flags, mode);
-        if (handle < 0 &&
-            (errno == ENOSYS || errno == EPERM)) // an old host, or one that does not let the call through
-            return open (path.c_str (), flags, mode);
+        const int handle = openWithoutLinks (links == 0 ? host : path, flags, mode);
         if (handle >= 0 || errno != ELOOP)
             return handle;
 
+        if (links == 0)
+            path = host;
         std::error_code isGone;
-        if (below != 0)
+        if (const std::size_t below = path.find ('/', opened.size ());
+            path.starts_with (opened) && below != path.npos)
             path.replace (0, below, std::filesystem::read_symlink (path.substr (0, below), isGone).string ());
         const std::size_t end = endOfLink (path);
         const std::string link = path.substr (0, end);

@@ -37,6 +37,9 @@ const Encoding* find (CuBom encoding)
 
 CuFoundBom CuDetectBom (std::string_view data)
 {
+    const bool isText = !data.empty () && data[0] >= ' ' && data[0] < 0x80 && data[0] != '+';
+    if (isText) // like most; no mark begins so
+        return {CuBom::Ansi, 0};
     constexpr std::string_view utf7 = "\x2B\x2F\x76", utf7Ends = "\x38\x39\x2B\x2F";
     if (data.size () > utf7.size () && data.starts_with (utf7) && utf7Ends.find (data[3]) != std::string_view::npos)
         return {CuBom::Utf7, 4};
