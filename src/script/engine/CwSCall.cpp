@@ -28,7 +28,7 @@ void lend (const CwSOperand& operand, CwSCell* frame, CwSValue* place)
         new (place) CwSValue;
     else
         new (place) CwSValue (operand.kind == Kind::Float ? CwSValue::Float (cell.f) : CwSValue::Bool (cell.i));
-    if (operand.isWrapped)
+    if (operand.isWrapped && !place->IsAny ()) // what another call has returned may be one already
         place->Wrap ();
 }
 
