@@ -22,6 +22,7 @@
 #include "ui/controls/CuTreeMarks.h"
 #include "ui/controls/CuTreeView.h"
 #include "ui/windows/CuClipboard.h"
+#include "ui/windows/CuWindowState.h"
 
 #include <QGuiApplication>
 #include <QHeaderView>
@@ -152,8 +153,7 @@ void CmScriptExplorerCtrl::Fill (const CwSTree& tree, const CwSTable* columns, S
         CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);
     if (!isRestored)
         tree_->setFirstVisible (tree_->root ());
-    // Entries that only the list can show come first.
-    if (!tree_->current () && std::ranges::all_of (top_.children, [] (const auto& node) { return node->item; }))
+    if (!tree_->current () && !ListsMoreAtTop ())
         tree_->setCurrentItem (tree_->root ());
     if (tree_->accessibleName ().isEmpty ())
         tree_->setAccessibleName (platform::toQt (CuPickText ({"Verzeichnisse", "Directories"})));
@@ -275,10 +275,17 @@ bool CmScriptExplorerCtrl::LoadState ()
         setup_.key.empty () || !HasColumns () ? std::nullopt : CwReg::GetUInt32 (setup_.key + "List", dragEntry);
     if (position)
         dragPosition_ = std::max (static_cast<int> (*position), narrowestTree);
-    return CuStuff::LoadTreeAndList (setup_.key, *tree_, HasColumns () ? list_.get () : nullptr);
+    return CuStuff::LoadTreeAndList (setup_.key, *tree_, HasColumns () ? list_.get () : nullptr,
+                                     ListsMoreAtTop () ? unsigned {CuStuff::SelectStoredOnly} : 0u);
 }
 
 // ---- The current directory
+
+// Where no directory is selected, the list shows the entries above them.
+bool CmScriptExplorerCtrl::ListsMoreAtTop () const
+{
+    return HasColumns () && std::ranges::any_of (top_.children, [] (const auto& node) { return !node->item; });
+}
 
 CmScriptExplorerCtrl::Item* CmScriptExplorerCtrl::CurrentItem () const
 {
@@ -415,6 +422,8 @@ bool CmScriptExplorerCtrl::keyBefore (QWidget* control, const QKeyEvent& key)
     {
         if (UiTreeItem* const above = tree_->current () ? tree_->current ()->parentItem () : nullptr)
             tree_->setCurrentItem (above);
+        else if (ListsMoreAtTop ())
+            tree_->selectionModel ()->clear ();
         return true;
     }
     const Row* const row = CurrentRow ();

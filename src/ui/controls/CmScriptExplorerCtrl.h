@@ -173,6 +173,7 @@ private:
     bool LoadState ();
     void LayOut ();
 
+    bool ListsMoreAtTop () const;
     Node& CurrentDirectory ();
     void ShowDirectory (bool isForced);
     void SortList (int position, bool isClick);

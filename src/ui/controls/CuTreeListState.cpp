@@ -23,7 +23,7 @@ void CuStuff::SaveTreeAndList (const std::string& key, const UiTree& tree, const
                        CwRegValue::FromNumber (static_cast<std::uint32_t> (list->sortColumn ())));
 }
 
-bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list)
+bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, unsigned flags)
 {
     if (key.empty ())
         return false;
@@ -34,5 +34,5 @@ bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportLis
         if (const auto position = CwReg::GetUInt32 (key + "List", sortEntry))
             list->setSortMark (static_cast<int> (*position), false);
     }
-    return TreeRestoreState (tree, nullptr, key + "Tree");
+    return TreeRestoreState (tree, nullptr, key + "Tree", flags);
 }

@@ -12,6 +12,6 @@ namespace CuStuff
 // The list may be missing.
 void SaveTreeAndList (const std::string& key, const UiTree& tree, const UiReportList* list);
 
-// False where nothing is stored of the tree.
-bool LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list);
+// False where nothing is stored of the tree. `flags`: those of TreeRestoreState.
+bool LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, unsigned flags = 0);
 }

@@ -267,11 +267,13 @@ void CuStuff::TreeSaveState (const UiTree& tree, const UiTreeItem* start, std::s
     if (!tree.root ())
         return;
     const auto pathOf = [&] (const UiTreeItem* item) { return item ? TreeItemPathList (start, *item) : ""; };
+    // The item that has the keyboard need not be selected.
+    const UiTreeItem* const chosen = selection || !tree.selectedItems ().isEmpty () ? tree.current () : nullptr;
     const CuMsgSuppress quiet;
     CwReg::WriteValue (key, "ExpandedNodes2",
                        CwRegValue::FromTexts (flags & SaveExpanded ? TreeCollectExpanded (tree, start)
                                                                    : std::vector<std::string> ()));
-    CuRegSetStr (key, "ActItem2", flags & SaveSelected ? pathOf (tree.current ()) : "");
+    CuRegSetStr (key, "ActItem2", flags & SaveSelected ? pathOf (chosen) : "");
     CuRegSetStr (key, "FirstVisible2", flags & SaveFirstVisible ? pathOf (tree.firstVisible ()) : "");
     writeNumber (key, "HorzScroll", flags & SaveScrollPosition ? tree.horizontalScrollBar ()->value () : 0);
     if (!selection)
@@ -302,7 +304,8 @@ bool CuStuff::TreeRestoreState (UiTree& tree, UiTreeItem* start, std::string_vie
     if (!(flags & DoNotSelect))
     {
         UiTreeItem* const item = readItem (tree, start, key, "ActItem");
-        tree.setCurrentItem (item ? item : start ? start : tree.root ());
+        if (item || !(flags & SelectStoredOnly))
+            tree.setCurrentItem (item ? item : start ? start : tree.root ());
     }
     tree.setUpdatesEnabled (true);
     tree.setFirstVisible (readItem (tree, start, key, "FirstVisible"));

@@ -61,7 +61,8 @@ enum TreeSaveFlags : unsigned
 enum TreeRestoreFlags : unsigned
 {
     DoNotSelect = 1,
-    DoNotExpand = 2
+    DoNotExpand = 2,
+    SelectStoredOnly = 4 // and not the first item where none was selected
 };
 
 // Below `start`, or of the whole tree. `selection`: the items of a multiple selection, if the tree has one.

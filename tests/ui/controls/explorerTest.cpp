@@ -156,6 +156,30 @@ TEST (CmScriptExplorerCtrl, goesThroughDirectories)
     EXPECT_EQ (explorer.Part (1)->current ()->text (), "a1");
 }
 
+// They are in no directory of the tree.
+TEST (CmScriptExplorerCtrl, showsTheEntriesAtTheTop)
+{
+    const UiDriver user;
+    CwSTree tree;
+    const auto directory = *tree.InsertNode ("Docs", {});
+    tree.InsertNode ("Letter", {}, directory);
+    tree.InsertNode ("Readme", {});
+    TestExplorer explorer (0);
+    const CwSValue columns = tableOf (",Name,1");
+    const auto open = [&] { explorer.Fill (tree, &columns.Get<CwSTable> (), {.key = "HKCU\\Software\\Explorer"}); };
+    open ();
+    EXPECT_EQ (explorer.Listed (), "Docs Readme ");
+    explorer.Part (0)->setFocus ();
+    open ();
+    EXPECT_EQ (explorer.Listed (), "Docs Readme ") << "nobody chose the directory that has the keyboard";
+
+    explorer.Choose ("Docs");
+    open ();
+    EXPECT_EQ (explorer.Listed (), "Letter ");
+    explorer.Key (1, Qt::Key_Backspace);
+    EXPECT_EQ (explorer.Listed (), "Docs Readme ");
+}
+
 TEST (CmScriptExplorerCtrl, holdsMoreThanAnybodyReads)
 {
     const UiDriver user;
