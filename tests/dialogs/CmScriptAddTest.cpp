@@ -287,7 +287,7 @@ TEST (ProgressWindows, followATextFile)
 
     ASSERT_TRUE (host.ProgressDlgStreamFileEx ("C:\\a.log", 0));
     host.OnStatementDone ();
-    ASSERT_TRUE (CuFile::ReplaceContent ("C:\\a.log", "new", false));
+    ASSERT_TRUE (CuFile::ReplaceContent ("C:\\a.log", "new", platform::Flush::Never));
     ASSERT_TRUE (host.ProgressDlgStreamFileEx ({}, 0));
     EXPECT_THAT (last (), HasSubstr ("12218")) << "another one has taken its place, which is shorter";
 }
