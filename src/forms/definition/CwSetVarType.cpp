@@ -5,6 +5,7 @@
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "files/CuFile.h"
+#include "files/CuPath.h"
 #include "forms/definition/CwSetVarKeys.h"
 #include "network/CuNetwork.h"
 #include "network/CwNet.h"
@@ -224,7 +225,7 @@ CwSetVarKindData readTextStore (CwSetVarKeys& keys)
 {
     TextStore data {.max = std::max (keys.Integer ("Max"), 0),
                     .maxEntries = keys.Integer ("MaxNum", 10),
-                    .store = keys.Text ("Store")};
+                    .store = CuPath::FromHostForm (keys.Text ("Store"))};
     if (data.store.empty ())
     {
         keys.Fail (

@@ -72,10 +72,10 @@ void keepHistory (const TextStore& data, const std::vector<std::string>& entries
     const std::string text = CuJoinEscaped (entries, '|', '\\');
     if (!data.IsFile ())
         entries.empty () ? CwReg::DeleteValue (data.store) : CuRegSetStr (data.store, text);
-    else if (const std::string file = CuPath::FromHostForm (data.store); entries.empty ())
-        CuDrive::DeleteFile (file);
+    else if (entries.empty ())
+        CuDrive::DeleteFile (data.store);
     else
-        CuFile::WriteAllText (file, text);
+        CuFile::WriteAllText (data.store, text);
 }
 
 std::string pathValue (const Path& data, const std::string& text)
