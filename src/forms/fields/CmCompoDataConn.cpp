@@ -102,7 +102,7 @@ void CmCompoDataConn::DestroyWnd ()
 void CmCompoDataConn::SetField (CmCompoDataField& field)
 {
     field_ = &field;
-    if (!window_ || !field.variable)
+    if (!window_ || !field.variable || !HasTrait (Focus)) // the text between two dates speaks for itself
         return;
     NameParts (*field.variable);
 

@@ -284,7 +284,8 @@ void CmCompoDataBuild::DescribeControls (const CmCompoDataField& field) const
     if (text.empty ())
         return;
     for (const CmCompoDataConn* const control : field.controls)
-        if (QWidget* const window = control->Window ())
+        if (QWidget* const window = control->Window (); window && control->HasTrait (CmCompoDataConn::Focus) &&
+                                                        !dynamic_cast<const CmCompoDataIconButton*> (control))
             (window->focusProxy () ? window->focusProxy () : window)
                 ->setAccessibleDescription (platform::toQt (text));
 }

@@ -93,7 +93,7 @@ TEST (CmCompoDataBuild, LeadsFromTheTitleToWhatIsShownOfADate)
 {
     CuSetLanguage (CuEnglish);
     FormDialog dialog ("[Data]\nX\n[Data|X]\nConfig=X\nTitle=&Paid:\nType=SimpleDate\nShowControl=6\n"
-                       "RequiredControl=4\nMinYear=2030\nMaxYear=2031\n");
+                       "RequiredControl=4\nMinYear=2030\nMaxYear=2031\nToolTip=When?\n");
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
     const std::vector<CmCompoDataConn*>& controls = dialog.form.FindField ("X")->controls;
     EXPECT_EQ (controls[0]->Window (), nullptr);
@@ -105,6 +105,8 @@ TEST (CmCompoDataBuild, LeadsFromTheTitleToWhatIsShownOfADate)
             labels += platform::fromQt (label->text ()) +
                       (label->buddy () == controls[1]->Window () ? " month|" : " year|");
     EXPECT_EQ (labels, "&Paid: month|Paid: year year|");
+    EXPECT_EQ (controls[3]->Window ()->accessibleDescription (), QStringLiteral ("Paid"))
+        << "of the button for today";
 }
 
 // Where other fields have help, F1 says that this one has none.
