@@ -20,6 +20,7 @@
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 using namespace CwSetVarData;
 
@@ -192,11 +193,12 @@ CwSetVarRaw choiceState (const CwSetVarVar& variable, const Choice& data, const 
     const bool isList = variable.kind == CwSetVarKind::List;
     if (!isList || data.isSingle)
         return value ? placeOf (data, *value) : isList ? 0 : -1; // a list has something chosen
-    std::string marks (data.values.size (), '0');
-    if (value && !value->empty ())
-        for (const std::string& item : CuSplitEscaped (*value, data.delimiter, '\\'))
-            if (const int place = placeOf (data, item); place >= 0)
-                marks[static_cast<std::size_t> (place)] = '1';
+    const std::vector<std::string> items =
+        value && !value->empty () ? CuSplitEscaped (*value, data.delimiter, '\\') : std::vector<std::string> ();
+    std::unordered_set<std::string_view, CuNameHash, CuNameEqual> chosen (items.begin (), items.end ());
+    std::string marks;
+    for (const std::string& each : data.values)
+        marks += chosen.erase (each) ? '1' : '0';
     return marks;
 }
 

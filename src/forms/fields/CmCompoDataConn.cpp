@@ -26,6 +26,7 @@
 #include <QTabWidget>
 
 #include <algorithm>
+#include <ranges>
 
 namespace
 {
@@ -338,21 +339,25 @@ void CmCompoDataConn::SetButtonMark (int mark)
 
 int CmCompoDataConn::LbAddString (std::string_view text, int data)
 {
-    return On<QListWidget> (0,
-                            [&] (QListWidget& list)
-                            {
-                                const QSignalBlocker quiet (list);
-                                auto* const item = new QListWidgetItem (platform::toQt (text));
-                                item->setData (Qt::UserRole, data);
-                                if (dynamic_cast<const CmCompoDataCheckList*> (this))
-                                    item->setCheckState (Qt::Unchecked);
-                                int place = list.count ();
-                                if (isSorted_)
-                                    while (place > 0 && CuStrICmp (LbGetText (place - 1), text) > 0)
-                                        --place;
-                                list.insertItem (place, item);
-                                return place;
-                            });
+    return On<QListWidget> (
+        0,
+        [&] (QListWidget& list)
+        {
+            const QSignalBlocker quiet (list);
+            auto* const item = new QListWidgetItem (platform::toQt (text));
+            item->setData (Qt::UserRole, data);
+            if (dynamic_cast<const CmCompoDataCheckList*> (this))
+                item->setCheckState (Qt::Unchecked);
+            int place = list.count ();
+            if (isSorted_)
+            {
+                const auto items = std::views::iota (0, place);
+                const auto standsBefore = [&] (int other) { return CuStrICmp (LbGetText (other), text) <= 0; };
+                place = static_cast<int> (std::ranges::partition_point (items, standsBefore) - items.begin ());
+            }
+            list.insertItem (place, item);
+            return place;
+        });
 }
 
 int CmCompoDataConn::LbGetCount () const

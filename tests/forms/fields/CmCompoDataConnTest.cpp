@@ -1,6 +1,7 @@
 #include "../FormDialog.h"
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataList.h"
+#include "patience.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -118,6 +119,19 @@ TEST (CmCompoDataCheckList, goesToItsMarkedLines)
     }
     window.key (Qt::Key_Up, Qt::AltModifier);
     EXPECT_EQ (list.LbGetCurSel (), 0);
+}
+
+TEST (CmCompoDataConn, sortsAndMarksManyEntries)
+{
+    std::string entries = "0";
+    for (int i = 1; i < 10'000; ++i)
+        entries += "|" + std::to_string (i);
+    CuDataVarList values;
+    values.Set ("V", {.value = entries, .extended = {}});
+    FormDialog dialog (oneField ("Type=List\nSort=Y\nDisplay=" + entries + "\nValues=" + entries + "\n"), values);
+    EXPECT_TRUE (worksWithin (1000, [&] { EXPECT_TRUE (dialog.build ()) << takeMessages (); }));
+    EXPECT_EQ (dialog.form.FindField ("V")->Main ()->LbGetText (3), "100"); // behind 0, 1 and 10
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, entries);
 }
 
 TEST (CmCompoDataConn, searchesForWhatIsTyped)
