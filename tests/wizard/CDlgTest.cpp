@@ -226,7 +226,10 @@ TEST (CDlg, worksByKeyboardAlone)
     runWizard (user,
                [&] (UiWindow& wizard)
                {
-                   wizard.key (Qt::Key_Space); // at the first action
+                   wizard.bringToFront ();
+                   wizard.key (Qt::Key_Down); // nothing is chosen yet, and the first action has the focus
+                   EXPECT_TRUE (wizard.isChecked ("Second"));
+                   wizard.key (Qt::Key_Up);
                    wizard.key (Qt::Key_Tab);
                    wizard.key (Qt::Key_Space); // at "Next"
                    EXPECT_TRUE (wizard.shows ("It will be First."));

@@ -1,32 +1,15 @@
 #include "forms/fields/CmCompoDataButton.h"
 
 #include "base/CuText.h"
+#include "platform/ui/UiRadioButton.h"
 #include "platform/ui/text.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QGroupBox>
-#include <QMouseEvent>
-#include <QRadioButton>
 
 namespace
 {
-class RadioButton : public QRadioButton
-{
-public:
-    using QRadioButton::QRadioButton;
-
-    std::function<void ()> doubleClicked;
-
-protected:
-    void mouseDoubleClickEvent (QMouseEvent* event) override
-    {
-        QRadioButton::mouseDoubleClickEvent (event);
-        if (doubleClicked && event->button () == Qt::LeftButton)
-            doubleClicked ();
-    }
-};
-
 // Radio buttons of different fields stand in the same page: each field has a group of its own.
 QButtonGroup* groupFor (QWidget& parent, bool isFirst)
 {
@@ -46,7 +29,7 @@ QWidget* CmCompoDataButton::MakeWindow (QWidget* parent, unsigned style)
     if (style & (CmStyle::Radio | CmStyle::FirstRadio))
     {
         QButtonGroup* const group = groupFor (*parent, style & CmStyle::FirstRadio);
-        auto* const radio = new RadioButton (parent);
+        auto* const radio = new UiRadioButton (parent);
         if (hasAction_)
             radio->doubleClicked = [this] { owner_.DoubleClicked (); };
         group->addButton (radio);

@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "platform/ui/UiRadioButton.h"
 #include "platform/ui/UiTree.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
@@ -17,7 +18,6 @@
 #include <QButtonGroup>
 #include <QComboBox>
 #include <QLabel>
-#include <QRadioButton>
 #include <QScrollArea>
 
 #include <algorithm>
@@ -27,17 +27,6 @@ using platform::toQt;
 namespace
 {
 constexpr int fieldHeight = 28, buttonHeight = 18, gap = 5, lineGap = 7;
-
-class ActionButton : public QRadioButton
-{
-public:
-    using QRadioButton::QRadioButton;
-
-    std::function<void ()> doubleClicked;
-
-protected:
-    void mouseDoubleClickEvent (QMouseEvent*) override { doubleClicked (); }
-};
 
 QLabel* makeLabel (QWidget* parent, std::string_view text, QWidget* field)
 {
@@ -144,7 +133,7 @@ void CPageAction::BuildRadioButtons ()
         buttons_ = new QButtonGroup (this);
         for (int i = 0; i < static_cast<int> (actions.size ()); ++i)
         {
-            auto* const button = new ActionButton (room_->widget ());
+            auto* const button = new UiRadioButton (room_->widget ());
             button->doubleClicked = [this] { dialog_.DoDialogAction ("(Next)"); };
             buttons_->addButton (button, i);
         }
