@@ -3,12 +3,14 @@
 
 #include "calls.h"
 #include "driver/UiDriver.h"
+#include "wizard/frame/CDebugDlg.h"
 
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
-#include <QCoreApplication>
+#include <QApplication>
 #include <QKeyEvent>
+#include <QWindow>
 
 #include <utility>
 
@@ -243,6 +245,26 @@ TEST (CDlg, worksByKeyboardAlone)
                    EXPECT_TRUE (wizard.shows ("It will be First."));
                    wizard.end ();
                });
+}
+
+// A list that opened before the wizard would be hidden behind it.
+TEST (CDlg, keepsTheListOfItsCallsAboveIt)
+{
+    const UiDriver user;
+    tell ("Debug", "yes");
+    runWizard (user,
+               [] (UiWindow& wizard)
+               {
+                   wizard.wait (50);
+                   const auto lists = QApplication::topLevelWidgets ();
+                   const auto list =
+                       std::ranges::find_if (lists, [] (QWidget* one) { return dynamic_cast<CDebugDlg*> (one); });
+                   ASSERT_TRUE (list != lists.end ());
+                   EXPECT_TRUE ((*list)->isVisible ());
+                   EXPECT_EQ ((*list)->windowHandle ()->transientParent (), wizard.widget ()->windowHandle ());
+                   wizard.end ();
+               });
+    tell ("Debug", "");
 }
 
 TEST (CDlg, endsWithoutAWordWhereTheScriptDoesNotWantTo)

@@ -96,6 +96,15 @@ void CDlg::ShowDebugDlg (bool show)
     {
         debug_ = std::make_unique<CDebugDlg> (this);
         debug_->present ();
+        if (!isVisible ()) // the wizard would open above what a script shows while it starts
+            whenIdle (
+                [this]
+                {
+                    if (!debug_->isVisible ())
+                        return;
+                    debug_->hide ();
+                    debug_->present ();
+                });
     }
     debug_->activateWindow ();
 }
