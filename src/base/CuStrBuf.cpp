@@ -286,11 +286,6 @@ bool CuStrBuf::RemoveTrailingBackslash () noexcept
     return !Text ().ends_with (":\\") && RemoveTrailingChar ('\\');
 }
 
-void CuStrBuf::RemoveAmpersands ()
-{
-    std::erase (Text (), '&');
-}
-
 std::size_t CuStrBuf::ReplaceChar (char from, char to) noexcept
 {
     std::string& text = Text ();

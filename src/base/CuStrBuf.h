@@ -86,7 +86,6 @@ public:
     void TrimRight () noexcept;
     bool RemoveTrailingChar (char c) noexcept;
     bool RemoveTrailingBackslash () noexcept; // but not that of a drive's root
-    void RemoveAmpersands ();
     std::size_t ReplaceChar (char from, char to) noexcept;
     void MakeUpper ();
     void MakeLower ();

@@ -56,3 +56,28 @@ std::string_view CuPickText (const CuText& text)
         return text.german;
     return CuGetLanguage () == CuGerman || text.english == "!?!" ? text.german : text.english;
 }
+
+std::string CuAsLabel (std::string_view text)
+{
+    std::string label;
+    for (const char letter : text)
+        label.append (letter == '&' ? 2 : 1, letter);
+    return label;
+}
+
+std::string CuWithoutMnemonic (std::string_view label)
+{
+    std::string plain;
+    for (std::size_t i = 0; i < label.size (); ++i)
+        if (label[i] != '&' || ++i < label.size ())
+            plain += label[i];
+    return plain;
+}
+
+std::string CuPlainTitle (std::string_view label)
+{
+    std::string plain = CuWithoutMnemonic (label);
+    if (plain.ends_with (':'))
+        plain.pop_back ();
+    return plain;
+}

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <concepts>
+#include <string>
 #include <string_view>
 
 struct CuText
@@ -35,3 +36,13 @@ int CuGetUserLanguage ();
 void CuSetLanguage (int language) noexcept;
 
 std::string_view CuPickText (const CuText& text);
+
+// On labels and buttons "&" marks the letter that leads there, and two of them are the letter itself. This is how a text
+// is written to be shown there as it is,
+std::string CuAsLabel (std::string_view text);
+
+// and this is what people read there.
+std::string CuWithoutMnemonic (std::string_view label);
+
+// The same without a colon at the end.
+std::string CuPlainTitle (std::string_view label);

@@ -42,7 +42,7 @@ void CmFontDlg::makeContent ()
     {
         auto* const label = new QLabel (platform::toQt (CuPickText (text)));
         label->setBuddy (buddy);
-        buddy->setAccessibleName (label->text ().remove (QLatin1Char ('&')));
+        buddy->setAccessibleName (platform::toQt (CuWithoutMnemonic (CuPickText (text))));
         return label;
     };
     faces_ = new UiReportList;

@@ -58,7 +58,7 @@ void CmScriptTableInputDlg::makeContent ()
         label_ = new QLabel (platform::toQt (arguments_.label), this);
         label_->setTextFormat (Qt::PlainText);
         label_->setBuddy (edit_);
-        edit_->setAccessibleName (label_->text ().remove (QLatin1Char ('&')));
+        edit_->setAccessibleName (platform::toQt (CuWithoutMnemonic (arguments_.label)));
     }
 
     CmScriptTableInputCtrl::Definition definition {.options = arguments_.options,

@@ -68,6 +68,12 @@ TEST (Format, quotedArgumentsKeepTheirEnd)
     EXPECT_EQ (CuFormat ("\"[*]\"", CuQuotedArgument {"a\\\"b"}), "\"a\\\\\\\"b\"");
 }
 
+TEST (Format, labelsMarkTheirLetters)
+{
+    EXPECT_EQ (CuPlainTitle ("&Research && Development:"), "Research & Development");
+    EXPECT_EQ (CuWithoutMnemonic (CuAsLabel ("a & b &c&")), "a & b &c&");
+}
+
 TEST (Format, textsFollowTheLanguage)
 {
     CuSetLanguage (CuGerman);

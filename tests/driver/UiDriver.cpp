@@ -1,5 +1,6 @@
 #include "driver/UiDriver.h"
 
+#include "base/CuText.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiTree.h"
 #include "platform/ui/pending.h"
@@ -58,23 +59,14 @@ void chooseScreen ()
     setenv ("QT_QPA_PLATFORM", ("offscreen:configfile=" + file.fileName ().toStdString ()).c_str (), 1);
 }
 
-std::string withoutLetterMark (std::string_view text)
-{
-    std::string plain;
-    for (std::size_t i = 0; i < text.size (); ++i)
-        if (text[i] != '&' || (i > 0 && text[i - 1] == '&'))
-            plain += text[i];
-    return plain;
-}
-
 std::string textOf (const QWidget& widget)
 {
     if (const auto* const button = dynamic_cast<const QAbstractButton*> (&widget);
         button && !button->text ().isEmpty ())
-        return withoutLetterMark (fromQt (button->text ()));
+        return CuWithoutMnemonic (fromQt (button->text ()));
     if (const auto* const label = dynamic_cast<const QLabel*> (&widget);
         label && (!label->text ().isEmpty () || !label->pixmap ().isNull ()))
-        return label->buddy () ? withoutLetterMark (fromQt (label->text ())) : fromQt (label->text ());
+        return label->buddy () ? CuWithoutMnemonic (fromQt (label->text ())) : fromQt (label->text ());
     if (const auto* const edit = dynamic_cast<const QLineEdit*> (&widget))
         return fromQt (edit->text ());
     if (const auto* const box = dynamic_cast<const QComboBox*> (&widget))
@@ -189,7 +181,7 @@ std::vector<std::string> UiWindow::texts () const
         return texts;
     if (const auto* const menu = dynamic_cast<const QMenu*> (window_.data ()))
         for (const QAction* const action : menu->actions ())
-            texts.push_back (withoutLetterMark (fromQt (action->text ())));
+            texts.push_back (CuWithoutMnemonic (fromQt (action->text ())));
 
     QList<QWidget*> children = everythingIn (*window_);
     const auto placeOf = [&] (const QWidget* child)
@@ -306,7 +298,7 @@ void UiWindow::choose (std::string_view text)
     if (auto* const menu = dynamic_cast<QMenu*> (window_.data ()))
     {
         for (QAction* const action : menu->actions ())
-            if (withoutLetterMark (fromQt (action->text ())) == text)
+            if (CuWithoutMnemonic (fromQt (action->text ())) == text)
                 return click (menu->actionGeometry (action).center ());
     }
     else if (window_)

@@ -132,13 +132,12 @@ void CmCompoDataConn::SetField (CmCompoDataField& field)
 
 void CmCompoDataConn::SetPartName (std::string_view name)
 {
-    partName_ = name;
-    std::erase (partName_, '&'); // the mark of its letter
+    partName_ = CuWithoutMnemonic (name);
 }
 
 std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
 {
-    std::string title = !variable.title.empty () ? PlainTitle (variable) : variable.description;
+    std::string title = !variable.title.empty () ? CuPlainTitle (variable.title) : variable.description;
     if (title.empty () && variable.sameRow == CwSetVarVar::SameRow::Yes) // it belongs to the one in front of it
     {
         const CwSetVarVar* before = nullptr;
@@ -148,7 +147,7 @@ std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
                 break;
             before = field.variable ? field.variable : before;
         }
-        title = before ? PlainTitle (*before) : "";
+        title = before ? CuPlainTitle (before->title) : "";
     }
     if (title.empty () && !partName_.empty ())
         return partName_;
@@ -287,7 +286,7 @@ void CmCompoDataConn::SetToolTip (std::string_view text)
             if (isButton)
                 window.setAccessibleName (platform::toQt (text));
             // A form may have several buttons that say the same. Without any description the tip's markup would be read.
-            const std::string more = isButton && variable_ ? PlainTitle (*variable_) : std::string (text);
+            const std::string more = isButton && variable_ ? CuPlainTitle (variable_->title) : std::string (text);
             window.setAccessibleDescription (platform::toQt (more.empty () ? " " : more));
         });
 }

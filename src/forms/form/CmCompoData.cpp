@@ -139,15 +139,6 @@ CmCompoDataConn* CmCompoDataField::FirstShown () const
     return shown == controls.end () ? nullptr : *shown;
 }
 
-std::string PlainTitle (const CwSetVarVar& variable)
-{
-    std::string title = variable.title;
-    std::erase (title, '&');
-    if (title.ends_with (':'))
-        title.pop_back ();
-    return title;
-}
-
 CmCompoDataField* CmCompoData::FindField (std::string_view variable)
 {
     const auto found =

@@ -105,7 +105,7 @@ bool CmCompoDataBuild::Frame (const CwSetVarItemView& item)
         if (form_.HasPages ())
             ++page_;
         if (form_.tabs_)
-            form_.tabs_->TabInsertItem (page_, item.text);
+            form_.tabs_->TabInsertItem (page_, CuAsLabel (item.text));
         if (form_.pageList_)
             form_.pageList_->LbAddString (item.text);
     }
@@ -172,7 +172,7 @@ void CmCompoDataBuild::Create (CmCompoDataConn& control, const CwSetVarItemView&
     if (window && item.variable->hasFixedFont)
         window->setFont (platform::fontFrom ({"Courier", platform::specOf (window->font ()).height}));
     if (window && !text.empty () && window->sizeHint ().width () > place.width ())
-        window->setToolTip (platform::toQt (text).remove (u'&')); // the end is cut off
+        window->setToolTip (platform::toQt (CuWithoutMnemonic (text))); // the end is cut off
 }
 
 bool CmCompoDataBuild::Finish (CmCompoDataField& field, const CwSetVarItemView& item,

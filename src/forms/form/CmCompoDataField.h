@@ -87,6 +87,3 @@ struct CmCompoDataAction
     CmCompoDataConn* second = nullptr; // the confirmation of a password; the month
     CmCompoDataConn* third = nullptr;  // the year
 };
-
-// A title as a name: without the mark of its letter, and without its colon.
-std::string PlainTitle (const CwSetVarVar& variable);

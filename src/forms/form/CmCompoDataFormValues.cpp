@@ -106,7 +106,8 @@ bool CmCompoData::ValidateAll (const Validation& validation, std::string* title)
         {
             ShowInvalid (field);
             if (title)
-                *title = field.variable->title.empty () ? field.variable->config : PlainTitle (*field.variable);
+                *title =
+                    field.variable->title.empty () ? field.variable->config : CuPlainTitle (field.variable->title);
             return false;
         }
         values.emplace_back (field.variable->config, std::move (value));

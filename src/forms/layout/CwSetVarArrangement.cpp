@@ -41,12 +41,6 @@ int mostOf (int length)
     return (length * 98 + 99) / 100;
 }
 
-std::string withoutAmpersands (std::string text)
-{
-    std::erase (text, '&');
-    return text;
-}
-
 int widestOf (const std::vector<std::string>& texts, const CuTxt::Measure& textWidth)
 {
     unsigned widest = 0;
@@ -164,7 +158,7 @@ void CwSetVarArrangement::measureButtons ()
         if (!button->text.empty ())
         {
             ++buttonCount_;
-            widest = std::max (widest, textWidth (withoutAmpersands (button->text)));
+            widest = std::max (widest, textWidth (CuWithoutMnemonic (button->text)));
         }
     buttonWidth_ = std::max (metrics_.minButtonWidth, widest + 2 * (border + metrics_.buttonTextMargin));
     buttonHeight_ =
@@ -179,7 +173,7 @@ void CwSetVarArrangement::measureVariable (CwSetVarVar& variable) const
     CwSetVarVar::Measured& measured = variable.measured = {};
     measured.description = widestOf (CuSplit (variable.description, '\n'), width);
     measured.trailing = textWidth (variable.trailing);
-    measured.title = textWidth (withoutAmpersands (variable.title));
+    measured.title = textWidth (CuWithoutMnemonic (variable.title));
     switch (variable.kind)
     {
     case CwSetVarKind::Bool: measured.control = std::exchange (measured.title, 0) + boxWithGap; break;

@@ -96,9 +96,8 @@ CwSetVarTabPage& CwSetVarDlgLayout::GetTabPage (std::string_view name, const CwC
         caption = name;
     if (caption.empty ())
         caption = CuPickText ({"Weitere Optionen", "Other options"});
-    std::erase (caption, '&');
     return tabPages_.emplace_back (
-        CwSetVarTabPage {.name = std::string (name), .caption = std::move (caption), .isUsed = true});
+        CwSetVarTabPage {.name = std::string (name), .caption = CuWithoutMnemonic (caption), .isUsed = true});
 }
 
 // Entries of languages, Name.DE, make no pages of their own.

@@ -44,14 +44,6 @@ void UiMenu::addLine ()
     addSeparator ();
 }
 
-std::string UiMenu::plain (std::string_view text)
-{
-    std::string doubled;
-    for (const char letter : text)
-        doubled.append (letter == '&' ? 2 : 1, letter);
-    return doubled;
-}
-
 QAction* UiMenu::find (int command) const
 {
     for (QAction* const action : actions ())

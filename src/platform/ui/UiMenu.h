@@ -19,7 +19,6 @@ public:
     QAction* add (int command, std::string_view text, int icon = 0);
     UiMenu* addSubmenu (std::string_view text, int icon = 0);
     void addLine ();
-    static std::string plain (std::string_view text); // for texts in which "&" is a letter like others
 
     // Looked for in submenus too.
     QAction* find (int command) const;

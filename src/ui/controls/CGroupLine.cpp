@@ -1,5 +1,7 @@
 #include "ui/controls/CGroupLine.h"
 
+#include "base/CuText.h"
+
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -20,7 +22,7 @@ CGroupLine::CGroupLine (QWidget* parent, std::string_view text, Qt::Alignment al
 void CGroupLine::SetText (std::string_view text)
 {
     setText (platform::toQt (text));
-    setAccessibleName (this->text ().remove (u'&'));
+    setAccessibleName (platform::toQt (CuWithoutMnemonic (text)));
 }
 
 void CGroupLine::SetEngraved (bool on)

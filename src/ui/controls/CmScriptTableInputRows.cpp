@@ -294,13 +294,9 @@ std::string CmScriptTableInputCtrl::CaptionOf (const std::string& variable) cons
     for (const std::string& item : rowDialog_->ListItems (definition_.section))
     {
         const std::string section = "Data|" + item;
-        std::string title = rowDialog_->GetValue (section, "Title");
-        if (title.empty () || !CuStrIEqual (rowDialog_->GetValue (section, "Config"), variable))
-            continue;
-        std::erase (title, '&');
-        if (title.ends_with (':'))
-            title.pop_back ();
-        return title;
+        const std::string title = rowDialog_->GetValue (section, "Title");
+        if (!title.empty () && CuStrIEqual (rowDialog_->GetValue (section, "Config"), variable))
+            return CuPlainTitle (title);
     }
     return variable;
 }

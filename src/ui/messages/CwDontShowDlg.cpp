@@ -56,7 +56,7 @@ protected:
         auto* const label = new QLabel (platform::toQt (prompt), this);
         label->setGeometry (margin, top, width, lineHeight);
         label->setBuddy (list_);
-        list_->setAccessibleName (label->text ().remove (QLatin1Char ('&')));
+        list_->setAccessibleName (platform::toQt (CuWithoutMnemonic (prompt)));
         const int listTop = top + lineHeight + 4, buttonTop = listTop + listHeight + 12;
         list_->setGeometry (margin, listTop, width, listHeight);
         fill ();

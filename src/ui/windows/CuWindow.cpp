@@ -124,8 +124,7 @@ int CuStuff::TextWidth (std::string_view text, const QFont& font)
 
 int CuStuff::FitTextToWidth (std::string_view text, const QFont& font, int* lineCount)
 {
-    std::string plain (text);
-    std::erase (plain, '&');
+    const std::string plain = CuWithoutMnemonic (text);
     int widest = 0, count = 0;
     for (std::size_t start = 0; start <= plain.size (); ++count)
     {

@@ -58,7 +58,7 @@ void CDlg::OnMenuButton (CmMenuButton&, UiMenu& menu)
     if (!help.program.empty ())
         menu.add (HelpOnProgram, help.program);
     menu.addLine ();
-    menu.add (About, CuFormat ({"&Info über [*]...", "&Info about [*]..."}, UiMenu::plain (config_.programName)));
+    menu.add (About, CuFormat ({"&Info über [*]...", "&Info about [*]..."}, CuAsLabel (config_.programName)));
     menu.tidy ();
 }
 

@@ -39,7 +39,7 @@ void CWizardButton::Show (const CWizardBar::Row& row)
         return;
     row_ = row;
     const QString title = platform::toQt (row.title);
-    setText (QString (title).replace (u'&', QStringLiteral ("&&"))); // or the next letter would lead here
+    setText (platform::toQt (CuAsLabel (row.title))); // or the letter behind a "&" would lead here
     setAccessibleName (title);
     setAccessibleDescription (platform::toQt (row.place == Place::Done      ? CuPickText ({"erledigt", "done"})
                                               : row.place == Place::Current ? CuPickText ({"aktuell", "current"})

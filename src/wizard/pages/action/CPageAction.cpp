@@ -34,7 +34,7 @@ QLabel* makeLabel (QWidget* parent, std::string_view text, QWidget* field)
     label->setAlignment (Qt::AlignRight | Qt::AlignVCenter);
     label->setBuddy (field);
     if (field && !dynamic_cast<QRadioButton*> (field)) // they have their own names
-        field->setAccessibleName (toQt (CuStuff::WithoutMnemonic (text)));
+        field->setAccessibleName (toQt (CuWithoutMnemonic (text)));
     return label;
 }
 
@@ -434,7 +434,7 @@ void CPageAction::LayOut ()
 void CPageAction::PlaceRadioButton (QAbstractButton& button, const QString& label, QPoint place, int height)
 {
     const int room = FieldArea ().width ();
-    const QString plain = toQt (CuStuff::WithoutMnemonic (platform::fromQt (label)));
+    const QString plain = toQt (CuWithoutMnemonic (platform::fromQt (label)));
     button.setText (label);
     const int width = button.sizeHint ().width (),
               beside = width - fontMetrics ().size (Qt::TextShowMnemonic, label).width ();
@@ -464,9 +464,7 @@ int CPageAction::PlaceRadioButtons (int y)
             lines_.back ()->setPalette (palette);
         }
         CGroupLine& line = *lines_[used++];
-        line.setText (
-            toQt (heading).replace (u'&', QStringLiteral ("&&"))); // it leads to nothing, so it has no letter
-        line.setAccessibleName (toQt (heading));
+        line.SetText (CuAsLabel (heading)); // it leads to nothing, so it has no letter
         line.setGeometry (area.left (), y, area.width (), height);
         line.show ();
     };

@@ -9,7 +9,7 @@ std::vector<CuActionEntry> CuStuff::ListActions (std::span<WizardAction> actions
     {
         if (!action.headerLine.empty ())
             entries.push_back ({action.headerLine, nullptr});
-        entries.push_back ({WithoutMnemonic (action.label), &action});
+        entries.push_back ({CuWithoutMnemonic (action.label), &action});
     }
     return entries;
 }
@@ -34,13 +34,4 @@ int CuStuff::NearestAction (std::span<const CuActionEntry> entries, int previous
     const int step = previous >= wanted && wanted > 0 ? -1 : 1;
     const int found = find (step);
     return found >= 0 ? found : find (-step);
-}
-
-std::string CuStuff::WithoutMnemonic (std::string_view text)
-{
-    std::string plain;
-    for (std::size_t i = 0; i < text.size (); ++i)
-        if (text[i] != '&' || ++i < text.size ()) // two of them are the letter itself
-            plain += text[i];
-    return plain;
 }

@@ -27,7 +27,4 @@ std::string ActionBoxText (const CuActionEntry& entry);
 // Where the selection goes that stood at `previous` and was moved to `wanted`: entries that cannot be chosen are passed
 // over, in the direction of the move if possible. -1: nothing can be chosen.
 int NearestAction (std::span<const CuActionEntry> entries, int previous, int wanted);
-
-// Without the mark of its letter.
-std::string WithoutMnemonic (std::string_view text);
 }

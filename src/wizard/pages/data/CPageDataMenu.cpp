@@ -51,7 +51,7 @@ void CPageData::OnMenuButton (CmMenuButton&, UiMenu& menu)
         templates_.Sort ();
         int command = FirstTemplate;
         for (const CuInputTemplates::Template& one : templates_.All () | std::views::take (templatesShown))
-            load->add (command++, UiMenu::plain (one.name));
+            load->add (command++, CuAsLabel (one.name));
         menu.add (DeleteTemplate, CuPickText ({"Vorlage lösc&hen", "&Delete template"}));
         menu.enable (DeleteTemplate, !templateName_.empty ());
         menu.addLine ();

@@ -27,7 +27,7 @@ QLabel* makeLabel (QWidget* parent, const CuText& text, QWidget* field)
     auto* const label = new QLabel (platform::toQt (CuPickText (text)), parent);
     label->setAlignment (Qt::AlignRight | Qt::AlignTop);
     label->setBuddy (field);
-    field->setAccessibleName (label->text ().remove (u'&').remove (u':'));
+    field->setAccessibleName (platform::toQt (CuPlainTitle (CuPickText (text))));
     return label;
 }
 }
