@@ -120,11 +120,6 @@ void CuBlowFish::EncryptBlock (std::uint32_t& left, std::uint32_t& right) const 
     runRounds<true> (p_, s_, &left, &right, std::index_sequence<0> ());
 }
 
-void CuBlowFish::DecryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept
-{
-    runRounds<false> (p_, s_, &left, &right, std::index_sequence<0> ());
-}
-
 // The envelope: three random bytes, the complement of the first, then the data and three zeros, the bytes masked in
 // turn with the second and the third random byte.
 std::string CuBlowFish::Pack (std::string_view data, CuEnvelope envelope) const

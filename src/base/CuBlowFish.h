@@ -27,9 +27,6 @@ public:
     // Costs as much as enciphering 4 KB: set the key once for many blocks.
     void SetKey (std::string_view key);
 
-    void EncryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept;
-    void DecryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept;
-
     // The enciphered bytes, filled up to a multiple of 8.
     std::string Pack (std::string_view data, CuEnvelope envelope) const;
 
@@ -39,6 +36,8 @@ public:
     std::optional<std::string> Unpack (std::string_view data, CuEnvelope envelope) const;
 
 private:
+    void EncryptBlock (std::uint32_t& left, std::uint32_t& right) const noexcept;
+
     std::array<std::uint32_t, 18> p_ {};
     std::array<std::array<std::uint32_t, 256>, 4> s_ {};
 };

@@ -2,12 +2,9 @@
 
 #include "base/CuChars.h"
 #include "base/CuNumber.h"
-#include "base/CuStrBuf.h"
 
 #include <algorithm>
 #include <charconv>
-
-CuFmtArg::CuFmtArg (CuStrBuf& text) : kind_ (Kind::Text), text_ (text.CStr ()) {}
 
 class CuFormatter
 {

@@ -15,8 +15,6 @@
 #include <string>
 #include <string_view>
 
-class CuStrBuf;
-
 // How the following argument is written: at least so wide, with these flags.
 struct CuSpec
 {
@@ -78,7 +76,6 @@ public:
     CuFmtArg (const char* text) noexcept : kind_ (Kind::Text), text_ (text ? text : "") {}
     CuFmtArg (std::string_view text) noexcept : kind_ (Kind::Text), text_ (text) {}
     CuFmtArg (const std::string& text) noexcept : kind_ (Kind::Text), text_ (text) {}
-    CuFmtArg (CuStrBuf& text);
     CuFmtArg (const CuText& text) : kind_ (Kind::Text), text_ (CuPickText (text)) {}
     CuFmtArg (const CuSysError& error) noexcept
         : kind_ (Kind::SysError), number_ (error.code), text_ (error.function ? error.function : "")

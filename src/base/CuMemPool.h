@@ -39,12 +39,6 @@ public:
 
     std::size_t Total () const noexcept { return total_; }
 
-    void FreeAll () noexcept
-    {
-        memory_.release ();
-        total_ = 0;
-    }
-
 private:
     std::pmr::monotonic_buffer_resource memory_;
     std::size_t total_ = 0;

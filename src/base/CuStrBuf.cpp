@@ -145,11 +145,6 @@ void CuStrBuf::Assign (std::string_view text)
     resetPending_ = false;
 }
 
-void CuStrBuf::AssignTrimmed (std::string_view text)
-{
-    Assign (CuTrim (text));
-}
-
 void CuStrBuf::Append (std::string_view text)
 {
     if (!text.empty ())
@@ -165,15 +160,6 @@ void CuStrBuf::AppendFill (std::size_t n, char c)
 {
     if (n > 0)
         Writable ().append (n, c);
-}
-
-bool CuStrBuf::EnsureEndsWith (char c)
-{
-    std::string& text = Text ();
-    if (!text.empty () && text.back () == c)
-        return false;
-    AppendChar (c);
-    return true;
 }
 
 void CuStrBuf::AddFormattedLine (std::string line)
@@ -292,35 +278,6 @@ std::size_t CuStrBuf::ReplaceChar (char from, char to) noexcept
     const auto count = std::count (text.begin (), text.end (), from);
     std::replace (text.begin (), text.end (), from, to);
     return count;
-}
-
-void CuStrBuf::MakeUpper ()
-{
-    std::string& text = Text ();
-    text = CuStrUpperCopy (text);
-}
-
-void CuStrBuf::MakeLower ()
-{
-    std::string& text = Text ();
-    text = CuStrLowerCopy (text);
-}
-
-void CuStrBuf::LowerFirst () noexcept
-{
-    std::string& text = Text ();
-    if (!text.empty ())
-        text[0] = CuToLower (text[0]);
-}
-
-void CuStrBuf::OemToAnsi () noexcept
-{
-    CuOemToAnsiInPlace (Text ());
-}
-
-void CuStrBuf::AnsiToOem () noexcept
-{
-    CuAnsiToOemInPlace (Text ());
 }
 
 void CuStrBuf::ToCrLf ()

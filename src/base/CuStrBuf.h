@@ -48,13 +48,11 @@ public:
 
     void Clear () noexcept;
     void Assign (std::string_view text);
-    void AssignTrimmed (std::string_view text);
 
     void Append (std::string_view text);
     void AppendChar (char c);
     void AppendFill (std::size_t n, char c);
     void AppendNumber (std::integral auto value) { AppendFormat ("[*]", value); }
-    void AppendDouble (double value) { AppendFormat ("[*]", value); }
     void AppendPath (std::string_view piece) { AppendFormat ("[*]", CuPathPiece {piece}); }
 
     template <class... Arguments>
@@ -70,9 +68,6 @@ public:
         AddFormattedLine (CuFormat (pattern, arguments...));
     }
 
-    // Ends the text with `c`; tells whether it had to be added.
-    bool EnsureEndsWith (char c);
-
     // Characters that HTML gives a meaning, and all beyond ASCII, become references; German letters get their names
     // when `umlautEntities` is set.
     void AppendHtml (std::string_view text, bool umlautEntities);
@@ -87,11 +82,6 @@ public:
     bool RemoveTrailingChar (char c) noexcept;
     bool RemoveTrailingBackslash () noexcept; // but not that of a drive's root
     std::size_t ReplaceChar (char from, char to) noexcept;
-    void MakeUpper ();
-    void MakeLower ();
-    void LowerFirst () noexcept;
-    void OemToAnsi () noexcept;
-    void AnsiToOem () noexcept;
     void ToCrLf ();
     void ToLf ();
     bool EncodeFileName (FileNameForm form);

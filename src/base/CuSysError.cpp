@@ -31,13 +31,6 @@ std::string numberText (platform::ErrorCode code)
     return CuFormat ("$[*]", CuSpec {0, CuSpec::Hexadecimal}, code);
 }
 
-std::string errorLine (const CuText& label, platform::ErrorCode code, std::string_view description)
-{
-    const CuText unknown {"für den Fehler existiert keine Beschreibung", "there is no description for this error"};
-    return CuFormat ("[*] [*] ([*])", label, numberText (code),
-                     description.empty () ? CuPickText (unknown) : description);
-}
-
 // The number behind a label: digits, after "$" hexadecimal ones, and then the bracket of the description.
 platform::ErrorCode codeBehindLabel (std::string_view text)
 {
@@ -54,7 +47,9 @@ platform::ErrorCode codeBehindLabel (std::string_view text)
 
 std::string CuSysErrorLine (platform::ErrorCode code, std::string_view description, std::string_view function)
 {
-    std::string line = errorLine (systemLabel, code, description);
+    const CuText unknown {"für den Fehler existiert keine Beschreibung", "there is no description for this error"};
+    std::string line = CuFormat ("[*] [*] ([*])", systemLabel, numberText (code),
+                                 description.empty () ? CuPickText (unknown) : description);
     if (!function.empty ())
         CuAppendFormat (line, {" (in Windows-Funktion \"[*]\")", " (in Windows function \"[*]\")"}, function);
     return line;
@@ -63,12 +58,6 @@ std::string CuSysErrorLine (platform::ErrorCode code, std::string_view descripti
 std::string CuSysErrorText (platform::ErrorCode code, std::string_view function)
 {
     return code == platform::error::none ? std::string () : CuSysErrorLine (code, describe (code), function);
-}
-
-std::string CuRasErrorText (platform::ErrorCode code)
-{
-    return code == platform::error::none ? std::string ()
-                                         : errorLine ({"RAS-Fehlercode", "RAS error code"}, code, {});
 }
 
 platform::ErrorCode CuFindErrorCode (std::string_view text, std::string_view label, std::string_view otherLabel)

@@ -82,35 +82,9 @@ void CuStuff::DrawButtonItem (QPainter& painter, const QRect& place, unsigned st
     painter.restore ();
 }
 
-void CuStuff::FillButtonFace (QPainter& painter, const QWidget& window)
-{
-    painter.fillRect (window.rect (), platform::systemColor (platform::SystemColor::ButtonFace));
-}
-
 void CuStuff::DrawBitmap (QPainter& painter, const QImage& picture, QPoint place, QSize target, QSize source)
 {
     const QRect part (QPoint (), source.isEmpty () ? picture.size () : source);
     const bool isStretched = source.isEmpty () && !target.isEmpty ();
     painter.drawImage (QRect (place, isStretched ? target : part.size ()), picture, part);
-}
-
-void CuStuff::DrawTransparentBitmap (QPainter& painter, const QImage& picture, QPoint place,
-                                     std::uint32_t transparentColor, QSize target)
-{
-    const QSize size = target.isEmpty () ? picture.size () : target.boundedTo (picture.size ());
-    painter.drawImage (place, WithoutColor (picture, transparentColor), QRect (QPoint (), size));
-}
-
-void CuStuff::FillTranslucent (QPainter& painter, const QRect& place, const QBrush& brush, int alpha)
-{
-    const qreal before = painter.opacity ();
-    painter.setOpacity (before * alpha / 255);
-    painter.fillRect (place, brush);
-    painter.setOpacity (before);
-}
-
-void CuStuff::PaintInset (const CuButtonBitmaps& pictures, const QWidget& window, QPainter& painter)
-{
-    constexpr int left = 8, top = 10;
-    pictures.Paint (painter, left, top, window.height () - 2 * top);
 }

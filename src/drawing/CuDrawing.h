@@ -1,4 +1,4 @@
-// Drawing for controls that paint themselves: buttons with icons, pictures, and colours that shine through.
+// Drawing for controls that paint themselves: buttons with icons, and pictures.
 #pragma once
 
 #include <QColor>
@@ -9,12 +9,8 @@
 #include <cstdint>
 #include <string_view>
 
-class QBrush;
 class QImage;
 class QPainter;
-class QWidget;
-
-class CuButtonBitmaps;
 
 namespace CuStuff
 {
@@ -43,18 +39,6 @@ struct ButtonItem
 void DrawButtonItem (QPainter& painter, const QRect& place, unsigned state, const ButtonItem& item,
                      const QFont& font);
 
-void FillButtonFace (QPainter& painter, const QWidget& window);
-
 // The whole picture, or the given part from its top left corner; stretched where the target has a size.
 void DrawBitmap (QPainter& painter, const QImage& picture, QPoint place, QSize target = {}, QSize source = {});
-
-// Without the pixels of one colour (red in the lowest byte).
-void DrawTransparentBitmap (QPainter& painter, const QImage& picture, QPoint place, std::uint32_t transparentColor,
-                            QSize target = {});
-
-// Alpha: 0 shows nothing, 255 covers all.
-void FillTranslucent (QPainter& painter, const QRect& place, const QBrush& brush, int alpha);
-
-// The picture at the side of a dialog, where all dialogs have it.
-void PaintInset (const CuButtonBitmaps& pictures, const QWidget& window, QPainter& painter);
 }

@@ -21,7 +21,6 @@ struct CwFormatScale
 
     int X (int pixels) const noexcept { return static_cast<int> (pixels * x); }
     int Y (int pixels) const noexcept { return static_cast<int> (pixels * y); }
-    bool IsScreen () const noexcept { return x == 1 && y == 1; }
 };
 
 struct CwFormatStyle

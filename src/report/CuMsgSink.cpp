@@ -185,11 +185,6 @@ void CuMsgSink::SetExitCode (std::uint32_t code, bool force)
         context.exitCode = code;
 }
 
-bool CuMsgSink::IsShown (CuMsgKind kind)
-{
-    return CuThreadContext::Get ().dialog[kind];
-}
-
 void CuMsgSink::SetProgram (std::string_view name, std::uint32_t packedVersion)
 {
     sink ().programName = name;

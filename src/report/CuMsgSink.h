@@ -29,9 +29,6 @@ public:
     // The exit code of the main thread is that of the program. A terminating thread keeps its own unless forced.
     static void SetExitCode (std::uint32_t code, bool force = false);
 
-    // Whether reports of this kind get a window rather than lines on the console.
-    static bool IsShown (CuMsgKind kind);
-
     // For the start of the program, before there are other threads. The version has one byte each for its major, minor
     // and build number, from the highest byte down.
     static void SetProgram (std::string_view name, std::uint32_t packedVersion);

@@ -35,7 +35,6 @@ private:
     std::uint32_t FindDefinition (std::string_view program, std::string& definition) const;
     std::uint32_t Unpack (std::string_view archive, std::string_view directory);
     std::uint32_t RunScript (const std::string& script);
-    void FindHelp (const std::string& script);
 
     std::string programDirectory_;
     CuNameValueList configuration_;

@@ -37,14 +37,3 @@ std::string CwSetVarDlgLayout::CollectHandlers (std::string_view definition)
     }
     return isEmpty ? std::string () : script;
 }
-
-std::vector<std::string> CwSetVarDlgLayout::ListConfigNames (CwSetVarSource& source, std::string_view mainSection)
-{
-    const CuMsgSuppress quiet;
-    std::vector<std::string> names;
-    if (const auto config = source.OpenConfig ())
-        for (const std::string& variable : config->ListItems (mainSection))
-            if (std::string name = config->GetValue ("Data|" + variable, "Config"); !name.empty ())
-                names.push_back (std::move (name));
-    return names;
-}

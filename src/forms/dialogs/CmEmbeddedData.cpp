@@ -303,11 +303,6 @@ void CmEmbeddedData::ApplyValues (const CuDataVarList& values)
     RebuildWithValues (all);
 }
 
-void CmEmbeddedData::ForgetValues ()
-{
-    committed_.reset ();
-}
-
 bool CmEmbeddedData::ValidateLeave (bool report)
 {
     const auto tell = [&] (std::string_view text)

@@ -43,7 +43,6 @@ public:
 
     void RequestRebuild (); // earlier pages have changed, or there is another definition
     void MarkRefresh ();    // the same without that earlier pages have changed
-    void ForgetValues ();   // those that were accepted
 
     // As they are, with empty texts for what is wrong.
     CuDataVarList CollectValues (bool withTexts = true);

@@ -78,7 +78,6 @@ private:
 
     CmCompoDataConn& MakeTextBox (CwSetVarVar& variable);
     bool SetRules (CmCompoDataConn& box, const CwSetVarVar& variable);
-    void AddEditButtons (CmCompoDataField& field, QRect place);
     bool SetChoicesFromGlobals (CwSetVarVar& variable);
 
     // A value that the script which shows the form keeps for it. False after a message.

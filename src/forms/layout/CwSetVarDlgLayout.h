@@ -83,8 +83,6 @@ public:
     const std::string& HandlerScript () const noexcept { return handlerScript_; } // empty: none
     bool IsApproved () const noexcept { return isApproved_; }
     bool IsHostTrusted () const noexcept { return isHostTrusted_; }
-    const std::string& MainSection () const noexcept { return mainSection_; }
-    const std::string& DefinitionFile () const noexcept { return definitionFile_; }
     const std::string& DialogIcon () const noexcept { return dialogIcon_; }
 
     // What the definition says in vain: section and entry.
@@ -95,9 +93,6 @@ public:
 
     // File and topic, where the definition gives both.
     std::optional<std::pair<std::string, std::string>> GetHelpReference () const;
-
-    // The names of a definition's variables, for hosts that look for their values before they show a form.
-    static std::vector<std::string> ListConfigNames (CwSetVarSource& source, std::string_view mainSection);
 
     // The handlers of a definition, each on the line that it has there.
     static std::string CollectHandlers (std::string_view definition);

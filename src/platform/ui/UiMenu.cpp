@@ -67,11 +67,6 @@ bool UiMenu::setText (int command, std::string_view text)
     return change (find (command), [&] (QAction& action) { action.setText (platform::toQt (text)); });
 }
 
-bool UiMenu::setTextAt (int place, std::string_view text)
-{
-    return change (actions ().value (place), [&] (QAction& action) { action.setText (platform::toQt (text)); });
-}
-
 bool UiMenu::enable (int command, bool on)
 {
     return change (find (command), [&] (QAction& action) { action.setEnabled (on); });
@@ -85,12 +80,6 @@ bool UiMenu::check (int command, bool on)
                        action.setCheckable (true);
                        action.setChecked (on);
                    });
-}
-
-bool UiMenu::setItemIcon (int command, int icon)
-{
-    return change (find (command),
-                   [&] (QAction& action) { action.setIcon (icon == 0 ? QIcon () : platform::iconOf (icon)); });
 }
 
 bool UiMenu::remove (int command)
@@ -122,8 +111,5 @@ int UiMenu::track (QPoint screenPlace)
 {
     if (!platform::hasScreen () || isEmpty ())
         return 0;
-    const int command = commandOf (exec (screenPlace));
-    if (command != 0 && handler_)
-        handler_ (command);
-    return command;
+    return commandOf (exec (screenPlace));
 }

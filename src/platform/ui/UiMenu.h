@@ -25,10 +25,8 @@ public:
     static int commandOf (const QAction* action); // 0: none
 
     bool setText (int command, std::string_view text);
-    bool setTextAt (int place, std::string_view text);
     bool enable (int command, bool on);
     bool check (int command, bool on);
-    bool setItemIcon (int command, int icon);
     bool remove (int command);
     int count () const { return static_cast<int> (actions ().size ()); }
     bool isEmpty () const { return actions ().isEmpty (); }
@@ -36,10 +34,6 @@ public:
     // Takes away submenus without items, and lines at the ends or beside others.
     void tidy ();
 
-    // Shows the menu and waits; the command chosen, or 0. The handler, where there is one, hears of it first.
+    // Shows the menu and waits; the command chosen, or 0.
     int track (QPoint screenPlace);
-    void setHandler (Command handler) { handler_ = std::move (handler); }
-
-private:
-    Command handler_;
 };

@@ -37,11 +37,6 @@ void UiReportList::setColumns (std::span<const std::string> titles)
     setHeaderClickable (true);
 }
 
-void UiReportList::setColumnTitle (int column, std::string_view title)
-{
-    headerItem ()->setText (column, platform::toQt (title));
-}
-
 int UiReportList::indexOf (const UiTreeItem* item) const
 {
     return item && !item->parent () && item->treeWidget () == this ? placeOf (*item) : -1;

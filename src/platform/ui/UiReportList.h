@@ -12,7 +12,6 @@ public:
     explicit UiReportList (QWidget* parent = nullptr);
 
     void setColumns (std::span<const std::string> titles);
-    void setColumnTitle (int column, std::string_view title);
 
     UiTreeItem* add (std::string_view text, int image = 0) { return insert (nullptr, text, image); }
     int count () const { return topLevelItemCount (); }

@@ -86,19 +86,6 @@ QPixmap iconPixmap (int number, int size)
     return iconOf (number).pixmap (QSize (size, size), qGuiApp->devicePixelRatio ());
 }
 
-QImage iconImage (int number, int size, double scale)
-{
-    const auto pictures = picturesOf (hasIcon (number) ? number : tile);
-    const int pixels = static_cast<int> (std::lround (size * scale));
-    const auto large =
-        std::ranges::find_if (pictures, [&] (const IconPicture& picture) { return picture.size >= pixels; });
-    QImage image = imageOf (large == pictures.end () ? pictures.back () : *large);
-    if (image.width () != pixels)
-        image = image.scaled (pixels, pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    image.setDevicePixelRatio (scale);
-    return image;
-}
-
 QIcon fileIcon (std::string_view name)
 {
     static const QMimeDatabase database;

@@ -24,9 +24,6 @@ bool hasIcon (int number);
 // For labels, at the scale of the screen.
 QPixmap iconPixmap (int number, int size);
 
-// For drawing, also outside the GUI thread: `size` pixels wide and high, at the scale of the screen.
-QImage iconImage (int number, int size, double scale = 1);
-
 // The icon that desktops show for files with a name like this one; the file need not exist.
 QIcon fileIcon (std::string_view name);
 QIcon folderIcon ();

@@ -57,11 +57,4 @@ QMargins frameOf (const QWidget* window)
                            : QMargins (inside.left () - whole.left (), inside.top () - whole.top (),
                                        whole.right () - inside.right (), whole.bottom () - inside.bottom ());
 }
-
-QSize fromDialogUnits (QSize units, const QFont& font)
-{
-    const QFontMetrics letters (font);
-    const int width = letters.averageCharWidth (), height = letters.height ();
-    return {(units.width () * width + 2) / 4, (units.height () * height + 4) / 8};
-}
 }

@@ -55,8 +55,4 @@ QRect workAreaAt (const QRect& place);
 // The frame that the desktop puts around a window; until it has been shown, the usual one.
 inline constexpr QMargins usualFrame {metrics::frame, metrics::caption, metrics::frame, metrics::frame};
 QMargins frameOf (const QWidget* window);
-
-// Dialog units, in which the sizes of templates are given: a quarter of the average letter's width, and an eighth of a
-// line's height.
-QSize fromDialogUnits (QSize units, const QFont& font);
 }

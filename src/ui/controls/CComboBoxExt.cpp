@@ -128,11 +128,6 @@ void CComboBoxExt::ResetContent ()
     records_.clear ();
 }
 
-void CComboBoxExt::DeleteString (int item)
-{
-    removeItem (item);
-}
-
 CComboBoxExt::ItemData* CComboBoxExt::RecordOf (int item) const
 {
     return static_cast<ItemData*> (itemData (item, recordRole).value<void*> ());

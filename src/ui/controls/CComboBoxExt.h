@@ -46,9 +46,6 @@ public:
     int AddString (std::string_view text, int id = -1);
     void ResetContent ();
 
-    // The record stays, but its item never comes back.
-    void DeleteString (int item);
-
     // -1 where there is no such item.
     int GetItemId (int item) const;
     int SetItemId (int item, int id);

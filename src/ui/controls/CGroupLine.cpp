@@ -25,12 +25,6 @@ void CGroupLine::SetText (std::string_view text)
     setAccessibleName (platform::toQt (CuWithoutMnemonic (text)));
 }
 
-void CGroupLine::SetEngraved (bool on)
-{
-    isEngraved_ = on;
-    update ();
-}
-
 QSize CGroupLine::sizeHint () const
 {
     const QSize size = fontMetrics ().size (Qt::TextSingleLine | Qt::TextShowMnemonic, text ());
@@ -48,12 +42,7 @@ void CGroupLine::paintEvent (QPaintEvent*)
 
     QPainter painter (this);
     const auto line = [&] (int from, int to)
-    {
-        painter.fillRect (from, lineTop, to - from, 1,
-                          systemColor (isEngraved_ ? SystemColor::ButtonHighlight : SystemColor::GroupLine));
-        if (isEngraved_)
-            painter.fillRect (from, lineTop - 1, to - from, 1, systemColor (SystemColor::ButtonShadow));
-    };
+    { painter.fillRect (from, lineTop, to - from, 1, systemColor (SystemColor::GroupLine)); };
     if (heading.isEmpty ())
         return line (0, width ());
 

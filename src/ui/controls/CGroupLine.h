@@ -16,9 +16,6 @@ public:
 
     void SetText (std::string_view text);
 
-    // A line that looks engraved.
-    void SetEngraved (bool on);
-
     QSize sizeHint () const override;
 
 protected:
@@ -26,5 +23,4 @@ protected:
 
 private:
     Qt::Alignment alignment_;
-    bool isEngraved_ = false;
 };

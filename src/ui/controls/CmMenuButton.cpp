@@ -57,9 +57,10 @@ void CmMenuButton::OnClicked ()
         owner (command);
 }
 
+// The submenu of the first item; where it has none, the whole menu.
 UiMenu& CmMenuButton::MenuToShow () const
 {
-    const QAction* const item = menu_->actions ().value (submenu_);
+    const QAction* const item = menu_->actions ().value (0);
     auto* const submenu = item ? dynamic_cast<UiMenu*> (item->menu ()) : nullptr;
     return submenu ? *submenu : *menu_;
 }

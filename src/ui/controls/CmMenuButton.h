@@ -27,9 +27,6 @@ public:
 
     void SetMenu (UiMenu* menu) { menu_ = menu; }
 
-    // The item of the menu whose submenu opens; where it has none, the whole menu does.
-    void SetSubmenu (int place) { submenu_ = place; }
-
     // In place of the arrow.
     void SetIcon (const QIcon& icon);
 
@@ -49,7 +46,6 @@ private:
     UiMenu::Command owner_;
     CmMenuButtonCB* callback_;
     QIcon icon_;
-    int submenu_ = 0;
     std::optional<QPoint> place_; // on the screen; else below the button
     bool isOpen_ = false;
 };

@@ -41,7 +41,6 @@ public:
     bool SetPattern (std::string_view partial, std::string_view complete, Characters characters = {},
                      unsigned flags = CuRegex::Atl);
     bool SetPredefinedPattern (Type type);
-    Type PredefinedPattern () const { return type_; }
 
     bool IsComplete (std::string_view text) const;
 

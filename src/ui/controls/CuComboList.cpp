@@ -28,12 +28,6 @@ void CuStuff::ComboAddRecent (QComboBox& box, int maximum)
         box.lineEdit ()->setSelection (start, length);
 }
 
-bool CuStuff::ComboSelectByData (QComboBox& box, std::int64_t value)
-{
-    box.setCurrentIndex (box.findData (QVariant::fromValue<qlonglong> (value)));
-    return box.currentIndex () >= 0;
-}
-
 bool CuStuff::ComboSelectByText (QComboBox& box, std::string_view text)
 {
     int place = 0;
@@ -43,35 +37,10 @@ bool CuStuff::ComboSelectByText (QComboBox& box, std::string_view text)
     return box.currentIndex () >= 0;
 }
 
-void CuStuff::ListViewSizeColumns (UiReportList& list, std::span<const int> columns)
-{
-    constexpr int narrowest = 50;
-    static constexpr int first = 0;
-    if (columns.empty () && list.columnCount () == 1)
-        columns = {&first, 1};
-    if (columns.empty ())
-        return;
-    int room = list.viewport ()->width ();
-    for (int column = 0; column < list.columnCount (); ++column)
-        if (std::ranges::find (columns, column) == columns.end ())
-            room -= list.columnWidth (column);
-    for (const int column : columns)
-        list.setColumnWidth (column, std::max (room / static_cast<int> (columns.size ()), narrowest));
-}
-
 int CuStuff::ListViewSetSortColumn (UiReportList& list, int column, bool isClick)
 {
     if (column < 0 || column >= list.columnCount ())
         column = 0;
     list.setSortMark (column, column == list.sortColumn () && list.isDescending () != isClick);
     return column;
-}
-
-void CuStuff::ListViewDeleteItem (UiReportList& list, UiTreeItem& item)
-{
-    const QList<QTreeWidgetItem*> selected = list.selectedItems ();
-    if (selected.size () == 1 && selected.front () == &item)
-        if (UiTreeItem* const next = list.next (&item) ? list.next (&item) : list.previous (&item))
-            list.setCurrentItem (next);
-    delete &item;
 }

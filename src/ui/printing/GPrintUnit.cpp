@@ -19,7 +19,7 @@ void GPrintUnit::Prepare ()
     header_.emplace (fonts.header);
     footer_.emplace (fonts.footer);
     area_ = job_.Area ().adjusted (0, 2 * header_->lineHeight (), 0, -2 * footer_->lineHeight ()).normalized ();
-    sets_.clear ();
+    columns_.clear ();
     DefineColumns ();
 }
 
@@ -49,27 +49,24 @@ bool GPrintUnit::EnsureSpace (int height)
     return y_ + height > area_.y () + area_.height () && NewPage ();
 }
 
-void GPrintUnit::AddColumn (std::size_t position, std::string_view heading, double widthFactor, std::size_t set)
+void GPrintUnit::AddColumn (std::size_t position, std::string_view heading, double widthFactor)
 {
-    sets_.resize (std::max (sets_.size (), set + 1));
-    ColumnSet& columns = sets_[set];
-    columns.resize (std::max (columns.size (), position + 1));
-    columns[position] = {.heading = std::string (heading), .widthFactor = widthFactor};
+    columns_.resize (std::max (columns_.size (), position + 1));
+    columns_[position] = {.heading = std::string (heading), .widthFactor = widthFactor};
 }
 
 void GPrintUnit::LayoutColumns ()
 {
-    for (ColumnSet& columns : sets_)
-        for (int x = area_.x (); Column & column : columns)
-        {
-            column.width = static_cast<int> (column.widthFactor * job_.Area ().width ());
-            column.x = std::exchange (x, x + column.width);
-        }
+    for (int x = area_.x (); Column & column : columns_)
+    {
+        column.width = static_cast<int> (column.widthFactor * job_.Area ().width ());
+        column.x = std::exchange (x, x + column.width);
+    }
 }
 
 void GPrintUnit::PrintColumn (std::size_t number, std::string_view text, Overflow overflow)
 {
-    Column& column = Columns ().at (number);
+    Column& column = columns_.at (number);
     int height = body_->lineHeight ();
     if (overflow == Overflow::Wrap && static_cast<int> (body_->width (text)) >= column.TextWidth ())
         height = PrintWrapped (column, text);
@@ -112,7 +109,7 @@ bool GPrintUnit::EndRow (bool continues)
     const auto rest = [&]
     {
         std::size_t length = 0;
-        for (const Column& column : Columns ())
+        for (const Column& column : columns_)
             length += column.overflow.size ();
         return length;
     };
@@ -122,15 +119,15 @@ bool GPrintUnit::EndRow (bool continues)
         {
             wentOn = true;
             rowHeight_ = 0;
-            for (std::size_t number = 0; number < Columns ().size (); ++number)
-                if (const std::string text = std::exchange (Columns ()[number].overflow, {}); !text.empty ())
+            for (std::size_t number = 0; number < columns_.size (); ++number)
+                if (const std::string text = std::exchange (columns_[number].overflow, {}); !text.empty ())
                     PrintColumn (number, text, Overflow::Wrap);
             const std::size_t now = rest ();
             if (now >= left) // a page that has no room for a single line: the next one has none either
                 break;
             left = now;
         }
-    for (Column& column : Columns ())
+    for (Column& column : columns_)
         column.overflow.clear ();
     y_ += std::exchange (rowHeight_, 0);
     return wentOn;
@@ -139,7 +136,7 @@ bool GPrintUnit::EndRow (bool continues)
 void GPrintUnit::PrintHeadingRow ()
 {
     EnsureSpace (heading_->lineHeight ());
-    for (const Column& column : Columns ())
+    for (const Column& column : columns_)
         DrawClipped (*heading_, column, column.heading);
     rowHeight_ = heading_->lineHeight ();
     EndRow (false);
@@ -176,24 +173,4 @@ void GPrintUnit::PrintTextBlock (TextBlock block)
     rowHeight_ = lines * lineHeight;
     if (block.endsRow)
         EndRow (false);
-}
-
-void GPrintUnit::PrintTextLines (const std::vector<TextLine>& lines, int level)
-{
-    constexpr int indent = 100;
-    for (const TextLine& line : lines)
-    {
-        std::string text = line.text;
-        if (line.number)
-        {
-            if (line.hasLeader)
-                text += GPrintTextLineParser::Leader;
-            text += GPrintTextLineParser::Right + std::to_string (*line.number);
-        }
-        EnsureSpace (body_->lineHeight ());
-        PrintTextBlock ({.text = std::move (text),
-                         .place = area_.adjusted (level * indent, y_ - area_.y (), 0, 0),
-                         .endsRow = true});
-        PrintTextLines (line.lines, level + 1);
-    }
 }

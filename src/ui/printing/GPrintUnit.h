@@ -35,9 +35,8 @@ public:
 
     // ---- Tables
 
-    void AddColumn (std::size_t position, std::string_view heading, double widthFactor, std::size_t set = 0);
+    void AddColumn (std::size_t position, std::string_view heading, double widthFactor);
     void LayoutColumns (); // side by side, when all are there
-    void UseColumnSet (std::size_t set) { currentSet_ = set; }
 
     enum class Overflow
     {
@@ -60,16 +59,6 @@ public:
     };
     void PrintTextBlock (TextBlock block);
 
-    // A table of contents, for example.
-    struct TextLine
-    {
-        std::string text;
-        std::optional<int> number;   // at the right
-        bool hasLeader = false;      // dots lead to it
-        std::vector<TextLine> lines; // below it, further to the right
-    };
-    void PrintTextLines (const std::vector<TextLine>& lines, int level = 0);
-
     // Between the bands.
     const QRect& Area () const noexcept { return area_; }
     GPrintJob& Job () const noexcept { return job_; }
@@ -80,7 +69,6 @@ protected:
     virtual void PrintHeader () {}
     virtual void PrintFooter () {}
 
-    const platform::TextMeasure& BodyFont () const { return *body_; }
     const platform::TextMeasure& HeaderFont () const { return *header_; }
     const platform::TextMeasure& FooterFont () const { return *footer_; }
 
@@ -93,16 +81,13 @@ private:
 
         int TextWidth () const noexcept; // leaves a gap to the next one
     };
-    using ColumnSet = std::vector<Column>;
 
-    ColumnSet& Columns () { return sets_.at (currentSet_); }
     int PrintWrapped (Column& column, std::string_view text);
     void DrawClipped (const platform::TextMeasure& font, const Column& column, std::string_view text);
 
     GPrintJob& job_;
     std::optional<platform::TextMeasure> body_, heading_, header_, footer_;
     QRect area_;
-    std::vector<ColumnSet> sets_;
-    std::size_t currentSet_ = 0;
+    std::vector<Column> columns_;
     int y_ = 0, rowHeight_ = 0;
 };

@@ -17,15 +17,6 @@ bool CuStuff::CopyFormatsToClipboard (std::string_view text, std::span<const pla
                    CuSysError (platform::error::noDesktop, "OpenClipboard"));
 }
 
-std::vector<platform::ClipboardFormat> CuStuff::ReadClipboardFormats (std::span<const std::string> names)
-{
-    std::vector<platform::ClipboardFormat> found;
-    for (const std::string& name : names)
-        if (auto data = platform::clipboardData (name))
-            found.push_back ({name, std::move (*data)});
-    return found;
-}
-
 std::optional<std::string> CuStuff::GetClipboardText ()
 {
     return platform::clipboardText ();

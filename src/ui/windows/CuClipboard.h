@@ -7,7 +7,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace CuStuff
 {
@@ -15,7 +14,5 @@ namespace CuStuff
 bool CopyToClipboard (std::string_view text);
 bool CopyFormatsToClipboard (std::string_view text, std::span<const platform::ClipboardFormat> formats);
 
-// Those of the named formats that the clipboard has.
-std::vector<platform::ClipboardFormat> ReadClipboardFormats (std::span<const std::string> names);
 std::optional<std::string> GetClipboardText ();
 }

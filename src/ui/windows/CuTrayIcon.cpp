@@ -99,18 +99,3 @@ void CuTrayIcon::SetMenu (QMenu* menu)
 {
     icon_->setContextMenu (menu);
 }
-
-bool CuTrayIcon::Refresh ()
-{
-    if (!icon_)
-        return true;
-    if (!hasTray ())
-        return false;
-    platform::callGui (
-        [this]
-        {
-            icon_->hide ();
-            icon_->show ();
-        });
-    return true;
-}

@@ -39,9 +39,6 @@ public:
     // the GUI thread.
     void SetMenu (QMenu* menu);
 
-    // Shows the icon again after the notification area was built anew.
-    bool Refresh ();
-
 private:
     std::function<void (Event event)> owner_;
     std::unique_ptr<QSystemTrayIcon> icon_;

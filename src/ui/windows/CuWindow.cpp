@@ -84,21 +84,6 @@ void CuStuff::SetWindowIconFromModule (QWidget& window)
     window.setWindowIcon (above ? above->window ()->windowIcon () : QApplication::windowIcon ());
 }
 
-QFont CuStuff::GetDialogFont (const QWidget* window, bool ownFirst)
-{
-    return platform::fontOf (ownFirst || !window ? window : window->parentWidget ());
-}
-
-UiDialog* CuStuff::FindOwnedDialog (const QWidget& owner, std::span<const QWidget* const> known)
-{
-    for (QWidget* const window : QApplication::topLevelWidgets ())
-        if (auto* const dialog = dynamic_cast<UiDialog*> (window);
-            dialog && dialog->owner () && dialog->owner ()->window () == &owner && dialog->isVisible () &&
-            std::ranges::find (known, dialog) == known.end ())
-            return dialog;
-    return nullptr;
-}
-
 bool CuStuff::CheckMenuItem (UiMenu& menu, int command, MenuCheck how)
 {
     const QAction* const item = menu.find (command);

@@ -8,7 +8,6 @@
 #include <QRect>
 
 #include <cstdint>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,7 +15,6 @@
 class QLocale;
 class QProgressBar;
 class QWidget;
-class UiDialog;
 class UiMenu;
 
 enum class CuShow
@@ -54,18 +52,6 @@ QRect PlaceWindowCentred (bool isPlaced, QWidget& window, QSize size);
 
 // The icons of the window that this one stands above, or those of the program.
 void SetWindowIconFromModule (QWidget& window);
-
-// Whether buttons and lists are drawn in the system's visual style.
-constexpr bool IsClassicTheme () noexcept
-{
-    return true;
-}
-
-// The font of the window itself, if asked for, else that of the one around it, else that of dialogs.
-QFont GetDialogFont (const QWidget* window, bool ownFirst);
-
-// The first dialog above a window that is not among the known ones; none without any.
-UiDialog* FindOwnedDialog (const QWidget& owner, std::span<const QWidget* const> known = {});
 
 enum class MenuCheck
 {
