@@ -1,6 +1,7 @@
 #include "report/CuExit.h"
 
 #include "platform/guiThread.h"
+#include "platform/memory.h"
 #include "platform/names.h"
 #include "platform/process.h"
 #include "report/CuMsgSink.h"
@@ -109,7 +110,7 @@ void* operator new (std::size_t size)
         if (void* const block = std::malloc (size + (size == 0)))
             return block;
         const std::new_handler handler = std::get_new_handler ();
-        if (!handler)
+        if (!handler || platform::LargeBlocksMayFail::holdsFor (size))
             throw std::bad_alloc ();
         refused = size;
         handler ();

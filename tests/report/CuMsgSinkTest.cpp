@@ -1,5 +1,6 @@
 #include "report/CuMsgSink.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/names.h"
 
 #include <gmock/gmock.h>
@@ -149,6 +150,9 @@ TEST (Messages, withoutMemoryTheProgramEnds)
         (void)block;
     };
     EXPECT_EXIT (exhaust (), testing::ExitedWithCode (200), "Out of memory .4611686018427387904.!");
+
+    const platform::LargeBlocksMayFail inScripts;
+    EXPECT_THROW (exhaust (), std::bad_alloc);
 }
 #endif
 

@@ -1,6 +1,7 @@
 #include "script/engine/CwSMachine.h"
 
 #include "base/CuStr.h"
+#include "platform/memory.h"
 #include "platform/signals.h"
 
 namespace
@@ -81,6 +82,7 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result
     Run run {entry, stack.top, place, stack.run, stack.top, stack.frame, stack.pc, this, caller};
     if (!Begin (run))
         return false;
+    const platform::LargeBlocksMayFail errorsOfTheScript;
     const CwSInstruction* pc = entry.code.data () + entry.start;
     while (pc)
         try
