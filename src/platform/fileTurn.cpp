@@ -27,17 +27,35 @@ bool isStillThere (int file, const std::string& path)
 }
 }
 
+bool FileTurn::openFile (const std::string& host, bool makesFile)
+{
+    const auto succeeds = [&] (int flags)
+    {
+        file_ = Descriptor (openUnlessTrap (host, O_RDWR | O_CLOEXEC | O_NONBLOCK | O_NOCTTY | flags, 0666));
+        return static_cast<bool> (file_);
+    };
+    made_.clear ();
+    if (succeeds (0) || !makesFile)
+        return static_cast<bool> (file_);
+    if (succeeds (O_CREAT | O_EXCL))
+        made_ = host;
+    return file_ || succeeds (O_CREAT); // somebody else was faster, or a link leads there
+}
+
+FileTurn::~FileTurn ()
+{
+    if (!made_.empty () && file_ && isStillThere (file_.get (), made_) && hostInfo (file_.get ())->size == 0)
+        unlink (made_.c_str ());
+}
+
 // A file is replaced by another one, so the turn is at the one that has the name once the lock is there.
 FileTurn::FileTurn (std::string_view path, bool makesFile)
 {
     constexpr int most = 5000;
     const auto host = hostPath (path);
-    const int flags = O_RDWR | O_CLOEXEC | O_NONBLOCK | O_NOCTTY | (makesFile ? O_CREAT : 0);
     for (int tries = 0; host && tries < most && !stopRequest ().isSet (); ++tries)
     {
-        if (!file_)
-            file_ = Descriptor (openUnlessTrap (*host, flags, 0666));
-        if (!file_)
+        if (!openFile (*host, makesFile))
             return;
         const auto info = isOnlyForRoot (file_.get ()) ? hostInfo (file_.get ()) : std::nullopt;
         Descriptor ofRoot (info ? open (turnsOfRoot, O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600) : -1);
@@ -51,8 +69,7 @@ FileTurn::FileTurn (std::string_view path, bool makesFile)
         const bool isLocked = fcntl (ofRoot ? ofRoot.get () : file_.get (), F_OFD_SETLK, &lock) == 0;
         if (isLocked && isStillThere (file_.get (), *host))
         {
-            if (ofRoot)
-                file_ = std::move (ofRoot);
+            ofRoot_ = std::move (ofRoot);
             return;
         }
         if (!isLocked && errno != EAGAIN && errno != EACCES) // a volume without locks

@@ -4,18 +4,26 @@
 
 #include "platform/descriptor.h"
 
+#include <string>
 #include <string_view>
 
 namespace platform
 {
 // Holds the others off for as long as it lives. Who may not write the file, or waits for more than ten seconds, gets no
-// turn: the change itself tells why.
+// turn: the change itself tells why. `makesFile`: where there is none, an empty one is made, and goes again if nothing has
+// been written by the end of the turn.
 class FileTurn
 {
 public:
     explicit FileTurn (std::string_view path, bool makesFile = false);
+    ~FileTurn ();
+    FileTurn (const FileTurn&) = delete;
+    FileTurn& operator= (const FileTurn&) = delete;
 
 private:
-    Descriptor file_;
+    bool openFile (const std::string& host, bool makesFile);
+
+    Descriptor file_, ofRoot_;
+    std::string made_; // the host's path of a file that was not there
 };
 }

@@ -251,6 +251,10 @@ TEST (Ini, neverLosesWhatItCannotReadOrWrite)
     {
         const FileSizeLimit limit (50'000);
         EXPECT_FALSE (ini.WriteValue ("S", "a", "2"));
+        CuIni fresh;
+        EXPECT_TRUE (fresh.Open ("C:\\new.ini", false));
+        EXPECT_FALSE (fresh.WriteValue ("S", "a", std::string (100'000, 'x')));
+        EXPECT_FALSE (platform::fileAttributes ("C:\\new.ini"));
     }
     EXPECT_TRUE (ini.HasFailed ());
     EXPECT_THAT (takeMessages (), HasSubstr ("test.ini"));
