@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "files/CuFileB.h"
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
@@ -141,6 +142,8 @@ bool CuDrive::CreateParentDirectory (std::string_view path, const DirectoryMade&
 
 bool CuDrive::PrepareCreate (std::string_view path, bool createParent)
 {
+    if (path.ends_with ('\\')) // the name of a directory
+        return CuFail (10301, CuCannotCreate, path, CuSysError (platform::error::invalidName, ""));
     if (createParent && !CreateParentDirectory (path))
         return false;
     constexpr std::uint32_t protectedMarks = platform::attribute::hidden | platform::attribute::system;

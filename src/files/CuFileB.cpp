@@ -59,7 +59,8 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
         return false;
     name_ = std::move (name);
     const ModeRow& row = modes[args.mode];
-    if (const auto full = CuPath::FullPath (name_))
+    const bool isDirectory = row.disposition != platform::Disposition::OpenExisting && name_.ends_with ('\\');
+    if (const auto full = isDirectory ? std::nullopt : CuPath::FullPath (name_))
     {
         const auto view = full->View ();
         const platform::OpenMode mode = {.access = row.access,

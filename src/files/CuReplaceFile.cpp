@@ -52,7 +52,7 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, plat
     if (!full)
         return false;
     const auto view = full->View ();
-    if (platform::replacePlain (full->text, bytes, flush))
+    if (!path.ends_with ('\\') && platform::replacePlain (full->text, bytes, flush))
         return true;
     if (!CuDrive::PrepareCreate (path, true))
         return false;

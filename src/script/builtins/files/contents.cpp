@@ -64,7 +64,7 @@ bool writeFew (std::string_view path, CuTextEncoding encoding, std::span<const s
     for (const std::string_view line : lines)
         if (appendLine (text, line); text.Peek ().size () > block)
             return false;
-    if (!full)
+    if (!full || path.ends_with ('\\'))
         return false;
     const auto view = full->View ();
     return platform::writePlain (full->text, CuFileOut::BytesOf (text.Detach (), encoding));
