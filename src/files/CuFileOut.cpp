@@ -192,9 +192,9 @@ bool CuFileOut::DetectEncoding (std::uint64_t size)
     isUnmarked_ = true;
     if (size == 1)
         return true;
-    std::array<char, longestMark> start;
+    std::array<char, 4096> start;
     const auto length = isSharedLog_ || file_.Seek (0) // which is read from its start, and written at its end
-                            ? file_.Handle ().read (start.data (), std::min<std::uint64_t> (size, longestMark))
+                            ? file_.Handle ().read (start.data (), std::min<std::uint64_t> (size, start.size ()))
                             : std::nullopt;
     if (!isSharedLog_ && !file_.Seek (0, platform::Origin::End))
         return false;
@@ -203,8 +203,12 @@ bool CuFileOut::DetectEncoding (std::uint64_t size)
         isUnmarked_ = false;
         return true;
     }
-    const CuBom mark = CuDetectBom ({start.data (), *length}).encoding;
+    const std::string_view text (start.data (), *length);
+    const CuBom mark = CuDetectBom (text.substr (0, longestMark)).encoding;
     isUnmarked_ = mark == CuBom::Ansi;
+    const std::size_t end = text.find ('\n');
+    hasLineFeeds_ =
+        (mark == CuBom::Ansi || mark == CuBom::Utf8) && end != text.npos && !text.substr (0, end).ends_with ('\r');
     switch (mark)
     {
     case CuBom::Ansi: return true;
@@ -233,7 +237,8 @@ std::optional<std::string> CuFileOut::Encode ()
         CuFail (10224, {"Es wurde noch keine Datei geöffnet.", "No file was opened yet."});
         return std::nullopt;
     }
-    pending_.ToCrLf ();
+    if (!hasLineFeeds_)
+        pending_.ToCrLf ();
     if (isUnmarked_ && !isAscii (pending_.Peek ()))
     {
         // What is there would read differently if letters of another encoding came behind it.
@@ -251,6 +256,6 @@ bool CuFileOut::Close ()
 {
     pending_.Clear ();
     encoding_ = CuTextEncoding::Default;
-    isUnmarked_ = hasFailed_ = false;
+    isUnmarked_ = hasLineFeeds_ = hasFailed_ = false;
     return file_.Close ();
 }

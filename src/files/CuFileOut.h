@@ -39,12 +39,14 @@ public:
     // The text that the next Flush writes.
     CuStrVar& Pending () noexcept { return pending_; }
 
-    // Line feeds become CR LF, unless the text has a CR already. Afterwards nothing is pending, even on a failure.
+    // Line feeds become CR LF, unless the text has a CR already, or goes on in a file whose first line ends with a line feed.
+    // Afterwards nothing is pending, even on a failure.
     bool Flush ();
 
     // Does not flush.
     bool Close ();
 
+    bool HasLineFeeds () const noexcept { return hasLineFeeds_; } // and no CR before them
     bool HasFailed () const noexcept { return hasFailed_; }
     CuTextEncoding Encoding () const noexcept { return encoding_; } // Default while no file is open
 
@@ -58,5 +60,6 @@ private:
     CuStrVar pending_;
     CuTextEncoding encoding_ = CuTextEncoding::Default;
     bool isUnmarked_ = false; // the encoding is known when there is a letter beyond ASCII to write
+    bool hasLineFeeds_ = false;
     bool isSharedLog_ = false, hasFailed_ = false;
 };

@@ -165,6 +165,7 @@ TEST_F (TextFiles, everyEncodingIsWrittenAndContinued)
         put ("out.txt", "\xC3\xA4\n" + rest);
         append ("ö\n", Ansi);
         EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ä\n" + rest + "ö\n");
+        EXPECT_EQ (get ("out.txt"), "\xC3\xA4\n" + rest + "\xC3\xB6\n");
     }
 
     CuFileOut file;

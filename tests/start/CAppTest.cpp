@@ -160,7 +160,7 @@ TEST (Start, printsInOrderWhereverTheOutputLeads)
                                       "  PrintLine (\"5\")\n"
                                       "ENDFUNCTION\n");
     EXPECT_EQ (run ("ln -s /dev/stdout written; $V order.qtz | cat").output, "1\n2\n3\r\n4\n5\n");
-    EXPECT_EQ (run ("rm written; $V order.qtz >>written; cat written").output, "1\n2\n3\r\n4\n5\n");
+    EXPECT_EQ (run ("rm written; $V order.qtz >>written; cat written").output, "1\n2\n3\n4\n5\n");
     const Outcome unheard = run ("rm written; $V order.qtz >&- && cat written");
     EXPECT_EQ (unheard.output, "3\r\n") << unheard.errors;
 }

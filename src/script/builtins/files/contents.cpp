@@ -26,8 +26,13 @@ constexpr std::pair<std::int64_t, CuTextEncoding> encodings[] {{4, CuTextEncodin
 
 constexpr std::size_t block = 1 << 20;
 
-void appendLine (CuStrVar& text, std::string_view line)
+void appendLine (CuStrVar& text, std::string_view line, bool hasLineFeeds = false)
 {
+    if (hasLineFeeds)
+    {
+        text.Append (line);
+        return text.Append ("\n");
+    }
     if (line.find ('\n') == line.npos)
         text.Append (line);
     else
@@ -48,7 +53,7 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
     file.ShowAs (shownPath);
     for (const std::string_view line : lines)
     {
-        appendLine (file.Pending (), line);
+        appendLine (file.Pending (), line, file.HasLineFeeds ());
         if (file.Pending ().Peek ().size () > block && !file.Flush ())
             return false;
     }
