@@ -1,10 +1,14 @@
-// Starts the tests of one room, each process with a fresh home, so that no test sees a setting, a registry or a
-// drive of the person who runs them or of another test.
+// Starts the tests of one room, each in a process of its own with a fresh home, so that no test sees a setting, a registry
+// or a drive of the person who runs them or of another test.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <filesystem>
+#include <iostream>
 #include <string>
+
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace
 {
@@ -29,6 +33,41 @@ public:
 private:
     std::filesystem::path home_;
 };
+
+bool passes (const std::string& test)
+{
+    const std::string filter = "--gtest_filter=" + test;
+    const pid_t process = fork ();
+    if (process == 0)
+    {
+        execl ("/proc/self/exe", program_invocation_name, filter.c_str (), "--gtest_brief=1", nullptr);
+        std::_Exit (127);
+    }
+    int status = -1;
+    return process > 0 && waitpid (process, &status, 0) == process && status == 0;
+}
+
+// Much of what tests change belongs to the whole process: the language, the screen, the place of the home.
+class ProcessForEach : public testing::EmptyTestEventListener
+{
+    void OnTestIterationStart (const testing::UnitTest& tests, int) override
+    {
+        if (tests.test_to_run_count () < 2)
+            return;
+        std::string failed;
+        for (int i = 0; i < tests.total_test_suite_count (); ++i)
+            for (int j = 0; j < tests.GetTestSuite (i)->total_test_count (); ++j)
+                if (const testing::TestInfo& test = *tests.GetTestSuite (i)->GetTestInfo (j); test.should_run ())
+                {
+                    const std::string name = std::string (test.test_suite_name ()) + '.' + test.name ();
+                    std::cout << name << std::endl;
+                    if (!passes (name))
+                        failed += "  " + name + '\n';
+                }
+        std::cout << (failed.empty () ? "All have passed.\n" : "These have failed:\n" + failed) << std::flush;
+        std::_Exit (failed.empty () ? 0 : 1);
+    }
+};
 }
 
 int main (int count, char** arguments)
@@ -39,5 +78,6 @@ int main (int count, char** arguments)
             unsetenv (display);
     testing::InitGoogleTest (&count, arguments);
     testing::AddGlobalTestEnvironment (new FreshHome);
+    testing::UnitTest::GetInstance ()->listeners ().Append (new ProcessForEach);
     return RUN_ALL_TESTS ();
 }
