@@ -138,7 +138,9 @@ int CuStuff::SetTextEllipsis (QWidget& label, std::string_view text)
 
 char CuStuff::GetMnemonic (std::string_view text) noexcept
 {
-    const std::size_t mark = text.find ('&');
+    std::size_t mark = text.find ('&');
+    while (mark != std::string_view::npos && text.substr (mark + 1).starts_with ('&')) // the character itself
+        mark = text.find ('&', mark + 2);
     return mark == std::string_view::npos || mark + 1 == text.size () ? '\0' : CuToUpper (text[mark + 1]);
 }
 

@@ -518,7 +518,8 @@ TEST (CuWindow, smallThings)
 {
     const UiDriver user;
     EXPECT_EQ (CuStuff::GetMnemonic ("Sa&ve"), 'V');
-    EXPECT_EQ (CuStuff::GetMnemonic ("Save"), '\0');
+    EXPECT_EQ (CuStuff::GetMnemonic ("Save && &close"), 'C');
+    EXPECT_EQ (CuStuff::GetMnemonic ("Save && close"), '\0');
     EXPECT_EQ (CuStuff::PointsToFontHeight (9), -12);
     EXPECT_EQ (CuStuff::PixelsToPoints (-12), 9);
 
