@@ -45,11 +45,6 @@ bool isSwitchArg (std::string_view argument)
     return nameLength (argument) > 0 && !isNamedArg (argument);
 }
 
-bool isHelpWord (std::string_view argument)
-{
-    return argument == "?" || argument == "/?" || CuStrIEqual (argument, "HELP");
-}
-
 bool isOnHost (std::string_view hostPath)
 {
     return !hostPath.empty () && platform::fileInfo (platform::programPath (hostPath));
@@ -105,7 +100,7 @@ std::vector<std::string> CuCmdLine::FromHost (std::span<char* const> arguments) 
             const std::size_t value = argument.find (':') + 1;
             text = text.substr (0, value) + pathFromHost (argument.substr (value));
         }
-        else if (!param && !isHelpWord (text) && text != versionSwitch)
+        else if (!param && !IsHelpWord (text) && text != versionSwitch)
         {
             const bool isWord = isNamedArg (text) || nameLength (text) + 1 == text.size ();
             const bool isFull = text.starts_with ('/') && !text.starts_with ("//");

@@ -92,6 +92,7 @@ private:
     static bool CheckChoice (std::string_view text, CuCmdLineParam& param);
     CuCmdLineParam* FindNamedParam (std::string_view argument) const;
 
+    static bool IsHelpWord (std::string_view argument);
     static std::string InCapitals (std::string text);
     std::string ProgramName () const; // in capitals, without directory and extension
     static std::string ParamSyntax (const CuCmdLineParam& param);

@@ -39,14 +39,11 @@ const Piece syntaxPieces[] = {
     {Indent::Hanging,
      {"- Wörter in Großbuchstaben stellen Schlüsselwörter dar, die ebenso eingegeben werden müssen. Ausnahme: "
       "Parameternamen (/WERT:Zahl) müssen nicht mit angegeben werden; sie sind jedoch erforderlich, wenn von "
-      "mehreren "
-      "optionalen Parametern nur einige angegeben werden.\n\n"
+      "mehreren optionalen Parametern nur einige angegeben werden.\n\n"
       "- Wörter in Groß-/Kleinschreibung stehen stellvertretend für die eigentlichen Parameterwerte; hier müssen die "
       "für den Programmlauf gewünschten Daten angegeben werden. Enthält ein Wert ein Leerzeichen, muß der gesamte "
-      "Wert "
-      "in \" eingeschlossen werden. Wenn das \"-Zeichen selbst Bestandteil des Wertes ist, wird es als \\\" "
-      "angegeben. "
-      "Um die Zeichenfolge \\\" in einen Wert aufzunehmen, muß sie als \\\\\\\" angegeben werden.",
+      "Wert in \" eingeschlossen werden. Wenn das \"-Zeichen selbst Bestandteil des Wertes ist, wird es als \\\" "
+      "angegeben. Um die Zeichenfolge \\\" in einen Wert aufzunehmen, muß sie als \\\\\\\" angegeben werden.",
       "- Words in upper case are keywords that must be typed as shown. Parameter names (e.g. /VALUE:Number) may be "
       "omitted as long as no optional parameters preceeding the actual one are missing on the command line.\n\n"
       "- Words in mixed case are placeholders for the actual parameter values. If a value contains space characters, "
@@ -83,29 +80,23 @@ const Piece syntaxPieces[] = {
       "oder DWord angibt, wird der Text durch den Wert des Eintrags ersetzt. Beispiel: "
       "%HKEY_LOCAL_MACHINE\\Software\\Morvane\\Entry%\n\n"
       "- %Datei|Sektion|Eintrag%: Wenn die angegebene Datei existiert und es sich um eine Konfigurationsdatei "
-      "handelt, "
-      "wird der Text durch den Wert des Eintrags der angegebenen Sektion ersetzt. Bei Aufruf von der Konsole muß ^| "
-      "als Trennzeichen verwendet werden.\n\n",
+      "handelt, wird der Text durch den Wert des Eintrags der angegebenen Sektion ersetzt. Bei Aufruf von der "
+      "Konsole muß ^| als Trennzeichen verwendet werden.\n\n",
       "- %EnvironmentVariable%: This text is replaced by the value of the environment variable.\n\n"
       "- %RegistryEntry%: When the text specifies the complete path of a registry entry of type String or DWord, it "
-      "is "
-      "replaced by this entry's value. Example: %HKEY_LOCAL_MACHINE\\Software\\Morvane\\Entry%\n\n"
+      "is replaced by this entry's value. Example: %HKEY_LOCAL_MACHINE\\Software\\Morvane\\Entry%\n\n"
       "- %File|Section|Entry%: When the specified file exists, the text is replaced by the value of the entry in the "
       "given section. When called from the console, ^| has to be used as separator.\n\n"}},
     {Indent::None,
      {"Wenn der Wert einer Variablen selbst ein oder mehrere Variablen enthält, werden auch diese ersetzt. Kann eine "
       "Variable nicht ersetzt werden, bleibt sie incl. der %-Zeichen im Text erhalten. Soll ein %-Zeichen als "
-      "solches "
-      "übergeben werden, muß es als %% angegeben werden (bzw. als ^%^% bei Aufruf von der Konsole aus). Wenn "
-      "Registry- "
-      "oder Datei-Variable in Aufrufen aus Batch-Dateien heraus verwendet werden sollen, müssen sie mit %% umgeben "
-      "werden.\n\nBeispiele:\n",
+      "solches übergeben werden, muß es als %% angegeben werden (bzw. als ^%^% bei Aufruf von der Konsole aus). Wenn "
+      "Registry- oder Datei-Variable in Aufrufen aus Batch-Dateien heraus verwendet werden sollen, müssen sie mit %% "
+      "umgeben werden.\n\nBeispiele:\n",
       "If a variable's value contains other variables, they are also replaced by their respective values. If a "
       "variable cannot be replaced, it remains as part of the parameter. If the character % is part of a parameter, "
-      "it "
-      "must be specified as %% (or as ^%^% when called from the console). When registry or file variables are used "
-      "in "
-      "a command line that is called from within a batch file, they must be enclosed by %%.\n\nExamples:\n"}},
+      "it must be specified as %% (or as ^%^% when called from the console). When registry or file variables are "
+      "used in a command line that is called from within a batch file, they must be enclosed by %%.\n\nExamples:\n"}},
     {Indent::All,
      {"TEST Demo.txt\n  -> Aufruf mit Demo.txt\n"
       "TEST %windir%\\Demo.txt\n  -> Aufruf mit z.B: c:\\WinNt\\Demo.txt\n"
@@ -144,9 +135,7 @@ std::string_view defaultValue (const CuCmdLineParam& param, std::string& room)
 
 std::optional<CuCmdLine::Result> CuCmdLine::ExplainItself (std::span<const std::string> arguments) const
 {
-    const bool isHelp =
-        !arguments.empty () && (arguments[0] == "?" || arguments[0] == "/?" || CuStrIEqual (arguments[0], "HELP"));
-    if (!isHelp || arguments.size () > 2)
+    if (arguments.empty () || arguments.size () > 2 || !IsHelpWord (arguments[0]))
         return std::nullopt;
     if (arguments.size () == 1)
         show (PrintHelp (true));
@@ -157,6 +146,11 @@ std::optional<CuCmdLine::Result> CuCmdLine::ExplainItself (std::span<const std::
     else
         return std::nullopt;
     return Result::Answered;
+}
+
+bool CuCmdLine::IsHelpWord (std::string_view argument)
+{
+    return argument == "?" || argument == "/?" || CuStrIEqual (argument, "HELP");
 }
 
 std::string CuCmdLine::InCapitals (std::string text)
