@@ -8,6 +8,7 @@
 #include "files/CuTempName.h"
 #include "platform/files.h"
 #include "platform/leftovers.h"
+#include "text/CuLineEnds.h"
 #include "text/CuSplitPath.h"
 
 namespace
@@ -67,15 +68,7 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, plat
 
 bool CuFile::ReplaceText (std::string_view path, std::string_view text)
 {
-    std::string lines;
-    lines.reserve (text.size () + text.size () / 16);
-    for (const char c : text)
-    {
-        if (c == '\n' && !lines.ends_with ('\r'))
-            lines += '\r';
-        lines += c;
-    }
-    return ReplaceContent (path, CuFileOut::BytesOf (std::move (lines), CuTextEncoding::Default));
+    return ReplaceContent (path, CuFileOut::BytesOf (CuWithCrLf (text), CuTextEncoding::Default));
 }
 
 std::optional<std::string> CuFile::MakeBeside (std::string_view path)

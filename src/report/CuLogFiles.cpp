@@ -4,6 +4,7 @@
 #include "files/CuFileOut.h"
 #include "files/CuPath.h"
 #include "platform/files.h"
+#include "text/CuLineEnds.h"
 
 #include <algorithm>
 
@@ -11,11 +12,9 @@ namespace
 {
 platform::File openForAppending (std::string_view name)
 {
-    platform::OpenMode mode;
-    mode.access = platform::Access::Write;
-    mode.disposition = platform::Disposition::OpenAlways;
-    mode.appendOnly = true;
-    return platform::File (name, mode);
+    return platform::File (
+        name,
+        {.access = platform::Access::Write, .disposition = platform::Disposition::OpenAlways, .appendOnly = true});
 }
 
 // In the encoding that the file has.
@@ -29,19 +28,6 @@ bool append (std::string_view name, std::string_view lines)
     file.Pending ().Assign (lines);
     file.Flush ();
     return true;
-}
-
-std::string withCrLf (std::string_view text)
-{
-    std::string result;
-    result.reserve (text.size () + text.size () / 16);
-    for (char c : text)
-    {
-        if (c == '\n' && !result.ends_with ('\r'))
-            result += '\r';
-        result += c;
-    }
-    return result;
 }
 }
 
@@ -60,7 +46,7 @@ void CuLogFiles::Write (std::string_view entry)
 {
     if (!IsOpen ())
         return;
-    const std::string lines = withCrLf (entry);
+    const std::string lines = CuWithCrLf (entry);
     const std::scoped_lock lock (mutex_);
     const platform::ProgramRights rights (rights_); // whoever the thread works for now
     if (append (name_, lines) && !secondName_.empty ())

@@ -15,6 +15,7 @@
 #include "programs/CuProcess.h"
 #include "settings/CuCrypt.h"
 #include "settings/CwReg.h"
+#include "text/CuLineEnds.h"
 #include "text/CuSimpleHtml2Rtf.h"
 #include "text/CuSimpleRtf2Html.h"
 #include "text/CuSplitPath.h"
@@ -204,13 +205,9 @@ CwSetVarRaw choiceState (const CwSetVarVar& variable, const Choice& data, const 
 
 std::string onLines (std::string_view text)
 {
-    std::string lines;
-    for (const char letter : text)
-        if (letter == '\n' || letter == CwSetVarLineBreak)
-            lines += lines.ends_with ('\r') ? "\n" : "\r\n";
-        else
-            lines += letter;
-    return lines;
+    std::string lines (text);
+    std::ranges::replace (lines, CwSetVarLineBreak, '\n');
+    return CuWithCrLf (lines);
 }
 
 CwSetVarRaw stateOf (const CwSetVarVar& variable, const std::string* value)
