@@ -272,6 +272,7 @@ private:
         if (!isItem)
             block.setTextIndent (paragraph_.first / twipsPerPixel);
         cursor_.setBlockFormat (block);
+        cursor_.setBlockCharFormat (format_); // for what is written into an empty one
         if (!isItem)
             list_ = nullptr;
         else if (list_ && list_->format ().style () == paragraph_.list)
@@ -317,6 +318,7 @@ public:
                 SetStyle (StyleOf (at.fragment ().charFormat ()));
                 AddText (at.fragment ().text ());
             }
+            Switch ({});
             text_ += "\\par\n";
             hasWord_ = false;
         }
@@ -424,16 +426,35 @@ private:
         return static_cast<int> (place);
     }
 
+    struct Mark
+    {
+        bool Style::*is;
+        const char *on, *off;
+    };
+    static constexpr Mark marks[] = {{&Style::isBold, "b", "b0"},
+                                     {&Style::isItalic, "i", "i0"},
+                                     {&Style::isUnderlined, "ul", "ulnone"},
+                                     {&Style::isStruckOut, "strike", "strike0"}};
+
+    // What is on ends with its paragraph, and before what began earlier: this can be HTML later.
+    void Switch (const Style& style)
+    {
+        while (std::ranges::any_of (on_, [&] (const Mark* mark) { return !(style.*mark->is); }))
+        {
+            AddWord (on_.back ()->off);
+            on_.pop_back ();
+        }
+        for (const Mark& mark : marks)
+            if (style.*mark.is && std::ranges::find (on_, &mark) == on_.end ())
+            {
+                AddWord (mark.on);
+                on_.push_back (&mark);
+            }
+    }
+
     void SetStyle (const Style& style)
     {
-        if (style.isBold != style_.isBold)
-            AddWord (style.isBold ? "b" : "b0");
-        if (style.isItalic != style_.isItalic)
-            AddWord (style.isItalic ? "i" : "i0");
-        if (style.isUnderlined != style_.isUnderlined)
-            AddWord (style.isUnderlined ? "ul" : "ulnone");
-        if (style.isStruckOut != style_.isStruckOut)
-            AddWord (style.isStruckOut ? "strike" : "strike0");
+        Switch (style);
         if (style.face != style_.face)
             AddWord ("f" + std::to_string (PlaceIn (fonts_, style.face)));
         if (style.size != style_.size)
@@ -472,6 +493,7 @@ private:
     const QTextDocument& document_;
     const Style usual_;
     Style style_;
+    std::vector<const Mark*> on_;
     Paragraph paragraph_;
     std::vector<QString> fonts_;
     std::vector<QColor> colors_;

@@ -58,6 +58,7 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
           "<p>list:</p>\n<ul>\n<li>a</li>\n<li><i>b</i></li>\n</ul>\n<p>then</p>\n<ol>\n<li>1st</li>\n<li>2nd</"
           "li>\n</ol>",
           "<blockquote><blockquote><p>far <u>in</u></p></blockquote></blockquote>\n<p>out</p>",
+          "<p>then <b>all</b></p>\n<ul>\n<li><b>bold</b></li>\n</ul>", "<p><b>a<i>b</i></b><i>c</i></p>",
           "<p><br></p>\n<p>x</p>"})
     {
         TestEditor editor;
@@ -69,6 +70,12 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
         editor.SetContent (first);
         EXPECT_EQ (editor.GetContent (), first);
     }
+
+    TestEditor behind;
+    behind.SetContent (toRtf ("<p><b>bold</b></p>\n<p><br></p>"));
+    behind.Key (Qt::Key_End);
+    behind.Type ("x");
+    EXPECT_EQ (toHtml (behind), "<p><b>bold</b></p>\n<p>x</p>");
 
     TestEditor full;
     full.SetContent (
