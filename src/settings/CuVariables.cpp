@@ -1,6 +1,7 @@
 #include "settings/CuVariables.h"
 
 #include "base/CuFail.h"
+#include "files/CuPath.h"
 #include "platform/accounts.h"
 #include "platform/folders.h"
 #include "settings/CuIni.h"
@@ -141,7 +142,7 @@ std::optional<std::string> lookupIni (std::string_view name)
         return std::nullopt;
     const CuMsgSuppress quiet;
     CuIni file;
-    return file.Open (name.substr (0, section), false)
+    return file.Open (CuPath::FromHostForm (name.substr (0, section)), false)
                ? file.GetString (name.substr (section + 1, key - section - 1), name.substr (key + 1))
                : std::nullopt;
 }

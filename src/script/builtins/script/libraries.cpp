@@ -9,8 +9,8 @@ bool Func_GetQtbFile (CwSCall& call)
         return true;
     if (const CwSLibBinFile* const file = call.engine->Program ()->FindLibraryBinFile (call.Text (0)))
         return call.Return (file->GetPath ());
-    if (!call.Text (1).empty () && CuDrive::FileExists (call.Text (1)))
-        return call.Return (std::string (call.Text (1)));
+    if (const std::string otherwise = CwSPathOf (call.Text (1)); CuDrive::FileExists (otherwise))
+        return call.Return (otherwise);
     return CuFail (14760,
                    {"Keine der vom aktuellen Skript geladenen QTZ-Bibliotheken definiert eine Binärdatei mit der "
                     "Kennung \"[*]\".",

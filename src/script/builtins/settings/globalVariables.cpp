@@ -16,7 +16,7 @@ constexpr std::string_view key = "HKLM\\Software\\Morvane\\Scripting\\GlobalVars
 std::string filePath ()
 {
     const CuMsgSuppress quiet;
-    return CwReg::GetString (key, "Path").value_or ("");
+    return CwSPathOf (CwReg::GetString (key, "Path").value_or (""));
 }
 
 bool open (CuIni& file, const std::string& path)
