@@ -24,8 +24,10 @@ bool makeDirectories (const std::string& path)
     if (platform::createDirectory (path))
         return true;
     const std::size_t end = path.rfind ('\\');
-    return platform::lastError () == platform::error::pathNotFound && end != std::string::npos &&
-           makeDirectories (path.substr (0, end)) && platform::createDirectory (path);
+    if (platform::lastError () != platform::error::pathNotFound || end == std::string::npos)
+        return false;
+    makeDirectories (path.substr (0, end)); // its failure says nothing about this name: a file may be in the way
+    return platform::createDirectory (path);
 }
 
 enum class Made
