@@ -62,9 +62,9 @@ private:
 
 std::exception_ptr pendingException;
 
-bool isInput (QEvent::Type type)
+bool isInput (const QEvent& event)
 {
-    switch (type)
+    switch (event.type ())
     {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
@@ -76,13 +76,13 @@ bool isInput (QEvent::Type type)
     case QEvent::ShortcutOverride:
     case QEvent::Shortcut:
     case QEvent::ContextMenu:
-    case QEvent::Close:
     case QEvent::DragEnter:
     case QEvent::Drop:
     case QEvent::TouchBegin:
     case QEvent::TabletPress:
     case QEvent::Enter:
     case QEvent::HoverEnter: return true;
+    case QEvent::Close: return event.spontaneous (); // the program may close a window that takes no input
     default: return false;
     }
 }
@@ -116,7 +116,7 @@ private:
         // The toolkit cannot carry exceptions through its event loop: whoever started the loop throws them again.
         try
         {
-            if (receiver->isWidgetType () && isInput (event->type ()) &&
+            if (receiver->isWidgetType () && isInput (*event) &&
                 takes (static_cast<QWidget*> (receiver), event))
                 return true;
             return QApplication::notify (receiver, event);

@@ -14,8 +14,10 @@
 #include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
+#include <QCloseEvent>
 #include <QPushButton>
 #include <QTimer>
+#include <QWindow>
 
 #ifdef VELANTIS_SANITIZED
 #include <sanitizer/lsan_interface.h>
@@ -171,7 +173,8 @@ TEST (Screen, blocksOwners)
         const platform::InputBlock first (&owner), second (owner.findChild<QPushButton*> ());
         window.press ("Go");
         window.key (Qt::Key_Escape);
-        owner.close ();
+        QCloseEvent close; // the user's; the program closes the dialog itself
+        QCoreApplication::sendEvent (owner.windowHandle (), &close);
         EXPECT_TRUE (owner.isVisible ());
         user.expect ("Above", [] (UiWindow& dialog) { dialog.press ("Go"); });
         EXPECT_EQ (above.run (), 7);
@@ -179,6 +182,9 @@ TEST (Screen, blocksOwners)
     EXPECT_EQ (presses, 0);
     window.press ("Go");
     EXPECT_EQ (presses, 1);
+    const platform::InputBlock block (&owner);
+    owner.end (0);
+    EXPECT_FALSE (owner.isVisible ()) << "the program closes it all the same";
 }
 
 // Workers reach the GUI thread before there is a window, make the first one, and hear of failures.
