@@ -101,19 +101,9 @@ bool CuHasWildcards (std::string_view text) noexcept
     return text.find ('*') != text.npos || text.find ('?') != text.npos;
 }
 
-bool CuIsFileNameChar (char c, bool allowWildcards) noexcept
-{
-    return c != '\\' && c != ':' && isAllowed (c, allowWildcards);
-}
-
-bool CuIsPathChar (char c, bool allowWildcards) noexcept
-{
-    return isAllowed (c, allowWildcards);
-}
-
 bool CuIsValidPathText (std::string_view text, bool allowWildcards) noexcept
 {
-    return std::all_of (text.begin (), text.end (), [=] (char c) { return CuIsPathChar (c, allowWildcards); });
+    return std::all_of (text.begin (), text.end (), [=] (char c) { return isAllowed (c, allowWildcards); });
 }
 
 std::string_view CuForbiddenPathChars (bool allowWildcards) noexcept

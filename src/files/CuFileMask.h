@@ -11,8 +11,6 @@ bool CuMatchFileMask (std::string_view mask, std::string_view name);
 
 bool CuHasWildcards (std::string_view text) noexcept;
 
-bool CuIsFileNameChar (char c, bool allowWildcards = false) noexcept;
-bool CuIsPathChar (char c, bool allowWildcards = false) noexcept;
 bool CuIsValidPathText (std::string_view text, bool allowWildcards = false) noexcept;
 
 // The characters that no path may hold, as messages list them.
