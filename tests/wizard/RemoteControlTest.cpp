@@ -113,11 +113,11 @@ TEST (RemoteControl, asksBeforeItStartsOver)
                      wizard = window;
                      isOpen.set_value ();
                  });
-    for (const auto& [text, button] : std::initializer_list<std::pair<const char*, const char*>> {
-             {"All data you entered", "No"},
-             {"All data you entered", "Yes"},
-             {"The currently visible pages", "No"},
-             {"The currently visible pages", "Yes"}})
+    for (const auto& [text, button] :
+         std::initializer_list<std::pair<const char*, const char*>> {{"All data you entered", "No"},
+                                                                     {"All data you entered", "Yes"},
+                                                                     {"The currently visible pages", "No"},
+                                                                     {"The currently visible pages", "Yes"}})
         user.expect ("Velantis",
                      [=] (UiWindow& question)
                      {

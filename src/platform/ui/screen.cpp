@@ -116,8 +116,7 @@ private:
         // The toolkit cannot carry exceptions through its event loop: whoever started the loop throws them again.
         try
         {
-            if (receiver->isWidgetType () && isInput (*event) &&
-                takes (static_cast<QWidget*> (receiver), event))
+            if (receiver->isWidgetType () && isInput (*event) && takes (static_cast<QWidget*> (receiver), event))
                 return true;
             return QApplication::notify (receiver, event);
         }
