@@ -10,6 +10,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QTimer>
 #include <QWindow>
 
 #include <utility>
@@ -174,6 +175,26 @@ TEST (CDlg, doesItsWorkOnce)
                    });
         tell (kind, "");
     }
+}
+
+TEST (CDlg, showsThatItsScriptWorks)
+{
+    const UiDriver user;
+    tell ("Work", "long");
+    user.expect ("Control",
+                 [] (UiWindow& wizard)
+                 {
+                     bool wasGrey = false;
+                     wizard.press ("Leave");
+                     QTimer::singleShot (400, wizard.widget (), [&] { wasGrey = !wizard.isEnabled ("> Next"); });
+                     wizard.press ("> Next"); // its script takes half a second
+                     EXPECT_TRUE (wasGrey);
+                     wizard.press ("< Back");
+                     EXPECT_TRUE (wizard.isEnabled ("Finish"));
+                     wizard.end ();
+                 });
+    CDlg (definition ("control")).run ();
+    tell ("Work", "");
 }
 
 TEST (CDlg, asksForWhatIsMissing)

@@ -79,6 +79,8 @@ CDlg::CDlg (std::string configFile)
     options_->SetFlat (true);
     restart_->hide ();
     connect (qApp, &QApplication::focusChanged, this, [this] { UpdateDefaultLook (); });
+    worksLonger_.setSingleShot (true);
+    connect (&worksLonger_, &QTimer::timeout, this, &CDlg::ShowThatItWorks);
 }
 
 CDlg::~CDlg ()

@@ -16,6 +16,8 @@
 #include "wizard/frame/CmWizard.h"
 #include "wizard/frame/WizardConfig.h"
 
+#include <QTimer>
+
 #include <memory>
 #include <optional>
 
@@ -169,6 +171,7 @@ private:
     void PlaceWindow ();
 
     void DropLateInput ();
+    void ShowThatItWorks ();
     bool HasClosingPages () const; // the action has left something to read
     void Follow (const std::string& answer, CmWizardPage* page);
     void StartOver (const std::string& action); // an action's id, or "(Reset)"
@@ -202,8 +205,11 @@ private:
     Phase phase_ = Phase::Input;
     std::string pendingResult_;                // what the action has answered, while its messages are shown
     std::optional<platform::InputBlock> lock_; // while an entry point runs
-    const QObject* pressedLast_ = nullptr;     // of the buttons below
-    bool isReady_ = false;                     // the window has everything it needs
+    QTimer worksLonger_;
+    std::vector<QWidget*> restingButtons_; // grey until it has ended
+    QWidget* focusBefore_ = nullptr;       // one of them
+    const QObject* pressedLast_ = nullptr; // of the buttons below
+    bool isReady_ = false;                 // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
     bool asksLoginNextTime_ = false; // although the data could be used again
     std::unique_ptr<CDebugDlg> debug_;

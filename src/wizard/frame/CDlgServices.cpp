@@ -13,6 +13,9 @@
 #include "platform/guiThread.h"
 #include "report/CuMsgSink.h"
 
+#include <algorithm>
+#include <chrono>
+
 WizardAction* CDlg::SelectedAction ()
 {
     return actionPage_ ? actionPage_->GetSelectedAction () : nullptr;
@@ -72,14 +75,36 @@ void CDlg::EnableInput (bool enabled)
 {
     if (enabled == !lock_)
         return;
-    if (enabled)
+    if (!enabled)
     {
-        lock_.reset ();
-        unsetCursor ();
-        return UpdateNavButtons ();
+        constexpr std::chrono::milliseconds unnoticed (300);
+        lock_.emplace (this);
+        setCursor (Qt::WaitCursor);
+        return worksLonger_.start (unnoticed);
     }
-    lock_.emplace (this);
-    setCursor (Qt::WaitCursor);
+    worksLonger_.stop ();
+    lock_.reset ();
+    unsetCursor ();
+    for (QWidget* const button : std::exchange (restingButtons_, {}))
+        button->setEnabled (true);
+    if (QWidget* const button = std::exchange (focusBefore_, nullptr))
+        button->setFocus ();
+    UpdateNavButtons ();
+}
+
+// Most entry points are over before anybody could press something. Where one takes longer, buttons that do nothing do not
+// look as if they did. Meanwhile the window itself has their focus.
+void CDlg::ShowThatItWorks ()
+{
+    restingButtons_ = ButtonsBelow ();
+    std::erase_if (restingButtons_, [] (const QWidget* button) { return !button->isEnabled (); });
+    if (std::ranges::find (restingButtons_, focusWidget ()) != restingButtons_.end ())
+    {
+        focusBefore_ = focusWidget ();
+        setFocus ();
+    }
+    for (QWidget* const button : restingButtons_)
+        button->setEnabled (false);
 }
 
 void CDlg::OnEntryPoint (std::string_view call)
