@@ -39,7 +39,7 @@ constexpr Role roles[] = {
     {QPalette::PlaceholderText, SystemColor::SecondText},
 };
 constexpr QPalette::ColorRole grey[] = {QPalette::WindowText, QPalette::Text, QPalette::ButtonText,
-                                        QPalette::HighlightedText};
+                                        QPalette::HighlightedText, QPalette::PlaceholderText};
 }
 
 void applyTheme ()
