@@ -111,7 +111,7 @@ void CmCompoDataConn::SetField (CmCompoDataField& field)
     const auto isTitle = [&field] (const CmCompoDataField& other)
     {
         return other.kind == CwSetVarItemKind::Title && other.textOwner == field.variable &&
-               other.Main ()->GetWndText () == field.variable->title; // and not the mark of what must be filled in
+               other.Main ()->GetWndText () != CwSetVarLayoutItem::RequiredMark;
     };
     const auto title = std::ranges::find_if (owner_.Fields (), isTitle);
     QLabel* label = nullptr;

@@ -123,7 +123,7 @@ bool CwSetVarArrangement::Run ()
         if (!variable.toolTip.empty ())
             tipWidth_ = metrics_.smallGap + sideButton_;
         if (variable.isRequired && metrics_.showsRequired)
-            markWidth_ = textWidth (" *");
+            markWidth_ = textWidth (CwSetVarLayoutItem::RequiredMark);
         if (variable.As<CwSetVarData::Groupbox> ())
             indent_ = boxIndent;
 
@@ -274,6 +274,12 @@ bool CwSetVarArrangement::findWidth ()
     return true;
 }
 
+// Of what a title and its control have to share: the control gets enough to be of use.
+int CwSetVarArrangement::titleWidth (int wanted, int room)
+{
+    return std::min (wanted, room - std::min (usualWidth, room / 2));
+}
+
 void CwSetVarArrangement::spreadWidth (int scrollReserve)
 {
     scrollReserve_ = scrollReserve;
@@ -281,7 +287,9 @@ void CwSetVarArrangement::spreadWidth (int scrollReserve)
     contentWidth_ = form_.tabListRatio_ != 0
                         ? static_cast<int> ((1 - form_.tabListRatio_) * innerWidth_) - metrics_.gap
                         : innerWidth_;
-    controlWidth_ = contentWidth_ - metrics_.gap - markWidth_ - labelWidth_;
+    const int room = contentWidth_ - metrics_.gap - markWidth_;
+    labelWidth_ = titleWidth (labelWidth_, room - tipWidth_ - 2 * indent_);
+    controlWidth_ = room - labelWidth_;
 }
 
 // ---- Placing
@@ -431,7 +439,7 @@ bool CwSetVarArrangement::placeRows (Page& page)
 int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y)
 {
     const int line = around_.lineHeight;
-    const int ownLabel = labelWidth (variable);
+    int ownLabel = labelWidth (variable);
     int label = indent_, x = label + labelWidth_ + metrics_.gap, width = controlWidth_ - 2 * indent_;
     if (variable.columnPos >= 1 && variable.columnPos <= variable.columnMax)
     {
@@ -439,8 +447,10 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         const int column = (all - (variable.columnMax - 1) * metrics_.gap) / variable.columnMax - markWidth_;
         const int step = metrics_.gap + markWidth_ + column;
         label += (variable.columnPos - 1) * step;
+        const int room = (variable.columnCount - 1) * step - metrics_.gap + column;
+        ownLabel = titleWidth (ownLabel, room);
         x = label + ownLabel + metrics_.gap;
-        width = (variable.columnCount - 1) * step - metrics_.gap + column - ownLabel;
+        width = room - ownLabel;
     }
 
     const bool isLabel = variable.kind == CwSetVarKind::Label;
@@ -518,13 +528,32 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         variable.measured.trailingHeight = titleHeight;
 
     if (variable.isRequired && metrics_.showsRequired)
-        add (page, Kind::Title, {markX, y, markWidth_, titleHeight}, variable).text = " *";
+        add (page, Kind::Title, {markX, y, markWidth_, titleHeight}, variable).text =
+            CwSetVarLayoutItem::RequiredMark;
+    int rowHeight = std::max (height, line);
     if (variable.kind != CwSetVarKind::Bool && !variable.title.empty ())
-        add (page, Kind::Title, {label, y, ownLabel, titleHeight}, variable).text = variable.title;
+    {
+        CwSetVarLayoutItem& title = add (page, Kind::Title, {label, y, ownLabel, titleHeight}, variable);
+        title.text = variable.title;
+        if (variable.measured.title > ownLabel)
+            breakTitle (title);
+        rowHeight = std::max (rowHeight, title.place.height ());
+    }
     variable.item = &add (page, *kind, {x, y, width, height}, variable);
     if (*kind == Kind::Bool)
         variable.item->text = variable.title;
-    return y + std::max (height, line) + metrics_.rowGap;
+    return y + rowHeight + metrics_.rowGap;
+}
+
+// The first line stays where it is.
+void CwSetVarArrangement::breakTitle (CwSetVarLayoutItem& title) const
+{
+    CuTxt::WrappedText lines =
+        CuTxt::WrapText (title.text, static_cast<unsigned> (std::max (title.place.width (), 1)),
+                         [this] (std::string_view text) { return around_.textWidth (CuWithoutMnemonic (text)); });
+    lines.text.pop_back ();
+    title.text = std::move (lines.text);
+    title.place.setHeight (title.place.height () + (lines.count - 1) * around_.lineHeight);
 }
 
 void CwSetVarArrangement::placeFrames (int pageHeight)

@@ -33,10 +33,12 @@ private:
     bool findWidth ();
     void spreadWidth (int scrollReserve);
     int labelWidth (const CwSetVarVar& variable) const;
+    static int titleWidth (int wanted, int room);
 
     bool placePages ();
     bool placeRows (Page& page);
     int placeVariable (Page& page, CwSetVarVar& variable, int y);
+    void breakTitle (CwSetVarLayoutItem& title) const;
     void placeFrames (int pageHeight);
     void placeButtons (int left, int width, int y);
 

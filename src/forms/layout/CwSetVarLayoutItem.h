@@ -13,6 +13,8 @@ struct CwSetVarVar;
 
 struct CwSetVarLayoutItem
 {
+    static constexpr const char* RequiredMark = " *"; // a title too, of what must be filled in
+
     CwSetVarItemKind kind;
     QRect place;                            // in its page; in the form for what is on none
     std::string text;                       // of descriptions, titles, boxes and lines

@@ -33,10 +33,11 @@ std::string definitionOf (const std::vector<std::string>& variables, std::string
 class Form : public CwSetVarDlgLayout
 {
 public:
-    explicit Form (const std::string& definition, const CwSetVarButtons& buttons = {})
+    explicit Form (const std::string& definition, const CwSetVarButtons& buttons = {}, bool checksWidth = true)
     {
         CwSetVarLayoutMetrics metrics;
         metrics.fixedMinWidth = metrics.fixedMaxWidth = 500;
+        metrics.checksWidth = checksWidth;
         SetMetrics (metrics);
         CwSetVarSource source = CwSetVarSource::FromText (definition, "test.cfg");
         EXPECT_TRUE (Load (nullptr, source, "Data", buttons, {})) << takeMessages ();
@@ -69,6 +70,11 @@ const Case cases[] = {
      {"L;Type=Text;Title=From:;SameRow=First;ColumnPos=1;ColumnMax=2",
       "R;Type=Text;Title=To:;SameRow=Y;ColumnPos=2;ColumnMax=2", "N;Type=Text"},
      {{"L", "45 0 190 28"}, {"R", "276 0 204 28"}, {"N", "45 38 435 28"}}},
+    {"titles that leave no room are broken into lines, and the next row stands below them",
+     {"A;Type=Text;Title=" + std::string (12, 'x') + " " + std::string (30, 'y') + " " + std::string (30, 'z'),
+      "B;Type=Text;Title=B:"},
+     {{"A", "310 0 150 28"}, {"B", "310 70 150 28"}},
+     {480, 380}},
     {"the next line begins below the tallest",
      {"A;Type=Text;SameRow=First", "B;Type=List;Lines=2;Display=x;Values=x;SameRow=Y", "C;Type=Text;SameRow=Y",
       "D;Type=Text"},
@@ -96,7 +102,7 @@ TEST (CwSetVarArrangement, GivesEveryControlItsPlace)
 {
     for (const Case& test : cases)
     {
-        Form form (definitionOf (test.variables));
+        Form form (definitionOf (test.variables), {}, test.host.isEmpty ());
         if (!test.host.isEmpty ())
             form.SetHostArea ({{}, test.host});
         ASSERT_TRUE (form.ComputeLayout (paper)) << test.what << takeMessages ();
@@ -108,9 +114,9 @@ TEST (CwSetVarArrangement, GivesEveryControlItsPlace)
 // Tabs make equally high pages: what can grow on the shorter one does.
 TEST (CwSetVarArrangement, MakesPagesAndButtons)
 {
-    const std::string definition =
-        definitionOf ({"A;Type=Text;TabPage=1", "B;Type=MultiText;TabPage=1", "C;Type=List;Lines=0;Display=x;Values=x;"
-                                                                              "TabPage=2"});
+    const std::string definition = definitionOf ({"A;Type=Text;TabPage=1", "B;Type=MultiText;TabPage=1",
+                                                  "C;Type=List;Lines=0;Display=x;Values=x;"
+                                                  "TabPage=2"});
     Form form (definition, {1, 2, true, false, true});
     ASSERT_TRUE (form.ComputeLayout (paper)) << takeMessages ();
     EXPECT_EQ (textOf (form["C"]), "10 0 460 141"); // 28 + 10 + 103
