@@ -28,9 +28,10 @@ constexpr int always = O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC;
 // Some files of the host tell a size that is not theirs. Asking for one byte more shows where the file ends.
 bool copyAll (int from, int to, std::uint64_t size)
 {
-    char more = 0;
-    if (size == 0)
-        return read (from, &more, 1) == 0;
+    std::array<char, 1 << 12> small; // to copy such a piece by itself takes the host longer
+    if (size < small.size ())
+        return read (from, small.data (), small.size ()) == static_cast<ssize_t> (size) &&
+               writeTo (to, {small.data (), size}) == size;
     for (std::uint64_t left = size; left > 0;)
     {
         const ssize_t count = copy_file_range (from, nullptr, to, nullptr, left + 1, 0);
