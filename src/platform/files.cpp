@@ -75,9 +75,9 @@ private:
     std::string path_, name_; // of the directory, and of what is in it
 };
 
-bool leadsToDirectory (const Entry& entry)
+bool leadsToDirectory (const std::string& host)
 {
-    const auto info = hostInfo (entry.host, true);
+    const auto info = hostInfo (host, true);
     return info && info->isDirectory ();
 }
 
@@ -258,10 +258,15 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detai
 
 Presence presenceOf (std::string_view path)
 {
-    const auto entry = findEntry (path);
-    if (!entry)
+    bool isDirectory = false;
+    const auto look = [&] (const std::string& host)
+    {
+        const auto info = hostInfo (host);
+        isDirectory = info && (info->isLink () ? leadsToDirectory (host) : info->isDirectory ());
+        return info.has_value ();
+    };
+    if (!onHost (path, look, true))
         return Presence::None;
-    const bool isDirectory = entry->info.isLink () ? leadsToDirectory (*entry) : entry->info.isDirectory ();
     return isDirectory ? Presence::Directory : Presence::File;
 }
 
@@ -367,7 +372,7 @@ bool deleteFile (std::string_view path)
     const auto entry = findEntry (path);
     if (!entry)
         return false;
-    if (entry->info.isFile () ? entry->info.isReadOnly () : leadsToDirectory (*entry))
+    if (entry->info.isFile () ? entry->info.isReadOnly () : leadsToDirectory (entry->host))
         return fail (error::accessDenied);
     const Way way (entry->host);
     if (way && isInUse (*entry, way))
