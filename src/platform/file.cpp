@@ -329,25 +329,19 @@ std::optional<FileTimes> File::times () const
 
 bool File::setTimes (const FileTimes& times)
 {
-    FileRecords records;
-    FileRecord record;
-    if (times.created != 0)
-    {
-        const auto before = hostInfo (handle_);
-        if (!before)
-            return failHost ();
-        record = records.read (*before, handle_);
-    }
     const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
     const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
-    if (futimens (handle_, set.data ()) != 0)
-        return failHost ();
+    const bool changesHost = times.accessed != 0 || times.written != 0;
     if (times.created == 0)
-        return true;
+        return !changesHost || futimens (handle_, set.data ()) == 0 || failHost ();
 
-    // Last, since it may belong to the times that the file has now.
-    const auto info = hostInfo (handle_);
+    auto info = hostInfo (handle_);
     if (!info)
+        return failHost ();
+    FileRecords records;
+    FileRecord record = records.read (*info, handle_);
+    // The host's own time of creation may be one of those that change.
+    if (changesHost && (futimens (handle_, set.data ()) != 0 || !(info = hostInfo (handle_))))
         return failHost ();
     record.created = times.created == info->times.created ? 0 : times.created;
     return records.write (*info, handle_, record);

@@ -175,6 +175,15 @@ TEST_F (Files, namesThatAreKeptAreNeverOld)
         EXPECT_FALSE (fileInfo (path + "OTHER"));
         std::filesystem::remove (host / "New");
     }
+
+    std::filesystem::create_directory (host / "d");
+    std::filesystem::create_directory (host / "e");
+    put ("e/New");
+    for (int i = 0; i < 5; ++i)
+        EXPECT_FALSE (fileInfo (path + "d\\NEW"));
+    std::filesystem::rename (host / "d", host / "f");
+    std::filesystem::rename (host / "e", host / "d");
+    EXPECT_TRUE (fileInfo (path + "d\\NEW"));
 }
 
 // Whoever writes many files, or one file again and again, is not asked anew about each. What others do counts nevertheless.
@@ -228,6 +237,9 @@ TEST_F (Files, attributesAndCreationTimeAreRemembered)
     EXPECT_EQ (info.times.created, times.created);
     EXPECT_EQ (info.times.accessed, times.accessed);
     EXPECT_EQ (info.times.written, times.written);
+    ASSERT_TRUE (File (path + "a.txt", {.access = Access::ReadWrite}).setTimes ({.created = times.accessed}));
+    EXPECT_EQ (fileInfo (path + "a.txt")->times.created, times.accessed);
+    EXPECT_EQ (fileInfo (path + "a.txt")->times.written, times.written);
 
     // The archive bit comes back with the next change.
     ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::hidden));
@@ -356,13 +368,17 @@ TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
     const auto replace = [&] (const std::string& name) { return replacePlain (path + name, "new", Flush::Never); };
     const auto copy = [&] (const std::string& name)
     { return PlainCopies::copyOne (path + "source", path + name, {.replaces = true}); };
+    const auto write = [&] (const std::string& name) { return writePlain (path + name, "written"); };
     put ("source", "copied");
-    put ("plain", "old");
+    EXPECT_TRUE (write ("plain")); // a new one
+    EXPECT_EQ (get ("plain"), "written");
     std::filesystem::permissions (host / "plain", static_cast<std::filesystem::perms> (0640));
     EXPECT_TRUE (replace ("plain"));
     EXPECT_EQ (get ("plain"), "new");
     EXPECT_TRUE (copy ("plain"));
     EXPECT_EQ (get ("plain"), "copied");
+    EXPECT_TRUE (write ("plain"));
+    EXPECT_EQ (get ("plain"), "written");
     EXPECT_EQ (std::filesystem::status (host / "plain").permissions (), static_cast<std::filesystem::perms> (0640));
 
     put ("readOnly", "old");
@@ -380,6 +396,7 @@ TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
     {
         EXPECT_FALSE (replace (name)) << name;
         EXPECT_FALSE (copy (name)) << name;
+        EXPECT_FALSE (write (name)) << name;
     }
     for (const std::string name : {"readOnly", "twoNames", "linked", "taken"})
         EXPECT_EQ (get (name), "old") << name;
