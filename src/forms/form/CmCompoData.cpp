@@ -119,9 +119,9 @@ bool CmCompoData::ApplyLayoutFrom (const CmCompoData& measured)
         Record& own = records_[i];
         const Record& other = measured.records_[i];
         own.control->MoveWnd (other.place);
-        if (auto* const label = dynamic_cast<CmCompoDataStatic*> (own.control);
-            label && !label->isFixed && own.text != other.text)
-            label->SetWndText (other.text); // broken into other lines
+        const auto* const label = dynamic_cast<const CmCompoDataStatic*> (own.control);
+        if ((!label || !label->isFixed) && own.text != other.text)
+            own.control->SetWndText (other.text); // broken into other lines
         own.text = other.text;
         own.place = other.place;
     }

@@ -530,30 +530,30 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     if (variable.isRequired && metrics_.showsRequired)
         add (page, Kind::Title, {markX, y, markWidth_, titleHeight}, variable).text =
             CwSetVarLayoutItem::RequiredMark;
-    int rowHeight = std::max (height, line);
-    if (variable.kind != CwSetVarKind::Bool && !variable.title.empty ())
-    {
-        CwSetVarLayoutItem& title = add (page, Kind::Title, {label, y, ownLabel, titleHeight}, variable);
-        title.text = variable.title;
-        if (variable.measured.title > ownLabel)
-            breakTitle (title);
-        rowHeight = std::max (rowHeight, title.place.height ());
-    }
+    const bool isBox = *kind == Kind::Bool; // its title stands beside it
+    std::string title = variable.title;
+    const int moreLines = breakIntoLines (title, isBox ? width - boxWithGap : ownLabel);
+    if (isBox)
+        height += moreLines;
+    else if (!title.empty ())
+        add (page, Kind::Title, {label, y, ownLabel, titleHeight + moreLines}, variable).text = title;
     variable.item = &add (page, *kind, {x, y, width, height}, variable);
-    if (*kind == Kind::Bool)
-        variable.item->text = variable.title;
-    return y + rowHeight + metrics_.rowGap;
+    if (isBox)
+        variable.item->text = std::move (title);
+    return y + std::max ({height, line, titleHeight + moreLines}) + metrics_.rowGap;
 }
 
-// The first line stays where it is.
-void CwSetVarArrangement::breakTitle (CwSetVarLayoutItem& title) const
+// Where it is wider than that. The height of all lines but the first.
+int CwSetVarArrangement::breakIntoLines (std::string& text, int width) const
 {
-    CuTxt::WrappedText lines =
-        CuTxt::WrapText (title.text, static_cast<unsigned> (std::max (title.place.width (), 1)),
-                         [this] (std::string_view text) { return around_.textWidth (CuWithoutMnemonic (text)); });
+    const CuTxt::Measure measure = [this] (std::string_view part)
+    { return around_.textWidth (CuWithoutMnemonic (part)); };
+    if (static_cast<int> (measure (text)) <= width)
+        return 0;
+    CuTxt::WrappedText lines = CuTxt::WrapText (text, static_cast<unsigned> (std::max (width, 1)), measure);
     lines.text.pop_back ();
-    title.text = std::move (lines.text);
-    title.place.setHeight (title.place.height () + (lines.count - 1) * around_.lineHeight);
+    text = std::move (lines.text);
+    return (lines.count - 1) * around_.lineHeight;
 }
 
 void CwSetVarArrangement::placeFrames (int pageHeight)

@@ -38,7 +38,7 @@ private:
     bool placePages ();
     bool placeRows (Page& page);
     int placeVariable (Page& page, CwSetVarVar& variable, int y);
-    void breakTitle (CwSetVarLayoutItem& title) const;
+    int breakIntoLines (std::string& text, int width) const;
     void placeFrames (int pageHeight);
     void placeButtons (int left, int width, int y);
 
