@@ -290,6 +290,11 @@ void CwSetVarArrangement::spreadWidth (int scrollReserve)
     const int room = contentWidth_ - metrics_.gap - markWidth_;
     labelWidth_ = titleWidth (labelWidth_, room - tipWidth_ - 2 * indent_);
     controlWidth_ = room - labelWidth_;
+
+    buttonsWidth_ = innerWidth_ + scrollReserve + (hasTabs () ? 2 * metrics_.baseHorizontalMargin : 0);
+    buttonsInRow_ = std::max ((buttonsWidth_ + metrics_.gap) / (buttonWidth_ + metrics_.gap), 1);
+    const int rows = std::max ((buttonCount_ + buttonsInRow_ - 1) / buttonsInRow_, 1);
+    buttonsHeight_ = rows * (buttonHeight_ + metrics_.gap) - metrics_.gap;
 }
 
 // ---- Placing
@@ -310,7 +315,7 @@ CwSetVarLayoutItem& CwSetVarArrangement::add (Page& page, Kind kind, const QRect
 bool CwSetVarArrangement::placePages ()
 {
     form_.items_.clear ();
-    int aroundPage = metrics_.topMargin + metrics_.buttonGap + buttonHeight_ + metrics_.bottomMargin;
+    int aroundPage = metrics_.topMargin + metrics_.buttonGap + buttonsHeight_ + metrics_.bottomMargin;
     if (form_.HasSeveralTabPages ())
         tabs_ = &add (hasTabs () ? Kind::Tabs : Kind::PageList, {});
     if (hasTabs ())
@@ -561,7 +566,7 @@ void CwSetVarArrangement::placeFrames (int pageHeight)
     QRect& frame = frame_->place;
     frame.setHeight (pageHeight);
     frame.moveTo (metrics_.leftMargin, metrics_.topMargin);
-    int left = metrics_.leftMargin, width = contentWidth_ + scrollReserve_;
+    int left = metrics_.leftMargin;
     int bottom = metrics_.topMargin + pageHeight;
     if (hasTabs ())
     {
@@ -569,8 +574,7 @@ void CwSetVarArrangement::placeFrames (int pageHeight)
         const bool isInset = metrics_.leftMargin == metrics_.baseHorizontalMargin;
         const int lower = metrics_.topMargin == metrics_.baseVerticalMargin ? 0 : metrics_.topMargin;
         left = isInset ? metrics_.tabInset : metrics_.leftMargin;
-        width += 2 * metrics_.baseHorizontalMargin;
-        tabs_->place = {left, metrics_.tabTop + lower, width,
+        tabs_->place = {left, metrics_.tabTop + lower, buttonsWidth_,
                         metrics_.baseVerticalMargin + metrics_.topMargin + metrics_.heightAdjustment + pageHeight +
                             metrics_.tabHeight - lower};
         bottom = bottomOf (*tabs_);
@@ -579,17 +583,17 @@ void CwSetVarArrangement::placeFrames (int pageHeight)
     {
         frame.moveLeft (left + innerWidth_ - contentWidth_);
         tabs_->place = {left, frame.y (), innerWidth_ - metrics_.gap - contentWidth_, pageHeight};
-        width = innerWidth_ + scrollReserve_;
     }
     form_.scrollBar_ = {frame.x () + frame.width () + scrollBarGap, frame.y (), scrollBarWidth, pageHeight};
 
     const int buttonsTop = bottom + metrics_.buttonGap;
-    placeButtons (left, width, buttonsTop);
-    form_.wantedSize_ = {width_ - around_.frame.width (), buttonsTop + buttonHeight_ + metrics_.bottomMargin};
+    placeButtons (left, buttonsTop);
+    form_.wantedSize_ = {width_ - around_.frame.width (), buttonsTop + buttonsHeight_ + metrics_.bottomMargin};
 }
 
-// OK and Cancel stand at the two ends, all others between them. Where there are more of these, all stand in the middle.
-void CwSetVarArrangement::placeButtons (int left, int width, int y)
+// OK and Cancel stand at the two ends, all others between them. Where there are more of these, all stand in the middle, and
+// in several rows if need be.
+void CwSetVarArrangement::placeButtons (int left, int y)
 {
     std::vector<CwSetVarButtons::Button*> buttons = form_.buttons_.InOrder ();
     for (CwSetVarButtons::Button* const button : buttons)
@@ -602,18 +606,19 @@ void CwSetVarArrangement::placeButtons (int left, int width, int y)
     };
     const auto count = [] (const std::vector<CwSetVarButtons::Button>& some)
     { return std::ranges::count_if (some, [] (const auto& button) { return !button.text.empty (); }); };
-    if (count (form_.buttons_.ok) == 1 && count (form_.buttons_.cancel) == 1)
+    if (count (form_.buttons_.ok) == 1 && count (form_.buttons_.cancel) == 1 && buttonCount_ <= buttonsInRow_)
     {
         place (*buttons.front (), left);
-        place (*buttons.back (), left + width - buttonWidth_);
+        place (*buttons.back (), left + buttonsWidth_ - buttonWidth_);
         buttons = {buttons.begin () + 1, buttons.end () - 1};
     }
     const int step = buttonWidth_ + metrics_.gap;
-    int x = (width + metrics_.gap) / 2 + left - static_cast<int> (buttons.size ()) * step / 2;
-    for (CwSetVarButtons::Button* const button : buttons)
+    for (auto button = buttons.begin (); button != buttons.end (); y += buttonHeight_ + metrics_.gap)
     {
-        place (*button, x);
-        x += step;
+        const int inRow = std::min (static_cast<int> (buttons.end () - button), buttonsInRow_);
+        int x = (buttonsWidth_ + metrics_.gap) / 2 + left - inRow * step / 2;
+        for (const auto end = button + inRow; button != end; ++button, x += step)
+            place (**button, x);
     }
 }
 

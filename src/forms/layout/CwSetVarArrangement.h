@@ -40,7 +40,7 @@ private:
     int placeVariable (Page& page, CwSetVarVar& variable, int y);
     int breakIntoLines (std::string& text, int width) const;
     void placeFrames (int pageHeight);
-    void placeButtons (int left, int width, int y);
+    void placeButtons (int left, int y);
 
     CwSetVarLayoutItem& add (CwSetVarItemKind kind, const QRect& place);
     CwSetVarLayoutItem& add (Page& page, CwSetVarItemKind kind, const QRect& place, CwSetVarVar& variable);
@@ -54,6 +54,7 @@ private:
     const CwSetVarSurroundings& around_;
 
     int buttonCount_ = 0, buttonWidth_ = 0, buttonHeight_ = 0;
+    int buttonsInRow_ = 0, buttonsWidth_ = 0, buttonsHeight_ = 0; // of all rows
     int sideButton_ = 0; // both width and height of what stands beside a field
     int tipWidth_ = 0, markWidth_ = 0;
 

@@ -136,6 +136,19 @@ TEST (CwSetVarArrangement, MakesPagesAndButtons)
     EXPECT_EQ (form.WantedSize (), QSize (500, 234));
 }
 
+TEST (CwSetVarArrangement, KeepsAllButtonsOnTheScreen)
+{
+    CwSetVarButtons buttons;
+    buttons.ok.assign (3, {.text = std::string (50, 'x')});
+    Form form (definitionOf ({"A;Type=Text"}), buttons, false);
+    ASSERT_TRUE (form.ComputeLayout (paper)) << takeMessages ();
+    std::string places;
+    for (const CwSetVarButtons::Button& button : form.Buttons ().ok)
+        places += textOf (button.place) + "|";
+    EXPECT_EQ (places, "93 51 392 28|495 51 392 28|294 89 392 28|");
+    EXPECT_EQ (form.WantedSize (), QSize (980, 125));
+}
+
 TEST (CwSetVarArrangement, RefusesWhatCannotBeShown)
 {
     struct
