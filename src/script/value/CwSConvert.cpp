@@ -346,7 +346,7 @@ bool fillMap (unsigned flags, std::span<const CwSValue> items, CwSMap& map)
             return failItem (i + 1);
         if (!CwSValue::ConvertToType (flags, value, map.GetElementType ()))
             return failItem (i + 2);
-        if (!map.Set (std::move (key), std::move (value)))
+        if (!(flags & ConvCheckOnly) && !map.Set (std::move (key), std::move (value))) // all keys look equal to a check
             return failItem (i + 1);
     }
     return true;
