@@ -1,5 +1,6 @@
 // Fields whose values are chosen: boxes, lists, dates, sliders.
 #include "base/CuFormat.h"
+#include "base/CuListText.h"
 #include "forms/fields/CmCompoDataButton.h"
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/fields/CmCompoDataControls.h"
@@ -7,11 +8,13 @@
 #include "forms/fields/CmCompoDataList.h"
 #include "forms/fields/CmCompoDataSlider.h"
 #include "forms/form/CmCompoDataBuild.h"
+#include "platform/ui/fonts.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "script/value/CwSValue.h"
 #include "time/CuDateText.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace
@@ -137,18 +140,22 @@ bool CmCompoDataBuild::Radio (const CwSetVarItemView& item)
     for (std::size_t i = 0; i < choice.display.size (); ++i)
         buttons.push_back (&CmCompoDataButton::New (form_, item.variable, choice.hasAutoAction));
     CmCompoDataField& field = AddField (item, buttons);
+
+    // Those of several lines are higher.
+    const std::vector<std::string> texts = CuSplitEscaped (item.text, '|', '\\');
+    const int line = platform::TextMeasure (form_.FontFor (nullptr)).lineHeight ();
+    const auto moreLines = [line] (std::string_view text)
+    { return static_cast<int> (std::ranges::count (text, '\n')) * line; };
+    const int height = (item.place.height () - moreLines (item.text)) / std::max<int> (std::ssize (buttons), 1);
     QRect row = item.place;
-    if (!buttons.empty ())
-        row.setHeight (row.height () / static_cast<int> (buttons.size ()));
-    const QRect first = row;
     for (std::size_t i = 0; i < buttons.size (); ++i)
     {
-        Create (*buttons[i], item, i == 0 ? CmStyle::FirstRadio | CmStyle::TabStop : CmStyle::Radio, row,
-                choice.display[i]);
+        row.setHeight (height + moreLines (texts[i]));
+        Create (*buttons[i], item, i == 0 ? CmStyle::FirstRadio | CmStyle::TabStop : CmStyle::Radio, row, texts[i]);
         buttons[i]->SetPartName (choice.display[i]);
         row.translate (0, row.height ());
     }
-    return Finish (field, item, state, first);
+    return Finish (field, item, state, {item.place.topLeft (), QSize (item.place.width (), height)});
 }
 
 // ---- Dates

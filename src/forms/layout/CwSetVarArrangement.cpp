@@ -542,9 +542,13 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         height += moreLines;
     else if (!title.empty ())
         add (page, Kind::Title, {label, y, ownLabel, titleHeight + moreLines}, variable).text = title;
+    std::vector<std::string> options;
+    if (*kind == Kind::Radio)
+        options = variable.As<CwSetVarData::Choice> ()->display;
+    for (std::string& option : options)
+        height += breakIntoLines (option, width - boxWithGap);
     variable.item = &add (page, *kind, {x, y, width, height}, variable);
-    if (isBox)
-        variable.item->text = std::move (title);
+    variable.item->text = isBox ? std::move (title) : CuJoinEscaped (options, '|', '\\');
     return y + std::max ({height, line, titleHeight + moreLines}) + metrics_.rowGap;
 }
 

@@ -17,7 +17,7 @@ struct CwSetVarLayoutItem
 
     CwSetVarItemKind kind;
     QRect place;                            // in its page; in the form for what is on none
-    std::string text;                       // of descriptions, titles, boxes and lines
+    std::string text;                       // of descriptions, titles, boxes and lines; a list of options
     CwSetVarTabPage* page = nullptr;        // of a page's frame
     CwSetVarVar* variable = nullptr;        // titles and descriptions have theirs too
     CwSetVarLayoutItem* lastItem = nullptr; // inside a group box
