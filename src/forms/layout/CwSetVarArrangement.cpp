@@ -274,10 +274,10 @@ bool CwSetVarArrangement::findWidth ()
     return true;
 }
 
-// Of what a title and its control have to share: the control gets enough to be of use.
+// Of what a title and its control have to share: half, where the title would leave too little to be of use.
 int CwSetVarArrangement::titleWidth (int wanted, int room)
 {
-    return std::min (wanted, room - std::min (usualWidth, room / 2));
+    return room - wanted < std::min (usualWidth, room / 2) ? room / 2 : wanted;
 }
 
 void CwSetVarArrangement::spreadWidth (int scrollReserve)
