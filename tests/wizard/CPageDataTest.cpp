@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QRadioButton>
+
 namespace
 {
 void runForms (const UiDriver::Action& action)
@@ -26,7 +28,10 @@ TEST (CPageData, asksItsScriptOnlyAboutWhatIsNew)
     runForms (
         [] (UiWindow& wizard)
         {
+            const auto* const action = wizard.find<QRadioButton> ();
+            const QPoint place = action->mapToGlobal (QPoint ());
             wizard.press ("Both");
+            EXPECT_EQ (action->mapToGlobal (QPoint ()), place) << "its pages come into the bar";
             wizard.press ("> Next");
             EXPECT_EQ (calls (), "Pre:Person Init:Person++ ");
             EXPECT_TRUE (wizard.shows ("Anna"));

@@ -46,10 +46,10 @@ void CWizardBar::SetProgramName (std::string_view name)
     name_->SetText (name);
 }
 
-int CWizardBar::WantedWidth (bool hasRows) const
+int CWizardBar::WantedWidth (bool hasButtons) const
 {
     const CuWizardPicture* const head = pictures_.Find (CuWizardPictures::Head);
-    return hasRows ? pictures_.BarWidth () : head ? head->Size ().width () : 0;
+    return hasButtons ? pictures_.BarWidth () : head ? head->Size ().width () : 0;
 }
 
 void CWizardBar::SetRows (std::vector<Row> rows, int top)
@@ -179,16 +179,16 @@ void CWizardBar::paintEvent (QPaintEvent*)
     const CuWizardPicture* const head = pictures_.Find (CuWizardPictures::Head);
     const CuWizardPicture* const filler = pictures_.Find (CuWizardPictures::BarFiller);
     const CuWizardPicture* const bottom = pictures_.Find (CuWizardPictures::BarBottom);
-    const bool hasRows = !rows_.empty ();
+    const bool isWide = width () == pictures_.BarWidth ();
     QPainter painter (this);
     painter.setRenderHint (QPainter::SmoothPixmapTransform);
     const QColor ground = head && head->background.isValid () ? head->background
                                                               : platform::systemColor (platform::SystemColor::Window);
-    painter.fillRect (0, 0, width (), hasRows ? top_ : height (), ground);
-    repeatDown (painter, pictures_.Find (CuWizardPictures::HeadFiller), 0, hasRows ? top_ : height ());
+    painter.fillRect (0, 0, width (), isWide ? top_ : height (), ground);
+    repeatDown (painter, pictures_.Find (CuWizardPictures::HeadFiller), 0, isWide ? top_ : height ());
     if (head)
         painter.drawPixmap (0, std::max ((top_ - heightOf (head)) / 2, 0), head->pixels);
-    if (!hasRows)
+    if (!isWide)
         return;
 
     painter.fillRect (0, top_, width (), height () - top_,

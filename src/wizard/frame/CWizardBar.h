@@ -42,8 +42,8 @@ public:
 
     const std::vector<CWizardButton*>& Buttons () const noexcept { return buttons_; }
 
-    // How wide it wants to be: without rows it shows the picture in its head only.
-    int WantedWidth (bool hasRows) const;
+    // How wide it wants to be: without pages it shows the picture in its head only.
+    int WantedWidth (bool hasButtons) const;
 
     std::function<void (int row)> chosen;
 

@@ -221,17 +221,22 @@ void CmWizard::keyPressEvent (QKeyEvent* event)
 
 // ---- Layout
 
+// The bar keeps its width while pages come and go: whoever clicks twice on an action would else hit the bar with the
+// second click.
 bool CmWizard::FillBar ()
 {
     std::vector<CWizardBar::Row> rows;
+    bool hasButtons = false;
     pagesInBar_.clear ();
     auto place = CWizardBar::Row::Place::Done;
     for (CmWizardPage* const page : pages_)
     {
         if (page == current_)
             place = CWizardBar::Row::Place::Current;
-        const auto button = page->IsPageActive () ? page->GetButtonId () : std::nullopt;
-        if (button && pictures.Find (*button))
+        const auto button = page->GetButtonId ();
+        const bool hasButton = button && pictures.Find (*button);
+        hasButtons |= hasButton;
+        if (hasButton && page->IsPageActive ())
         {
             rows.push_back ({*button, page->Title (), place});
             pagesInBar_.push_back (page);
@@ -239,9 +244,8 @@ bool CmWizard::FillBar ()
         if (page == current_)
             place = CWizardBar::Row::Place::ToCome;
     }
-    const bool hasRows = !rows.empty ();
     bar_->SetRows (std::move (rows), headBottom_);
-    return hasRows;
+    return hasButtons;
 }
 
 void CmWizard::UpdateHead ()

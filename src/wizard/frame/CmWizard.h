@@ -87,7 +87,7 @@ protected:
 
 private:
     void ShowActivePage ();
-    bool FillBar (); // whether there are pages in it
+    bool FillBar (); // whether pages can stand in it, now or later
     void PlacePage (const QRect& title);
 
     std::vector<CmWizardPage*> pages_;
