@@ -28,7 +28,7 @@ void CuDescription::PlaceBelow (QWidget& above, const QRect& place, int lines)
     setVisible (lines != 0);
     if (lines == 0)
         return above.setGeometry (place);
-    const int wanted = lines > 0 ? lines * line + frame : room * 35 / 100;
+    const int wanted = lines > 0 ? std::min (lines, room) * line + frame : room * 35 / 100;
     const int height = std::max (std::min (wanted, room - line - frame), 0);
     above.setGeometry (place.adjusted (0, 0, 0, -height - gap));
     setGeometry (place.left (), place.bottom () + 1 - height, place.width (), height);
