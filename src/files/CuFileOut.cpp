@@ -74,6 +74,13 @@ CuUnmarkedText lookAt (std::string_view piece)
     return text;
 }
 
+// Without a mark, a few texts in code page 1252 would read as something else. UTF-8 tells itself.
+CuTextEncoding readable (std::string_view text, CuTextEncoding encoding)
+{
+    return encoding == CuTextEncoding::Ansi && lookAt (text).Encoding () != CuTextEncoding::Ansi ? CuTextEncoding::Utf8
+                                                                                                 : encoding;
+}
+
 // A file without a mark goes on as its last letters beyond ASCII are written. To look at all of it would take longer with
 // each line that somebody appends to a log. A last line without an end may be one that another program is just writing,
 // so it counts only where the others have no such letters. Default where there are none at all.
@@ -124,13 +131,9 @@ CuFileOut::~CuFileOut ()
 
 std::string CuFileOut::BytesOf (std::string text, CuTextEncoding encoding)
 {
-    const bool isFree = encoding == CuTextEncoding::Default;
-    if (isFree)
-        encoding = DefaultEncoding ();
-    // Without a mark, a few texts in code page 1252 would read as something else. UTF-8 tells itself.
-    if (isFree && encoding == CuTextEncoding::Ansi && lookAt (text).Encoding () != encoding)
-        return platform::toUtf8 (text);
-    return std::string (markOf (encoding)) + encode (std::move (text), encoding);
+    const CuTextEncoding real = encoding == CuTextEncoding::Default ? DefaultEncoding () : encoding,
+                         letters = encoding == CuTextEncoding::Default ? readable (text, real) : real;
+    return std::string (markOf (real)) + encode (std::move (text), letters);
 }
 
 bool CuFileOut::Open (std::string_view name, bool append, CuTextEncoding encoding)
@@ -244,9 +247,7 @@ std::optional<std::string> CuFileOut::Encode ()
         const auto found = size ? encodingAtEnd (file_, *size) : std::nullopt;
         if (!found || (*size > 0 && !file_.Seek (0, platform::Origin::End))) // a pipe has no end
             return std::nullopt;
-        encoding_ = *found;
-        if (encoding_ == CuTextEncoding::Default) // nothing that comes later may make these letters others
-            encoding_ = lookAt (pending_.Peek ()).IsSettled () ? CuTextEncoding::Ansi : CuTextEncoding::Utf8;
+        encoding_ = *found == CuTextEncoding::Default ? readable (pending_.Peek (), CuTextEncoding::Ansi) : *found;
     }
     return encode (pending_.Detach (), encoding_);
 }

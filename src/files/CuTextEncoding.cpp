@@ -60,7 +60,7 @@ void CuUnmarkedText::AddCharacter (char before, char c, char after) noexcept
 
 void CuUnmarkedText::Add (std::string_view piece)
 {
-    constexpr std::string_view ansiLetters = "ÄÖÜäöüß§";
+    constexpr std::string_view ansiLetters = "ÄÖÜäöüß§àâãåçèéêëìí"; // the last ones would be Ó, Ú, Þ and the like
     if (piece.empty ())
         return;
     if (canBeUtf8_)
