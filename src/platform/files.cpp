@@ -10,6 +10,7 @@
 #include "platform/presence.h"
 #include "platform/rights.h"
 #include "platform/sharing.h"
+#include "platform/shortPath.h"
 #include "platform/traps.h"
 
 #include <fcntl.h>
@@ -211,7 +212,7 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detai
     std::string directory;
     const auto look = [&] (const std::string& host)
     {
-        opened = Descriptor (open (host.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+        opened = Descriptor (openShort (host, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
         directory = host + '/';
         return static_cast<bool> (opened);
     };

@@ -76,6 +76,11 @@ bool actsAsRoot () noexcept
     return everChanged ? geteuid () == 0 : isRoot;
 }
 
+bool areRightsOwn () noexcept
+{
+    return !everChanged;
+}
+
 bool takeRights (const Rights& rights)
 {
     returnRights ();
