@@ -3,6 +3,7 @@
 
 #include "calls.h"
 #include "driver/UiDriver.h"
+#include "settings/CwReg.h"
 #include "wizard/frame/CDebugDlg.h"
 
 #include <gtest/gtest.h>
@@ -229,18 +230,22 @@ TEST (CDlg, asksForWhatIsMissing)
 TEST (CDlg, offersActionsInABoxOrATree)
 {
     const UiDriver user;
+    const std::string key = "HKCU\\Software\\Morvane\\Velantis\\Steps\\Dlg\\Main\\Action";
+    CuRegSetStr (key, "CurrentAction", "Second");
+    tell ("Second", "later"); // not available now: no other one is chosen in its place
     for (const char* const mode : {"2", "3", "4"})
     {
         tell ("Mode", mode);
         runWizard (user,
                    [&] (UiWindow& wizard)
                    {
-                       calls ();
+                       EXPECT_EQ (calls (), "Change: ") << mode;
                        wizard.choose ("First");
                        EXPECT_EQ (calls (), "Change:First ") << mode;
                        wizard.end ();
                    });
     }
+    tell ("Second", "");
 }
 
 TEST (CDlg, worksByKeyboardAlone)

@@ -32,6 +32,7 @@ void CDlg::OnActionsChanged ()
         return;
     actionPage_->OnPagesChanged (CmWizardPage::ActionsChanged);
     actionPage_->UpdatePage (); // the script may choose one of them next
+    LayoutButtons ();           // and the bar shows the pages of the one that is chosen
 }
 
 void CDlg::OnActionTextsChanged ()

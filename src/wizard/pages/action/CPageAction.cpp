@@ -251,7 +251,8 @@ void CPageAction::SelectAction (std::string_view id)
     }
     else if (actionBox_)
     {
-        const auto found = std::ranges::find_if (entries_, isWanted, &CuActionEntry::action);
+        const auto found = std::ranges::find_if (entries_, [&] (const CuActionEntry& entry)
+                                                 { return entry.CanBeChosen () && isWanted (entry.action); });
         lastEntry_ = -1;
         actionBox_->setCurrentIndex (found == entries_.end () ? -1 : static_cast<int> (found - entries_.begin ()));
     }
