@@ -112,9 +112,8 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         const CwSExpr& condition = *node.cases[i].condition;
         const At at (*this, condition);
         Value value;
-        if (const CwSLit* const literal = SingleLiteral (condition);
-            literal && literal->type != CwSLitKind::ValueList)
-            value = Literal (CwSLiteralValue (*literal));
+        if (condition.kind == CwSNodeKind::Lit && condition.As<CwSLit> ().type != CwSLitKind::ValueList)
+            value = Literal (CwSLiteralValue (condition.As<CwSLit> ()));
         else if (condition.kind == CwSNodeKind::VarAccess && IsConstant (condition.As<CwSVarAccess> ()))
             value = Lower (condition);
         else
