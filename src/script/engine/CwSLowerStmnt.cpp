@@ -473,11 +473,14 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     Bind (start);
     RestartStep (started);
     if (isRepository) // whose condition looks at the line of the pass
-        EmitJump (CwSOp::EachNext, end, container, position);
-    LowerForCondition (node, end);
-    if (!isRepository)
     {
-        const bool isDirect = IsSame (elements, variable.type) && !variable.global;
+        EmitJump (CwSOp::EachNext, end, container, position);
+        LowerForCondition (node, end);
+    }
+    else
+    {
+        // A condition sees the variable of the pass before, but is only looked at when there is a further element.
+        const bool isDirect = !node.condition && IsSame (elements, variable.type) && !variable.global;
         const CwSPlace element = isDirect ? variable.place : ReserveValue ();
         const CwSEachTo to = !isDirect                             ? CwSEachTo::Temporary
                              : CwSIsNumber (variable.type.Type ()) ? CwSEachTo::Number
@@ -487,6 +490,14 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
         if (!isDirect)
         {
             const Value found = Temporary (std::nullopt, element);
+            if (node.condition)
+            {
+                Label pass;
+                JumpOn (*node.condition, node.isWhile, pass);
+                Emit (CwSOp::Free, element);
+                EmitJump (CwSOp::Jump, end);
+                Bind (pass);
+            }
             if (variable.global)
             {
                 EmitP (CwSOp::AtGlobal, &variable.global->value);
