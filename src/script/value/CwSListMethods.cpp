@@ -1,5 +1,6 @@
 // The methods that scripts call on lists.
 #include "script/catalogue/CwSBuiltins.h"
+#include "script/value/CwSArgument.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
@@ -37,14 +38,14 @@ char firstOf (std::string_view text) noexcept
 bool insert (CwSCall& call, std::int64_t behind)
 {
     const std::optional<std::int64_t> index = call.UInt32 (0);
-    return index && receiver (call).InsertAt (*index + behind, CwSContentOf (call[1])) &&
+    return index && receiver (call).InsertAt (*index + behind, CwSElementOf (call[1])) &&
            call.Return (*index + behind + 1);
 }
 }
 
 bool Func_List_Add (CwSCall& call)
 {
-    return call.Return (asIndex (receiver (call).Add (CwSContentOf (call[0])))); // a LIST element by element
+    return call.Return (asIndex (receiver (call).Add (CwSElementOf (call[0])))); // a LIST element by element
 }
 
 bool Func_List_Clear (CwSCall& call)
@@ -61,13 +62,13 @@ bool Func_List_Clone (CwSCall& call)
 bool Func_List_Filter (CwSCall& call)
 {
     const std::optional<std::int64_t> group = call.UInt32 (0);
-    return group && receiver (call).Filter (*group - 1, CwSContentOf (call[1]));
+    return group && receiver (call).Filter (*group - 1, CwSElementOf (call[1]));
 }
 
 bool Func_List_Find (CwSCall& call)
 {
     const std::optional<std::int64_t> start = call.UInt32 (1);
-    return start && call.Return (asIndex (receiver (call).Find (CwSContentOf (call[0]), *start - 1)));
+    return start && call.Return (asIndex (receiver (call).Find (CwSElementOf (call[0]), *start - 1)));
 }
 
 bool Func_List_GetNum (CwSCall& call)

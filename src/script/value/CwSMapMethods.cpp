@@ -2,6 +2,7 @@
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwScript.h"
+#include "script/value/CwSArgument.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
@@ -45,7 +46,7 @@ bool Func_Map_FastAccess (CwSCall& call)
 bool Func_Map_Get (CwSCall& call)
 {
     bool failed = false;
-    const CwSValue* const value = receiver (call).GetValueAddress (CwSContentOf (call[0]), failed);
+    const CwSValue* const value = receiver (call).GetValueAddress (CwSElementOf (call[0]), failed);
     if (failed)
         return false;
     if (value)
@@ -81,7 +82,7 @@ bool Func_Map_GetNum (CwSCall& call)
 bool Func_Map_HasKey (CwSCall& call)
 {
     bool failed = false;
-    const CwSValue* const value = receiver (call).GetValueAddress (CwSContentOf (call[0]), failed);
+    const CwSValue* const value = receiver (call).GetValueAddress (CwSElementOf (call[0]), failed);
     call.result.SetBool (value != nullptr);
     return !failed;
 }
@@ -93,7 +94,7 @@ bool Func_Map_PlainString (CwSCall& call)
 
 bool Func_Map_Remove (CwSCall& call)
 {
-    return receiver (call).Remove (CwSContentOf (call[0]));
+    return receiver (call).Remove (CwSElementOf (call[0]));
 }
 
 // The constants of the program and of its extensions, so that a script can put their names into texts.
