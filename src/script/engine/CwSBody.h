@@ -186,9 +186,10 @@ struct CwSBuiltinCall
 {
     const CwSFuncDef* record = nullptr; // null for a method that is chosen by the type of the receiver
     std::string_view name;
-    CwSOperands operands;      // one for each parameter, then the further ones
-    bool isPrivileged = false; // CALLZRP
-    CwSTypeDesc result;        // what the code behind the call counts on; VOID: anything
+    CwSOperands operands; // one for each parameter, then the further ones; without a record, as the call has them
+    std::vector<std::string_view> names {}; // of those, if any has one
+    bool isPrivileged = false;              // CALLZRP
+    CwSTypeDesc result;                     // what the code behind the call counts on; VOID: anything
     CwSType resultCode = CwSType::Void;
 };
 

@@ -10,6 +10,7 @@
 #include "script/value/CwSPiece.h"
 #include "script/value/CwSTree.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <memory>
 #include <vector>
@@ -56,7 +57,7 @@ bool CwSMachine::CallBuiltin (const CwSBuiltinCall& call, CwSCell* frame, CwSPla
     CwSCall data {&engine_, receiver, arguments, count, false, result};
     if (!(call.isPrivileged ? CallPrivileged (*record, data)
           : call.record     ? CallRecord (*record, data)
-                            : CallConverted (*record, data)))
+                            : CallConverted (*record, data, call.names)))
         return false;
     for (const CwSOperand& operand : call.operands)
         if (operand.kind == CwSOperand::Kind::Owned)
@@ -157,21 +158,41 @@ bool CwSMachine::CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlac
     return CallBuiltin (call, frame, place, record, &pinned);
 }
 
+// Brings arguments to the parameters that they name.
+bool CwSMachine::PlaceArguments (const CwSFuncDef& record, std::span<const std::string_view> names,
+                                 std::vector<CwSValue>& arguments)
+{
+    const std::vector<CwSParam>& parameters = CwSSignature::Of (record).params;
+    std::vector<CwSValue> placed (std::max (parameters.size (), names.size ()));
+    for (std::size_t i = 0; i < names.size (); ++i)
+    {
+        std::size_t place = i;
+        if (!names[i].empty ())
+            place = std::ranges::find_if (parameters,
+                                          [&] (const CwSParam& one) { return CuStrIEqual (one.name, names[i]); }) -
+                    parameters.begin ();
+        if (place == parameters.size () && !names[i].empty ())
+            return Fail (14647, CwSNoSuchParameter, record.name, names[i]);
+        if (placed[place].IsGiven ())
+            return Fail (14647, CwSTakenParameter, place + 1);
+        placed[place] = std::move (arguments[i]);
+    }
+    arguments = std::move (placed);
+    return true;
+}
+
 // For a method that could not be known before: the arguments still have their own types.
-bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call)
+bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call, std::span<const std::string_view> names)
 {
     std::vector<CwSValue> arguments (call.arguments, call.arguments + call.count);
     const CwSSignature& signature = CwSSignature::Of (record);
     const std::size_t count = signature.params.size ();
+    if (!names.empty () && !PlaceArguments (record, names, arguments))
+        return false;
     if (arguments.size () > count && !signature.isOpen)
-        return count == 1 ? Fail (14647,
-                                  {"Die Funktion \"[*]\" erwartet einen Parameter",
-                                   "The function \"[*]\" expects one parameter"},
-                                  record.name)
-                          : Fail (14647,
-                                  {"Die Funktion \"[*]\" erwartet [*] Parameter",
-                                   "The function \"[*]\" expects [*] parameters"},
-                                  record.name, count);
+        return count == 1 ? Fail (14647, CwSOneParameter, record.name)
+                          : Fail (14647, CwSManyParameters, record.name, count);
+    const std::size_t places = arguments.size ();
     arguments.resize (std::max (arguments.size (), count));
     for (std::size_t i = 0; i < count; ++i)
     {
@@ -180,8 +201,7 @@ bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call)
             continue;
         const bool converted = arguments[i].IsGiven ()
                                    ? Convert (arguments[i], {parameter.type, {}})
-                                   : Fail (14647, {"Bitte geben Sie einen Wert für den Parameter an.",
-                                                   "Please specify a value for the parameter."});
+                                   : Fail (14647, i < places ? CwSNeededParameter : CwSMissingParameter);
         if (!converted)
             return CuFail (0, CwSBadParameter, i + 1, record.name);
     }

@@ -272,7 +272,8 @@ void CwSLowerer::Prologue ()
     {
         const CwSVarDecl& parameter = *node.parameters[i];
         const At here (*this, parameter);
-        CheckCollision (parameter, parameterCollision);
+        CheckCollision (parameter, parameterCollision,
+                        CuFormat (CwSBadParameter, i + 1, StripStructNameSuffix (node.name)));
         if (parameter.value)
             Default (parameter, i);
         variables_.push_back ({parameter.name, parameter.type, function_->parameters[i], nullptr, &parameter, 0});
@@ -370,7 +371,8 @@ bool CwSLowerer::IsSystemName (std::string_view name, int& which) const
 }
 
 // A name that is taken is an error when the script gets here.
-void CwSLowerer::CheckCollision (const CwSVarDecl& declaration, const CuText& collision)
+void CwSLowerer::CheckCollision (const CwSVarDecl& declaration, const CuText& collision,
+                                 const std::string& explanation)
 {
     const auto otherPlace = [] (const std::string& file, std::uint32_t line) -> std::string
     {
@@ -387,12 +389,15 @@ void CwSLowerer::CheckCollision (const CwSVarDecl& declaration, const CuText& co
     const std::string_view name = StripStructNameSuffix (declaration.name);
     if (const Variable* const local = FindLocal (declaration.name))
         RaiseText (14638,
-                   CuFormat (collision, name) + otherPlace ({}, local->declaration ? local->declaration->line : 0));
+                   CuFormat (collision, name) + otherPlace ({}, local->declaration ? local->declaration->line : 0),
+                   explanation);
     else if (const CwSGlobal* const global = machine_.FindGlobal (declaration.name))
-        RaiseText (14638, CuFormat ({"Die Variable \"[*]\" ist bereits als globale Variable definiert",
-                                     "Variable \"[*]\" is already defined at global scope"},
-                                    name) +
-                              otherPlace (global->file, global->line));
+        RaiseText (14638,
+                   CuFormat ({"Die Variable \"[*]\" ist bereits als globale Variable definiert",
+                              "Variable \"[*]\" is already defined at global scope"},
+                             name) +
+                       otherPlace (global->file, global->line),
+                   explanation);
 }
 
 // A debugger shows variables that have no value yet, and BREAKONERROR lets the code go on behind a failed assignment.

@@ -29,6 +29,14 @@ inline constexpr CuText CwSOneParameter {"Die Funktion \"[*]\" erwartet einen Pa
                                          "The function \"[*]\" expects one parameter"};
 inline constexpr CuText CwSManyParameters {"Die Funktion \"[*]\" erwartet [*] Parameter",
                                            "The function \"[*]\" expects [*] parameters"};
+inline constexpr CuText CwSNoSuchParameter {"Die Funktion \"[*]\" besitzt keinen Parameter mit Namen \"[*]\".",
+                                            "The function \"[*]\" does not have a parameter named \"[*]\"."};
+inline constexpr CuText CwSTakenParameter {
+    "Der [*]. Funktionsparameter hat bereits einen Wert; er kann nicht mehrfach gesetzt werden.",
+    "The [*]. function parameter already has a value; it cannot be set more than once."};
+inline constexpr CuText CwSMissingParameter {"Bitte geben Sie einen Wert für den Parameter an.",
+                                             "Please specify a value for the parameter."};
+inline constexpr CuText CwSNeededParameter {"Der Parameter ist nicht optional", "The parameter is not optional"};
 inline constexpr CuText CwSBadParameter {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
                                          "Parameter #[*] of function \"[*]\" has an invalid value:"};
 inline constexpr CuText CwSUndefinedFunction {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""};
@@ -198,7 +206,7 @@ private:
     bool IsSystemName (std::string_view name, int& which) const;
     void Declare (const CwSVarDecl& declaration, bool isSetLater = false);
     bool IsSetFirst (const CwSVarDecl& declaration);
-    void CheckCollision (const CwSVarDecl& declaration, const CuText& collision);
+    void CheckCollision (const CwSVarDecl& declaration, const CuText& collision, const std::string& explanation = {});
     void Undeclare (std::size_t count);
 
     // ---- Expressions: CwSLowerExpr.cpp
@@ -309,7 +317,7 @@ private:
         Ready // in the type of its parameter
     };
     bool AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
-                      const std::vector<Given>& given);
+                      const std::vector<Given>& given, std::size_t places);
     void EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place);
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
     std::optional<Value> GetOrDefault (const CwSFuncCall& call, CwSTypeDesc map);

@@ -9,6 +9,7 @@
 #include "script/engine/CwScriptProfiler.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace
 {
@@ -16,8 +17,6 @@ std::string badParameter (std::size_t position, std::string_view function)
 {
     return CuFormat (CwSBadParameter, position + 1, function);
 }
-
-constexpr CuText notOptional {"Der Parameter ist nicht optional", "The parameter is not optional"};
 
 bool fits (const std::optional<CwSTypeDesc>& type, CwSTypeDesc parameter)
 {
@@ -233,7 +232,7 @@ CwSLowerer::Value CwSLowerer::LowerOptional (const CwSExpr& argument, const CwSP
                  [&] (const CwSExpr* chosen)
                  {
                      if (!chosen && parameter.isMandatory)
-                         RaiseText (14647, CuFormat (notOptional), std::string (explanation));
+                         RaiseText (14647, CuFormat (CwSNeededParameter), std::string (explanation));
                      else if (!chosen)
                          PutTagged (Literal ({}), place);
                      else if (const Value value = Lower (*chosen); fits (value.type, type))
@@ -275,19 +274,13 @@ std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFun
             }
             if (place == parameters)
             {
-                Raise (14647,
-                       {"Die Funktion \"[*]\" besitzt keinen Parameter mit Namen \"[*]\".",
-                        "The function \"[*]\" does not have a parameter named \"[*]\"."},
-                       StripStructNameSuffix (call.name), name);
+                Raise (14647, CwSNoSuchParameter, StripStructNameSuffix (call.name), name);
                 return std::nullopt;
             }
         }
         if (taken[place])
         {
-            Raise (14647,
-                   {"Der [*]. Funktionsparameter hat bereits einen Wert; er kann nicht mehrfach gesetzt werden.",
-                    "The [*]. function parameter already has a value; it cannot be set more than once."},
-                   place + 1);
+            Raise (14647, CwSTakenParameter, place + 1);
             return std::nullopt;
         }
         taken[place] = call.arguments[i].expr;
@@ -369,7 +362,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
                                  Put (Lower (*chosen), callee.parameters[place]->type, target,
                                       badParameter (place, name));
                              else if (!callee.parameters[place]->value)
-                                 RaiseText (14648, CuFormat (notOptional), badParameter (place, name));
+                                 RaiseText (14648, CuFormat (CwSNeededParameter), badParameter (place, name));
                              else if (!isNumber)
                                  EmitP (CwSOp::CopyK, Literal ({}).literal, target);
                              EmitK (CwSOp::LoadK, chosen ? std::int64_t (1) << place % 64 : 0, bit);
@@ -408,7 +401,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     if (isWrongCount || missing < count)
     {
         if (!isWrongCount)
-            RaiseText (14648, CuFormat (notOptional), badParameter (missing, name));
+            RaiseText (14648, CuFormat (CwSNeededParameter), badParameter (missing, name));
         else if (count == 1)
             Raise (14648, CwSOneParameter, name);
         else
@@ -653,8 +646,9 @@ std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& ca
 }
 
 // What the built-in gets for each of its parameters, then the further arguments. False after an error that is raised.
+// The call has a place for each argument, also for one that is left out between commas, and with names for all.
 bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
-                              const std::vector<Given>& given)
+                              const std::vector<Given>& given, std::size_t places)
 {
     const std::size_t parameters = signature.params.size ();
     for (std::size_t i = 0; i < values.size (); ++i)
@@ -663,9 +657,7 @@ bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signatur
         {
             if (i < parameters && signature.params[i].isMandatory)
             {
-                RaiseText (14647,
-                           CuFormat ({"Bitte geben Sie einen Wert für den Parameter an.",
-                                      "Please specify a value for the parameter."}),
+                RaiseText (14647, CuFormat (i < places ? CwSNeededParameter : CwSMissingParameter),
                            badParameter (i, call.name));
                 return false;
             }
@@ -721,10 +713,15 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     static const CwSSignature open {{}, {}, {}, true};
     const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
     const std::size_t parameters = signature.params.size ();
-    const auto places = MatchArguments (call, parameters,
+    const bool isLate = !record && call.hasNamedArguments; // which names there are shows when the script runs
+    auto places = isLate
+                      ? std::vector<std::size_t> (call.arguments.size ())
+                      : MatchArguments (call, parameters,
                                         [&] (std::size_t i) -> std::string_view { return signature.params[i].name; });
     if (!places)
         return Nothing ();
+    if (isLate)
+        std::iota (places->begin (), places->end (), 0);
 
     std::size_t count = parameters;
     for (const std::size_t place : *places)
@@ -748,7 +745,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
             {
                 if (!parameter->isMandatory)
                     continue;
-                RaiseText (14647, CuFormat (notOptional), badParameter (place, call.name));
+                RaiseText (14647, CuFormat (CwSNeededParameter), badParameter (place, call.name));
                 return drop (), Nothing ();
             }
             const bool isChoice = canLack && FindChoice (*argument);
@@ -769,7 +766,10 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     builtin.record = record;
     builtin.name = call.name;
     builtin.isPrivileged = call.isZrp;
-    if (!AddOperands (builtin, signature, values, given))
+    if (isLate)
+        for (const CwSNamedExpr& argument : call.arguments)
+            builtin.names.push_back (argument.name);
+    if (!AddOperands (builtin, signature, values, given, call.hasNamedArguments ? count : call.arguments.size ()))
         return drop (), Nothing ();
 
     Way way;

@@ -301,7 +301,9 @@ private:
     static bool RemoveElement (const CwSBuiltinCall& call, const CwSCell* frame, CwSValue& list);
     bool CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place, CwSValue& receiver);
     bool CallRecord (const CwSFuncDef& record, CwSCall& call);
-    bool CallConverted (const CwSFuncDef& record, CwSCall& call);
+    bool CallConverted (const CwSFuncDef& record, CwSCall& call, std::span<const std::string_view> names = {});
+    bool PlaceArguments (const CwSFuncDef& record, std::span<const std::string_view> names,
+                         std::vector<CwSValue>& arguments);
     static void FitResult (CwSValue& result, CwSTypeDesc type);
     static void DropResult (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace place) noexcept;
     bool EachStart (const CwSEach& each, CwSValue& container, CwSCell* position);
