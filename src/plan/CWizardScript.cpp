@@ -99,7 +99,8 @@ bool CWizardScript::RunFunction (const std::string& name, std::span<const CwSVal
     extension_.changeEvents.clear ();
     runningName_ = name;
     CwSValue value;
-    const bool ok = engine_.CallByName (name, arguments, value);
+    // A function that was left early has no answer.
+    const bool ok = engine_.CallByName (name, arguments, value) && !CwScript::WasInterrupted ();
     runningName_.clear ();
     window_.CloseScriptDialogs ();
     if (constexpr int wrongCount = 14648; !ok && CuThreadContext::Get ().messageId == wrongCount)

@@ -83,6 +83,73 @@ ENDFUNCTION
     EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (7));
 }
 
+// Also a wizard whose script is at work, so that its window takes no input: while it starts, and when it is open.
+TEST (Dialogs, endWithTheProgramAroundAWizard)
+{
+    writeText (home () / "w.cfg", "[Config]\nQtzFile=w.qtz\nProgramId=W\nWindowsTitle=W\nProgramName=W\n"
+                                  "ProgramDescription=W\n");
+    const std::string wizard = R"qtz(
+FUNCTION Main
+  VxShowWizard (GetQtzRelativePath ("w.cfg"))
+ENDFUNCTION
+FUNCTION Ask (sPlace AS STRING)
+  IF (sPlace = PLACE)
+    PrintLine (sPlace)
+    MsgBox ("Now?", "", ccMbYesNo)
+    PrintLine ("not here")
+  ENDIF
+ENDFUNCTION
+FUNCTION VxepInitAuth AS BOOL
+  RETURN (True)
+ENDFUNCTION
+FUNCTION VxepInit AS BOOL
+  STRUCT VxPage u
+  VxSetActionPage (u)
+  Ask ("Init")
+  RETURN (True)
+ENDFUNCTION
+FUNCTION VxepDefinePage_P AS STRUCT VxNewPage
+  STRUCT VxNewPage u
+  u.uData.lsDataCfg = { "[Velantis]", "A", "[Data|A]", "Type=Text", "Config=A", "Required=N", "[Handler|x@]",
+    "FUNCTION DataOnInit_A", "DataSetTimer (100)", "ENDFUNCTION",
+    "FUNCTION DataOnTimer", "DataDialogAction (DataDialogActionFinish)", "ENDFUNCTION" }
+  RETURN (u)
+ENDFUNCTION
+FUNCTION VxepPreInitPage_P (*s AS STRING, *c AS STRING)
+ENDFUNCTION
+FUNCTION VxepInitPage_P (*b AS BOOL, *r AS BOOL, *s AS STRING, *c AS STRING)
+ENDFUNCTION
+FUNCTION VxepLeavePage_P (*s AS STRING, *c AS STRING) AS STRING
+  RETURN (VxContinue)
+ENDFUNCTION
+FUNCTION VxepCustomAction_P (*s AS STRING, *c AS STRING, *i AS INTEGER)
+ENDFUNCTION
+FUNCTION VxepChangeEvent_P (*s AS STRING)
+ENDFUNCTION
+FUNCTION VxepDefineAction_A AS STRUCT VxAction
+  STRUCT VxAction u
+  u.lsPages = { VxPageP }
+  RETURN (u)
+ENDFUNCTION
+FUNCTION VxepPrepareWizard
+ENDFUNCTION
+FUNCTION VxepFinishAction_A (*c AS STRING) AS STRING
+  Ask ("Finish")
+  RETURN (VxClose)
+ENDFUNCTION
+FUNCTION VxepFinish
+ENDFUNCTION
+)qtz";
+    for (const std::string place : {"Init", "Finish"})
+    {
+        writeText (home () / "w.qtz", "CONST PLACE AS STRING = \"" + place + "\"" + wizard);
+        const Outcome stopped = run ("QT_QPA_PLATFORM=offscreen timeout --preserve-status -s TERM -k 4 4 $V w.qtz");
+        EXPECT_EQ (stopped.exitCode, 143) << place;
+        EXPECT_EQ (stopped.output, place + "\n");
+        EXPECT_EQ (stopped.errors, "") << place;
+    }
+}
+
 // The toolkit ends the program then, so all that is left is to say why.
 TEST (Dialogs, endWithTheDisplay)
 {

@@ -40,6 +40,8 @@ void CDlg::prepare ()
     const int failure = Start ();
     if (failure == Good)
         return;
+    if (CwScript::WasInterrupted ())
+        return end (Cancel); // nobody is asked to read anything
     CuThreadContext::Get ().message.Assign (
         CuPickText ({"Bei der Initialisierung des Dialogs ist ein Fehler aufgetreten.",
                      "An error occurred during the dialog's initialization."}));
