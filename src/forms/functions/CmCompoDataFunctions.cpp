@@ -241,6 +241,8 @@ bool CmCompoDataFunctions::DataGetTextWidth (CwSCall& call)
 
 bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
 {
+    if (call.Text (1).empty () && (!call.Has (5) || call[5].Get<CwSList> ().Values ().empty ()))
+        return true;
     return onField (call, anywhere, anyKind,
                     [&call] (const CmCompoData&, const CmCompoDataField& field)
                     {
@@ -258,8 +260,6 @@ bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
                                 search.criteria.push_back ({std::string (members[0].GetString ()),
                                                             static_cast<int> (members[1].GetInteger ()) - 1});
                             }
-                        if (search.text.empty () && search.criteria.empty ())
-                            return true;
                         if (!CwSetVarRowOf (field.kind).isSearchable)
                             return CuFail (handlerError, {"Die Funktion wird von diesem Datentyp nicht unterstützt.",
                                                           "The function is not supported by this data type."});
