@@ -82,6 +82,7 @@ struct CwSetVarVar
     // Filled by the layout.
     struct Measured
     {
+        std::string trailingLines;
         int description = 0, title = 0, control = 0; // widths
         int trailing = 0, trailingHeight = 0;
         int customButton = 0; // both width and height

@@ -255,7 +255,7 @@ void CmCompoDataBuild::AddCompanions (CmCompoDataField& field, QRect beside)
     {
         CmCompoDataConn& text = CmCompoDataStatic::New (form_);
         AddCompanion (variable, text);
-        text.Create (variable.trailing, CmStyle::Middle,
+        text.Create (variable.measured.trailingLines, CmStyle::Middle,
                      next (variable.measured.trailing, variable.measured.trailingHeight), parent_, textId);
     }
     if (!variable.toolTip.empty ())

@@ -453,7 +453,7 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         const int step = metrics_.gap + markWidth_ + column;
         label += (variable.columnPos - 1) * step;
         const int room = (variable.columnCount - 1) * step - metrics_.gap + column;
-        ownLabel = titleWidth (ownLabel, room);
+        ownLabel = titleWidth (ownLabel, room - tipWidth_);
         x = label + ownLabel + metrics_.gap;
         width = room - ownLabel;
     }
@@ -507,8 +507,6 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     }
     if (!variable.toolTip.empty ())
         height = std::max (height, sideButton_);
-    if (!variable.trailing.empty ())
-        width -= variable.measured.trailing + metrics_.smallGap;
     if (!variable.customAction.empty () || !variable.customMenu.empty ())
     {
         height = std::max (height, sideButton_);
@@ -521,6 +519,16 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         width -= checkBox + metrics_.smallGap;
         height = std::max (height, checkBox);
     }
+    int moreTrailing = 0;
+    if (!variable.trailing.empty ())
+    {
+        CwSetVarVar::Measured& measured = variable.measured;
+        width -= metrics_.smallGap;
+        measured.trailing = std::min (measured.trailing, width * 2 / 3);
+        measured.trailingLines = variable.trailing;
+        moreTrailing = breakIntoLines (measured.trailingLines, measured.trailing);
+        width -= measured.trailing;
+    }
     const auto* const text = variable.As<CwSetVarData::FormatText> ();
     const int firstLine = text && text->isTransparent              ? line // it has no frame
                           : row.titleHeight == TitleHeight::Choice ? std::max (line, heights.list)
@@ -530,7 +538,7 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         height = std::max (height, documentHeight (*text, width, around_.font));
     const int titleHeight = std::min (firstLine, height);
     if (!variable.trailing.empty ())
-        variable.measured.trailingHeight = titleHeight;
+        variable.measured.trailingHeight = titleHeight + moreTrailing;
 
     if (variable.isRequired && metrics_.showsRequired)
         add (page, Kind::Title, {markX, y, markWidth_, titleHeight}, variable).text =
@@ -549,7 +557,7 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         height += breakIntoLines (option, width - boxWithGap);
     variable.item = &add (page, *kind, {x, y, width, height}, variable);
     variable.item->text = isBox ? std::move (title) : CuJoinEscaped (options, '|', '\\');
-    return y + std::max ({height, line, titleHeight + moreLines}) + metrics_.rowGap;
+    return y + std::max ({height, line, titleHeight + std::max (moreLines, moreTrailing)}) + metrics_.rowGap;
 }
 
 // Where it is wider than that. The height of all lines but the first.
@@ -557,9 +565,10 @@ int CwSetVarArrangement::breakIntoLines (std::string& text, int width) const
 {
     const CuTxt::Measure measure = [this] (std::string_view part)
     { return around_.textWidth (CuWithoutMnemonic (part)); };
-    if (static_cast<int> (measure (text)) <= width)
+    const unsigned room = static_cast<unsigned> (std::max (width, 1));
+    if (measure (text) <= room)
         return 0;
-    CuTxt::WrappedText lines = CuTxt::WrapText (text, static_cast<unsigned> (std::max (width, 1)), measure);
+    CuTxt::WrappedText lines = CuTxt::WrapText (text, room, measure);
     lines.text.pop_back ();
     text = std::move (lines.text);
     return (lines.count - 1) * around_.lineHeight;

@@ -76,6 +76,10 @@ const Case cases[] = {
       "D;Type=Radio;Title=D:;Display=one|and another one that takes two;Values=1|2"},
      {{"A", "235 0 225 28"}, {"B", "235 70 225 28"}, {"C", "235 108 225 44"}, {"D", "235 162 225 64"}},
      {480, 380}},
+    {"so is what stands behind a field without room for it",
+     {"A;Type=Text;Trailing=as many as there are in all;ColumnPos=1;ColumnMax=3", "B;Type=Text"},
+     {{"A", "10 0 45 28"}, {"B", "10 70 450 28"}},
+     {480, 380}},
     {"the next line begins below the tallest",
      {"A;Type=Text;SameRow=First", "B;Type=List;Lines=2;Display=x;Values=x;SameRow=Y", "C;Type=Text;SameRow=Y",
       "D;Type=Text"},
@@ -167,6 +171,11 @@ TEST (CwSetVarArrangement, RefusesWhatCannotBeShown)
         EXPECT_FALSE (form.ComputeLayout (paper));
         EXPECT_THAT (takeMessages (), testing::HasSubstr (message));
     }
+
+    // Hosts may have no room at all.
+    Form narrow (definitionOf ({"A;Type=Bool;Nullable=Y"}), {}, false);
+    narrow.SetHostArea ({0, 0, 40, 40});
+    EXPECT_TRUE (narrow.ComputeLayout (paper)) << takeMessages ();
 
     // Hosts that show it all the same get a form whose buttons are on the screen.
     Form form (definitionOf ({"A;Type=Bool;Title=" + std::string (150, 'x')}));
