@@ -24,9 +24,9 @@ const char* nameOf (CuStuff::HelpCommand command)
     return "?";
 }
 
-std::string addressOf (std::string_view file, bool isTopic, std::string_view topic)
+std::string addressOf (std::string_view place, bool isTopic, std::string_view topic)
 {
-    std::string address (file);
+    std::string address (place);
     if (!isTopic || topic != ".")
     {
         while (address.ends_with ('/'))
@@ -34,9 +34,8 @@ std::string addressOf (std::string_view file, bool isTopic, std::string_view top
         address += address.ends_with (':') ? "//" : "/";
         address += topic;
     }
-    if (CuStartsWith (address, "file://"))
-        address.erase (0, 7);
-    return address;
+    constexpr std::string_view file = "file://";
+    return CuStartsWith (address, file) ? CuPath::FromHostForm (address.substr (file.size ())) : address;
 }
 
 std::string describe (std::string_view file, bool isAddress, CuStuff::HelpCommand command, std::string_view topic)

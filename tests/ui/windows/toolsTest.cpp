@@ -323,8 +323,9 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
     CuStuff::ShowHelpTopic (nullptr, "https://help.example/start/", ".");
     CuStuff::ShowHelpTopic (nullptr, "https://help.example/start/", "page.htm");
     CuStuff::ShowHelp (nullptr, "https://help.example", CuStuff::HelpCommand::Context, "", 17);
+    CuStuff::ShowHelpTopic (nullptr, "file:///etc/passwd", "."); // a path of the host, as its own programs write it
     EXPECT_EQ (user.opened (), (Texts {"https://help.example/start/", "https://help.example/start/page.htm",
-                                       "https://help.example/17"}));
+                                       "https://help.example/17", "file:///etc/passwd"}));
 
     user.expect ("Velantis",
                  [] (UiWindow& box)
