@@ -24,9 +24,11 @@
 
 namespace
 {
+constexpr int notConverted = 15913;
+
 bool failConversion (const CwSValue& value, CwSTypeDesc type)
 {
-    return CuFail (15913,
+    return CuFail (notConverted,
                    {"Dieser Wert vom Typ [*] kann nicht in einen Wert vom Typ [*] konvertiert werden.",
                     "This value of type [*] cannot be converted into a value of type [*]."},
                    CwSTypeDesc::InitFromValue (value).GetName (), type.GetName ());
@@ -310,8 +312,8 @@ bool failItem (std::size_t number)
 bool fillArray (unsigned flags, std::span<const CwSValue> items, CwSArray& array)
 {
     if (static_cast<std::int64_t> (items.size ()) > array.GetCount ())
-        return CuFail (0, {"Die Anzahl der Listenwerte überschreitet die Größe des Arrays.",
-                           "The number of list values exceeds the array size."});
+        return CuFail (notConverted, {"Die Anzahl der Listenwerte überschreitet die Größe des Arrays.",
+                                      "The number of list values exceeds the array size."});
     for (std::size_t i = 0; i < items.size (); ++i)
     {
         CwSValue item = items[i];
@@ -338,7 +340,8 @@ bool fillMap (unsigned flags, std::span<const CwSValue> items, CwSMap& map)
 {
     if (items.size () % 2 != 0)
         return CuFail (
-            0, {"Die Anzahl der Listenelemente muss gerade sein.", "The number of list elements must be even."});
+            notConverted,
+            {"Die Anzahl der Listenelemente muss gerade sein.", "The number of list elements must be even."});
     for (std::size_t i = 0; i < items.size (); i += 2)
     {
         CwSValue key = items[i], value = items[i + 1];
@@ -395,8 +398,8 @@ bool fillStruct (unsigned flags, std::span<const CwSValue> items, CwSStruct& str
     for (std::size_t i = 0; i < items.size (); ++i)
     {
         if (i == structure.Values ().size ())
-            return CuFail (0, {"Die Struktur enthält nur [*] Elemente.", "The structure contains just [*] elements."},
-                           i);
+            return CuFail (notConverted,
+                           {"Die Struktur enthält nur [*] Elemente.", "The structure contains just [*] elements."}, i);
         CwSValue item = items[i];
         if (!CwSValue::ConvertToType (flags, item, structure.Layout ().members[i].type))
             return failItem (i + 1);
@@ -539,7 +542,7 @@ bool CwSValue::Convert (unsigned flags, CwSValue& value, CwSTypeDesc type)
 {
     const CuDepthGuard depth;
     if (!depth)
-        return CwSFailDepth (15913);
+        return CwSFailDepth (notConverted);
     if (value.GetType () == CwSType::NotGiven)
     {
         value.InitFromType (type);
