@@ -128,7 +128,6 @@ std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarI
     if (const auto* const data = variable.As<Password> ())
     {
         const std::string password = CuSplitEscaped (text, '|', '\\').front ();
-        const CuMsgSuppress quiet;
         return data->key == inTheClear ? password : CuCrypt::EncryptText (data->key, password, keyMode);
     }
     if (const auto* const data = variable.As<RichEdit> ())

@@ -224,6 +224,10 @@ TEST_F (SetVarValue, enciphersPasswords)
         EXPECT_THAT (*value, testing::Not (HasSubstr ("secret")));
         EXPECT_EQ (layout.ValueToControlState (variable, CwDataVar {.value = *value}).raw, text ("secret"));
     }
+
+    // Nobody would know why the form stays open.
+    EXPECT_FALSE (layout_.GetValueFromControl (Variable ("Type=Password\nCryptKey=abc\n"), {text ("a|a")}, true));
+    EXPECT_THAT (takeMessages (), HasSubstr ("\"abc\""));
 }
 
 TEST_F (SetVarValue, remembersEnteredTexts)
