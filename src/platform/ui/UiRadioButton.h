@@ -20,7 +20,7 @@ protected:
     {
         QRadioButton::keyPressEvent (event);
         auto* const next = dynamic_cast<UiRadioButton*> (window ()->focusWidget ());
-        if (next && next != this && !next->isChecked ())
+        if (next && next != this && next->group () == group () && !next->isChecked ())
             next->click ();
     }
 
