@@ -124,11 +124,10 @@ CwSValue CwSOuterCall::Result (CwSCell* frame) const
     return result;
 }
 
-// An error in it belongs to the built-in that calls, not to the function.
+// An error in it has no place of its own: that of the built-in which calls is named anyway.
 bool CwSOuterCall::Convert (CwSValue& value, CwSTypeDesc type)
 {
-    const CwSMachine::Aside aside (*machine_.stack_);
-    return machine_.Convert (value, {type, {}});
+    return CwSValue::ConvertToType (0, value, type) || machine_.ReportNested (nullptr, CwSNotAssigned);
 }
 
 // ---- A single call

@@ -97,10 +97,7 @@ bool CwSMachine::Convert (CwSValue& value, const CwSConversion& conversion, unsi
 {
     if (CwSValue::ConvertToType (flags, value, conversion.type))
         return true;
-    ReportNested (Here (),
-                  {"Fehler bei der Zuweisung eines Wertes an eine Variable, einen Funktionsparameter oder einen "
-                   "Container-Index: ",
-                   "Error assigning a value to a variable, a function parameter or a container index: "});
+    ReportNested (Here (), CwSNotAssigned);
     if (!conversion.explanation.empty ())
         CuFail (0, "[*]", conversion.explanation);
     return false;

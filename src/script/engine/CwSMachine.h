@@ -55,6 +55,10 @@ enum class CwSReason : std::int64_t
     Stop = -3 // as for an error, but nobody can catch it
 };
 
+inline constexpr CuText CwSNotAssigned {
+    "Fehler bei der Zuweisung eines Wertes an eine Variable, einen Funktionsparameter oder einen Container-Index: ",
+    "Error assigning a value to a variable, a function parameter or a container index: "};
+
 class CwSCheck;
 class CwSMachine;
 
@@ -215,27 +219,6 @@ private:
             frame = left.outerFrame;
             pc = left.outerPc;
         }
-    };
-
-    // While one lives, the innermost run stands aside: what happens belongs to the built-in that has started it.
-    class Aside
-    {
-    public:
-        explicit Aside (Stack& stack) noexcept : stack_ (stack), run_ (stack.run), pc_ (stack.pc) { stack.Leave (); }
-        ~Aside ()
-        {
-            stack_.run = run_;
-            stack_.top = run_->base;
-            stack_.frame = run_->frame;
-            stack_.pc = pc_;
-        }
-        Aside (const Aside&) = delete;
-        Aside& operator= (const Aside&) = delete;
-
-    private:
-        Stack& stack_;
-        Run* const run_;
-        const CwSInstruction* const pc_;
     };
 
     // ---- The loop: CwSRun.cpp

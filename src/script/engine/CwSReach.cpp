@@ -175,11 +175,7 @@ CwSValue* CwSMachine::ReachIndex (CwSValue& base, const CwSStep& step, CwSValue*
         CwSValue key = keys[0];
         if (!CwSValue::ConvertToType (0, key, map.GetKeyType ()))
         {
-            ReportNested (nullptr,
-                          {"Fehler bei der Zuweisung eines Wertes an eine Variable, einen Funktionsparameter "
-                           "oder einen Container-Index: ",
-                           "Error assigning a value to a variable, a function parameter or a container "
-                           "index: "});
+            ReportNested (nullptr, CwSNotAssigned);
             CuFail (0, {"Der Map-Index hat einen ungültigen Datentyp.", "Map index has invalid data type."});
             return nullptr;
         }
