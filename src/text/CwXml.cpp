@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <utility>
 
 namespace
 {
@@ -187,11 +188,11 @@ private:
     bool ReadDeclaration ()
     {
         position_ += 5;
-        codePage_ = Latin1;
+        const int codePage = std::exchange (codePage_, Latin1); // of what is in the declaration
         std::vector<CwXmlNode::Attribute> attributes;
         if (!ReadAttributes (attributes))
             return false;
-        codePage_ = Utf8;
+        codePage_ = codePage;
         for (const auto& [name, value] : attributes)
             if (CuStrIEqual (name, "encoding") && !UseEncoding (value))
                 return false;

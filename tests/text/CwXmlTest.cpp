@@ -47,6 +47,7 @@ TEST (Xml, readsTrees)
         {"<a>\n x\r\ny </a>", "<a>'x  y '</>"},
         {"<a>x<!-- -- \n<b> -->y</a>", "<a>'xy'</>"},
         {"<?xml version='1.0' encoding='iso-8859-1'?><a>\xFC</a>", "<a>'ü'</>"},
+        {"<?xml version='1.0' encoding='iso-8859-1'?><a><?xml version='1.0'?>\xFC</a>", "<a>'ü'</>"},
         {"<?xml version='1.0' encoding='iso-8859-2'?><a>\xFC\xA3</a>", "<a>'ü\2170141'</>"},
         {"<a>\xC3\xBC</a>", "<a>'ü'</>"},
         {"<a>\xC5\x81&#321;&#128512;</a>", "<a>'\2170141\2170141\217D83D\217DE00'</>"},
