@@ -32,6 +32,16 @@ const std::string Hello =
              "4c452a000000dd76457c0600010022588318225883180000612e74787400baadd5c00500050008001d543329246c"
              "d68956a2ec8d454e445800000000b4d1c18c");
 
+// Newer programs store names and texts in UTF-16.
+const std::string NewerHello =
+    bytesOf ("51564b6604000000ff8d5054a6b8dad2041e395d160a7a9b46191881e57b9f17df3aeb8747007200f600df006500"
+             "000022588318be48cac2505249441000000000000000ccb716fa01000000b4000000000000005d52ccb246494c45"
+             "4c00000000000000d1853f6733b5620e51c2056f280068ba43ddc56d0ed2bc11390b1c976e22c76b24c93a15fc6d"
+             "75fe6db2c8f9a00772fa4cf3573aa965c105425fa49cab780500050008001d543329246cd68956a2ec8d58524944"
+             "48000000000000004129d97a01003600000036000000cffeaa9afc002d4e2e007400780074000000ffffffffffff"
+             "ffffffff05000000000000000500000000000000000068000000000000000000000068d7a798454e445800000000"
+             "00000000d270f009");
+
 const CuArc::CreateOptions SmallFormat {.wide = false, .directory = false, .encipheredNames = false};
 
 std::string messages ()
@@ -62,6 +72,15 @@ TEST (Archive, readsAndWritesWhatOthersDo)
     std::string again = platform::readFile ("C:\\t\\again.qvk").value ();
     again.replace (36, 8, Hello, 36, 8); // the time at which the archive was made
     EXPECT_EQ (again, Hello);
+
+    const std::string name = "ü\x8F"
+                             "4E2D.txt";
+    writeFile ("C:\\t\\newer.qvk", NewerHello);
+    EXPECT_TRUE (CuArc::Extract ("C:\\t\\newer", "C:\\t\\newer")) << messages ();
+    EXPECT_EQ (platform::readFile ("C:\\t\\newer\\" + name), "hello");
+    const auto entries = CuArc::ReadDirectoryFile ("C:\\t\\newer");
+    ASSERT_TRUE (entries) << messages ();
+    EXPECT_EQ (entries->at (0).name, name);
 }
 
 namespace
@@ -139,7 +158,6 @@ TEST (Archive, givesBackWhatWasPacked)
         }
 }
 
-// Everything in an archive is covered by a checksum.
 TEST (Archive, unpackedProgramsCanBeStarted)
 {
     writeFile ("C:\\t\\in\\setup.sh", "#!/bin/sh\nexit 7\n");
@@ -150,6 +168,7 @@ TEST (Archive, unpackedProgramsCanBeStarted)
     EXPECT_EQ (process->wait (), 7u);
 }
 
+// Everything in an archive is covered by a checksum.
 TEST (Archive, noticesEveryChangedByte)
 {
     writeFile ("C:\\damage\\in\\a.txt", std::string (100, 'a'));
