@@ -284,7 +284,8 @@ int readYear (const CwSetVarKeys& keys, std::string_view key, int usualDistance)
     const platform::FileTime now = platform::systemTime ();
     const int thisYear = platform::calendarOf (platform::toLocalTime (now).value_or (now))->year;
     const std::string text = keys.Text (key);
-    const int number = static_cast<int> (CuStrToSInt64 (text));
+    constexpr std::int64_t most = 0xFFFF; // every year becomes an entry of a list
+    const int number = static_cast<int> (std::clamp (CuStrToSInt64 (text), -most, most));
     if (number == 0)
         return thisYear + usualDistance;
     return text.starts_with ('+') || text.starts_with ('-') ? thisYear + number : number;

@@ -139,12 +139,13 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
 {
     CwSetVarDlgLayout layout;
     ASSERT_TRUE (load (layout,
-                       "[Data]\nBox\nCode\nCut\nStart\nLink\n"
+                       "[Data]\nBox\nCode\nCut\nStart\nEnd\nLink\n"
                        "[DataTabs]\nmore=&More\nmore.DE=Mehr\n"
                        "[Data|Box]\nType=Bool\nConfig=Box\nTitle=Use it ::\nTabPage=MORE\n"
                        "[Data|Code]\nType=Text\nConfig=Code\nValidateAcceptChars=abc\nToolTip=x\n"
                        "[Data|Cut]\nType=Text\nConfig=Cut\nFullRow=Y\nTitle=Gone\n"
                        "[Data|Start]\nType=SimpleDate\nConfig=Start\nShowControl=4\nMinYear=2000\nMaxYear=+0\n"
+                       "[Data|End]\nType=SimpleDate\nConfig=End\nShowControl=4\nMaxYear=2147483647\n"
                        "[Data|Link]\nType=Link\nConfig=Link\nFlags=ccLinkHttps+ccLinkServer+ccLinkPort\n"
                        "ToolTip=x\nAutoToolTip=Y\n"))
         << takeMessages ();
@@ -153,6 +154,7 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
     EXPECT_EQ (layout.FindVariable ("Code")->toolTip, "x");
     EXPECT_EQ (layout.FindVariable ("Cut")->title, "");
     EXPECT_EQ (layout.FindVariable ("Start")->As<CwSetVarData::SimpleDate> ()->minYear, 2000);
+    EXPECT_EQ (layout.FindVariable ("End")->As<CwSetVarData::SimpleDate> ()->maxYear, 65535); // a list has them all
     EXPECT_THAT (layout.FindVariable ("Link")->toolTip,
                  testing::StartsWith ("x\nURLs have to be specified as \"https://Server:Port\".\nInput that is"));
 
