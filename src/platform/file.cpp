@@ -9,7 +9,6 @@
 #include "platform/pinned.h"
 #include "platform/presence.h"
 #include "platform/sharing.h"
-#include "platform/shortPath.h"
 #include "platform/traps.h"
 
 #include <fcntl.h>
@@ -72,7 +71,7 @@ Opened openForReading (std::string_view path, const OpenMode& mode)
     const auto look = [&] (const std::string& host)
     {
         const bool mayFollow = mode.access == Access::Read && !PinnedDirectory::isThere ();
-        handle = mayFollow ? openShort (host, flags) : openUnlessTrap (host, flags);
+        handle = mayFollow ? open (host.c_str (), flags) : openUnlessTrap (host, flags);
         return handle >= 0;
     };
     if (!onHost (path, look))
@@ -311,7 +310,8 @@ bool File::flush ()
 std::optional<std::uint64_t> sizeOf (std::string_view path)
 {
     int handle = -1;
-    onHost (path, [&] (const std::string& host) { return (handle = openShort (host, always | O_NONBLOCK)) >= 0; });
+    onHost (path,
+            [&] (const std::string& host) { return (handle = open (host.c_str (), always | O_NONBLOCK)) >= 0; });
     const Descriptor file (handle);
     const auto info = file ? hostInfo (handle) : std::nullopt;
     const bool mayAsk =

@@ -10,7 +10,6 @@
 #include "platform/presence.h"
 #include "platform/rights.h"
 #include "platform/sharing.h"
-#include "platform/shortPath.h"
 #include "platform/traps.h"
 
 #include <fcntl.h>
@@ -212,7 +211,7 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detai
     std::string directory;
     const auto look = [&] (const std::string& host)
     {
-        opened = Descriptor (openShort (host, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+        opened = Descriptor (open (host.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
         directory = host + '/';
         return static_cast<bool> (opened);
     };

@@ -5,7 +5,6 @@
 #include "platform/hostPath.h"
 #include "platform/hostUser.h"
 #include "platform/names.h"
-#include "platform/shortPath.h"
 #include "platform/userFolders.h"
 
 #include <sys/stat.h>
@@ -189,7 +188,7 @@ std::string makeSystemTree ()
 
 const std::string& systemTree ()
 {
-    static const std::string& tree = keepTreeOpen (*new std::string (makeSystemTree ()));
+    static const std::string& tree = *new std::string (makeSystemTree ());
     return tree;
 }
 

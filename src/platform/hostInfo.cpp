@@ -2,7 +2,6 @@
 
 #include "platform/home.h"
 #include "platform/rights.h"
-#include "platform/shortPath.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -162,8 +161,7 @@ std::optional<HostInfo> hostInfo (int directory, const char* name)
 
 std::optional<HostInfo> hostInfo (const std::string& path, bool followLinks)
 {
-    const auto [directory, name] = shortPath (path);
-    return askHost (directory, name, followLinks ? 0 : AT_SYMLINK_NOFOLLOW);
+    return askHost (AT_FDCWD, path.c_str (), followLinks ? 0 : AT_SYMLINK_NOFOLLOW);
 }
 
 std::optional<HostInfo> hostInfo (int handle)

@@ -4,7 +4,6 @@
 #include "platform/entries.h"
 #include "platform/files.h"
 #include "platform/names.h"
-#include "platform/shortPath.h"
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -32,16 +31,10 @@ namespace
 constexpr std::size_t costOfReading = 80, costOfNotes = 100;
 constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
 
-bool look (const std::string& directory, struct stat& info)
-{
-    const auto [start, name] = shortPath (directory);
-    return fstatat (start, name, &info, 0) == 0;
-}
-
 template <class Function>
 bool forEachName (const std::string& directory, Function function)
 {
-    const Descriptor open (openShort (directory, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const Descriptor open (::open (directory.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     return open && forEachEntry (open.get (),
                                  [&] (const dirent64& entry) { function (static_cast<const char*> (entry.d_name)); });
 }
@@ -302,7 +295,7 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
 {
     const std::string folded = foldHostName (name);
     struct stat info;
-    if (!look (directory, info))
+    if (stat (directory.c_str (), &info) != 0)
         return NameMatch::NoDirectory;
     if (const auto known = findAtHand (directory, info, folded, found))
         return *known;
@@ -349,7 +342,7 @@ bool isKnownToMiss (const std::string& path)
     thread_local std::string directory; // keeps its room
     directory.assign (path, 0, end);
     struct stat info;
-    const bool isThere = look (directory, info);
+    const bool isThere = stat (directory.c_str (), &info) == 0;
     if (isRead && isThere && idOf (info) == idOf (before) && isSame (info.st_ctim, changed))
         return true;
     lock.lock ();

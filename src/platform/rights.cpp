@@ -76,11 +76,6 @@ bool actsAsRoot () noexcept
     return everChanged ? geteuid () == 0 : isRoot;
 }
 
-bool areRightsOwn () noexcept
-{
-    return !everChanged;
-}
-
 bool takeRights (const Rights& rights)
 {
     returnRights ();

@@ -29,10 +29,8 @@ void returnRights ();
 // For a thread that starts a program and ends then: there is no way back, neither for it nor for the program.
 bool becomeUser (const Rights& rights);
 
-// Whether the calling thread has root's rights now, or surely those of the program. Costs nothing as long as no thread has
-// ever had others.
+// Whether the calling thread has root's rights now. Costs nothing as long as no thread has ever had others than the program.
 bool actsAsRoot () noexcept;
-bool areRightsOwn () noexcept;
 
 // While one lives, the thread has the rights of the program, or those that the program had borrowed when something was
 // named that it uses now.

@@ -5,7 +5,6 @@
 
 #include "platform/hostInfo.h"
 #include "platform/rights.h"
-#include "platform/shortPath.h"
 
 #include <fcntl.h>
 #include <linux/openat2.h>
@@ -32,9 +31,8 @@ int openWithoutLinks (const std::string& path, int flags, std::uint32_t mode)
     const bool makes = flags & O_CREAT || (flags & O_TMPFILE) == O_TMPFILE;
     const open_how how = {
         .flags = static_cast<std::uint64_t> (flags), .mode = makes ? mode : 0u, .resolve = RESOLVE_NO_SYMLINKS};
-    const auto [start, rest] =
-        below == 0 ? shortPath (path)
-                   : ShortPath {std::atoi (path.c_str () + opened.size ()), path.c_str () + below + 1};
+    const int start = below == 0 ? AT_FDCWD : std::atoi (path.c_str () + opened.size ());
+    const char* const rest = path.c_str () + (below == 0 ? 0 : below + 1);
     const int handle = static_cast<int> (syscall (SYS_openat2, start, rest, &how, sizeof how));
     const bool isRefused =
         handle < 0 && (errno == ENOSYS || errno == EPERM); // an old host, or one that does not let it through
@@ -62,7 +60,7 @@ int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
 {
     constexpr int deepest = 40;
     if (!actsAsRoot ())
-        return openShort (host, flags, mode);
+        return open (host.c_str (), flags, mode);
     std::string path;
     for (int links = 0; links < deepest; ++links)
     {

@@ -4,10 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <filesystem>
 #include <fstream>
-#include <thread>
 
 using namespace platform;
 
@@ -30,24 +28,6 @@ TEST (Drives, pathsLeadToTheHostAndBack)
 
     const NativeSystemView native (true);
     EXPECT_EQ (hostPath ("C:\\Windows\\System32"), tree + "/Windows/System32");
-}
-
-// Somebody may restore the tree from a copy while the program runs.
-TEST (Drives, anotherTreeInItsPlaceIsFound)
-{
-    const std::string tree = homeDirectory () + "/drive_c", old = tree + ".old";
-    const std::chrono::milliseconds enough (200);
-    EXPECT_FALSE (fileInfo ("C:\\Restored"));
-    std::filesystem::rename (tree, old);
-    std::filesystem::create_directories (tree + "/Restored");
-    std::this_thread::sleep_for (enough);
-    EXPECT_TRUE (fileInfo ("C:\\Restored"));
-    EXPECT_FALSE (fileInfo ("C:\\Windows"));
-
-    std::filesystem::remove_all (tree);
-    std::filesystem::rename (old, tree);
-    std::this_thread::sleep_for (enough);
-    EXPECT_TRUE (fileInfo ("C:\\Windows"));
 }
 
 TEST (Drives, lettersAndNetworkPathsAreAddedBySetting)
