@@ -8,6 +8,7 @@
 #include "platform/output.h"
 #include "platform/pinned.h"
 #include "platform/presence.h"
+#include "platform/rights.h"
 #include "platform/sharing.h"
 #include "platform/traps.h"
 
@@ -46,12 +47,17 @@ Opened failOpened (int handle, ErrorCode code)
     return failOpen (code);
 }
 
+std::uint64_t pageSize () noexcept
+{
+    static const auto size = static_cast<std::uint64_t> (sysconf (_SC_PAGESIZE));
+    return size;
+}
+
 // The files about devices do not know their size. Others like them tell 0.
 bool claimsOnePage (int handle, const HostInfo& info)
 {
-    static const auto page = static_cast<std::uint64_t> (sysconf (_SC_PAGESIZE));
     struct statfs volume;
-    return info.size == page && fstatfs (handle, &volume) == 0 && volume.f_type == SYSFS_MAGIC;
+    return info.size == pageSize () && fstatfs (handle, &volume) == 0 && volume.f_type == SYSFS_MAGIC;
 }
 
 // Keeps the handle only if the file may be shared in this way.
@@ -309,14 +315,11 @@ bool File::flush ()
 
 std::optional<std::uint64_t> sizeOf (std::string_view path)
 {
-    int handle = -1;
-    onHost (path,
-            [&] (const std::string& host) { return (handle = open (host.c_str (), always | O_NONBLOCK)) >= 0; });
-    const Descriptor file (handle);
-    const auto info = file ? hostInfo (handle) : std::nullopt;
-    const bool mayAsk =
-        info && info->isFile () && !noteOpened (*info) && !PinnedDirectory::isThere () && mayRead (handle);
-    return mayAsk && !claimsOnePage (handle, *info) ? std::optional (info->size) : std::nullopt;
+    std::optional<HostInfo> info;
+    onHost (path, [&] (const std::string& host) { return (info = latestHostInfo (host)).has_value (); });
+    const bool isPlain = info && info->isFile () && info->size != pageSize () && !PinnedDirectory::isThere ();
+    const bool mayRead = isPlain && (actsAsRoot () || (info->owner == geteuid () && info->mode & S_IRUSR));
+    return mayRead && !noteOpened (*info) ? std::optional (info->size) : std::nullopt;
 }
 
 std::optional<FileTimes> File::times () const

@@ -169,6 +169,11 @@ std::optional<HostInfo> hostInfo (int handle)
     return askHost (handle, "", AT_EMPTY_PATH);
 }
 
+std::optional<HostInfo> latestHostInfo (const std::string& path)
+{
+    return askHost (AT_FDCWD, path.c_str (), AT_STATX_FORCE_SYNC);
+}
+
 bool FileRecords::areBeside () const
 {
     if (!areBeside_)

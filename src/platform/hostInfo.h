@@ -35,6 +35,9 @@ std::optional<HostInfo> hostInfo (int directory, const char* name);
 std::optional<HostInfo> hostInfo (const std::string& path, bool followLinks = false);
 std::optional<HostInfo> hostInfo (int handle);
 
+// Behind links, as it is now: the host may remember for a while what the server of a network volume has said.
+std::optional<HostInfo> latestHostInfo (const std::string& path);
+
 // Whether a file belongs to the machine's administrator, who is not number 0 everywhere: a container may have its own.
 bool isAdministrator (std::uint32_t owner);
 

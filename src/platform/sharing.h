@@ -15,9 +15,6 @@ namespace platform
 // For a file that has just been opened. False, with error 32, when others are in the way.
 bool claimFile (int handle, Access access, Share share);
 
-// Whether others let the file be read. For a look that is over at once, and needs no mark of its own.
-bool mayRead (int handle);
-
 // Whoever may read a file can lock it. In one that only the administrator may write, he heeds no locks but his own.
 bool isOnlyForRoot (int handle);
 
