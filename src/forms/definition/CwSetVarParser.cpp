@@ -10,6 +10,7 @@
 #include "settings/CwCfgFile.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -203,7 +204,7 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
     if (kind == CwSetVarKind::Bool)
         variable.title = boxTitle (variable.title);
     else if (variable.isFullRow && !isBox)
-        variable.title.clear ();
+        variable.unseenTitle = std::exchange (variable.title, {});
     if (const std::string hint = hasHint ? CwSetVarToolTip (variable) : std::string (); !hint.empty ())
         (variable.toolTip += variable.toolTip.empty () ? "" : "\n") += hint;
 

@@ -43,6 +43,7 @@ struct CwSetVarVar
 
     std::string config; // its name for values, handlers and scripts
     std::string title, trailing, description, toolTip;
+    std::string unseenTitle; // a full row has no room for it: only screen readers say it
     std::string customAction, customMenu;
     std::string requiredMessage;
     std::string checkCommand;

@@ -138,6 +138,8 @@ void CmCompoDataConn::SetPartName (std::string_view name)
 std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
 {
     std::string title = !variable.title.empty () ? CuPlainTitle (variable.title) : variable.description;
+    if (title.empty ())
+        title = CuPlainTitle (variable.unseenTitle);
     if (title.empty () && variable.sameRow == CwSetVarVar::SameRow::Yes) // it belongs to the one in front of it
     {
         const CwSetVarVar* before = nullptr;

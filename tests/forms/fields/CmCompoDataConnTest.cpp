@@ -53,10 +53,11 @@ TEST (CmCompoDataCombo, knowsTheDaysOfAMonth)
 TEST (CmCompoDataConn, namesWhatHasNoTitle)
 {
     const UiDriver user;
-    FormDialog dialog ("[Data]\nRequired=N\nSize\nUnit\nMode\n"
+    FormDialog dialog ("[Data]\nRequired=N\nSize\nUnit\nMode\nNotes\n"
                        "[Data|Size]\nConfig=Size\nType=Number\nTitle=&Size:\nSameRow=First\n"
                        "[Data|Unit]\nConfig=Unit\nType=Combo\nDisplay=mm|cm\nValues=1|2\nSameRow=Y\n"
-                       "[Data|Mode]\nConfig=Mode\nType=Radio\nDisplay=Fast|Slow\nValues=1|2\nToolTip=Hint\n");
+                       "[Data|Mode]\nConfig=Mode\nType=Radio\nDisplay=Fast|Slow\nValues=1|2\nToolTip=Hint\n"
+                       "[Data|Notes]\nConfig=Remark\nType=MultiText\nTitle=&Notes:\nFullRow=Y\n");
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
     const UiWindow window (&dialog);
     const auto labels =
@@ -64,6 +65,7 @@ TEST (CmCompoDataConn, namesWhatHasNoTitle)
     ASSERT_FALSE (labels.empty ());
     EXPECT_EQ (labels[0].first->text (QAccessible::Name), QStringLiteral ("Size"));
     EXPECT_EQ (window.find<QRadioButton> ()->accessibleName (), QStringLiteral ("Fast"));
+    EXPECT_EQ (window.find<QPlainTextEdit> ()->accessibleName (), QStringLiteral ("Notes"));
     for (QWidget* const control : dialog.findChildren<QWidget*> ())
         EXPECT_FALSE (
             QAccessible::queryAccessibleInterface (control)->text (QAccessible::Description).contains (u'<'))
