@@ -38,7 +38,11 @@ CmScriptTreeCtrl::CmScriptTreeCtrl (QWidget* parent, Mode mode, CuNameValueList 
     tree_->images = {QIcon (), platform::iconOf (2350), platform::iconOf (2348)};
     setFocusProxy (tree_.get ());
     tree_->expanding = [this] (UiTreeItem&, bool) { return isFilling_ || !Has (KeepOpen); };
-    tree_->expanded = [] (UiTreeItem& item, bool isOpen) { item.image = isOpen ? openFolder : closedFolder; };
+    tree_->expanded = [] (UiTreeItem& item, bool isOpen)
+    {
+        if (!AsObject (&item)) // keys "open" objects too
+            item.image = isOpen ? openFolder : closedFolder;
+    };
     tree_->selected = [this] (UiTreeItem* item)
     {
         const Object* const object = AsObject (item);

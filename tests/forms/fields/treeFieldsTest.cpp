@@ -46,6 +46,10 @@ TEST (TreeFields, holdTheirValues)
         window.key (Qt::Key_Space);
         EXPECT_EQ (dialog.form.GetValue (field).value, after);
         EXPECT_EQ (dialog.takeLog (), "changed");
+        const UiTreeItem& item = *window.find<UiTree> ()->current ();
+        const int image = item.image;
+        window.key (Qt::Key_Plus); // opens a directory
+        EXPECT_EQ (item.image, image) << keys;
     }
 }
 
