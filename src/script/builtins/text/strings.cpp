@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <array>
 #include <bitset>
+#include <cctype>
 #include <charconv>
 
 namespace
@@ -206,16 +207,15 @@ bool Func_Replace (CwSCall& call)
     if (!mode)
         return false;
     const std::string_view text = call.Text (0), find = call.Text (1), replacement = call.Text (2);
-    const auto search = [&] (std::size_t from)
-    { return *mode == ignoreCase ? CuStrIStr (text, find, from) : text.find (find, from); };
-    const bool hasCodes = text.find ('\x8F') != text.npos;
+    const bool beginsAsCode = std::isxdigit (static_cast<unsigned char> (find.empty () ? ' ' : find[0])) != 0;
     const auto next = [&] (std::size_t from)
     {
-        std::size_t at = search (from);
-        if (hasCodes) [[unlikely]]
-            while (at != text.npos && isInsideLetter (text, at))
-                at = search (at + 1);
-        return at;
+        for (;; ++from)
+        {
+            from = *mode == ignoreCase ? CuStrIStr (text, find, from) : text.find (find, from);
+            if (!beginsAsCode || from == text.npos || !isInsideLetter (text, from)) [[likely]]
+                return from;
+        }
     };
     std::uint64_t count = 0;
     std::array<std::size_t, 16> places;
