@@ -4,6 +4,7 @@
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuTempName.h"
+#include "platform/ascii.h"
 #include "platform/text.h"
 #include "text/CuBom.h"
 #include "text/CuSplitPath.h"
@@ -55,11 +56,6 @@ std::string encode (std::string text, CuTextEncoding encoding)
     default: break;
     }
     return text;
-}
-
-bool isAscii (std::string_view text)
-{
-    return std::all_of (text.begin (), text.end (), [] (char c) { return static_cast<unsigned char> (c) < 0x80; });
 }
 
 bool isInsideUtf8 (char c)
@@ -239,7 +235,7 @@ std::optional<std::string> CuFileOut::Encode ()
     }
     if (!hasLineFeeds_)
         pending_.ToCrLf ();
-    if (isUnmarked_ && !isAscii (pending_.Peek ()))
+    if (isUnmarked_ && !platform::isAscii (pending_.Peek ()))
     {
         // What is there would read differently if letters of another encoding came behind it.
         isUnmarked_ = false;

@@ -23,4 +23,9 @@ inline std::size_t asciiLength (std::string_view text) noexcept
         ++length;
     return length;
 }
+
+inline bool isAscii (std::string_view text) noexcept
+{
+    return asciiLength (text) == text.size ();
+}
 }

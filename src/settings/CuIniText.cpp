@@ -4,6 +4,7 @@
 #include "files/CuFileIn.h"
 #include "files/CuFileOut.h"
 #include "files/CuReplaceFile.h"
+#include "platform/ascii.h"
 #include "platform/text.h"
 #include "text/CuBom.h"
 #include "text/CuTextConvert.h"
@@ -14,14 +15,6 @@
 namespace
 {
 constexpr char noLetter = '\0';
-
-bool isAscii (std::string_view text) noexcept
-{
-    unsigned char bits = 0;
-    for (const char c : text)
-        bits |= static_cast<unsigned char> (c);
-    return bits < 0x80;
-}
 
 CuTextEncoding encodingOf (std::string_view text)
 {
@@ -133,7 +126,7 @@ bool CuIniText::Save (const Lines& lines)
             return false;
         text = std::move (*bytes);
     }
-    if (mark_ == CuBom::Ansi && !isAscii (text) && WouldMisread (text))
+    if (mark_ == CuBom::Ansi && !platform::isAscii (text) && WouldMisread (text))
     {
         if (Letters () == CuTextEncoding::Oem)
             CuOemToAnsiInPlace (text);
@@ -189,7 +182,7 @@ CuTextEncoding CuIniText::Letters ()
 
 std::string_view CuIniText::Read (std::string_view part)
 {
-    if (isAscii (part) || Letters () == CuTextEncoding::Ansi)
+    if (platform::isAscii (part) || Letters () == CuTextEncoding::Ansi)
         return part;
     if (Letters () == CuTextEncoding::Utf8)
         return read_ = platform::fromUtf8 (part, noLetter);
@@ -199,7 +192,7 @@ std::string_view CuIniText::Read (std::string_view part)
 
 std::optional<std::string> CuIniText::ReadExactly (std::string_view part)
 {
-    if (isAscii (part) || Letters () != CuTextEncoding::Utf8)
+    if (platform::isAscii (part) || Letters () != CuTextEncoding::Utf8)
         return std::string (Read (part));
     if (!platform::isUtf8 (part))
     {
@@ -213,7 +206,7 @@ std::optional<std::string> CuIniText::ReadExactly (std::string_view part)
 std::string CuIniText::Write (std::string_view text)
 {
     std::string part (text);
-    if (isAscii (text))
+    if (platform::isAscii (text))
         return part;
     if (Letters () == CuTextEncoding::Utf8)
         return platform::toUtf8 (text);
