@@ -39,6 +39,12 @@ inline CwSValue CwSContentOf (CwSValue argument) noexcept
     return argument;
 }
 
+// The same for containers, except that an ANY which holds nothing stays one: it goes to every type, as its first value.
+inline CwSValue CwSElementOf (const CwSValue& argument) noexcept
+{
+    return argument.GetEffectiveType () == CwSType::Void ? argument : CwSContentOf (argument);
+}
+
 // What containers share when they become texts. Each gives nothing after a message.
 std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::string_view delimiter);
 std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId);

@@ -2,7 +2,6 @@
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwScript.h"
-#include "script/value/CwSArgument.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
