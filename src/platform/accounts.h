@@ -51,10 +51,4 @@ std::optional<KnownAccount> accountOfSid (std::string_view sid);
 // Whether the calling thread holds the rights of the local administrators; and whether its user may take them on.
 bool isAdministrator ();
 bool mayBecomeAdministrator ();
-
-// The login session of this process; nothing where it belongs to none.
-std::optional<std::uint32_t> sessionId ();
-
-// Whether somebody can read what the program says: there is a display, or an open standard output.
-bool isInteractive ();
 }

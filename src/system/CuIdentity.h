@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/accounts.h"
+#include "platform/session.h"
 
 #include <cstdint>
 #include <optional>

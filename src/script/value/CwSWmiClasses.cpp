@@ -8,6 +8,7 @@
 #include "platform/drives.h"
 #include "platform/host.h"
 #include "platform/machine.h"
+#include "platform/session.h"
 #include "system/CuOsVersion.h"
 
 #include <algorithm>
