@@ -51,17 +51,6 @@ private:
 };
 }
 
-Lines readLines (const std::string& hostFile)
-{
-    Lines lines;
-    if (access (hostFile.c_str (), F_OK) != 0) // mostly; a stream would cost each start more than the question
-        return lines;
-    std::ifstream file (hostFile);
-    for (std::string line; std::getline (file, line);)
-        lines.push_back (std::move (line));
-    return lines;
-}
-
 BootLines readBootLines (const std::string& hostFile)
 {
     BootLines result {true, readLines (hostFile)};

@@ -2,17 +2,13 @@
 // that are deleted then. Each list remembers during which run of the machine it was written.
 #pragma once
 
+#include "platform/hostText.h"
+
 #include <functional>
 #include <string>
-#include <vector>
 
 namespace platform
 {
-using Lines = std::vector<std::string>;
-
-// The lines of a host file; none when it cannot be read.
-Lines readLines (const std::string& hostFile);
-
 struct BootLines
 {
     bool current = true; // written since the machine started

@@ -1,8 +1,8 @@
 #include "platform/folders.h"
 
-#include "platform/bootLines.h"
 #include "platform/home.h"
 #include "platform/hostPath.h"
+#include "platform/hostText.h"
 #include "platform/hostUser.h"
 #include "platform/names.h"
 #include "platform/userFolders.h"

@@ -1,5 +1,7 @@
 #include "platform/hostText.h"
 
+#include <unistd.h>
+
 #include <chrono>
 #include <fstream>
 #include <sstream>
@@ -25,6 +27,17 @@ std::string hostText (const std::filesystem::path& file)
     std::ostringstream text;
     text << stream.rdbuf ();
     return stream.bad () || text.bad () ? std::string () : text.str ();
+}
+
+Lines readLines (const std::string& hostFile)
+{
+    Lines lines;
+    if (access (hostFile.c_str (), F_OK) != 0) // mostly; a stream would cost each start more than the question
+        return lines;
+    std::ifstream file (hostFile);
+    for (std::string line; std::getline (file, line);)
+        lines.push_back (std::move (line));
+    return lines;
 }
 
 std::string givenText (const std::filesystem::path& process, const char* file)

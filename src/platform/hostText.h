@@ -3,11 +3,16 @@
 
 #include <filesystem>
 #include <string>
+#include <vector>
 
 namespace platform
 {
 // The whole file; empty where it cannot be read, or where what it tells about went away meanwhile.
 std::string hostText (const std::filesystem::path& file);
+
+// Its lines; none when it cannot be read.
+using Lines = std::vector<std::string>;
+Lines readLines (const std::string& hostFile);
 
 // What a process was given at its start, by the name of the file in its folder below /proc: "cmdline" or "environ". Empty
 // where that is hidden. The host lays it out a moment after the program has begun, and is waited for.

@@ -1,7 +1,6 @@
 #include "platform/system.h"
 
-#include "platform/environment.h"
-
+#include <cstdlib>
 #include <sstream>
 
 namespace platform
@@ -11,10 +10,10 @@ namespace
 SystemTable readTable ()
 {
     SystemTable table;
-    const auto setting = environment ("VELANTIS_SYSTEM");
+    const char* const setting = std::getenv ("VELANTIS_SYSTEM");
     if (!setting)
         return table;
-    std::istringstream fields (*setting);
+    std::istringstream fields (setting);
     char dot;
     if (SystemTable changed = table; fields >> changed.major >> dot >> changed.minor >> dot >> changed.build)
         table = changed;
