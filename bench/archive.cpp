@@ -5,7 +5,7 @@
 #include "archive/CuArcFormat.h"
 #include "base/CuBlowFish.h"
 #include "base/CuThreadContext.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <benchmark/benchmark.h>
 #include <zlib.h>

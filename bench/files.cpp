@@ -2,8 +2,8 @@
 // half as long again.
 #include "files/CuDriveCopy.h"
 #include "files/CuFindFile.h"
-#include "platform/files.h"
-#include "platform/home.h"
+#include "platform/files/files.h"
+#include "platform/files/home.h"
 
 #include <benchmark/benchmark.h>
 

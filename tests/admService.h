@@ -5,9 +5,9 @@
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
 #include "base/CuMemFmt.h"
-#include "platform/accounts.h"
-#include "platform/home.h"
-#include "platform/pipe.h"
+#include "platform/files/home.h"
+#include "platform/programs/pipe.h"
+#include "platform/users/accounts.h"
 #include "settings/CuSettings.h"
 #include "settings/CwReg.h"
 

@@ -13,7 +13,7 @@
 #include "script/parser/CwSPrint.h"
 #include "script/parser/CwSWalkTree.h"
 
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 
 #include <cstdio>
 #include <cstring>

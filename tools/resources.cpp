@@ -15,7 +15,7 @@
 #include "archive/CwCompRes.h"
 #include "report/CuMsgSink.h"
 
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 
 #include <QBuffer>
 #include <QDir>

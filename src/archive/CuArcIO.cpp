@@ -7,7 +7,7 @@
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
-#include "platform/privacy.h"
+#include "platform/files/privacy.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>

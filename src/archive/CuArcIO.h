@@ -8,7 +8,7 @@
 #include "archive/CuArcFormat.h"
 #include "base/CuText.h"
 #include "files/CuFileB.h"
-#include "platform/replaceTogether.h"
+#include "platform/files/replaceTogether.h"
 
 #include <optional>
 #include <string>

@@ -3,7 +3,7 @@
 #include "base/CuFail.h"
 #include "files/CuPath.h"
 #include "files/CuVersionResource.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <compare>
 

@@ -1,8 +1,8 @@
 // An account that a thread works as, and starts programs as.
 #pragma once
 
-#include "platform/host.h"
-#include "platform/logon.h"
+#include "platform/machine/host.h"
+#include "platform/users/logon.h"
 
 #include <memory>
 

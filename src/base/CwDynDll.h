@@ -4,7 +4,7 @@
 // becomes a message, or nothing where the caller has another way.
 #pragma once
 
-#include "platform/library.h"
+#include "platform/programs/library.h"
 
 #include <memory>
 #include <mutex>

@@ -1,7 +1,7 @@
 #include "base/CwThread.h"
 
 #include "base/CuFail.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 
 #include <future>

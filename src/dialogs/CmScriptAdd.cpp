@@ -3,7 +3,7 @@
 #include "base/CuCallThread.h"
 #include "base/CuFail.h"
 #include "dialogs/CuTextStream.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "platform/ui/windows.h"
 #include "script/engine/CwScript.h"

@@ -4,7 +4,7 @@
 #include "base/CuListText.h"
 #include "base/CuStrBuf.h"
 #include "dialogs/CmScriptAdd.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "settings/CuCrypt.h"
 #include "settings/CwCfgFile.h"

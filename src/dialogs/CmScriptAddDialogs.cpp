@@ -9,7 +9,7 @@
 #include "dialogs/CmScriptProcDlg.h"
 #include "dialogs/CmScriptTableInputDlg.h"
 #include "dialogs/CmScriptTreeDlg.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "settings/CwReg.h"
 #include "ui/messages/CwDontShowDlg.h"

@@ -3,7 +3,7 @@
 #include "dialogs/CmScriptAdd.h"
 #include "dialogs/CuTextStream.h"
 #include "files/CuPath.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"

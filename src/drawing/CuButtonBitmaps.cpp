@@ -4,7 +4,7 @@
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/ui/imageFile.h"
 
 #include <QPainter>

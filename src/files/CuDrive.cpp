@@ -6,8 +6,8 @@
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
-#include "platform/presence.h"
+#include "platform/files/files.h"
+#include "platform/files/presence.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 // With `context`, a failure also tells which file it was about; without it the caller does.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <cstdint>
 #include <optional>

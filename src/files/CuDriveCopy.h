@@ -1,7 +1,7 @@
 // Copying files. A copy that fails leaves nothing half written behind, and an old target as it was.
 #pragma once
 
-#include "platform/ownNames.h"
+#include "platform/files/ownNames.h"
 
 #include <cstdint>
 #include <functional>

@@ -9,8 +9,8 @@
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
 #include "files/CuWalk.h"
-#include "platform/pinned.h"
-#include "platform/plainDeletion.h"
+#include "platform/files/pinned.h"
+#include "platform/files/plainDeletion.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "base/CuText.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <cstdint>
 #include <optional>

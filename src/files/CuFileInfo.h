@@ -3,7 +3,7 @@
 #pragma once
 
 #include "base/CuVersion4.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <cstdint>
 #include <optional>

@@ -4,11 +4,11 @@
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
-#include "platform/environment.h"
-#include "platform/folders.h"
-#include "platform/presence.h"
-#include "platform/privacy.h"
-#include "platform/process.h"
+#include "platform/files/folders.h"
+#include "platform/files/presence.h"
+#include "platform/files/privacy.h"
+#include "platform/programs/environment.h"
+#include "platform/programs/process.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>

@@ -4,9 +4,9 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/presence.h"
 #include "platform/names.h"
-#include "platform/presence.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>

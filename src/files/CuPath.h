@@ -5,7 +5,7 @@
 // marker ">64": it asks for the 64-bit view of the system directory, which a 32-bit program does not see otherwise.
 #pragma once
 
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 
 #include <atomic>
 #include <optional>

@@ -4,7 +4,7 @@
 #include "base/CuStr.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 // are read, and none beyond the file's end.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <cstdint>
 #include <optional>

@@ -6,8 +6,8 @@
 #include "files/CuFileOut.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
-#include "platform/files.h"
-#include "platform/leftovers.h"
+#include "platform/files/files.h"
+#include "platform/files/leftovers.h"
 #include "text/CuLineEnds.h"
 #include "text/CuSplitPath.h"
 

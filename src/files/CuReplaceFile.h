@@ -3,8 +3,8 @@
 #pragma once
 
 #include "files/CuFileB.h"
-#include "platform/plainContent.h"
-#include "platform/replaceTogether.h"
+#include "platform/files/plainContent.h"
+#include "platform/files/replaceTogether.h"
 
 #include <optional>
 #include <string>
@@ -26,7 +26,7 @@ bool ReplaceText (std::string_view path, std::string_view text);
 std::optional<std::string> MakeBeside (std::string_view path);
 bool ReplaceBy (std::string_view path, std::string_view fresh);
 
-// For several files that belong together, as platform/replaceTogether.h tells. The first one tells of the others.
+// For several files that belong together, as platform/files/replaceTogether.h tells. The first one tells of the others.
 bool ReplaceTogether (std::span<const platform::Replacement> files, bool isPrivate);
 }
 

@@ -4,7 +4,7 @@
 // meanwhile is taken for empty. A request to end the program ends the walk as an error does.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <optional>
 #include <set>

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "files/CwExclude.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <cstdint>
 #include <limits>

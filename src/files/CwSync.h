@@ -5,8 +5,8 @@
 #pragma once
 
 #include "files/CwExclude.h"
-#include "platform/files.h"
-#include "platform/ownNames.h"
+#include "platform/files/files.h"
+#include "platform/files/ownNames.h"
 
 #include <cstdint>
 #include <functional>

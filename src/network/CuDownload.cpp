@@ -4,7 +4,7 @@
 #include "base/CuFail.h"
 #include "files/CuReplaceFile.h"
 #include "network/CuHttpUrl.h"
-#include "platform/http.h"
+#include "platform/network/http.h"
 #include "platform/time.h"
 
 #include <algorithm>

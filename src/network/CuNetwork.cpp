@@ -2,7 +2,7 @@
 
 #include "base/CuChars.h"
 #include "base/CuFail.h"
-#include "platform/ping.h"
+#include "platform/network/ping.h"
 
 #include <algorithm>
 #include <charconv>

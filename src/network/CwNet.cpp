@@ -3,8 +3,8 @@
 #include "base/CuFail.h"
 #include "files/CuFindFile.h"
 #include "network/CwUaf.h"
-#include "platform/accounts.h"
-#include "platform/resolver.h"
+#include "platform/network/resolver.h"
+#include "platform/users/accounts.h"
 #include "system/CwImp.h"
 
 #include <chrono>

@@ -1,9 +1,9 @@
 // Network drives, shares, and the names and addresses of computers.
 #pragma once
 
-#include "platform/address.h"
-#include "platform/network.h"
-#include "platform/shares.h"
+#include "platform/network/address.h"
+#include "platform/network/network.h"
+#include "platform/network/shares.h"
 
 #include <cstdint>
 #include <optional>

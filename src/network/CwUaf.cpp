@@ -1,8 +1,8 @@
 #include "network/CwUaf.h"
 
 #include "base/CuFail.h"
-#include "platform/accounts.h"
-#include "platform/network.h"
+#include "platform/network/network.h"
+#include "platform/users/accounts.h"
 
 #include <algorithm>
 

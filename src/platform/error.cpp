@@ -1,6 +1,6 @@
 #include "platform/error.h"
 
-#include "platform/errorTexts.h"
+#include "platform/inside/errorTexts.h"
 #include "platform/locale.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "platform/locale.h"
 
-#include "platform/hostText.h"
+#include "platform/inside/hostText.h"
 
 #include <algorithm>
 #include <cstdlib>

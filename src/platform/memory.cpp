@@ -1,6 +1,6 @@
 #include "platform/memory.h"
 
-#include "platform/descriptor.h"
+#include "platform/inside/descriptor.h"
 
 #include <fcntl.h>
 #include <malloc.h>

@@ -1,7 +1,7 @@
 // Events between threads, and what the host keeps for each thread.
 #pragma once
 
-#include "platform/descriptor.h"
+#include "platform/inside/descriptor.h"
 
 #include <cstddef>
 #include <cstdint>

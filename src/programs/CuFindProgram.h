@@ -1,9 +1,9 @@
 // Whether a program is running, as scripts and dialogs ask for it: by the name of its file or by one of its windows.
 #pragma once
 
-#include "platform/accounts.h"
-#include "platform/desktop.h"
-#include "platform/process.h"
+#include "platform/desktop/desktop.h"
+#include "platform/programs/process.h"
+#include "platform/users/accounts.h"
 
 #include <cstdint>
 #include <optional>

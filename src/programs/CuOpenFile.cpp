@@ -3,9 +3,9 @@
 #include "base/CuStr.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
-#include "platform/privacy.h"
-#include "platform/screenPart.h"
+#include "platform/desktop/screenPart.h"
+#include "platform/files/files.h"
+#include "platform/files/privacy.h"
 #include "programs/CuProcess.h"
 #include "system/CwImp.h"
 

@@ -5,8 +5,8 @@
 #include "base/CuCrc.h"
 #include "base/CuFail.h"
 #include "files/CuFileInfo.h"
-#include "platform/accounts.h"
 #include "platform/error.h"
+#include "platform/users/accounts.h"
 
 #include <algorithm>
 #include <chrono>

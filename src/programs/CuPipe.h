@@ -6,7 +6,7 @@
 
 #include "base/CuMemFmt.h"
 #include "base/CuText.h"
-#include "platform/pipe.h"
+#include "platform/programs/pipe.h"
 
 #include <cstdint>
 #include <optional>

@@ -4,8 +4,8 @@
 #include "base/CuStr.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
+#include "platform/files/files.h"
 #include "platform/signals.h"
 #include "system/CwImp.h"
 

@@ -1,7 +1,7 @@
 // Starting programs as scripts and dialogs ask for it, and looking at the running ones.
 #pragma once
 
-#include "platform/process.h"
+#include "platform/programs/process.h"
 
 #include <functional>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "programs/CuStopProgram.h"
 
-#include "platform/guiThread.h"
-#include "platform/host.h"
+#include "platform/desktop/guiThread.h"
+#include "platform/machine/host.h"
 #include "platform/signals.h"
 #include "report/CuScreenPart.h"
 

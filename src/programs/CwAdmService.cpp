@@ -9,7 +9,7 @@
 #include "files/CuDriveTree.h"
 #include "files/CuFileInfo.h"
 #include "files/CuTempName.h"
-#include "platform/pipe.h"
+#include "platform/programs/pipe.h"
 #include "settings/CuSettings.h"
 #include "system/CuIdentity.h"
 #include "system/CuSystemDirs.h"

@@ -2,7 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuFormat.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 
 #include <algorithm>
 #include <ctime>

@@ -3,7 +3,7 @@
 #include "base/CuChars.h"
 #include "base/CuFail.h"
 #include "files/CuFileMask.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/names.h"
 #include "platform/signals.h"
 

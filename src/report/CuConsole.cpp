@@ -1,7 +1,7 @@
 #include "report/CuConsole.h"
 
+#include "platform/files/output.h"
 #include "platform/names.h"
-#include "platform/output.h"
 
 void CuStuff::PrintConsole (std::string_view text)
 {

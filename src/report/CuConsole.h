@@ -7,7 +7,7 @@
 
 namespace CuStuff
 {
-// To the standard output, in the host's encoding: see platform/output.h.
+// To the standard output, in the host's encoding: see platform/files/output.h.
 void PrintConsole (std::string_view text);
 void PrintConsoleLine (std::string_view line);
 

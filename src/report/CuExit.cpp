@@ -1,9 +1,9 @@
 #include "report/CuExit.h"
 
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/memory.h"
 #include "platform/names.h"
-#include "platform/process.h"
+#include "platform/programs/process.h"
 #include "report/CuMsgSink.h"
 
 #include <atomic>

@@ -3,7 +3,7 @@
 #include "base/CuFail.h"
 #include "files/CuFileOut.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "text/CuLineEnds.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 // stand before or behind it, never inside. Lines end with CR LF.
 #pragma once
 
-#include "platform/rights.h"
+#include "platform/users/rights.h"
 
 #include <atomic>
 #include <mutex>

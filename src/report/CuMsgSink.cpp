@@ -1,8 +1,8 @@
 #include "report/CuMsgSink.h"
 
 #include "base/CuStr.h"
+#include "platform/files/output.h"
 #include "platform/names.h"
-#include "platform/output.h"
 #include "report/CuConsole.h"
 #include "report/CuLogFiles.h"
 #include "settings/CuSettings.h"

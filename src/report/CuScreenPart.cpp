@@ -1,6 +1,6 @@
 #include "report/CuScreenPart.h"
 
-#include "platform/screenPart.h"
+#include "platform/desktop/screenPart.h"
 
 const CuScreenPart* CuScreenPart::Get ()
 {

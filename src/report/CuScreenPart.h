@@ -4,7 +4,7 @@
 // without the toolkit. Whoever opens windows for the program or for scripts adds an entry.
 #pragma once
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 #include "report/CuMsgSink.h"
 
 #include <memory>

@@ -8,7 +8,7 @@
 // [Name] where there is one. The two are never merged.
 #pragma once
 
-#include "platform/fileTurn.h"
+#include "platform/files/fileTurn.h"
 #include "settings/CuIniText.h"
 
 #include <optional>

@@ -2,8 +2,8 @@
 
 #include "base/CuFail.h"
 #include "files/CuPath.h"
-#include "platform/accounts.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
+#include "platform/users/accounts.h"
 #include "settings/CuIni.h"
 #include "settings/CuSettings.h"
 #include "settings/CwReg.h"

@@ -2,7 +2,7 @@
 
 #include "base/CuFail.h"
 #include "files/CuPath.h"
-#include "platform/home.h"
+#include "platform/files/home.h"
 #include "platform/names.h"
 #include "settings/CwRegPath.h"
 

@@ -7,7 +7,7 @@
 // Failures are added to the thread's messages before a call returns false or nothing.
 #pragma once
 
-#include "platform/registry.h"
+#include "platform/registry/registry.h"
 #include "settings/CwRegValue.h"
 
 #include <atomic>

@@ -8,7 +8,7 @@
 #include "base/CuStr.h"
 #include "files/CuFile.h"
 #include "files/CuStoredText.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "settings/CuVariables.h"
 #include "settings/CwRegFile.h"
 

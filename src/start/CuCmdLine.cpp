@@ -3,7 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/names.h"
 #include "text/CuSplitPath.h"
 

@@ -6,7 +6,7 @@
 #include "files/CuFileB.h"
 #include "files/CuPath.h"
 #include "platform/error.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "report/CuMsgSink.h"
 #include "settings/CwCfgFile.h"
 #include "start/CuCmdLine.h"

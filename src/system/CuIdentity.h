@@ -1,8 +1,8 @@
 // Who runs the program, and where: the names that messages show and definitions ask for.
 #pragma once
 
-#include "platform/accounts.h"
-#include "platform/session.h"
+#include "platform/desktop/session.h"
+#include "platform/users/accounts.h"
 
 #include <cstdint>
 #include <optional>

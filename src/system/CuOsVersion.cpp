@@ -3,7 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/error.h"
-#include "platform/registry.h"
+#include "platform/registry/registry.h"
 
 #include <algorithm>
 #include <charconv>

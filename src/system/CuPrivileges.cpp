@@ -2,7 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "platform/accounts.h"
+#include "platform/users/accounts.h"
 
 #include <algorithm>
 #include <iterator>

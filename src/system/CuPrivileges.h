@@ -1,7 +1,7 @@
 // Rights that a program holds but has to switch on before it uses them, and shutting down, which needs one.
 #pragma once
 
-#include "platform/host.h"
+#include "platform/machine/host.h"
 
 #include <string_view>
 

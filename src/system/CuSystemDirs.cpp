@@ -2,7 +2,7 @@
 
 #include "base/CuChars.h"
 #include "base/CuFail.h"
-#include "platform/environment.h"
+#include "platform/programs/environment.h"
 
 std::string CuStuff::GetCurrentDirectory ()
 {

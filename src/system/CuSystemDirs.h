@@ -1,8 +1,8 @@
 // The directories that the program works in and with, and what its drives are.
 #pragma once
 
-#include "platform/drives.h"
-#include "platform/folders.h"
+#include "platform/files/drives.h"
+#include "platform/files/folders.h"
 
 #include <optional>
 #include <string>

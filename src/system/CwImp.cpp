@@ -1,7 +1,7 @@
 #include "system/CwImp.h"
 
 #include "base/CuFail.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 
 #include <map>
 #include <mutex>

@@ -1,7 +1,7 @@
 // Whether a name and a password belong together, without logging anybody on.
 #pragma once
 
-#include "platform/logon.h"
+#include "platform/users/logon.h"
 
 namespace CwSecurity
 {

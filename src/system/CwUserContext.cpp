@@ -1,8 +1,8 @@
 #include "system/CwUserContext.h"
 
 #include "base/CuFail.h"
-#include "platform/accounts.h"
-#include "platform/environment.h"
+#include "platform/programs/environment.h"
+#include "platform/users/accounts.h"
 
 std::optional<std::string> CwUserContext::GetEnv (std::string_view name)
 {

@@ -3,7 +3,7 @@
 
 #include "base/CuDelayCallback.h"
 #include "dialogs/CmScriptAdd.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/ui/displayDesktop.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"

@@ -2,7 +2,7 @@
 
 #include "base/CuThreadContext.h"
 #include "fileSizeLimit.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <gmock/gmock.h>
 

@@ -3,8 +3,8 @@
 #include "archive/CuArcIO.h"
 #include "archive/CuArcTargets.h"
 #include "fileSizeLimit.h"
-#include "platform/files.h"
-#include "platform/process.h"
+#include "platform/files/files.h"
+#include "platform/programs/process.h"
 #include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>

@@ -2,7 +2,7 @@
 
 #include "base/CuBytes.h"
 #include "files/CuVersionResource.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <gtest/gtest.h>
 

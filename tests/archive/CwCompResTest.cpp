@@ -2,8 +2,8 @@
 #include "places.h"
 
 #include "base/CuBytes.h"
-#include "platform/drives.h"
-#include "platform/files.h"
+#include "platform/files/drives.h"
+#include "platform/files/files.h"
 #include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>

@@ -8,7 +8,7 @@
 #include "base/CuBlowFish.h"
 #include "base/CuBytes.h"
 #include "base/CuCrc.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "settings/CuSettings.h"
 
 #include <initializer_list>

@@ -3,7 +3,7 @@
 
 #include "dialogs/CmScriptAdd.h"
 #include "messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/engine/CwScript.h"
 
 // What the script returns as a text, or its messages.

@@ -1,7 +1,7 @@
 // Pictures in files: what is written can be read again, and files of strangers do no harm.
+#include "platform/desktop/graphics.h"
 #include "platform/error.h"
-#include "platform/files.h"
-#include "platform/graphics.h"
+#include "platform/files/files.h"
 
 #include <gtest/gtest.h>
 

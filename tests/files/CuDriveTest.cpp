@@ -7,7 +7,7 @@
 #include "files/CuFileB.h"
 
 #include "base/CuCrc.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

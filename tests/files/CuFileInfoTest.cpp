@@ -2,7 +2,7 @@
 #include "files/CuStoredText.h"
 #include "system/CuSystemDirs.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>

@@ -2,8 +2,8 @@
 #include "files/CuFileMask.h"
 #include "files/CuTempName.h"
 
-#include "platform/files.h"
-#include "platform/home.h"
+#include "platform/files/files.h"
+#include "platform/files/home.h"
 #include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 // A fresh directory of the host, seen from outside through `host` and from the program through `path`.
 #pragma once
 
-#include "platform/drives.h"
-#include "platform/home.h"
+#include "platform/files/drives.h"
+#include "platform/files/home.h"
 #include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 // For readers of sealed files. An input is a list of changes to a good file: where, and which byte stands there then.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <unistd.h>
 

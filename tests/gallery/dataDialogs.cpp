@@ -3,7 +3,7 @@
 #include "base/CuText.h"
 #include "gallery/gallery.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "ui/windows/CuDataDialog.h"
 
 namespace

@@ -2,7 +2,7 @@
 #include "base/CuText.h"
 #include "dialogs/CmScriptAdd.h"
 #include "gallery/gallery.h"
-#include "platform/process.h"
+#include "platform/programs/process.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "settings/CwCfgFile.h"
 #include "ui/windows/CmScriptWorkDlg.h"

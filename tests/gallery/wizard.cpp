@@ -2,7 +2,7 @@
 #include "base/CuText.h"
 #include "gallery/gallery.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlg.h"
 

@@ -2,8 +2,8 @@
 
 #include "base/CuCrc.h"
 #include "messages.h"
-#include "platform/environment.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/programs/environment.h"
 #include "webServer.h"
 
 #include <gmock/gmock.h>

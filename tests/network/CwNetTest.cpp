@@ -2,8 +2,8 @@
 
 #include "messages.h"
 #include "network/CwUaf.h"
-#include "platform/accounts.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
+#include "platform/users/accounts.h"
 #include "system/CwImp.h"
 
 #include <gtest/gtest.h>

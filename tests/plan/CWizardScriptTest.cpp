@@ -1,7 +1,7 @@
 // Whole wizards, driven without their window.
 #include "RecordingWindow.h"
 #include "places.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSCheckFile.h"
 

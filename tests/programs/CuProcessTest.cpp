@@ -2,8 +2,8 @@
 
 #include "files/CuFindExecutable.h"
 #include "messages.h"
-#include "platform/environment.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/programs/environment.h"
 #include "platform/signals.h"
 #include "text/CuSplitPath.h"
 

@@ -2,7 +2,7 @@
 
 #include "admService.h"
 #include "files/CuDrive.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>

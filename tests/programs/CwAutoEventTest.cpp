@@ -1,7 +1,7 @@
 #include "programs/CwAutoEvent.h"
 
 #include "messages.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 
 #include <gtest/gtest.h>
 

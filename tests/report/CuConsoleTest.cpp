@@ -1,7 +1,7 @@
 #include "report/CuConsole.h"
 
-#include "platform/drives.h"
-#include "platform/environment.h"
+#include "platform/files/drives.h"
+#include "platform/programs/environment.h"
 #include "programs/CuProcess.h"
 
 #include <gtest/gtest.h>

@@ -3,7 +3,7 @@
 #include "fileSizeLimit.h"
 #include "files/CuFileOut.h"
 #include "messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

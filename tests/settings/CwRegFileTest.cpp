@@ -1,7 +1,7 @@
 #include "settings/CwRegMapping.h"
 
 #include "messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

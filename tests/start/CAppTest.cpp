@@ -1,6 +1,6 @@
 // The start of the program, as whoever types its name sees it.
 #include "archive/CuArc.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "start/runProgram.h"
 
 #include <gmock/gmock.h>

@@ -4,7 +4,7 @@
 #include "start/CmUrlHelp.h"
 #include "start/runProgram.h"
 
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,5 @@
 // A debugger as people would write one: it waits for the program, walks through a script and looks at its variables.
-#include "platform/pipe.h"
+#include "platform/programs/pipe.h"
 #include "platform/text.h"
 #include "start/runProgram.h"
 

@@ -1,6 +1,6 @@
 #include "system/CuOsVersion.h"
 
-#include "platform/registry.h"
+#include "platform/registry/registry.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "system/CuPrivileges.h"
 
-#include "platform/environment.h"
+#include "platform/programs/environment.h"
 #include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>

@@ -2,9 +2,9 @@
 
 #include "base/CwThread.h"
 #include "messages.h"
-#include "platform/drives.h"
-#include "platform/files.h"
-#include "platform/registry.h"
+#include "platform/files/drives.h"
+#include "platform/files/files.h"
+#include "platform/registry/registry.h"
 #include "programs/CuProcess.h"
 #include "system/CwSecurity.h"
 #include "system/CwUserContext.h"

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "report/CuMsgSink.h"
 #include "settings/CuSettings.h"
 #include "settings/CuVariables.h"

@@ -1,7 +1,7 @@
 // The commands that a wizard offers in its menus.
 #include "driver/UiDriver.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "wizard/frame/CDlg.h"
 
 #include <gtest/gtest.h>

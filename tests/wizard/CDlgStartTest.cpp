@@ -1,7 +1,7 @@
 // What keeps a wizard from starting: the user reads why, the program ends with a failure, and the script goes on.
 #include "driver/UiDriver.h"
 #include "messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "wizard/frame/CDlg.h"
 
 #include <gmock/gmock.h>

@@ -2,7 +2,7 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "settings/CwReg.h"
 #include "wizard/frame/CDlg.h"
 #include "wizard/pages/data/CuInputTemplates.h"

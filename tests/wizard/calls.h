@@ -3,7 +3,7 @@
 
 #include "places.h"
 #include "plan/CDataExt.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 
 #include <string>
 #include <string_view>

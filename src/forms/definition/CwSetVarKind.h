@@ -4,7 +4,7 @@
 // Line.
 #pragma once
 
-#include "platform/address.h"
+#include "platform/network/address.h"
 
 #include <cstdint>
 #include <memory>

@@ -9,7 +9,7 @@
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "forms/layout/CwSetVarDlgLayout.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "platform/names.h"
 #include "platform/ui/windows.h"
 #include "programs/CuProcess.h"

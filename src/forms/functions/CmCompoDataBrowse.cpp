@@ -8,7 +8,7 @@
 #include "forms/fields/CmCompoDataCombo.h"
 #include "forms/form/CmCompoData.h"
 #include "forms/form/CmCompoDataValues.h"
-#include "platform/environment.h"
+#include "platform/programs/environment.h"
 #include "platform/ui/UiDialog.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "settings/CuVariables.h"

@@ -1,6 +1,6 @@
 #include "platform/ui/UiDialog.h"
 
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/instances.h"

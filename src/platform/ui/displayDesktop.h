@@ -1,7 +1,7 @@
 // The desktop of the user who sits at this machine.
 #pragma once
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 namespace platform
 {

@@ -1,6 +1,6 @@
 #include "platform/ui/fonts.h"
 
-#include "platform/messageFont.h"
+#include "platform/desktop/messageFont.h"
 #include "platform/names.h"
 #include "platform/text.h"
 #include "platform/ui/screen.h"

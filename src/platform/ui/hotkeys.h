@@ -1,7 +1,7 @@
 // Hotkeys on the user's desktop. For this room only; others get them from the desktop.
 #pragma once
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 namespace platform
 {

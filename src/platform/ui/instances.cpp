@@ -1,6 +1,6 @@
 #include "platform/ui/instances.h"
 
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/windows.h"
 

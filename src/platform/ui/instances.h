@@ -2,7 +2,7 @@
 // be pressed. Other programs keep that to themselves. For this room only.
 #pragma once
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 #include "platform/ui/x11.h"
 
 class QWidget;

@@ -1,5 +1,5 @@
 // From the program's key numbers to the keys of the display server.
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 #include "platform/text.h"
 #include "platform/ui/x11.h"
 

@@ -1,10 +1,10 @@
 // Pictures as the toolkit's images. Colours are kept in full while a script works on a picture; only files of few colours
 // get a table of them.
-#include "platform/graphics.h"
+#include "platform/desktop/graphics.h"
 
+#include "platform/desktop/guiThread.h"
 #include "platform/error.h"
-#include "platform/guiThread.h"
-#include "platform/hostPath.h"
+#include "platform/files/inside/hostPath.h"
 #include "platform/ui/activeWindow.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/gif.h"

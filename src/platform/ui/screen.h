@@ -2,7 +2,7 @@
 // once and run where there is no display.
 #pragma once
 
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 
 namespace platform
 {

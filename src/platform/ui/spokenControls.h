@@ -2,7 +2,7 @@
 // not take part shows its title only. For this room only.
 #pragma once
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 #include "platform/ui/x11.h"
 
 namespace platform

@@ -2,7 +2,7 @@
 // windows. For this room only.
 #pragma once
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 #include <array>
 #include <cstdint>

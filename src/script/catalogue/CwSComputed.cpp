@@ -1,7 +1,7 @@
 #include "script/catalogue/CwSComputed.h"
 
 #include "base/CuFail.h"
-#include "platform/environment.h"
+#include "platform/programs/environment.h"
 #include "system/CuIdentity.h"
 #include "system/CuSystemDirs.h"
 

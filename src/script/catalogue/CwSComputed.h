@@ -1,7 +1,7 @@
 // The constants that tell about this machine and its user.
 #pragma once
 
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "script/value/CwSValue.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "base/CuStr.h"
 #include "files/CuPath.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSLower.h"
 #include "script/engine/CwSUnusedNames.h"

@@ -3,7 +3,7 @@
 #include "base/CuListText.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/text.h"
 #include "script/engine/CwSCheck.h"
 #include "script/loading/CwSLoader.h"

@@ -5,7 +5,7 @@
 // ends the link without a word, and the script goes on alone.
 #pragma once
 
-#include "platform/pipe.h"
+#include "platform/programs/pipe.h"
 
 #include <optional>
 #include <string>

@@ -1,8 +1,8 @@
 #include "script/engine/CwScript.h"
 
 #include "files/CuFileOut.h"
-#include "platform/rights.h"
 #include "platform/time.h"
+#include "platform/users/rights.h"
 #include "script/engine/CwSImpersonation.h"
 #include "script/engine/CwSMachine.h"
 #include "script/engine/CwScriptProfiler.h"

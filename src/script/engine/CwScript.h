@@ -9,7 +9,7 @@
 #pragma once
 
 #include "base/CuMemPool.h"
-#include "platform/rights.h"
+#include "platform/users/rights.h"
 #include "script/engine/CwScriptAdd.h"
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSStructMan.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/error.h"
-#include "platform/library.h"
+#include "platform/programs/library.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/catalogue/CwSNameIndex.h"
 #include "script/catalogue/CwSSignature.h"

@@ -7,7 +7,7 @@
 #include "files/CuFile.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
-#include "platform/library.h"
+#include "platform/programs/library.h"
 #include "text/CuSplitPath.h"
 
 std::vector<std::string> ExpandFileList (std::string_view name, bool isPattern, std::string_view directory,

@@ -5,7 +5,7 @@
 #include "files/CuFile.h"
 #include "files/CuFileB.h"
 #include "files/CuStoredText.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "settings/CuSettings.h"
 
 #include <algorithm>

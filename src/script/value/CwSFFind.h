@@ -3,7 +3,7 @@
 // A search looks at the directory once, when it begins; what changes there later does not disturb it.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/value/CwSValue.h"
 
 #include <cstddef>

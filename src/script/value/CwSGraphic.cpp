@@ -3,7 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuSysError.h"
 #include "base/CuText.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/names.h"
 #include "platform/text.h"
 #include "text/CuWordWrap.h"

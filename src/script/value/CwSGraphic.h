@@ -4,7 +4,7 @@
 // stays. Whoever takes pictures from the screen should know that covered windows show what covers them.
 #pragma once
 
-#include "platform/graphics.h"
+#include "platform/desktop/graphics.h"
 #include "script/value/CwSValue.h"
 
 #include <cstdint>

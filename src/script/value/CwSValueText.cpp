@@ -6,7 +6,7 @@
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "network/CwNet.h"
-#include "platform/address.h"
+#include "platform/network/address.h"
 #include "time/CuFileTime.h"
 
 #include <algorithm>

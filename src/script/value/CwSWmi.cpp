@@ -1,7 +1,7 @@
 #include "script/value/CwSWmi.h"
 
 #include "base/CuFail.h"
-#include "platform/accounts.h"
+#include "platform/users/accounts.h"
 
 #include <algorithm>
 

@@ -4,11 +4,11 @@
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "files/CuFindExecutable.h"
-#include "platform/accounts.h"
-#include "platform/drives.h"
-#include "platform/host.h"
-#include "platform/machine.h"
-#include "platform/session.h"
+#include "platform/desktop/session.h"
+#include "platform/files/drives.h"
+#include "platform/machine/host.h"
+#include "platform/machine/machine.h"
+#include "platform/users/accounts.h"
 #include "system/CuOsVersion.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "script/value/CwSWmiStore.h"
 
-#include "platform/accounts.h"
+#include "platform/users/accounts.h"
 
 #include <algorithm>
 

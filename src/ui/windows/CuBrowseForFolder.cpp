@@ -4,7 +4,7 @@
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiTree.h"
 #include "platform/ui/icons.h"

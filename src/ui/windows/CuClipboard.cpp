@@ -1,7 +1,7 @@
 #include "ui/windows/CuClipboard.h"
 
 #include "base/CuFail.h"
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 bool CuStuff::CopyToClipboard (std::string_view text)
 {

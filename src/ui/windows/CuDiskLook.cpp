@@ -1,7 +1,7 @@
 #include "ui/windows/CuDiskLook.h"
 
 #include "base/CuFail.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/sync.h"
 
 #include <QWidget>

@@ -5,7 +5,7 @@
 #include "base/CuStr.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiReportList.h"

@@ -3,7 +3,7 @@
 #include "base/CuFormat.h"
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "text/CuSplitPath.h"
 
 namespace

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "base/CuSysError.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <optional>
 #include <string>

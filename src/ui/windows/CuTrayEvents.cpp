@@ -1,7 +1,7 @@
 #include "ui/windows/CuTrayEvents.h"
 
-#include "platform/files.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
+#include "platform/files/files.h"
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/icons.h"
 #include "ui/windows/CuTrayIcon.h"

@@ -1,6 +1,6 @@
 // The icon beside the clock that scripts have, with its menu.
 #pragma once
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
 std::unique_ptr<platform::TrayIcon> CuMakeTrayIcon (platform::TrayIcon::Handler handler);

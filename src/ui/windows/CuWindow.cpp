@@ -3,7 +3,7 @@
 #include "base/CuChars.h"
 #include "base/CuStr.h"
 #include "base/CuText.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/text.h"

@@ -1,6 +1,6 @@
 #include "ui/windows/CwWorkingDlg.h"
 
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"

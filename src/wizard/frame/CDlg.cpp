@@ -1,7 +1,7 @@
 #include "wizard/frame/CDlg.h"
 
 #include "base/CuStr.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"

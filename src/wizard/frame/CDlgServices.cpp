@@ -10,7 +10,7 @@
 #include "wizard/pages/progress/CPageProgress.h"
 #include "wizard/pages/results/CPageResults.h"
 
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "report/CuMsgSink.h"
 
 #include <algorithm>

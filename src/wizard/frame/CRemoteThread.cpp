@@ -2,7 +2,7 @@
 
 #include "base/CuFail.h"
 #include "files/CuFileInfo.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "settings/CuSettings.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuWindow.h"

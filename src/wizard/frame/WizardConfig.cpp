@@ -2,7 +2,7 @@
 
 #include "base/CuText.h"
 #include "files/CuPath.h"
-#include "platform/process.h"
+#include "platform/programs/process.h"
 #include "settings/CwCfgFile.h"
 #include "text/CuSplitPath.h"
 

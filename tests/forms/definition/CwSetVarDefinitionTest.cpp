@@ -4,7 +4,7 @@
 #include "files/CuFile.h"
 #include "messages.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "settings/CwCfgFile.h"
 
 #include <gmock/gmock.h>

@@ -2,7 +2,7 @@
 #include "files/CuFile.h"
 #include "messages.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "script/engine/CwScriptAdd.h"
 #include "settings/CwCfgFile.h"

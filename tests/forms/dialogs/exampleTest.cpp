@@ -3,7 +3,7 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSMap.h"
 

@@ -2,7 +2,7 @@
 // has a name. The forms are those of the gallery, which have all kinds of fields.
 #include "driver/UiDriver.h"
 #include "places.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "ui/windows/CuDataDialog.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "messages.h"
-#include "platform/drives.h"
-#include "platform/files.h"
+#include "platform/files/drives.h"
+#include "platform/files/files.h"
 #include "script/engine/CwScript.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 // Scripts that set the clock, on a machine that only writes down what it was asked.
-#include "platform/host.h"
+#include "platform/machine/host.h"
 #include "runScript.h"
 #include "time/CuFileTime.h"
 

@@ -1,6 +1,6 @@
 // What scripts ask for reaches their host as it expects it, and the answers come back as scripts know them.
 #include "messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/engine/CwScript.h"

@@ -1,6 +1,6 @@
 // Scripts for PowerShell inside of a script, with a double for the library that runs them.
 #include "base/CuMemFmt.h"
-#include "platform/library.h"
+#include "platform/programs/library.h"
 #include "runScript.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 // Built-in functions whose work shows outside of the script: on a server, or in whose name it is done.
 #include "messages.h"
-#include "platform/accounts.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/users/accounts.h"
 #include "script/engine/CwScript.h"
 #include "testUser.h"
 #include "webServer.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/engine/CwScript.h"
 
 // The statements become the function Main; more may follow behind it. Gives the messages.

@@ -1,7 +1,7 @@
 // Extension libraries, with two that are built for these tests.
 #include "messages.h"
-#include "platform/drives.h"
-#include "platform/files.h"
+#include "platform/files/drives.h"
+#include "platform/files/files.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSNumericConstant.h"
 #include "script/engine/CwScript.h"

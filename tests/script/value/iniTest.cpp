@@ -1,7 +1,7 @@
 // Configuration files in the hands of scripts.
 #include "steps.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace
 {

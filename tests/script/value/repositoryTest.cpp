@@ -1,7 +1,7 @@
 // Repositories beyond what one script shows: many lines, many threads, declarations that differ.
 #include "values.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/engine/CwSRepository.h"
 #include "script/engine/CwScript.h"
 

@@ -1,7 +1,7 @@
 // Searches in directories, in the registry and in its files.
 #include "steps.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/time.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSStruct.h"

@@ -3,7 +3,7 @@
 
 #include "archive/CuArcBlock.h"
 #include "base/CuBytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/value/CwSBinFile.h"
 #include "settings/CuSettings.h"
 

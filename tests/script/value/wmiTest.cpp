@@ -1,8 +1,8 @@
 // Management data as administrators ask for them: what is true of this machine, and the codes that scripts test for.
 #include "values.h"
 
-#include "platform/accounts.h"
-#include "platform/host.h"
+#include "platform/machine/host.h"
+#include "platform/users/accounts.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSWmi.h"
 

@@ -1,7 +1,7 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "patience.h"
-#include "platform/drives.h"
+#include "platform/files/drives.h"
 #include "platform/ui/text.h"
 #include "script/engine/CwScript.h"
 #include "settings/CwReg.h"

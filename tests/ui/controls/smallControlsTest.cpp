@@ -1,7 +1,7 @@
 #include "drawing/CuIconSpec.h"
 #include "driver/UiDriver.h"
 #include "messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "ui/controls/CComboBoxExt.h"

@@ -1,7 +1,7 @@
 // The times of files, as structures for scripts hold them.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "script/value/CwSValue.h"
 #include "time/CuFileTime.h"
 

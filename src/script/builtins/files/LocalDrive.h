@@ -2,7 +2,7 @@
 #pragma once
 
 #include "files/CuPath.h"
-#include "platform/ownVolume.h"
+#include "platform/files/ownVolume.h"
 #include "system/CuSystemDirs.h"
 #include "text/CuSplitPath.h"
 

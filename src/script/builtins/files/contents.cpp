@@ -10,7 +10,7 @@
 #include "files/CuFileTarget.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
-#include "platform/plainContent.h"
+#include "platform/files/plainContent.h"
 #include "script/value/CwSBinary.h"
 
 #include <algorithm>

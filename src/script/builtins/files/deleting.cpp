@@ -9,9 +9,9 @@
 #include "files/CuDriveTree.h"
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
-#include "platform/files.h"
-#include "platform/pinned.h"
-#include "platform/plainDeletion.h"
+#include "platform/files/files.h"
+#include "platform/files/pinned.h"
+#include "platform/files/plainDeletion.h"
 
 namespace
 {

@@ -4,7 +4,7 @@
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuFileB.h"
-#include "platform/graphics.h"
+#include "platform/desktop/graphics.h"
 
 namespace
 {

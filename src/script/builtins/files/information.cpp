@@ -7,8 +7,8 @@
 #include "files/CuFileB.h"
 #include "files/CuFileInfo.h"
 #include "files/CuPath.h"
-#include "platform/changeTime.h"
-#include "platform/presence.h"
+#include "platform/files/changeTime.h"
+#include "platform/files/presence.h"
 
 namespace
 {

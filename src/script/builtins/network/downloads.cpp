@@ -2,7 +2,7 @@
 #include "files/CuReplaceFile.h"
 #include "network/CuDownload.h"
 #include "network/CuHttpUrl.h"
-#include "platform/http.h"
+#include "platform/network/http.h"
 #include "script/builtins/common.h"
 #include "script/builtins/network/DownloadProgress.h"
 

@@ -1,6 +1,6 @@
 #include "script/builtins/programs/WindowSearch.h"
 
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 
 #include <algorithm>

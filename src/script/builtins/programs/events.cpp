@@ -4,7 +4,7 @@
 // The recorder queues the events. Once there is such a function, they go on to the engine, which calls it between two
 // statements; whoever waits for an event meanwhile is woken as before.
 #include "base/CuFail.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "programs/CwAutoEvent.h"
 #include "script/builtins/common.h"

@@ -1,7 +1,7 @@
 // Starting other programs, and waiting.
 #include "base/CuFail.h"
 #include "files/CuFindExecutable.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "programs/CuOpenFile.h"
 #include "programs/CuProcess.h"

@@ -1,7 +1,7 @@
 // Windows of other programs: found, brought to the front, described, and answered while the script does something else.
 #include "base/CuFail.h"
 #include "files/CuFileMask.h"
-#include "platform/guiThread.h"
+#include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "script/builtins/common.h"
 #include "script/builtins/programs/WindowSearch.h"

@@ -10,8 +10,8 @@
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "base/CwDynDll.h"
-#include "platform/library.h"
-#include "platform/process.h"
+#include "platform/programs/library.h"
+#include "platform/programs/process.h"
 #include "script/loading/CwSReadFile.h"
 
 #include <array>

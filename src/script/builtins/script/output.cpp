@@ -1,5 +1,5 @@
 // What a script says to the world outside: lines on the standard output, and its log.
-#include "platform/process.h"
+#include "platform/programs/process.h"
 #include "report/CuConsole.h"
 #include "script/builtins/script/CwSResultStore.h"
 #include "script/catalogue/CwSBuiltins.h"

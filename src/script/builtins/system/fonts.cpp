@@ -1,6 +1,6 @@
 // The fonts of the user's desktop. It has one for titles and one for all other texts, where scripts know six kinds.
-#include "platform/host.h"
-#include "platform/messageFont.h"
+#include "platform/desktop/messageFont.h"
+#include "platform/machine/host.h"
 #include "script/builtins/common.h"
 
 #include <algorithm>

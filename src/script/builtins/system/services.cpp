@@ -1,6 +1,6 @@
 // Services of this computer, and where they write their events.
-#include "platform/accounts.h"
-#include "platform/machine.h"
+#include "platform/machine/machine.h"
+#include "platform/users/accounts.h"
 #include "programs/CwAdmService.h"
 #include "script/builtins/common.h"
 #include "settings/CwReg.h"

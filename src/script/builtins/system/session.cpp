@@ -2,7 +2,7 @@
 // and whether the machine runs on.
 #include "base/CuFail.h"
 #include "base/CuListText.h"
-#include "platform/registry.h"
+#include "platform/registry/registry.h"
 #include "script/builtins/common.h"
 #include "script/builtins/text/CwSStringParts.h"
 #include "settings/CuSettings.h"

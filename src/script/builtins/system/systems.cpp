@@ -1,7 +1,7 @@
 // Which system and languages this is, and whether it is among those that something is meant for.
 #include "base/CuFail.h"
 #include "platform/locale.h"
-#include "platform/machine.h"
+#include "platform/machine/machine.h"
 #include "platform/system.h"
 #include "platform/text.h"
 #include "script/builtins/common.h"

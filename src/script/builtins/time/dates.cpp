@@ -2,7 +2,7 @@
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"
-#include "platform/host.h"
+#include "platform/machine/host.h"
 #include "script/value/CwSArray.h"
 #include "time/CuDateTime8601.h"
 #include "time/CuRelativeTimeText.h"

@@ -1,0 +1,381 @@
+// One open file: its share mode, content, size and times.
+#include "platform/files/files.h"
+
+#include "platform/files/inside/content.h"
+#include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/nameSearch.h"
+#include "platform/files/inside/sharing.h"
+#include "platform/files/inside/traps.h"
+#include "platform/files/output.h"
+#include "platform/files/pinned.h"
+#include "platform/files/presence.h"
+#include "platform/users/rights.h"
+
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <utility>
+
+namespace platform
+{
+namespace
+{
+constexpr int always = O_CLOEXEC | O_NOCTTY;
+
+struct Opened
+{
+    int handle = -1;
+    std::uint64_t size = 0;
+};
+
+Opened failOpen (ErrorCode code)
+{
+    fail (code);
+    return {};
+}
+
+Opened failOpened (int handle, ErrorCode code)
+{
+    close (handle);
+    return failOpen (code);
+}
+
+std::uint64_t pageSize () noexcept
+{
+    static const auto size = static_cast<std::uint64_t> (sysconf (_SC_PAGESIZE));
+    return size;
+}
+
+// The files about devices do not know their size. Others like them tell 0.
+bool claimsOnePage (int handle, const HostInfo& info)
+{
+    struct statfs volume;
+    return info.size == pageSize () && fstatfs (handle, &volume) == 0 && volume.f_type == SYSFS_MAGIC;
+}
+
+// Keeps the handle only if the file may be shared in this way.
+Opened claim (int handle, const HostInfo& info, const OpenMode& mode)
+{
+    noteOpened (info);
+    if (!info.isFile () || claimFile (handle, mode.access, mode.share))
+        return {handle, claimsOnePage (handle, info) ? 0 : info.size};
+    close (handle);
+    return {};
+}
+
+Opened openForReading (std::string_view path, const OpenMode& mode)
+{
+    int handle = -1;
+    const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
+    const auto look = [&] (const std::string& host)
+    {
+        const bool mayFollow = mode.access == Access::Read && !PinnedDirectory::isThere ();
+        handle = mayFollow ? open (host.c_str (), flags) : openUnlessTrap (host, flags);
+        return handle >= 0;
+    };
+    if (!onHost (path, look))
+        return {};
+    const auto info = hostInfo (handle);
+    if (!info || (info->isDirectory () && !mode.directories))
+        return failOpened (handle, error::accessDenied);
+    return claim (handle, *info, mode);
+}
+
+// The host refuses the administrator nothing, so what stands against it is looked at first.
+ErrorCode refusalToWrite (const HostInfo& info, const std::string& host, const OpenMode& mode)
+{
+    if (mode.disposition == Disposition::CreateNew)
+        return error::fileExists;
+    if (info.isReadOnly () || (info.isDirectory () && !mode.directories))
+        return error::accessDenied;
+    const std::uint32_t protectedMarks = attribute::hidden | attribute::system;
+    const bool empties = mode.disposition == Disposition::CreateAlways;
+    return empties && FileRecords ().read (info, host).marks & protectedMarks ? error::accessDenied : error::none;
+}
+
+int flagsFor (const std::string& host, const OpenMode& mode)
+{
+    return always | (mode.appendOnly ? O_APPEND : 0) | (PinnedDirectory::isReached (host) ? O_NOFOLLOW : 0);
+}
+
+std::uint32_t rightsFor (const OpenMode& mode)
+{
+    return mode.isPrivate ? 0600 : 0666;
+}
+
+// The two files that this thread has written last, the latest first. Whoever adds line after line to a log, also between
+// other files, opens it again without a look at what it is: that was no pipe, whose writers would take this program for
+// their reader.
+thread_local std::array<std::string, 2> writtenLast;
+
+void noteWritten (const std::string& host)
+{
+    if (host == writtenLast[0])
+        return;
+    writtenLast[0].swap (writtenLast[1]);
+    writtenLast[0] = host;
+}
+
+std::optional<Opened> reopen (const std::string& host, const OpenMode& mode)
+{
+    const bool keepsContent =
+        mode.disposition == Disposition::OpenExisting || mode.disposition == Disposition::OpenAlways;
+    const auto known = std::ranges::find (writtenLast, host);
+    if (!keepsContent || known == writtenLast.end ())
+        return std::nullopt;
+    const int handle = openUnlessTrap (host, flagsFor (host, mode) | O_RDWR);
+    const auto info = handle >= 0 ? hostInfo (handle) : std::nullopt;
+    if (info && info->isFile ())
+    {
+        noteWritten (host);
+        return info->isReadOnly () ? failOpened (handle, error::accessDenied) : claim (handle, *info, mode);
+    }
+    if (handle >= 0)
+        close (handle);
+    known->clear ();
+    return std::nullopt;
+}
+
+// The directory in which this thread has made its last file. The next one there is most likely new as well.
+thread_local std::string madeIn;
+
+bool isBeside (std::string_view host, std::string_view directory)
+{
+    return !directory.empty () && host.starts_with (directory) && host.find ('/', directory.size ()) == host.npos;
+}
+
+// Nothing when it is there by now, or the host lets nobody make it: opening it tells more.
+std::optional<Opened> make (const std::string& host, const OpenMode& mode)
+{
+    const int handle = openUnlessTrap (host, flagsFor (host, mode) | O_CREAT | O_EXCL | O_RDWR, rightsFor (mode));
+    if (handle < 0)
+        return std::nullopt;
+    madeIn = host.substr (0, host.rfind ('/') + 1);
+    noteWritten (host);
+    if (claimFile (handle, mode.access, mode.share))
+        return Opened {handle, 0};
+    close (handle);
+    return Opened {};
+}
+
+Opened openForWriting (std::string_view path, const OpenMode& mode)
+{
+    const auto plain = plainHostPath (path);
+    if (const auto again = plain && !PinnedDirectory::isThere () ? reopen (*plain, mode) : std::nullopt)
+        return *again;
+    auto host = plain ? exactHostPath (*plain) : std::nullopt;
+    if (!host)
+        return {};
+    const bool makes = mode.disposition != Disposition::OpenExisting;
+    const bool isNew = makes && (isKnownToMiss (*host) ||
+                                 (isBeside (*host, std::exchange (madeIn, {})) && otherHostPath (*plain) == host));
+    if (const auto made = isNew ? make (*host, mode) : std::nullopt)
+        return *made;
+    std::optional<HostInfo> before = hostInfo (*host, true);
+    if (!before && errno == ENOENT)
+    {
+        const std::string exact = std::move (*host);
+        host = otherHostPath (*plain);
+        if (!host)
+            return {};
+        if (*host != exact)
+            before = hostInfo (*host, true);
+        else if (const auto made = makes ? make (*host, mode) : std::nullopt)
+            return *made;
+    }
+    const ErrorCode refusal = before ? refusalToWrite (*before, *host, mode) : error::none;
+    if (refusal != error::none)
+        return failOpen (refusal);
+    if (before && before->isDirectory ())
+        return openForReading (path, mode);
+
+    int flags = flagsFor (*host, mode);
+    if (makes)
+        flags |= O_CREAT;
+    if (mode.disposition == Disposition::CreateNew)
+        flags |= O_EXCL;
+    // The marks of share modes need the right to read as well. But what somebody writes to a pipe whose reader has not
+    // come yet would be lost if he counted as one.
+    const bool isPlain = !before || before->isFile ();
+    const bool reads = isPlain || (mode.access == Access::ReadWrite && !(makes && S_ISFIFO (before->mode)));
+    int handle = openUnlessTrap (*host, flags | (reads ? O_RDWR : O_WRONLY), rightsFor (mode));
+    if (handle < 0 && errno == EACCES && (mode.access == Access::Write || mode.appendOnly))
+        handle = openUnlessTrap (*host, flags | O_WRONLY, 0666);
+    if (handle < 0)
+        return failOpen (errno == EEXIST ? error::fileExists : errorOf (errno));
+
+    const auto info = hostInfo (handle);
+    if (!info)
+        return failOpened (handle, errorOf (errno));
+    if (info->isFile ())
+        noteWritten (*host);
+    Opened opened = claim (handle, *info, mode);
+    if (opened.handle >= 0 && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0)
+    {
+        if (ftruncate (handle, 0) != 0)
+            return failOpened (handle, errorOf (errno));
+        opened.size = 0;
+    }
+    return opened;
+}
+}
+
+File::File (std::string_view path, const OpenMode& mode)
+{
+    const bool onlyReads = mode.access == Access::Read && mode.disposition == Disposition::OpenExisting;
+    const Opened opened = onlyReads ? openForReading (path, mode) : openForWriting (path, mode);
+    handle_ = opened.handle;
+    openedSize_ = opened.size;
+}
+
+File::File (File&& other) noexcept : handle_ (std::exchange (other.handle_, -1)), openedSize_ (other.openedSize_) {}
+
+File& File::operator= (File&& other) noexcept
+{
+    std::swap (handle_, other.handle_);
+    openedSize_ = other.openedSize_;
+    other.close ();
+    return *this;
+}
+
+File::~File ()
+{
+    close ();
+}
+
+bool File::close ()
+{
+    const int handle = std::exchange (handle_, -1);
+    return handle < 0 || ::close (handle) == 0 || failHost ();
+}
+
+std::optional<std::size_t> File::read (void* data, std::size_t size)
+{
+    return readFrom (handle_, data, size);
+}
+
+std::optional<std::size_t> File::write (std::string_view data)
+{
+    return writeTo (handle_, data);
+}
+
+std::size_t File::copyFrom (File& source, std::size_t size)
+{
+    std::size_t done = 0;
+    while (done < size)
+    {
+        const Stretch next = skipHole (source.handle_, handle_, size - done);
+        done += next.hole;
+        if (next.data == 0)
+            break;
+        const ssize_t count = copy_file_range (source.handle_, nullptr, handle_, nullptr, next.data, 0);
+        const std::size_t copied = count >= 0 ? count : copyPiece (source.handle_, handle_, next.data);
+        if (copied == 0)
+            break;
+        done += copied;
+    }
+    return done;
+}
+
+std::optional<std::uint64_t> File::seek (std::int64_t distance, Origin origin)
+{
+    constexpr std::array<int, 3> origins = {SEEK_SET, SEEK_CUR, SEEK_END};
+    const off_t position = lseek (handle_, distance, origins[static_cast<std::size_t> (origin)]);
+    if (position >= 0)
+        return static_cast<std::uint64_t> (position);
+    failHost ();
+    return std::nullopt;
+}
+
+std::optional<std::uint64_t> File::size () const
+{
+    if (const auto info = hostInfo (handle_))
+        return claimsOnePage (handle_, *info) ? 0 : info->size;
+    failHost ();
+    return std::nullopt;
+}
+
+bool File::truncate ()
+{
+    const auto position = tell ();
+    return position && (ftruncate (handle_, static_cast<off_t> (*position)) == 0 || failHost ());
+}
+
+bool File::flush ()
+{
+    return fsync (handle_) == 0 || errno == EINVAL || failHost (); // a pipe or a terminal has no disk
+}
+
+std::optional<std::uint64_t> sizeOf (std::string_view path)
+{
+    std::optional<HostInfo> info;
+    onHost (path, [&] (const std::string& host) { return (info = latestHostInfo (host)).has_value (); });
+    const bool isPlain = info && info->isFile () && info->size != pageSize () && !PinnedDirectory::isThere ();
+    const bool mayRead = isPlain && (actsAsRoot () || (info->owner == geteuid () && info->mode & S_IRUSR));
+    return mayRead && !noteOpened (*info) ? std::optional (info->size) : std::nullopt;
+}
+
+std::optional<FileTimes> File::times () const
+{
+    if (const auto info = hostInfo (handle_))
+        return FileRecords::describe (*info, {}, FileRecords ().read (*info, handle_)).times;
+    failHost ();
+    return std::nullopt;
+}
+
+bool File::setTimes (const FileTimes& times)
+{
+    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
+    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
+    const bool changesHost = times.accessed != 0 || times.written != 0;
+    if (times.created == 0)
+        return !changesHost || futimens (handle_, set.data ()) == 0 || failHost ();
+
+    auto info = hostInfo (handle_);
+    if (!info)
+        return failHost ();
+    FileRecords records;
+    FileRecord record = records.read (*info, handle_);
+    // The host's own time of creation may be one of those that change.
+    if (changesHost && (futimens (handle_, set.data ()) != 0 || !(info = hostInfo (handle_))))
+        return failHost ();
+    record.created = times.created == info->times.created ? 0 : times.created;
+    return records.write (*info, handle_, record);
+}
+
+bool File::takeRights (const File& original)
+{
+    const auto from = hostInfo (original.handle_), to = hostInfo (handle_);
+    if (!from || !to)
+        return failHost ();
+    const std::uint32_t mode =
+        to->isDirectory () ? modeOfCopy (from->mode, to->mode) | 0700 : modeOfCopy (from->mode, newFileMode ());
+    return fchmod (handle_, mode | (to->mode & 07000)) == 0 || failHost ();
+}
+
+bool File::letRun ()
+{
+    const auto info = hostInfo (handle_);
+    return info && (fchmod (handle_, (info->mode & 07777) | (info->mode & 0444) >> 2) == 0 || failHost ());
+}
+
+std::optional<std::string> File::finalPath () const
+{
+    std::array<char, PATH_MAX> host {};
+    const ssize_t length = readlink (openPath (handle_).c_str (), host.data (), host.size ());
+    if (length < 0)
+    {
+        failHost ();
+        return std::nullopt;
+    }
+    const std::string path = finalPathOf ({host.data (), static_cast<std::size_t> (length)});
+    return hasDrive (path) ? "\\\\?\\" + path : "\\\\?\\UNC" + path.substr (1);
+}
+}

@@ -1,0 +1,29 @@
+// Taking turns with other running copies of the program at changing a file: who reads it, changes what he has read and puts
+// the result in its place must not lose what another does meanwhile.
+#pragma once
+
+#include "platform/inside/descriptor.h"
+
+#include <string>
+#include <string_view>
+
+namespace platform
+{
+// Holds the others off for as long as it lives. Who may not write the file, or waits for more than ten seconds, gets no
+// turn: the change itself tells why. `makesFile`: where there is none, an empty one is made, and goes again if nothing has
+// been written by the end of the turn.
+class FileTurn
+{
+public:
+    explicit FileTurn (std::string_view path, bool makesFile = false);
+    ~FileTurn ();
+    FileTurn (const FileTurn&) = delete;
+    FileTurn& operator= (const FileTurn&) = delete;
+
+private:
+    bool openFile (const std::string& host, bool makesFile);
+
+    Descriptor file_, ofRoot_;
+    std::string made_; // the host's path of a file that was not there
+};
+}

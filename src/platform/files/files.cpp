@@ -1,0 +1,415 @@
+#include "platform/files/files.h"
+
+#include "platform/files/inside/content.h"
+#include "platform/files/inside/entries.h"
+#include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/nameSearch.h"
+#include "platform/files/inside/sharing.h"
+#include "platform/files/inside/traps.h"
+#include "platform/files/presence.h"
+#include "platform/inside/descriptor.h"
+#include "platform/names.h"
+#include "platform/users/rights.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+namespace platform
+{
+namespace
+{
+struct Entry
+{
+    std::string host;
+    HostInfo info;
+};
+
+// What a path names itself, be it a link.
+std::optional<Entry> findEntry (std::string_view path)
+{
+    Entry entry;
+    const auto look = [&] (const std::string& host)
+    {
+        const auto info = hostInfo (host);
+        if (info)
+            entry = {host, *info};
+        return info.has_value ();
+    };
+    return onHost (path, look, true) ? std::optional (std::move (entry)) : std::nullopt;
+}
+
+// The way to something that is to be changed: for the administrator through the open directory, to which no trap leads.
+// False where it is barred, with errno.
+class Way
+{
+public:
+    // Beside `known`, which lives longer, it is the same way.
+    explicit Way (const std::string& host, const Way* known = nullptr) : name_ (host)
+    {
+        if (!actsAsRoot ())
+            return;
+        const std::size_t start = host.rfind ('/') + 1;
+        name_.erase (0, start);
+        path_.assign (host, 0, start).append (".");
+        if (known && known->path_ == path_)
+            directory_ = known->directory_;
+        else
+        {
+            opened_ = Descriptor (openUnlessTrap (path_, O_PATH | O_DIRECTORY | O_CLOEXEC));
+            directory_ = opened_.get ();
+        }
+    }
+
+    explicit operator bool () const noexcept { return directory_ != -1; }
+    int directory () const noexcept { return directory_; }
+    const char* name () const noexcept { return name_.c_str (); }
+    std::string host () const { return directory_ == AT_FDCWD ? name_ : openPath (directory_) + '/' + name_; }
+
+private:
+    Descriptor opened_;
+    int directory_ = AT_FDCWD;
+    std::string path_, name_; // of the directory, and of what is in it
+};
+
+bool leadsToDirectory (const std::string& host)
+{
+    const auto info = hostInfo (host, true);
+    return info && info->isDirectory ();
+}
+
+std::string lastName (std::string_view host)
+{
+    return fromHostName (host.substr (host.rfind ('/') + 1));
+}
+
+// The host would delete and rename it all the same.
+bool isInUse (const Entry& entry, const Way& way)
+{
+    return entry.info.isFile () && isOpenElsewhere (way.directory (), way.name ());
+}
+
+std::optional<std::vector<FileInfo>> failList ()
+{
+    failHost ();
+    return std::nullopt;
+}
+
+// The names in a directory, in their order without regard to case, which scripts see; the host has none.
+class NameList
+{
+public:
+    struct Name
+    {
+        std::uint64_t start = 0; // the first letters, which settle nearly everything
+        std::string_view folded;
+        const char* host = nullptr;
+        std::uint64_t inode = 0;
+        unsigned char type = DT_UNKNOWN;
+
+        bool operator<(const Name& other) const
+        {
+            if (start != other.start)
+                return start < other.start;
+            const int order = folded.compare (other.folded);
+            return order != 0 ? order < 0 : std::string_view (host) < other.host;
+        }
+    };
+
+    NameList ()
+    {
+        constexpr std::size_t usual = 64;
+        names_.reserve (usual);
+        ends_.reserve (usual);
+    }
+
+    void add (const dirent64& entry)
+    {
+        names_.push_back ({.inode = entry.d_ino, .type = entry.d_type});
+        hostNames_.append (entry.d_name).push_back ('\0');
+        foldHostName (folded_, entry.d_name);
+        ends_.push_back (folded_.size ());
+    }
+
+    // They live as long as the list.
+    const std::vector<Name>& sorted ()
+    {
+        const char* host = hostNames_.c_str ();
+        const std::size_t shared = sharedLength ();
+        for (std::size_t i = 0; i < names_.size (); ++i)
+        {
+            Name& name = names_[i];
+            name.folded = foldedAt (i).substr (shared);
+            name.host = host;
+            host += std::string_view (host).size () + 1;
+            for (std::size_t at = 0; at < sizeof name.start; ++at)
+                name.start =
+                    name.start << 8 | (at < name.folded.size () ? static_cast<unsigned char> (name.folded[at]) : 0);
+        }
+        std::sort (names_.begin (), names_.end ());
+        return names_;
+    }
+
+private:
+    std::string_view foldedAt (std::size_t index) const
+    {
+        const std::size_t start = index == 0 ? 0 : ends_[index - 1];
+        return std::string_view (folded_).substr (start, ends_[index] - start);
+    }
+
+    std::size_t sharedLength () const
+    {
+        std::string_view shared = ends_.empty () ? std::string_view () : foldedAt (0);
+        for (std::size_t i = 0; i < ends_.size (); ++i)
+        {
+            const std::string_view name = foldedAt (i);
+            const auto different = std::mismatch (shared.begin (), shared.end (), name.begin (), name.end ()).first;
+            shared = shared.substr (0, static_cast<std::size_t> (different - shared.begin ()));
+        }
+        return shared.size ();
+    }
+
+    std::vector<Name> names_;
+    std::string hostNames_, folded_; // all of them, one behind the other
+    std::vector<std::size_t> ends_;
+};
+
+// Where a volume does not answer, or lets nobody in but the user who mounted it, the host tells nothing of its place but
+// the name. That is no reason to hide what else is in the directory. Leaves errno.
+std::optional<HostInfo> silentVolume (int directory, const NameList::Name& name)
+{
+    const int reason = errno;
+    const bool isSilent = name.type == DT_DIR && faccessat (directory, ".", X_OK, AT_EACCESS) == 0;
+    errno = reason;
+    return isSilent ? std::optional (HostInfo {.inode = name.inode, .mode = S_IFDIR, .isMountPoint = true})
+                    : std::nullopt;
+}
+}
+
+std::optional<FileInfo> fileInfo (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return std::nullopt;
+    FileInfo info = FileRecords ().describe (entry->info, entry->host);
+    if (!fullPath (path).ends_with ('\\'))
+    {
+        info.name = lastName (entry->host.ends_with ("/.") ? plainHostPath (path).value_or ("") : entry->host);
+        return info;
+    }
+    info.link = LinkKind::None; // a drive is no link, wherever it is mounted
+    info.attributes &= ~attribute::link;
+    return info;
+}
+
+std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detail detail)
+{
+    Descriptor opened;
+    std::string directory;
+    const auto look = [&] (const std::string& host)
+    {
+        opened = Descriptor (open (host.c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+        directory = host + '/';
+        return static_cast<bool> (opened);
+    };
+    if (!onHost (path, look))
+        return std::nullopt;
+
+    const int handle = opened.get ();
+    NameList names;
+    const auto add = [&] (const dirent64& entry)
+    {
+        if (const std::string_view name = entry.d_name; name != "." && name != "..")
+            names.add (entry);
+    };
+    if (!forEachEntry (handle, add))
+        return failList ();
+
+    const FileRecords records;
+    std::vector<FileInfo> found;
+    const auto& sorted = names.sorted ();
+    found.reserve (sorted.size ());
+    for (const NameList::Name& name : sorted)
+    {
+        if (detail == Detail::Names && name.type == DT_REG)
+        {
+            found.push_back (
+                {.name = fromHostName (name.host), .attributes = attribute::normal, .times = {}, .id = {}});
+            continue;
+        }
+        auto info = hostInfo (handle, name.host);
+        if (!info && errno == ENOENT) // gone meanwhile
+            continue;
+        if (!info)
+            info = silentVolume (handle, name);
+        if (!info)
+            return failList ();
+        const bool needsPath = detail == Detail::All || info->isLink ();
+        const std::string entryPath = needsPath ? directory + name.host : std::string ();
+        found.push_back (detail == Detail::All ? records.describe (*info, entryPath)
+                                               : FileRecords::describe (*info, entryPath, {}));
+        found.back ().name = fromHostName (name.host);
+    }
+    return found;
+}
+
+Presence presenceOf (std::string_view path)
+{
+    bool isDirectory = false;
+    const auto look = [&] (const std::string& host)
+    {
+        const auto info = hostInfo (host);
+        isDirectory = info && (info->isLink () ? leadsToDirectory (host) : info->isDirectory ());
+        return info.has_value ();
+    };
+    if (!onHost (path, look, true))
+        return Presence::None;
+    return isDirectory ? Presence::Directory : Presence::File;
+}
+
+std::optional<FileTimes> timesOf (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    return entry ? std::optional (entry->info.times) : std::nullopt;
+}
+
+std::optional<std::uint32_t> fileAttributes (std::string_view path)
+{
+    const auto info = fileInfo (path);
+    return info ? std::optional (info->attributes) : std::nullopt;
+}
+
+bool setFileAttributes (std::string_view path, std::uint32_t attributes)
+{
+    std::string host;
+    Descriptor opened; // the same file from here on, whatever somebody puts under its name
+    const auto look = [&] (const std::string& exact)
+    {
+        opened = Descriptor (openUnlessTrap (host = exact, O_PATH | O_NOFOLLOW | O_CLOEXEC));
+        return static_cast<bool> (opened);
+    };
+    if (!onHost (path, look))
+        return false;
+    const auto found = hostInfo (opened.get ());
+    if (!found)
+        return failHost ();
+    HostInfo info = *found;
+    if (!info.isLink ())
+        host = openPath (opened.get ());
+    const auto setMode = [&] (std::uint32_t mode)
+    {
+        info.mode = mode;
+        return chmod (host.c_str (), mode & 07777) == 0 || failHost ();
+    };
+    const bool isReadOnly = attributes & attribute::readOnly,
+               changes = info.isFile () && isReadOnly != info.isReadOnly ();
+    if (changes && !isReadOnly && !setMode (info.mode | 0200))
+        return false;
+
+    FileRecords records;
+    FileRecord record = records.read (info, host);
+    const FileRecord before = record;
+    record.marks = attributes & (attribute::hidden | attribute::system);
+    if (!info.isFile ())
+        record.marks |= attributes & attribute::readOnly;
+    if (!info.isDirectory ())
+        record.saved = attributes & attribute::archive ? 0 : info.times.written;
+    // Last, since the host notes nothing about a file that its owner may not write.
+    return (record == before || records.write (info, host, record)) &&
+           (!changes || !isReadOnly || setMode (info.mode & ~(0222u | S_ISVTX)));
+}
+
+Making makeDirectory (std::string_view path)
+{
+    const auto plain = plainHostPath (path);
+    auto host = plain ? exactHostPath (*plain) : std::nullopt;
+    if (host && !isKnownToMiss (*host))
+    {
+        if (const auto info = hostInfo (*host))
+        {
+            fail (error::alreadyExists);
+            return info->isDirectory () ? Making::WasThere : Making::Failed;
+        }
+        if (errno != ENOENT && errno != ENOTDIR)
+        {
+            failHost ();
+            return Making::Failed;
+        }
+        host = otherHostPath (*plain);
+    }
+    if (!host)
+        return Making::Failed;
+    const Way way (*host);
+    return (way && mkdirat (way.directory (), way.name (), 0777) == 0) || failHost () ? Making::Done : Making::Failed;
+}
+
+bool createDirectory (std::string_view path)
+{
+    return makeDirectory (path) == Making::Done;
+}
+
+bool removeDirectory (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return false;
+    // A link may have lost its directory, which was deleted first.
+    const auto target = entry->info.isLink () ? hostInfo (entry->host, true) : std::optional (entry->info);
+    if (target && !target->isDirectory ())
+        return fail (error::notADirectory);
+    if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
+        return fail (error::accessDenied);
+    const Way way (entry->host);
+    const int kind = entry->info.isLink () ? 0 : AT_REMOVEDIR;
+    return (way && unlinkat (way.directory (), way.name (), kind) == 0) || failHost ();
+}
+
+bool deleteFile (std::string_view path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return false;
+    if (entry->info.isFile () ? entry->info.isReadOnly () : leadsToDirectory (entry->host))
+        return fail (error::accessDenied);
+    const Way way (entry->host);
+    if (way && isInUse (*entry, way))
+        return fail (error::sharingViolation);
+    return (way && unlinkat (way.directory (), way.name (), 0) == 0) || failHost ();
+}
+
+bool moveFile (std::string_view from, std::string_view to)
+{
+    const auto source = findEntry (from);
+    auto target = source ? hostPath (to) : std::nullopt;
+    if (!target)
+        return false;
+    const Way start (source->host);
+    if (start && isInUse (*source, start))
+        return fail (error::sharingViolation);
+    if (*target == source->host) // found under another letter case: a new spelling of its name
+    {
+        const std::string exact = plainHostPath (to).value_or (*target);
+        target = target->substr (0, target->rfind ('/')) + exact.substr (exact.rfind ('/'));
+    }
+    const Way end (*target, &start);
+    if (!start || !end)
+        return failHost ();
+    if (*target == source->host || renameToNew (start.directory (), start.name (), end.directory (), end.name ()))
+        return true;
+    return errno == EXDEV && source->info.isFile () ? moveToVolume (start.host (), end.host ()) : failHost ();
+}
+
+bool isSameFile (std::string_view a, std::string_view b)
+{
+    const auto follow = [] (std::string_view path)
+    {
+        const auto entry = findEntry (path);
+        return entry ? hostInfo (entry->host, true) : std::nullopt;
+    };
+    const auto first = follow (a), second = follow (b);
+    return first && second && first->isSameFile (*second);
+}
+}

@@ -1,0 +1,173 @@
+#include "platform/files/inside/sharing.h"
+
+#include "platform/files/inside/entries.h"
+#include "platform/inside/descriptor.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <sstream>
+
+namespace platform
+{
+namespace
+{
+// In an order in which the usual claims are one stretch.
+enum Mark : off_t
+{
+    DeniesReading = off_t {1} << 62,
+    Reads,
+    Open,
+    Writes,
+    DeniesWriting
+};
+
+struct flock stretch (off_t first, off_t last, short type)
+{
+    struct flock lock
+    {
+    };
+    lock.l_type = type;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = first;
+    lock.l_len = last - first + 1;
+    return lock;
+}
+
+void set (int handle, off_t first, off_t last)
+{
+    struct flock lock = stretch (first, last, F_RDLCK);
+    fcntl (handle, F_OFD_SETLK, &lock); // a volume without locks has no share modes
+}
+
+// The host does not tell who has set a mark, but a process shows its files and their marks.
+bool isMarkedByRoot (int handle)
+{
+    std::error_code error;
+    struct stat info, file;
+    if (fstat (handle, &file) != 0)
+        return true;
+    for (const auto& process : std::filesystem::directory_iterator ("/proc", error))
+    {
+        const std::string name = process.path ().filename ().string ();
+        if (name.find_first_not_of ("0123456789") != name.npos || stat (process.path ().c_str (), &info) != 0 ||
+            info.st_uid != 0)
+            continue;
+        const bool isSelf = name == std::to_string (getpid ());
+        for (const auto& opened : std::filesystem::directory_iterator (process.path () / "fd", error))
+        {
+            const std::string number = opened.path ().filename ().string ();
+            if ((isSelf && number == std::to_string (handle)) || stat (opened.path ().c_str (), &info) != 0 ||
+                info.st_ino != file.st_ino || info.st_dev != file.st_dev)
+                continue;
+            std::ifstream state (process.path () / "fdinfo" / number);
+            if (std::string (std::istreambuf_iterator<char> (state), {}).find ("lock:") != std::string::npos)
+                return true;
+        }
+    }
+    return false;
+}
+
+bool isSetElsewhere (int handle, off_t first, off_t last)
+{
+    struct flock lock = stretch (first, last, F_WRLCK);
+    return fcntl (handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK &&
+           (!isOnlyForRoot (handle) || isMarkedByRoot (handle));
+}
+
+// By the host's list of all locks, which also holds those of other users. Nothing where it shows none.
+std::optional<std::set<ino_t>> markedFiles ()
+{
+    const Descriptor opened (open ("/proc/locks", O_RDONLY | O_CLOEXEC));
+    std::array<char, 1 << 12> block;
+    std::string text;
+    for (ssize_t size = 0; (size = read (opened.get (), block.data (), block.size ())) != 0;)
+    {
+        if (size < 0)
+            return std::nullopt;
+        text.append (block.data (), static_cast<std::size_t> (size));
+    }
+    std::set<ino_t> marked;
+    if (text.find ("OFDLCK") == text.npos) // as nearly always
+        return marked;
+    std::istringstream locks (text);
+    for (std::string line;
+         std::getline (locks, line);) // "1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"
+    {
+        std::istringstream words (line);
+        std::string word, place;
+        std::uint64_t start = 0;
+        while (words >> word && word.find (':', word.find (':') + 1) == std::string::npos)
+            ;
+        if (words >> start && start >= DeniesReading)
+            marked.insert (std::strtoull (word.c_str () + word.rfind (':') + 1, nullptr, 10));
+    }
+    return marked;
+}
+}
+
+bool isOnlyForRoot (int handle)
+{
+    struct stat file;
+    return geteuid () == 0 && fstat (handle, &file) == 0 && file.st_uid == 0 &&
+           (file.st_mode & (S_IWGRP | S_IWOTH)) == 0;
+}
+
+bool claimFile (int handle, Access access, Share share)
+{
+    const bool reads = access != Access::Write, writes = access != Access::Read;
+    const bool deniesReading = share == Share::None || share == Share::Write;
+    const bool deniesWriting = share == Share::None || share == Share::Read;
+
+    set (handle, reads ? Reads : Open, writes ? Writes : Open);
+    if (deniesReading)
+        set (handle, DeniesReading, DeniesReading);
+    if (deniesWriting)
+        set (handle, DeniesWriting, DeniesWriting);
+
+    // Nearly always nobody else has the file open; one question tells that.
+    struct flock any = stretch (DeniesReading, DeniesWriting, F_WRLCK);
+    if (fcntl (handle, F_OFD_GETLK, &any) != 0 || any.l_type == F_UNLCK)
+        return true;
+
+    const bool isRefused = (reads && isSetElsewhere (handle, DeniesReading, DeniesReading)) ||
+                           (writes && isSetElsewhere (handle, DeniesWriting, DeniesWriting)) ||
+                           (deniesReading && isSetElsewhere (handle, Reads, Reads)) ||
+                           (deniesWriting && isSetElsewhere (handle, Writes, Writes));
+    return !isRefused || fail (error::sharingViolation);
+}
+
+bool isOpenElsewhere (int directory, const char* name)
+{
+    const Descriptor file (openat (directory, name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY));
+    return file && isOpenElsewhere (file.get ());
+}
+
+bool isOpenElsewhere (int handle)
+{
+    return isSetElsewhere (handle, Open, Open);
+}
+
+std::set<std::string> openFilesIn (int directory)
+{
+    std::set<std::string> names;
+    const std::optional<std::set<ino_t>> marked = markedFiles ();
+    if (marked && marked->empty ())
+        return names;
+    const Descriptor opened (openat (directory, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    forEachEntry (opened.get (),
+                  [&] (const dirent64& entry)
+                  {
+                      if (!marked || marked->contains (entry.d_ino))
+                          names.insert (entry.d_name);
+                  });
+    return names;
+}
+}

@@ -1,0 +1,27 @@
+// Share modes: what those who have a file open let others do with it.
+//
+// The host has none. Each open file therefore carries shared locks on a few bytes far behind every real content, one
+// byte for each thing it does or forbids. Whoever opens a file sets its own first and then looks for what would be in
+// the way; so of two at the same moment, at least one sees the other. The locks are the host's and go with the process.
+#pragma once
+
+#include "platform/files/files.h"
+
+#include <set>
+#include <string>
+
+namespace platform
+{
+// For a file that has just been opened. False, with error 32, when others are in the way.
+bool claimFile (int handle, Access access, Share share);
+
+// Whoever may read a file can lock it. In one that only the administrator may write, he heeds no locks but his own.
+bool isOnlyForRoot (int handle);
+
+// Whether some copy of this program has the file open: one in an open directory, or by its path beside AT_FDCWD.
+bool isOpenElsewhere (int directory, const char* name);
+bool isOpenElsewhere (int handle);
+
+// The names of the files in a directory of which that may be true.
+std::set<std::string> openFilesIn (int directory);
+}

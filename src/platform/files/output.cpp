@@ -1,0 +1,200 @@
+#include "platform/files/output.h"
+
+#include "platform/files/inside/hostInfo.h"
+#include "platform/signals.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <climits>
+#include <condition_variable>
+#include <cstdlib>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <system_error>
+#include <thread>
+
+namespace platform
+{
+namespace
+{
+// Up to this length the host keeps a text in one piece, so that what other programs print never stands within a line.
+constexpr std::size_t room = PIPE_BUF;
+constexpr auto longestWait = std::chrono::milliseconds (5);
+
+// Who ends the program does not want to wait for a reader who has stopped reading.
+constexpr int lastWait = 200; // milliseconds
+
+class Output;
+Output& output ();
+
+class Output
+{
+public:
+    Output () { waiting_.reserve (room); } // all that it ever takes: see reports of missing memory
+
+    void print (std::string_view text)
+    {
+        const std::lock_guard lock (mutex_);
+        if (waiting_.size () + text.size () > room)
+            passOn ();
+        if (text.size () > room || (waiting_.empty () && !mayWait ()))
+            return write (text);
+        waiting_ += text;
+    }
+
+    ErrorCode flush ()
+    {
+        const std::lock_guard lock (mutex_);
+        passOnUnlessStopped ();
+        return failure_;
+    }
+
+    // From now on, also at the end, when nobody is there to pass a line on later.
+    void printAtOnce ()
+    {
+        const std::lock_guard lock (mutex_);
+        mayWait_ = false;
+        passOnUnlessStopped ();
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    bool mayWait ()
+    {
+        if (!mayWait_ || Clock::now () - written_ > longestWait || !hasThread ())
+            return false;
+        hasMore_.notify_one ();
+        return true;
+    }
+
+    // Programs that print little get along without. On a terminal, which can be stopped within a text, the thread would
+    // hold up all others, and no request to end the program would reach it.
+    bool hasThread ()
+    {
+        if (thread_.joinable ())
+            return true;
+        mayWait_ = !isatty (STDOUT_FILENO);
+        if (!mayWait_)
+            return false;
+        try
+        {
+            thread_ = std::thread (&Output::passOnLater, this);
+            std::atexit ([] { output ().printAtOnce (); });
+            return true;
+        }
+        catch (const std::system_error&)
+        {
+            return false;
+        }
+    }
+
+    void passOnLater ()
+    {
+        std::unique_lock lock (mutex_);
+        while (true)
+        {
+            hasMore_.wait (lock, [this] { return !waiting_.empty (); });
+            lock.unlock ();
+            std::this_thread::sleep_for (longestWait);
+            lock.lock ();
+            if (isReady (0)) // else a slow reader would hold up the whole program
+                passOn ();
+        }
+    }
+
+    static bool isReady (int milliseconds)
+    {
+        pollfd output {STDOUT_FILENO, POLLOUT, 0};
+        return poll (&output, 1, milliseconds) != 0;
+    }
+
+    void passOnUnlessStopped ()
+    {
+        if (!waiting_.empty () && (stopCode () == 0 || isReady (lastWait)))
+            passOn ();
+    }
+
+    void passOn ()
+    {
+        if (!waiting_.empty ())
+            write (waiting_);
+        waiting_.clear ();
+    }
+
+    void write (std::string_view text)
+    {
+        while (!text.empty ())
+        {
+            const ssize_t count = ::write (STDOUT_FILENO, text.data (), text.size ());
+            if (count < 0 && (errno != EINTR || stopRequest ().isSet ()))
+            {
+                noteFailure ();
+                break;
+            }
+            text.remove_prefix (static_cast<std::size_t> (std::max<ssize_t> (count, 0)));
+            if (!text.empty () && stopRequest ().isSet () && !isReady (lastWait))
+                break;
+        }
+        written_ = Clock::now ();
+    }
+
+    void noteFailure ()
+    {
+        if (errno == EPIPE)
+            stopWithoutReader ();
+        else if (errno != EBADF && failure_ == error::none)
+            failure_ = errorOf (errno);
+    }
+
+    std::mutex mutex_;
+    std::condition_variable hasMore_;
+    std::thread thread_;
+    std::string waiting_;
+    Clock::time_point written_;
+    ErrorCode failure_ = error::none;
+    bool mayWait_ = true;
+};
+
+// Lives until the very end, like the thread.
+Output& output ()
+{
+    static Output& only = *new Output;
+    return only;
+}
+}
+
+void printOutput (std::string_view text)
+{
+    output ().print (text);
+}
+
+ErrorCode flushOutput ()
+{
+    return output ().flush ();
+}
+
+bool noteOpened (const HostInfo& file)
+{
+    static const std::optional<HostInfo> own = hostInfo (STDOUT_FILENO);
+    const bool isOutput = own && own->isSameFile (file);
+    if (isOutput)
+        output ().printAtOnce ();
+    return isOutput;
+}
+
+void openMissingStreams () noexcept
+{
+    int handle = 0;
+    while ((handle = open ("/dev/null", O_RDWR)) >= 0 && handle <= STDERR_FILENO)
+        ;
+    if (handle >= 0)
+        close (handle);
+}
+}

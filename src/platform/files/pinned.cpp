@@ -1,0 +1,98 @@
+#include "platform/files/pinned.h"
+
+#include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/traps.h"
+
+#include <fcntl.h>
+#include <linux/openat2.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+namespace platform
+{
+namespace
+{
+thread_local PinnedDirectory* innermost = nullptr;
+
+int openDirectory (int start, const std::string& path, std::uint64_t resolve)
+{
+    const open_how how = {.flags = O_PATH | O_DIRECTORY | O_CLOEXEC, .mode = 0, .resolve = resolve};
+    return static_cast<int> (syscall (SYS_openat2, start, path.c_str (), &how, sizeof how));
+}
+}
+
+PinnedDirectory::PinnedDirectory (std::string_view path, Links links) : outer_ (innermost)
+{
+    if (geteuid () != 0)
+        return;
+    isReached_ = onHost (path,
+                         [&] (const std::string& host)
+                         {
+                             const bool isInside = isReached (host);
+                             const int last = isInside || links == Links::OnTheWay ? O_NOFOLLOW : 0;
+                             directory_ =
+                                 Descriptor (links == Links::Refused && !isInside
+                                                 ? openDirectory (AT_FDCWD, host, RESOLVE_NO_SYMLINKS)
+                                                 : openUnlessTrap (host, O_PATH | O_DIRECTORY | O_CLOEXEC | last));
+                             return static_cast<bool> (directory_);
+                         });
+    if (const auto host = isReached_ ? plainHostPath (path) : std::nullopt)
+        host_ = *host + (host->ends_with ('/') ? "" : "/");
+    innermost = this;
+}
+
+PinnedDirectory::~PinnedDirectory ()
+{
+    innermost = outer_;
+}
+
+std::optional<std::string> PinnedDirectory::reach (const std::string& hostPath)
+{
+    for (PinnedDirectory* pinned = innermost; pinned; pinned = pinned->outer_)
+    {
+        if (!pinned->directory_)
+            continue;
+        if (hostPath.size () > pinned->host_.size () && hostPath.starts_with (pinned->host_))
+            return pinned->below (std::string_view (hostPath).substr (pinned->host_.size ()));
+        if (hostPath.size () + 1 == pinned->host_.size () && pinned->host_.starts_with (hostPath))
+            return openPath (pinned->directory_.get ()) + "/.";
+    }
+    return hostPath;
+}
+
+bool PinnedDirectory::isReached (std::string_view hostPath) noexcept
+{
+    return innermost && hostPath.starts_with ("/proc/self/fd/");
+}
+
+bool PinnedDirectory::isThere () noexcept
+{
+    return innermost;
+}
+
+std::optional<std::string> PinnedDirectory::below (std::string_view names)
+{
+    constexpr std::size_t most = 4; // a call names two files at most
+    const std::size_t end = names.rfind ('/');
+    if (end == std::string_view::npos)
+        return openPath (directory_.get ()).append ("/").append (names);
+    const std::string parent (names.substr (0, end));
+    auto known =
+        std::ranges::find (parents_, parent, [] (const auto& each) -> const std::string& { return each.first; });
+    if (known == parents_.end ())
+    {
+        Descriptor opened (openDirectory (directory_.get (), parent, RESOLVE_BENEATH));
+        if (!opened && (errno == ENOSYS || errno == EPERM)) // an old host, or one that does not let the call through
+            return host_ + std::string (names);
+        if (!opened)
+            return std::nullopt;
+        if (parents_.size () == most)
+            parents_.pop_front ();
+        known = parents_.insert (parents_.end (), {parent, std::move (opened)});
+    }
+    return openPath (known->second.get ()).append (names.substr (end));
+}
+}

@@ -1,0 +1,200 @@
+#include "platform/files/plainCopies.h"
+
+#include "platform/files/inside/content.h"
+#include "platform/files/inside/entries.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/nameSearch.h"
+#include "platform/files/inside/sharing.h"
+#include "platform/files/inside/traps.h"
+#include "platform/files/output.h"
+#include "platform/files/ownNames.h"
+#include "platform/files/pinned.h"
+#include "platform/names.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstdio>
+
+namespace platform
+{
+namespace
+{
+constexpr std::uint64_t largest = 4 << 20; // others show their progress, or have holes that are worth keeping
+constexpr int always = O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC;
+
+// Some files of the host tell a size that is not theirs. Asking for one byte more shows where the file ends.
+bool copyAll (int from, int to, std::uint64_t size)
+{
+    std::array<char, 1 << 12> small; // to copy such a piece by itself takes the host longer
+    if (size < small.size ())
+        return read (from, small.data (), small.size ()) == static_cast<ssize_t> (size) &&
+               writeTo (to, {small.data (), size}) == size;
+    for (std::uint64_t left = size; left > 0;)
+    {
+        const ssize_t count = copy_file_range (from, nullptr, to, nullptr, left + 1, 0);
+        if (count <= 0 || static_cast<std::uint64_t> (count) > left)
+            return false;
+        left -= static_cast<std::uint64_t> (count);
+    }
+    return true;
+}
+
+}
+
+PlainCopies::PlainCopies (std::string_view source, std::string_view target, const Options& options)
+    : source_ (openPlace (source)),
+      target_ (openPlace (target)),
+      options_ (options),
+      usualMode_ (newFileMode ()),
+      directory_ (plainHostPath (target).value_or (""))
+{
+    if (isTakenByTwin (directory_))
+        target_.close ();
+    if (target_ && !options.isNew)
+        opened_ = openFilesIn (target_.get ());
+}
+
+PlainCopies::PlainCopies (Descriptor target, const Options& options)
+    : target_ (std::move (target)), options_ (options), usualMode_ (newFileMode ())
+{
+}
+
+std::optional<HostInfo> PlainCopies::infoOfPlain (int handle)
+{
+    const auto info = handle >= 0 ? hostInfo (handle) : std::nullopt;
+    const bool isPlain = info && info->isFile () && info->size <= largest && !noteOpened (*info);
+    return isPlain && claimFile (handle, Access::Read, Share::ReadWrite) ? info : std::nullopt;
+}
+
+bool PlainCopies::copyOne (std::string_view source, std::string_view target, const Options& options)
+{
+    const auto from = plainHostPath (source), to = from ? plainHostPath (target) : std::nullopt;
+    if (!to || PinnedDirectory::isThere () || isOwnName (*to))
+        return false;
+    const Descriptor file (openUnlessTrap (*from, O_RDONLY | always));
+    const auto info = infoOfPlain (file.get ());
+    if (!info)
+        return false;
+    const File original = {file.get (), *info};
+    const std::size_t end = to->rfind ('/');
+    const std::string directory = to->substr (0, std::max<std::size_t> (end, 1)), name = to->substr (end + 1);
+    const auto openDirectory = [&]
+    { return Descriptor (openUnlessTrap (directory, O_PATH | O_DIRECTORY | O_CLOEXEC)); };
+
+    const bool isMissing = isKnownToMiss (*to);
+    if (const auto before = isMissing ? std::nullopt : hostInfo (*to))
+    {
+        PlainCopies copies (options.replaces && before->isFile () ? openDirectory () : Descriptor (), options);
+        const Descriptor old (copies.target_ ? openat (copies.target_.get (), name.c_str (), O_RDWR | always) : -1);
+        return old && !isOpenElsewhere (old.get ()) && copies.replace (original, old.get (), name);
+    }
+    std::string found;
+    if (!isMissing && searchName (directory, name, found) != NameMatch::None)
+        return false;
+    PlainCopies copies (Descriptor (), options);
+    const Descriptor made (
+        openUnlessTrap (*to, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, modeOfCopy (info->mode, copies.usualMode_)));
+    if (!made || copies.fill (original, made.get (), nullptr))
+        return static_cast<bool> (made);
+    const Descriptor place = openDirectory ();
+    const auto there = hostInfo (place.get (), name.c_str ()), own = hostInfo (made.get ());
+    if (there && own && there->isSameFile (*own)) // and nothing that somebody has put there
+        unlinkat (place.get (), name.c_str (), 0);
+    return false;
+}
+
+bool PlainCopies::add (std::string_view name)
+{
+    const auto host = source_ && target_ ? toHostName (name) : std::nullopt;
+    if (!host)
+        return false;
+    const Descriptor from (openat (source_.get (), host->c_str (), O_RDONLY | always));
+    const auto info = infoOfPlain (from.get ());
+    if (!info)
+        return false;
+    const File original = {from.get (), *info};
+    if (options_.isNew)
+        return create (original, *host);
+
+    if (opened_.contains (*host) || isOwnName (directory_ + '/' + *host))
+        return false;
+    const Descriptor old (openat (target_.get (), host->c_str (), O_RDWR | always));
+    if (old)
+        return options_.replaces && replace (original, old.get (), *host);
+    return errno == ENOENT && !isSpelledOtherwise (*host) && create (original, *host);
+}
+
+bool PlainCopies::replace (const File& original, int old, const std::string& host)
+{
+    const auto info = hostInfo (old);
+    const bool isSame = info && info->isSameFile (original.info);
+    if (!info || isSame || !info->isFile () || info->links != 1 || info->isReadOnly ())
+        return false;
+    // Nobody else may use it before it belongs to whom it will.
+    const mode_t mode = info->owner == geteuid () ? info->mode & 0777 : 0600;
+    const std::string fresh = ".velantis-" + std::to_string (getpid ()) + "-copy";
+    const Descriptor to (openat (target_.get (), fresh.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    if (!to)
+        return false;
+    const File replaced = {old, *info};
+    if (fill (original, to.get (), &replaced) &&
+        renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
+        return true;
+    unlinkat (target_.get (), fresh.c_str (), 0);
+    return false;
+}
+
+bool PlainCopies::create (const File& original, const std::string& host)
+{
+    const Descriptor to (openat (target_.get (), host.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC,
+                                 modeOfCopy (original.info.mode, usualMode_)));
+    if (!to)
+        return false;
+    if (fill (original, to.get (), nullptr))
+        return true;
+    unlinkat (target_.get (), host.c_str (), 0);
+    return false;
+}
+
+bool PlainCopies::fill (const File& original, int to, const File* old)
+{
+    auto copy = hostInfo (to);
+    if (!copy || !copyAll (original.handle, to, original.info.size))
+        return false;
+    const auto isLikeOld = [&]
+    { return old->info.owner == copy->owner && old->info.group == copy->group && hasOnlyRecord (old->handle); };
+    const std::uint32_t made = old && !isLikeOld () ? 0 : copy->mode;
+    if (made == 0 && !copyRights (openPath (old->handle), to))
+        return false;
+
+    const FileRecord record = records_.read (original.info, original.handle);
+    const FileTimes& originalTimes = original.info.times;
+    FileRecord noted = {.created = record.created != 0 ? record.created : originalTimes.created};
+    copy->mode = old ? old->info.mode : S_IFREG | modeOfCopy (original.info.mode, usualMode_);
+    if (options_.copiesAttributes)
+    {
+        noted.marks = record.marks;
+        noted.saved = record.saved >= originalTimes.written ? originalTimes.written : 0;
+        copy->mode &= original.info.isReadOnly () ? ~0222u : ~0u;
+    }
+    const std::array<timespec, 2> times = {hostTime (originalTimes.accessed), hostTime (originalTimes.written)};
+    return futimens (to, times.data ()) == 0 && records_.write (*copy, to, noted) &&
+           (copy->mode == made || fchmod (to, copy->mode & 07777) == 0);
+}
+
+// A name that is missing may be there in other letter case; then that file is meant.
+bool PlainCopies::isSpelledOtherwise (const std::string& host)
+{
+    if (folded_.empty ())
+    {
+        const Descriptor opened (openat (target_.get (), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+        if (!forEachEntry (opened.get (),
+                           [&] (const dirent64& entry) { folded_.insert (foldHostName (entry.d_name)); }))
+            return true;
+    }
+    return !folded_.insert (foldHostName (host)).second;
+}
+}

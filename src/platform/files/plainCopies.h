@@ -1,0 +1,58 @@
+// Copies files that are plain, and against which nothing stands, like most of them: each takes a dozen host calls, or two
+// where it replaces an old file, and not the hundred of one that needs care.
+#pragma once
+
+#include "platform/files/inside/hostInfo.h"
+#include "platform/inside/descriptor.h"
+
+#include <set>
+#include <string>
+#include <string_view>
+
+namespace platform
+{
+// From one directory into another.
+class PlainCopies
+{
+public:
+    struct Options
+    {
+        bool isNew = false;            // the target was just made for them: nothing can be in their way there
+        bool replaces = false;         // files of the same name
+        bool copiesAttributes = false; // read-only, hidden, system and archive, beside the times
+    };
+
+    PlainCopies (std::string_view source, std::string_view target, const Options& options);
+
+    // With its times, and the rights of a copy or of the file that it replaces. That one stays until the new one is
+    // complete. False, and nothing has changed, for whatever is not a plain file of moderate size that can be copied at
+    // once: who copies a single file knows what to do with it, or says what is wrong.
+    bool add (std::string_view name);
+
+    // One file, by the paths of both. False as for `add`.
+    static bool copyOne (std::string_view source, std::string_view target, const Options& options);
+
+private:
+    struct File
+    {
+        int handle = -1;
+        HostInfo info;
+    };
+
+    PlainCopies (Descriptor target, const Options& options);
+
+    static std::optional<HostInfo> infoOfPlain (int handle);
+    bool replace (const File& original, int old, const std::string& host);
+    bool create (const File& original, const std::string& host);
+    bool fill (const File& original, int to, const File* old);
+    bool isSpelledOtherwise (const std::string& host);
+
+    Descriptor source_, target_;
+    const Options options_;
+    FileRecords records_;
+    const std::uint32_t usualMode_;
+    const std::string directory_;
+    std::set<std::string> opened_; // those files in an old target that copies of this program have open
+    std::set<std::string> folded_; // the names in an old target, once one was missing
+};
+}

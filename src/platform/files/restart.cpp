@@ -1,0 +1,103 @@
+// Files that are deleted or renamed at the next start of the machine: a list in the home, one line for each, the old
+// and the new name with a tab between them. No path of the program can hold a tab.
+#include "platform/files/files.h"
+
+#include "platform/files/home.h"
+#include "platform/files/inside/bootLines.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/pinned.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <utility>
+
+namespace platform
+{
+namespace
+{
+std::string listFile ()
+{
+    return homeDirectory () + "/restart";
+}
+
+std::string_view directoryOf (std::string_view path)
+{
+    return path.substr (0, path.rfind ('\\') + 1);
+}
+
+// Without links in front of the name.
+std::string realPath (const std::string& hostPath)
+{
+    std::error_code error;
+    const std::filesystem::path path = hostPath, directory = std::filesystem::canonical (path.parent_path (), error);
+    return programPath (error ? hostPath : (directory / path.filename ()).string ());
+}
+
+// Nobody waits for the result: what is gone, or in the way, stays so.
+void carryOut (const std::string& line)
+{
+    const NativeSystemView real (true);
+    const std::size_t separator = line.find ('\t');
+    const std::string from = line.substr (0, separator), to = line.substr (separator + 1);
+    // Who has put a link into the way since then would decide what is deleted.
+    const PinnedDirectory source (directoryOf (from), PinnedDirectory::Links::Refused);
+    const PinnedDirectory target (directoryOf (to.empty () ? from : to), PinnedDirectory::Links::Refused);
+    if (!source || !target)
+        return;
+    const std::uint32_t attributes = fileAttributes (from).value_or (0);
+    if (!to.empty ())
+        moveFile (from, to);
+    else if (attributes & attribute::readOnly && !setFileAttributes (from, attributes & ~attribute::readOnly))
+        return;
+    else if (!deleteFile (from))
+        removeDirectory (from);
+}
+
+// Whoever may not do it now may not do it then either, and nobody would tell him.
+bool mayChange (const std::string& hostPath)
+{
+    const std::string directory = hostPath.substr (0, hostPath.rfind ('/') + 1);
+    if (faccessat (AT_FDCWD, directory.c_str (), W_OK | X_OK, AT_EACCESS) != 0)
+        return failHost ();
+    struct stat above, file;
+    const bool isShared = geteuid () != 0 && stat (directory.c_str (), &above) == 0 && above.st_mode & S_ISVTX &&
+                          above.st_uid != geteuid () && lstat (hostPath.c_str (), &file) == 0;
+    return !isShared || file.st_uid == geteuid () || fail (error::accessDenied);
+}
+}
+
+bool moveAtRestart (std::string_view from, std::optional<std::string_view> to)
+{
+    const auto source = fileAttributes (from) ? hostPath (from) : std::nullopt;
+    const auto target = to ? hostPath (*to) : std::string ();
+    if (!source || !target || !mayChange (*source) || (to && !mayChange (*target)))
+        return false;
+    finishDelayedMoves ();
+    const std::string line = realPath (*source) + '\t' + (to ? realPath (*target) : std::string ());
+    const auto add = [&] (BootLines& list)
+    {
+        list.lines.push_back (line);
+        return true;
+    };
+    return changeBootLines (listFile (), add);
+}
+
+void finishDelayedMoves ()
+{
+    if (readBootLines (listFile ()).current)
+        return;
+    Lines due;
+    const auto take = [&] (BootLines& list)
+    {
+        if (!list.current)
+            due = std::exchange (list.lines, {});
+        return !due.empty ();
+    };
+    changeBootLines (listFile (), take);
+    for (const std::string& line : due)
+        carryOut (line);
+}
+}

@@ -1,0 +1,66 @@
+#include "platform/inside/hostText.h"
+
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+namespace platform
+{
+namespace
+{
+// Until all is laid out, the last number but one in the line about a process, the end of its variables, is 0.
+bool isBeginning (const std::filesystem::path& process)
+{
+    const std::string status = hostText (process / "stat");
+    const std::size_t last = status.rfind (' ');
+    return last != status.npos && last > 1 && status.compare (last - 2, 2, " 0") == 0;
+}
+}
+
+std::string hostText (const std::filesystem::path& file)
+{
+    // Not through a buffer's iterators: these throw when the host stops in the middle.
+    std::ifstream stream (file, std::ios::binary);
+    std::ostringstream text;
+    text << stream.rdbuf ();
+    return stream.bad () || text.bad () ? std::string () : text.str ();
+}
+
+Lines readLines (const std::string& hostFile)
+{
+    Lines lines;
+    if (access (hostFile.c_str (), F_OK) != 0) // mostly; a stream would cost each start more than the question
+        return lines;
+    std::ifstream file (hostFile);
+    for (std::string line; std::getline (file, line);)
+        lines.push_back (std::move (line));
+    return lines;
+}
+
+std::string givenText (const std::filesystem::path& process, const char* file)
+{
+    std::string text = hostText (process / file);
+    for (int tries = 0; text.empty () && tries < 100 && !hostProgram (process).empty (); ++tries)
+    {
+        const bool isComplete = !isBeginning (process);
+        text = hostText (process / file);
+        if (isComplete)
+            break;
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
+    return text;
+}
+
+std::string hostProgram (const std::filesystem::path& process)
+{
+    constexpr std::string_view deleted = " (deleted)"; // the host's note on a file that was replaced meanwhile
+    std::error_code unreadable;
+    std::string path = std::filesystem::read_symlink (process / "exe", unreadable).string ();
+    if (path.ends_with (deleted))
+        path.resize (path.size () - deleted.size ());
+    return path;
+}
+}

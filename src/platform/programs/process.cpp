@@ -1,0 +1,505 @@
+// A program that is ended takes along whatever it has started, also what has left its group or outlived its parent:
+// each start puts a mark of its own into the environment, which every descendant inherits.
+
+#include "platform/programs/process.h"
+
+#include "platform/files/drives.h"
+#include "platform/files/output.h"
+#include "platform/inside/descriptor.h"
+#include "platform/inside/hostText.h"
+#include "platform/names.h"
+#include "platform/programs/environment.h"
+#include "platform/signals.h"
+#include "platform/sync.h"
+#include "platform/users/logon.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+#include <chrono>
+#include <climits>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <mutex>
+#include <sstream>
+#include <thread>
+#include <utility>
+
+namespace platform
+{
+namespace
+{
+constexpr std::string_view markVariable = "VELANTIS_STARTED="; // the marks of all starts above, each ending in ";"
+constexpr std::string_view exitCodeVariable = "VELANTIS_EXIT_CODE="; // where our own programs write their whole code
+constexpr int exitCodeDescriptor = 3;
+
+struct Pipe
+{
+    Descriptor read, write;
+
+    bool open ()
+    {
+        int ends[2];
+        if (pipe2 (ends, O_CLOEXEC) != 0)
+            return failHost ();
+        read = Descriptor (ends[0]);
+        write = Descriptor (ends[1]);
+        return fcntl (ends[0], F_SETFL, O_NONBLOCK) == 0 || failHost ();
+    }
+
+    // Before anybody reads: the host keeps this much.
+    bool fill (const std::string& text)
+    {
+        const auto size = static_cast<ssize_t> (text.size ());
+        const bool done = size <= PIPE_BUF && ::write (write.get (), text.data (), text.size ()) == size;
+        write.close ();
+        return done || fail (error::invalidParameter);
+    }
+};
+
+// Programs that nobody waits for. The host keeps what is left of them until somebody asks.
+class Abandoned
+{
+public:
+    void add (pid_t id)
+    {
+        const std::lock_guard lock (mutex_);
+        ids_.push_back (id);
+    }
+
+    void clear ()
+    {
+        const std::lock_guard lock (mutex_);
+        std::erase_if (ids_, [] (pid_t id) { return waitpid (id, nullptr, WNOHANG) != 0; });
+    }
+
+private:
+    std::mutex mutex_;
+    std::vector<pid_t> ids_;
+};
+Abandoned& abandoned = *new Abandoned; // threads that were given up may need it until the very end
+
+// A parent that ignores how its children end hands that on to this program, and the host would keep no exit codes.
+void keepExitCodes ()
+{
+    struct sigaction action;
+    if (sigaction (SIGCHLD, nullptr, &action) == 0 && action.sa_handler == SIG_IGN)
+        signal (SIGCHLD, SIG_DFL);
+}
+
+std::string newMark ()
+{
+    static std::atomic<unsigned> count = 0;
+    const auto now = std::chrono::system_clock::now ().time_since_epoch ().count ();
+    return std::to_string (getpid ()) + '-' + std::to_string (++count) + '-' + std::to_string (now) + ';';
+}
+
+bool carriesMark (pid_t id, std::string_view mark)
+{
+    return givenText ("/proc/" + std::to_string (id), "environ").find (mark) != std::string::npos;
+}
+
+// 0 for one that has gone.
+pid_t parentOf (pid_t id)
+{
+    const std::string status = hostText ("/proc/" + std::to_string (id) + "/stat");
+    std::istringstream fields (status.substr (std::min (status.rfind (')') + 1, status.size ())));
+    char state = 0;
+    pid_t parent = 0;
+    fields >> state >> parent;
+    return parent;
+}
+
+std::vector<pid_t> allProcesses ()
+{
+    std::vector<pid_t> result;
+    std::error_code ignored; // processes come and go meanwhile
+    for (std::filesystem::directory_iterator entry ("/proc", ignored), end; entry != end; entry.increment (ignored))
+    {
+        const std::string name = entry->path ().filename ().string ();
+        pid_t id = 0;
+        std::from_chars (name.data (), name.data () + name.size (), id);
+        if (id > 0)
+            result.push_back (id);
+    }
+    return result;
+}
+
+// A process may start another one while the list is read. So all are stopped first, until there are no more: those that
+// carry the mark, and the children of one that do not, since some programs clean the environment of what they start.
+void endFamily (pid_t first, std::string_view mark)
+{
+    std::map<pid_t, Descriptor> family; // a handle names one process for ever, the id only as long as that one lives
+    const auto belongs = [&] (pid_t id)
+    { return id == first || family.contains (parentOf (id)) || carriesMark (id, mark); };
+    const auto signal = [] (const Descriptor& handle, int number)
+    { return syscall (SYS_pidfd_send_signal, handle.get (), number, nullptr, 0) == 0; };
+
+    for (bool hasGrown = true; hasGrown;)
+    {
+        hasGrown = false;
+        for (const pid_t id : allProcesses ())
+        {
+            if (family.contains (id) || !belongs (id))
+                continue;
+            Descriptor handle (static_cast<int> (syscall (SYS_pidfd_open, id, 0)));
+            if (handle.get () < 0 || !belongs (id) || !signal (handle, SIGSTOP))
+                continue;
+            family.emplace (id, std::move (handle));
+            hasGrown = true;
+        }
+    }
+    for (const auto& [id, handle] : family)
+        signal (handle, SIGKILL);
+    constexpr std::uint32_t longestEnd = 200; // one that hangs in the host's kernel ends later
+    for (const auto& [id, handle] : family)
+    {
+        const int end[] {handle.get ()};
+        waitForDescriptors (end, longestEnd);
+    }
+}
+
+// Directories that do not exist yet are part of it: the program may be about to make them.
+std::optional<std::string> newHostPath (std::string_view path)
+{
+    if (auto known = hostPath (path))
+        return known;
+    const auto end = path.rfind ('\\');
+    if (lastError () != error::pathNotFound || end == path.npos || end < 3)
+        return std::nullopt;
+    const auto name = toHostName (path.substr (end + 1));
+    const auto directory = name ? newHostPath (path.substr (0, end)) : std::nullopt;
+    return directory ? std::optional (*directory + '/' + *name) : std::nullopt;
+}
+
+// A separator at the end stays: programs that copy take it for "what is in the directory".
+std::string hostArgument (const std::string& argument)
+{
+    const bool isDrivePath = argument.size () > 2 && argument[1] == ':' && argument[2] == '\\';
+    const std::size_t end = argument.find_last_not_of ('\\') + 1;
+    if (isDrivePath || argument.starts_with ("\\\\"))
+        if (auto path = newHostPath (std::string_view (argument).substr (0, std::max<std::size_t> (end, 3))))
+            return end < argument.size () && !path->ends_with ('/') ? *path + '/' : *path;
+    return toHostText (argument);
+}
+
+std::vector<char*> pointersTo (std::vector<std::string>& texts)
+{
+    std::vector<char*> result;
+    for (std::string& text : texts)
+        result.push_back (text.data ());
+    result.push_back (nullptr);
+    return result;
+}
+
+bool isThisProgram (const std::string& hostProgram)
+{
+    std::error_code ignored;
+    return std::filesystem::equivalent (hostProgram, "/proc/self/exe", ignored);
+}
+
+// Of the program's variables only those come along that say how to talk to the person in front of the screen.
+std::vector<std::string> loginEnvironment (const Logon& login)
+{
+    std::vector<std::string> variables {"USER=" + login.name, "LOGNAME=" + login.name, "HOME=" + login.home,
+                                        "SHELL=" + (login.shell.empty () ? "/bin/sh" : login.shell),
+                                        "PATH=/usr/local/bin:/usr/bin:/bin"};
+    for (std::string& variable : hostEnvironment ())
+        for (const std::string_view name : {"LANG=", "LANGUAGE=", "LC_", "TZ=", "TERM=", "DISPLAY="})
+            if (variable.starts_with (name))
+            {
+                variables.push_back (std::move (variable));
+                break;
+            }
+    return variables;
+}
+
+std::vector<std::string> environmentFor (const ProcessStart& what, std::string_view mark, bool tellsExitCode)
+{
+    std::vector<std::string> variables = what.login ? loginEnvironment (*what.login) : hostEnvironment ();
+    std::string marks (markVariable);
+    for (const std::string& variable : variables)
+        if (variable.starts_with (markVariable))
+            marks = variable;
+    std::erase_if (variables, [] (const std::string& variable)
+                   { return variable.starts_with (markVariable) || variable.starts_with (exitCodeVariable); });
+    variables.push_back (marks.append (mark));
+    if (tellsExitCode)
+        variables.push_back (std::string (exitCodeVariable) + std::to_string (exitCodeDescriptor));
+    return variables;
+}
+
+// What the new program finds open, and how it reacts to signals.
+class SpawnRules
+{
+public:
+    SpawnRules ()
+    {
+        posix_spawn_file_actions_init (&actions);
+        posix_spawnattr_init (&attributes);
+        sigset_t none, all;
+        sigemptyset (&none);
+        sigfillset (&all);
+        sigdelset (&all, SIGHUP); // what `nohup` has asked for holds for the new program too
+        posix_spawnattr_setsigmask (&attributes, &none);
+        posix_spawnattr_setsigdefault (&attributes, &all);
+        posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    }
+    ~SpawnRules ()
+    {
+        posix_spawn_file_actions_destroy (&actions);
+        posix_spawnattr_destroy (&attributes);
+    }
+    SpawnRules (const SpawnRules&) = delete;
+    SpawnRules& operator= (const SpawnRules&) = delete;
+
+    // In a session of its own, without the terminal: whoever has that can type into it.
+    void leaveTerminal ()
+    {
+        posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
+    }
+
+    void use (int source, int target) { posix_spawn_file_actions_adddup2 (&actions, source, target); }
+    void useNothing (int target) { posix_spawn_file_actions_addopen (&actions, target, "/dev/null", O_RDWR, 0); }
+    void redirect (const Redirection& how)
+    {
+        using enum Redirection::Kind;
+        const int flags =
+            how.kind == Reads ? O_RDONLY : O_WRONLY | O_CREAT | (how.kind == Appends ? O_APPEND : O_TRUNC);
+        if (how.kind == Follows)
+            use (how.other, how.stream);
+        else
+            posix_spawn_file_actions_addopen (&actions, how.stream, hostArgument (how.file).c_str (), flags, 0666);
+    }
+    void closeFrom (int first) { posix_spawn_file_actions_addclosefrom_np (&actions, first); }
+
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+};
+
+// The new program has the rights of the thread that starts it: a thread of its own takes on those of another user, all
+// of them, so that there is no way back to the program's.
+int spawn (pid_t& id, const std::string& program, SpawnRules& rules, char* const* arguments, char* const* variables,
+           const std::optional<Rights>& rights)
+{
+    const auto start = [&]
+    { return posix_spawn (&id, program.c_str (), &rules.actions, &rules.attributes, arguments, variables); };
+    if (!rights)
+        return start ();
+    rules.leaveTerminal ();
+    int failure = EPERM;
+    std::thread (
+        [&]
+        {
+            if (becomeUser (*rights))
+                failure = start ();
+        })
+        .join ();
+    return failure;
+}
+
+// The host says "denied" also for a file that is no program at all. One that is may only lack the right to run. It says
+// "missing" of a program that is there when what should run it is not: a script's interpreter, often named with the line
+// end of another system.
+ErrorCode startError (int hostError, const std::string& hostProgram)
+{
+    struct stat info;
+    const bool isFile = stat (hostProgram.c_str (), &info) == 0 && S_ISREG (info.st_mode);
+    if (hostError == ENOENT && isFile)
+        return error::badProgram;
+    if (hostError != EACCES || !isFile || info.st_mode & 0111)
+        return errorOf (hostError);
+    std::string start (4, '\0'); // not of a pipe, which would wait for somebody who writes
+    std::ifstream (hostProgram).read (start.data (), 4);
+    const bool isProgram = start.starts_with ("#!") || start.starts_with ("\x7F"
+                                                                          "ELF");
+    return isProgram ? errorOf (hostError) : error::badProgram;
+}
+}
+
+struct Process::State
+{
+    pid_t id = 0;
+    Descriptor handle; // readable once the program has ended
+    Descriptor output, toldExitCode;
+    std::string mark, written;
+    std::optional<std::uint32_t> exitCode;
+
+    ~State ()
+    {
+        if (id != 0 && !exitCode)
+            abandoned.add (id);
+    }
+
+    // False at the end of the output.
+    bool readOutput ()
+    {
+        char buffer[16384];
+        while (true)
+        {
+            const ssize_t count = ::read (output.get (), buffer, sizeof buffer);
+            if (count > 0)
+                written.append (buffer, static_cast<std::size_t> (count));
+            else if (count == 0 || errno != EINTR)
+                return count != 0 && errno == EAGAIN;
+        }
+    }
+
+    void takeExitCode (int status)
+    {
+        exitCode = WIFSIGNALED (status) ? 128 + WTERMSIG (status) : WEXITSTATUS (status);
+        if (std::uint32_t whole; ::read (toldExitCode.get (), &whole, sizeof whole) == sizeof whole)
+            exitCode = whole;
+        if (output.get () >= 0)
+            readOutput ();
+        output.close ();
+    }
+};
+
+Process::Process (std::unique_ptr<State> state) noexcept : state_ (std::move (state)) {}
+Process::Process (Process&&) noexcept = default;
+Process& Process::operator= (Process&&) noexcept = default;
+Process::~Process () = default;
+
+std::optional<Process> Process::start (const ProcessStart& what)
+{
+    keepExitCodes ();
+    abandoned.clear ();
+    const auto program = hostPath (what.program);
+    if (!program)
+        return std::nullopt;
+
+    Pipe input, output, toldExitCode;
+    const bool tellsExitCode = isThisProgram (*program);
+    if ((what.captureOutput && !output.open ()) || (tellsExitCode && !toldExitCode.open ()))
+        return std::nullopt;
+
+    if (!what.input.empty () && !(input.open () && input.fill (what.input)))
+        return std::nullopt;
+
+    flushOutput (); // the new program may print next
+    SpawnRules rules;
+    if (!what.inheritStreams)
+        for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+            rules.useNothing (stream);
+    if (input.read)
+        rules.use (input.read.get (), STDIN_FILENO);
+    if (what.captureOutput)
+        for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
+            rules.use (output.write.get (), stream);
+    if (tellsExitCode)
+        rules.use (toldExitCode.write.get (), exitCodeDescriptor);
+    rules.closeFrom (exitCodeDescriptor + (tellsExitCode ? 1 : 0));
+    for (const Redirection& each : what.redirections)
+        rules.redirect (each);
+
+    auto state = std::make_unique<State> ();
+    state->mark = newMark ();
+    std::vector<std::string> variables = environmentFor (what, state->mark, tellsExitCode);
+    std::vector<std::string> arguments {*program};
+    for (const std::string& argument : what.arguments)
+        arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument));
+
+    const int failure =
+        spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data (),
+               what.login ? std::optional (what.login->rights) : borrowedRights ());
+    if (failure != 0)
+    {
+        state->id = 0;
+        fail (failure == EPERM ? error::privilegeNotHeld : startError (failure, *program));
+        return std::nullopt;
+    }
+    state->handle = Descriptor (static_cast<int> (syscall (SYS_pidfd_open, state->id, 0)));
+    state->output = std::move (output.read);
+    state->toldExitCode = std::move (toldExitCode.read);
+    return Process (std::move (state));
+}
+
+ProcessId Process::id () const noexcept
+{
+    return static_cast<ProcessId> (state_->id);
+}
+
+std::optional<std::uint32_t> Process::wait (std::optional<std::uint32_t> timeout)
+{
+    return waitFor (timeout, stopRequest ().descriptor ());
+}
+
+// `giveUp`: a descriptor that ends the wait; -1: none.
+std::optional<std::uint32_t> Process::waitFor (std::optional<std::uint32_t> timeout, int giveUp)
+{
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now () + std::chrono::milliseconds (timeout.value_or (0));
+    while (!state_->exitCode)
+    {
+        std::optional<std::uint32_t> left;
+        if (timeout)
+            left = std::max<std::int64_t> (
+                0, std::chrono::ceil<std::chrono::milliseconds> (end - Clock::now ()).count ());
+
+        // Without a handle, which old hosts do not have, it looks from time to time.
+        const bool hasHandle = state_->handle.get () >= 0;
+        const int watched[] {state_->handle.get (), state_->output.get (), giveUp};
+        const auto ready = waitForDescriptors (watched, hasHandle ? left : std::min (left.value_or (10), 10u));
+        if (ready == 1u && !state_->readOutput ())
+            state_->output.close ();
+
+        int status = 0;
+        if (waitpid (state_->id, &status, WNOHANG) == state_->id)
+            state_->takeExitCode (status);
+        else if (left == 0u || ready == 2u)
+            break;
+    }
+    return state_->exitCode;
+}
+
+bool Process::end ()
+{
+    const bool isRunning = !state_->exitCode;
+    if (isRunning && kill (state_->id, SIGSTOP) != 0)
+        return failHost ();
+    endFamily (isRunning ? state_->id : 0, state_->mark);
+    if (isRunning)
+        kill (state_->id, SIGKILL); // also on hosts without handles
+    waitFor ({}, -1);
+    return true;
+}
+
+std::string Process::output ()
+{
+    wait ();
+    return std::move (state_->written);
+}
+
+bool isProgramFile (std::string_view path)
+{
+    const auto file = hostPath (path);
+    struct stat info;
+    return file && stat (file->c_str (), &info) == 0 && S_ISREG (info.st_mode) && access (file->c_str (), X_OK) == 0;
+}
+
+ProcessId currentProcessId () noexcept
+{
+    return static_cast<ProcessId> (getpid ());
+}
+
+void tellExitCode (std::uint32_t code) noexcept
+{
+    const std::string name (exitCodeVariable.substr (0, exitCodeVariable.size () - 1));
+    const char* const text = std::getenv (name.c_str ());
+    struct stat info;
+    if (text && std::atoi (text) == exitCodeDescriptor && fstat (exitCodeDescriptor, &info) == 0 &&
+        S_ISFIFO (info.st_mode) && write (exitCodeDescriptor, &code, sizeof code) < 0)
+        return; // the parent has the lowest 8 bits
+}
+}

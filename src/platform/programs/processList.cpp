@@ -1,0 +1,114 @@
+// The running programs, as /proc shows them.
+#include "platform/files/drives.h"
+#include "platform/inside/hostText.h"
+#include "platform/names.h"
+#include "platform/programs/process.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace platform
+{
+namespace
+{
+std::string baseName (const std::string& path)
+{
+    return fromHostText (path.substr (path.rfind ('/') + 1));
+}
+
+struct Status
+{
+    std::string name; // its first 15 bytes
+    char state = 0;
+    std::uint64_t started = 0;
+};
+
+std::optional<Status> readStatus (const std::filesystem::path& folder)
+{
+    const std::string text = hostText (folder / "stat");
+    const auto open = text.find ('('), close = text.rfind (')'); // the name may hold either itself
+    if (close == text.npos || open > close)
+        return std::nullopt;
+    Status status {text.substr (open + 1, close - open - 1)};
+    std::istringstream fields (text.substr (close + 1));
+    fields >> status.state;
+    std::string skipped;
+    for (int field = 4; field < 22; ++field)
+        fields >> skipped;
+    fields >> status.started;
+    return status;
+}
+
+// The programs of other people hide their files; then their command line tells the name.
+std::string programName (const std::filesystem::path& folder, const std::string& shortName)
+{
+    if (const std::string path = hostProgram (folder); !path.empty ())
+        return baseName (path);
+    const std::string command = hostText (folder / "cmdline").c_str (); // up to its first argument
+    if (command.empty ())
+        return {};
+    const std::string name = baseName (command);
+    return name.starts_with (fromHostText (shortName)) ? name : fromHostText (shortName);
+}
+}
+
+std::optional<ProcessInfo> processInfo (ProcessId id)
+{
+    const std::filesystem::path folder = "/proc/" + std::to_string (id);
+    const auto status = readStatus (folder);
+    struct stat owner;
+    if (!status || status->state == 'Z' || stat (folder.c_str (), &owner) != 0)
+        return fail (error::invalidParameter), std::nullopt;
+    return ProcessInfo {id, programName (folder, status->name), accountOfUser (owner.st_uid), status->started};
+}
+
+std::optional<std::vector<ProcessInfo>> processes ()
+{
+    std::error_code unreadable;
+    std::filesystem::directory_iterator entry ("/proc", unreadable);
+    if (unreadable)
+        return fail (errorOf (unreadable.value ())), std::nullopt;
+
+    std::vector<ProcessInfo> result;
+    for (; entry != std::filesystem::directory_iterator (); entry.increment (unreadable))
+    {
+        const std::string name = entry->path ().filename ().string ();
+        ProcessId id = 0;
+        const auto [end, error] = std::from_chars (name.data (), name.data () + name.size (), id);
+        if (error != std::errc () || *end != 0)
+            continue;
+        // The threads of the host's kernel are no programs; they have no name here.
+        if (auto process = processInfo (id); process && !process->file.empty ())
+            result.push_back (std::move (*process));
+    }
+    std::sort (result.begin (), result.end (), [] (auto& a, auto& b) { return a.id < b.id; });
+    return result;
+}
+
+std::optional<std::string> ownProgram ()
+{
+    const std::string path = hostProgram ("/proc/self");
+    if (path.empty ())
+        return fail (error::fileNotFound), std::nullopt;
+    return programPath (path);
+}
+
+void writeDebugText (std::string_view text)
+{
+    std::ifstream status ("/proc/self/status");
+    for (std::string line; std::getline (status, line);)
+        if (line.starts_with ("TracerPid:"))
+        {
+            const std::string hostText = toHostText (text);
+            if (line.find_first_of ("123456789") != line.npos)
+                std::fwrite (hostText.data (), 1, hostText.size (), stderr);
+            return;
+        }
+}
+}

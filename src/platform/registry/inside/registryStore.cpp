@@ -1,0 +1,485 @@
+// The registry lies in two SQLite files: the machine's and the user's.
+//
+// What a write needs depends on what may happen to it. A killed program loses nothing as soon as the system has the
+// data; a power failure takes all that has not reached the disk. So the files work with a write-ahead log that is
+// flushed at every commit (synchronous = FULL): one flush for a write, where a rollback journal needs three or four,
+// and readers never wait for writers. The log needs memory that all programs share, which ends at the machine: a home
+// on a network drive gets a rollback journal instead.
+//
+// Each thread has connections of its own, with its statements prepared once; SQLite sees by one number in shared
+// memory whether the pages that it keeps are still the current ones. A file is made by the first write, complete
+// before it gets its name. Until then, and for users who cannot make it, reads see the contents that it starts with,
+// from memory: a program that only asks leaves nothing behind and starts at once.
+#include "platform/registry/inside/registryStore.h"
+
+#include "platform/files/home.h"
+#include "platform/files/inside/content.h"
+#include "platform/inside/lateLibrary.h"
+#include "platform/registry/inside/registryKeys.h"
+
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sqlite3.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <chrono>
+#include <thread>
+
+namespace platform::registry
+{
+namespace
+{
+constinit const LateLibrary sqlite ("libsqlite3.so.0");
+LATE_FUNCTION (sqlite, sqlite3_bind_blob64);
+LATE_FUNCTION (sqlite, sqlite3_bind_int64);
+LATE_FUNCTION (sqlite, sqlite3_busy_handler);
+LATE_FUNCTION (sqlite, sqlite3_close_v2);
+LATE_FUNCTION (sqlite, sqlite3_column_blob);
+LATE_FUNCTION (sqlite, sqlite3_column_bytes);
+LATE_FUNCTION (sqlite, sqlite3_column_int64);
+LATE_FUNCTION (sqlite, sqlite3_db_readonly);
+LATE_FUNCTION (sqlite, sqlite3_errcode);
+LATE_FUNCTION (sqlite, sqlite3_exec);
+LATE_FUNCTION (sqlite, sqlite3_file_control);
+LATE_FUNCTION (sqlite, sqlite3_finalize);
+LATE_FUNCTION (sqlite, sqlite3_open_v2);
+LATE_FUNCTION (sqlite, sqlite3_prepare_v3);
+LATE_FUNCTION (sqlite, sqlite3_reset);
+LATE_FUNCTION (sqlite, sqlite3_step);
+LATE_FUNCTION (sqlite, sqlite3_system_errno);
+LATE_FUNCTION (sqlite, sqlite3_wal_checkpoint_v2);
+LATE_FUNCTION (sqlite, sqlite3_wal_hook);
+
+constexpr std::chrono::seconds longestWait {5};
+
+// `path` is the folded path of a key, `folded` the folded name of a value; `position` keeps the order of creation.
+constexpr const char* schema = R"(
+    CREATE TABLE key (id INTEGER PRIMARY KEY AUTOINCREMENT, parent INTEGER NOT NULL, path BLOB NOT NULL UNIQUE,
+                      name BLOB NOT NULL, written INTEGER NOT NULL);
+    CREATE INDEX subkeys ON key (parent);
+    CREATE TABLE value (key INTEGER NOT NULL, folded BLOB NOT NULL, position INTEGER NOT NULL, name BLOB NOT NULL,
+                        type INTEGER NOT NULL, data BLOB NOT NULL, PRIMARY KEY (key, folded)) WITHOUT ROWID;
+    CREATE UNIQUE INDEX positions ON value (key, position);
+)";
+
+constexpr std::array<const char*, static_cast<std::size_t> (Sql::count)> sqlTexts = {
+    "BEGIN IMMEDIATE",
+    "BEGIN",
+    "COMMIT",
+    "ROLLBACK",
+    "SAVEPOINT part",
+    "RELEASE part",
+    "ROLLBACK TO part",
+    "SELECT id FROM key WHERE path = ?1",
+    "SELECT 1 FROM key WHERE id = ?1",
+    "SELECT name FROM key WHERE path = ?1",
+    "SELECT written FROM key WHERE path = ?1",
+    "SELECT name FROM key WHERE parent = ?1 ORDER BY path",
+    "INSERT INTO key (parent, path, name, written) VALUES (?1, ?2, ?3, ?4)",
+    "UPDATE key SET written = ?2 WHERE id = ?1",
+    "DELETE FROM value WHERE key IN (SELECT id FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3))",
+    "DELETE FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3)",
+    "SELECT id, parent, path, name FROM key WHERE path = ?1 OR (path > ?2 AND path < ?3) ORDER BY path",
+    "SELECT type, data FROM value WHERE key = (SELECT id FROM key WHERE path = ?1) AND folded = ?2",
+    "SELECT type FROM value WHERE key = (SELECT id FROM key WHERE path = ?1) AND folded = ?2",
+    "INSERT INTO value (key, folded, position, name, type, data)"
+    " VALUES (?1, ?2, (SELECT coalesce (max (position), 0) + 1 FROM value WHERE key = ?1), ?3, ?4, ?5)"
+    " ON CONFLICT (key, folded) DO UPDATE SET type = excluded.type, data = excluded.data",
+    "DELETE FROM value WHERE key = ?1 AND folded = ?2",
+    "SELECT position, name FROM value WHERE key = ?1 AND position > ?2 ORDER BY position LIMIT 1",
+    "SELECT name, type, data FROM value WHERE key = ?1 ORDER BY position",
+};
+
+ErrorCode errorOfStore (int result, int hostError)
+{
+    switch (result & 0xFF)
+    {
+    case SQLITE_PERM:
+    case SQLITE_READONLY:
+    case SQLITE_AUTH:
+    case SQLITE_CANTOPEN: return error::accessDenied;
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED: return error::timeout;
+    case SQLITE_NOMEM: return error::notEnoughMemory;
+    case SQLITE_FULL: return error::diskFull;
+    case SQLITE_ERROR: // an empty file, which has no tables
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB: return error::registryDamaged;
+    case SQLITE_TOOBIG: return error::invalidParameter;
+    case SQLITE_IOERR: return hostError ? errorOf (hostError) : error::ioDevice;
+    default: return error::generalFailure;
+    }
+}
+
+// Writers take turns. Their times are short, and the gaps between them shorter still: whoever waits looks often, and at
+// odd moments, so that no other writer keeps him out.
+int waitForTurn (void*, int attempt)
+{
+    using Clock = std::chrono::steady_clock;
+    thread_local Clock::time_point start;
+    const Clock::time_point now = Clock::now ();
+    if (attempt == 0)
+        start = now;
+    else if (now - start > longestWait)
+        return 0;
+    std::this_thread::sleep_for (std::chrono::microseconds (50 + now.time_since_epoch ().count () / 100 % 400));
+    return 1;
+}
+
+bool isOnNetwork (const std::string& directory)
+{
+    constexpr std::array<std::uint32_t, 4> kinds = {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC,
+                                                    SMB2_SUPER_MAGIC};
+    struct statfs info;
+    return statfs (directory.c_str (), &info) == 0 &&
+           std::ranges::find (kinds, static_cast<std::uint32_t> (info.f_type)) != kinds.end ();
+}
+
+void flush (const std::string& path)
+{
+    if (const int file = open (path.c_str (), O_RDONLY | O_CLOEXEC); file >= 0)
+    {
+        fsync (file);
+        close (file);
+    }
+}
+
+struct CloseStatement
+{
+    void operator() (sqlite3_stmt* statement) const { sqlite3_finalize (statement); }
+};
+
+thread_local int burstDepth = 0;
+}
+
+struct Database
+{
+    Database () = default;
+    ~Database ()
+    {
+        statements = {};
+        sqlite3_close_v2 (handle);
+    }
+    Database (const Database&) = delete;
+    Database& operator= (const Database&) = delete;
+
+    sqlite3_stmt* statement (Sql sql)
+    {
+        auto& statement = statements[static_cast<std::size_t> (sql)];
+        if (!statement)
+        {
+            sqlite3_stmt* prepared = nullptr;
+            sqlite3_prepare_v3 (handle, sqlTexts[static_cast<std::size_t> (sql)], -1, SQLITE_PREPARE_PERSISTENT,
+                                &prepared, nullptr);
+            statement.reset (prepared);
+        }
+        return statement.get ();
+    }
+
+    void noteFailure (int result) const
+    {
+        // A statement that could not be prepared fails when it runs; the reason is the connection's latest.
+        if (result == SQLITE_MISUSE)
+            result = sqlite3_errcode (handle);
+        setLastError (errorOfStore (result, sqlite3_system_errno (handle)));
+    }
+
+    sqlite3* handle = nullptr;
+    std::array<std::unique_ptr<sqlite3_stmt, CloseStatement>, sqlTexts.size ()> statements;
+};
+
+Store::Store (bool machine)
+    : machine_ (machine),
+      directory_ (machine ? machineDirectory () : homeDirectory ()),
+      path_ (directory_ + (machine ? "/machine.registry" : "/user.registry"))
+{
+}
+
+Store::~Store () = default;
+
+Store& Store::of (bool machine)
+{
+    thread_local Store user (false), machineWide (true);
+    return machine ? machineWide : user;
+}
+
+bool Store::exists () const
+{
+    return access (path_.c_str (), F_OK) == 0;
+}
+
+bool Store::isShared () const
+{
+    return machine_ && directory_ != homeDirectory ();
+}
+
+bool Store::open (const std::string& path, int flags)
+{
+    database_ = std::make_unique<Database> ();
+    const int result = sqlite3_open_v2 (path.c_str (), &database_->handle,
+                                        flags | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_PRIVATECACHE, nullptr);
+    if (result != SQLITE_OK)
+    {
+        database_->noteFailure (result);
+        database_.reset ();
+        return false;
+    }
+    sqlite3_busy_handler (database_->handle, waitForTurn, nullptr);
+    return true;
+}
+
+bool Store::execute (const char* sql)
+{
+    const int result = sqlite3_exec (database_->handle, sql, nullptr, nullptr, nullptr);
+    if (result != SQLITE_OK)
+        database_->noteFailure (result);
+    return result == SQLITE_OK;
+}
+
+bool Store::openFile ()
+{
+    isDraft_ = false;
+    stateWithoutLog_.reset ();
+    if (!open (path_, SQLITE_OPEN_READWRITE))
+        return false;
+    if (sqlite3_db_readonly (database_->handle, "main") == 1 && !execute ("PRAGMA schema_version"))
+        return lastError () == error::accessDenied && openWithoutLog ();
+    // Users who may only read the machine's registry could not make the files of the log: they stay, emptied by the
+    // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
+    int keepLog = 1;
+    sqlite3_file_control (database_->handle, "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
+    if (!execute ("PRAGMA journal_size_limit = 16777216") || !chooseFlushing ())
+        return false;
+    // Whoever may read the log could lock it, and hold up everybody. Others read the file alone.
+    if (isShared ())
+        for (const char* const part : {"-wal", "-shm"})
+            chmod ((path_ + part).c_str (), 0600);
+    const auto empty = [] (void* store, sqlite3*, const char*, int pages)
+    { return static_cast<Store*> (store)->emptyLog (pages); };
+    sqlite3_wal_hook (database_->handle, empty, this);
+    return true;
+}
+
+// A file that was copied to its place, or that another program has closed, has no log, and who may not write there
+// cannot make one. Until somebody does, the file holds everything.
+bool Store::openWithoutLog ()
+{
+    const State now = state ();
+    if (now.logSize > 0 && access ((path_ + "-wal").c_str (), R_OK) == 0)
+        return fail (error::accessDenied);
+    std::string name = "file:";
+    for (const char c : path_)
+        if (c == '%' || c == '?' || c == '#')
+            name += c == '%' ? "%25" : c == '?' ? "%3F" : "%23";
+        else
+            name += c;
+    stateWithoutLog_ = now;
+    return open (name + "?immutable=1", SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+}
+
+Store::State Store::state () const
+{
+    struct stat file, log;
+    if (stat (path_.c_str (), &file) != 0)
+        return {};
+    const bool hasLog = stat ((path_ + "-wal").c_str (), &log) == 0;
+    return {file.st_ino, file.st_mtim.tv_sec, file.st_mtim.tv_nsec, hasLog ? log.st_size : 0};
+}
+
+bool Store::chooseFlushing ()
+{
+    return !database_ || isDraft_ ||
+           execute (burstDepth > 0 ? "PRAGMA synchronous = NORMAL" : "PRAGMA synchronous = FULL");
+}
+
+// Moves the log's pages into the file now and then. The log can start afresh only when nobody reads from it; while
+// somebody does, SQLite itself would try again, with two flushes, after every single write.
+int Store::emptyLog (int pages)
+{
+    constexpr int enough = 1000;
+    if (isShared ()) // for those who read the file alone
+        return sqlite3_wal_checkpoint_v2 (database_->handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr),
+               SQLITE_OK;
+    emptiedAt_ = std::min (emptiedAt_, pages);
+    if (pages - emptiedAt_ >= enough)
+    {
+        emptiedAt_ = pages;
+        sqlite3_wal_checkpoint_v2 (database_->handle, "main", SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+    }
+    return SQLITE_OK;
+}
+
+bool Store::openDraft (const std::string& path)
+{
+    isDraft_ = true;
+    return open (path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE) &&
+           execute ("PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF") && execute (schema) &&
+           fillWithStart (*this, machine_);
+}
+
+// Another program may be doing the same: the first to give its file the name wins.
+bool Store::createFile ()
+{
+    std::string draft = path_ + ".XXXXXX";
+    const int file = mkostemp (draft.data (), O_CLOEXEC);
+    if (file < 0)
+        return errno == ENOENT ? fail (error::accessDenied) : failHost ();
+    fchmod (file, isShared () ? 0644 : 0600);
+    close (file);
+
+    bool ok = openDraft (draft) &&
+              execute (isOnNetwork (directory_) ? "PRAGMA journal_mode = DELETE" : "PRAGMA journal_mode = WAL");
+    database_.reset ();
+    if (ok)
+    {
+        flush (draft);
+        ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST ||
+             renameToNew (AT_FDCWD, draft.c_str (), AT_FDCWD,
+                          path_.c_str ()) || // some network volumes know no second names
+             errno == EEXIST ||
+             failHost ();
+        flush (directory_);
+    }
+    unlink (draft.c_str ());
+    return ok;
+}
+
+bool Store::openForReading ()
+{
+    if (database_ && !isDraft_ && (!stateWithoutLog_ || stateWithoutLog_ == state ()))
+        return true;
+    if (exists ())
+        return openFile ();
+    return database_ || openDraft (":memory:");
+}
+
+bool Store::openForWriting ()
+{
+    if (!database_ || isDraft_)
+        if ((!exists () && !createFile ()) || !openFile ())
+            return false;
+    return sqlite3_db_readonly (database_->handle, "main") == 0 || fail (error::accessDenied);
+}
+
+void Store::beginBurst ()
+{
+    if (++burstDepth == 1)
+        for (const bool machine : {false, true})
+            of (machine).chooseFlushing ();
+}
+
+bool Store::endBurst ()
+{
+    if (--burstDepth > 0)
+        return true;
+    bool ok = true;
+    for (const bool machine : {false, true})
+    {
+        Store& store = of (machine);
+        ok = store.finishBurst () && ok;
+        store.chooseFlushing ();
+        if (store.database_ && !store.isDraft_)
+            flush (store.path_ + "-wal");
+    }
+    return ok;
+}
+
+bool Store::joinBurst (Sql begin)
+{
+    if (burstDepth > 0 && !isDraft_ && !isInBurst_ && begin == Sql::begin)
+        isInBurst_ = Query (*this, begin).run ();
+    return isInBurst_;
+}
+
+// Others wait meanwhile, so a transaction does not become long.
+bool Store::endPart ()
+{
+    constexpr int most = 1000;
+    return Query (*this, Sql::release).run () && (++partCount_ < most || finishBurst ());
+}
+
+bool Store::finishBurst ()
+{
+    partCount_ = 0;
+    if (!std::exchange (isInBurst_, false) || Query (*this, Sql::commit).run ())
+        return true;
+    const ErrorCode reason = lastError ();
+    Query (*this, Sql::rollback).run ();
+    return fail (reason);
+}
+
+Query::~Query ()
+{
+    sqlite3_reset (database_->statement (sql_));
+}
+
+void Query::bind (int place, std::int64_t number)
+{
+    sqlite3_bind_int64 (database_->statement (sql_), place, number);
+}
+
+void Query::bind (int place, std::string_view bytes)
+{
+    sqlite3_bind_blob64 (database_->statement (sql_), place, bytes.data () ? bytes.data () : "", bytes.size (),
+                         SQLITE_STATIC);
+}
+
+bool Query::next (ErrorCode nothing)
+{
+    const int result = sqlite3_step (database_->statement (sql_));
+    if (result == SQLITE_ROW)
+        return true;
+    ok_ = result == SQLITE_DONE;
+    if (ok_)
+        setLastError (nothing);
+    else
+        database_->noteFailure (result);
+    return false;
+}
+
+bool Query::run ()
+{
+    while (next (lastError ()))
+        ;
+    return ok_;
+}
+
+std::int64_t Query::number (int column)
+{
+    return sqlite3_column_int64 (database_->statement (sql_), column);
+}
+
+std::string Query::bytes (int column)
+{
+    sqlite3_stmt* const statement = database_->statement (sql_);
+    const auto* const data = static_cast<const char*> (sqlite3_column_blob (statement, column));
+    return data ? std::string (data, sqlite3_column_bytes (statement, column)) : std::string ();
+}
+
+Transaction::Transaction (Store& store, Sql begin)
+    : store_ (store), isPart_ (store.joinBurst (begin)), isOpen_ (Query (store, isPart_ ? Sql::save : begin).run ())
+{
+}
+
+Transaction::~Transaction ()
+{
+    if (!isOpen_)
+        return;
+    const ErrorCode reason = lastError ();
+    Query (store_, isPart_ ? Sql::undo : Sql::rollback).run ();
+    if (isPart_)
+        Query (store_, Sql::release).run ();
+    setLastError (reason);
+}
+
+bool Transaction::commit ()
+{
+    isOpen_ = !(isPart_ ? store_.endPart () : Query (store_, Sql::commit).run ());
+    return !isOpen_;
+}
+}

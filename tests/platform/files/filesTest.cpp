@@ -1,0 +1,464 @@
+#include "platform/files/files.h"
+#include "platform/files/home.h"
+#include "platform/files/plainContent.h"
+#include "platform/files/plainCopies.h"
+#include "platform/files/replaceTogether.h"
+#include "platform/names.h"
+
+#include "fileSizeLimit.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sys/stat.h>
+
+using namespace platform;
+using testing::ElementsAre;
+
+namespace
+{
+// A name as the host writes it.
+std::string utf8 (const char8_t* name)
+{
+    return reinterpret_cast<const char*> (name);
+}
+
+// A name as the program writes it, with "~" for the byte that begins an encoded character.
+std::string encoded (std::string name)
+{
+    std::replace (name.begin (), name.end (), '~', '\x8F');
+    return name;
+}
+
+// A directory of the host, seen from outside through `host` and from the program through `path`.
+class Files : public testing::Test
+{
+protected:
+    Files () : host (homeDirectory () + "/host"), path (programPath (host.string ()) + '\\')
+    {
+        std::filesystem::remove_all (host);
+        std::filesystem::create_directories (host);
+    }
+
+    void put (const std::string& name, const std::string& content = {}) const
+    {
+        std::ofstream (host / name) << content;
+    }
+
+    std::string get (const std::string& name) const
+    {
+        std::ifstream file (host / name);
+        return {std::istreambuf_iterator<char> (file), {}};
+    }
+
+    std::vector<std::string> hostNames () const
+    {
+        std::vector<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator (host))
+            names.push_back (entry.path ().filename ());
+        std::sort (names.begin (), names.end ());
+        return names;
+    }
+
+    std::vector<std::string> listed () const
+    {
+        const auto entries = listDirectory (path);
+        std::vector<std::string> names;
+        for (const FileInfo& entry : entries.value ())
+            names.push_back (entry.name);
+        return names;
+    }
+
+    const std::filesystem::path host;
+    const std::string path;
+};
+}
+
+TEST_F (Files, everyNameReachesItsOwnFileOrNone)
+{
+    const std::vector<std::string> names = {"?.txt", "A.txt", "a.txt", utf8 (u8"Ж.txt")};
+    for (const std::string& name : names)
+        put (name, name);
+
+    const std::vector<std::string> seen = listed ();
+    EXPECT_THAT (seen, ElementsAre ("\x8F"
+                                    "003F.txt",
+                                    "A.txt", "a.txt",
+                                    "\x8F"
+                                    "0416.txt"));
+    for (std::size_t i = 0; i < names.size (); ++i)
+    {
+        EXPECT_EQ (readFile (path + seen[i]), names[i]);
+        EXPECT_TRUE (replaceFile (path + "copy " + seen[i], names[i]));
+        EXPECT_EQ (get ("copy " + names[i]), names[i]);
+        EXPECT_TRUE (moveFile (path + "copy " + seen[i], path + "moved"));
+        EXPECT_TRUE (deleteFile (path + "moved"));
+    }
+
+    EXPECT_FALSE (readFile (path + "A.TXT")); // two files fit
+    EXPECT_EQ (lastError (), error::cannotAccessFile);
+    EXPECT_FALSE (File (path + "A.TXT", {.access = Access::Write, .disposition = Disposition::CreateAlways}));
+    EXPECT_FALSE (deleteFile (path + "A.TXT"));
+    EXPECT_FALSE (readFile (path + "?.txt"));
+    EXPECT_EQ (lastError (), error::invalidName);
+
+    for (std::size_t i = 0; i < names.size (); ++i)
+    {
+        ASSERT_TRUE (deleteFile (path + seen[i]));
+        EXPECT_EQ (hostNames ().size (), names.size () - 1 - i);
+        EXPECT_FALSE (std::filesystem::exists (host / names[i]));
+    }
+}
+
+TEST_F (Files, namesAndTextsSurviveTheWayThereAndBack)
+{
+    const std::vector<std::string> names = {utf8 (u8"Größe €"), utf8 (u8"😀"), utf8 (u8"\u008F"),
+                                            "\xFF\xFE",         "a\\b:c*d|e", "tab\t"};
+    for (const std::string& name : names)
+    {
+        const std::string own = fromHostName (name);
+        EXPECT_EQ (own.find_first_of ("\\:*?\"<>|\t"), std::string::npos);
+        EXPECT_EQ (toHostName (own), name);
+        EXPECT_EQ (toHostText (fromHostText (name)), name);
+    }
+    // What would be a way around the rules for paths, or a second spelling.
+    for (const char* const name :
+         {"~002F", "~002E~002E", "~0000", "~0041", "~12", "~DCC3~DCA4", "~D83D", "..", ".", "", "a/b"})
+        EXPECT_FALSE (toHostName (encoded (name))) << name;
+}
+
+TEST_F (Files, letterCaseIsKeptAndDoesNotMatter)
+{
+    std::filesystem::create_directory (host / "Daten");
+    put (utf8 (u8"Daten/Übersicht.txt"), "x");
+    EXPECT_EQ (readFile (path + "DATEN\\üBERSICHT.TXT"), "x");
+    EXPECT_EQ (fileInfo (path + "daten\\übersicht.txt")->name, "Übersicht.txt");
+
+    EXPECT_TRUE (replaceFile (path + "DATEN\\übersicht.txt", "y"));
+    EXPECT_EQ (get (utf8 (u8"Daten/Übersicht.txt")), "y");
+    EXPECT_FALSE (createDirectory (path + "daten"));
+    EXPECT_EQ (lastError (), error::alreadyExists);
+
+    EXPECT_TRUE (moveFile (path + "daten", path + "DATEN")); // a new spelling of its name
+    EXPECT_THAT (hostNames (), ElementsAre ("DATEN"));
+}
+
+TEST_F (Files, directoriesThatAreSearchedOftenAreFollowed)
+{
+    for (int i = 0; i < 3000; ++i)
+        put ("File" + std::to_string (i));
+    EXPECT_TRUE (fileInfo (path + "FILE77"));
+    for (int i = 0; i < 5; ++i)
+        EXPECT_FALSE (fileInfo (path + "NEW"));
+
+    // Changes from outside count at once.
+    put ("New");
+    EXPECT_EQ (fileInfo (path + "NEW")->name, "New");
+    std::filesystem::rename (host / "New", host / "Newer");
+    EXPECT_FALSE (fileInfo (path + "NEW"));
+    EXPECT_TRUE (fileInfo (path + "NEWER"));
+    put ("newer");
+    EXPECT_FALSE (fileInfo (path + "NEWER"));
+    std::filesystem::remove (host / "Newer");
+    EXPECT_EQ (fileInfo (path + "NEWER")->name, "newer");
+}
+
+TEST_F (Files, namesThatAreKeptAreNeverOld)
+{
+    for (int i = 0; i < 300; ++i)
+    {
+        EXPECT_FALSE (fileInfo (path + "NEW"));
+        EXPECT_FALSE (fileInfo (path + "NEW"));
+        put ("New");
+        EXPECT_TRUE (fileInfo (path + "NEW"));
+        EXPECT_FALSE (fileInfo (path + "OTHER"));
+        std::filesystem::remove (host / "New");
+    }
+
+    std::filesystem::create_directory (host / "d");
+    std::filesystem::create_directory (host / "e");
+    put ("e/New");
+    for (int i = 0; i < 5; ++i)
+        EXPECT_FALSE (fileInfo (path + "d\\NEW"));
+    std::filesystem::rename (host / "d", host / "f");
+    std::filesystem::rename (host / "e", host / "d");
+    EXPECT_TRUE (fileInfo (path + "d\\NEW"));
+}
+
+// Whoever writes many files, or one file again and again, is not asked anew about each. What others do counts nevertheless.
+TEST_F (Files, filesWrittenInARowMeetWhatOthersDo)
+{
+    const OpenMode adds = {.access = Access::Write, .disposition = Disposition::OpenAlways};
+    for (int i = 0; i < 30; ++i)
+    {
+        const std::string number = std::to_string (i);
+        EXPECT_TRUE (File (path + "own" + number, adds).write ("x"));
+        put ("Note" + number, "old");
+        EXPECT_TRUE (File (path + "NOTE" + number, adds).write ("new"));
+        EXPECT_EQ (get ("Note" + number), "new") << i;
+    }
+    EXPECT_EQ (hostNames ().size (), 60u);
+
+    std::filesystem::rename (host / "Note29", host / "Note"); // the one that was written last
+    EXPECT_FALSE (File (path + "Note29", {.access = Access::Write}));
+    EXPECT_TRUE (File (path + "Note29", adds));
+    std::filesystem::permissions (host / "Note29", std::filesystem::perms::owner_read);
+    EXPECT_FALSE (File (path + "Note29", adds));
+    EXPECT_EQ (lastError (), error::accessDenied);
+}
+
+TEST_F (Files, readOnlyHoldsForTheAdministratorToo)
+{
+    put ("a.txt", "old");
+    ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::readOnly));
+    EXPECT_EQ (fileAttributes (path + "a.txt"), attribute::readOnly);
+    EXPECT_FALSE (File (path + "a.txt", {.access = Access::Write}));
+    EXPECT_EQ (lastError (), error::accessDenied);
+    EXPECT_FALSE (replaceFile (path + "a.txt", "new"));
+    EXPECT_FALSE (deleteFile (path + "a.txt"));
+    EXPECT_EQ (lastError (), error::accessDenied);
+    EXPECT_EQ (get ("a.txt"), "old");
+    EXPECT_TRUE (setFileAttributes (path + "a.txt", attribute::normal));
+    EXPECT_TRUE (deleteFile (path + "a.txt"));
+}
+
+TEST_F (Files, attributesAndCreationTimeAreRemembered)
+{
+    put ("a.txt");
+    EXPECT_EQ (fileAttributes (path + "a.txt"), attribute::archive);
+    ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::hidden | attribute::system));
+    EXPECT_EQ (fileAttributes (path + "a.txt"), attribute::hidden | attribute::system);
+    EXPECT_FALSE (File (path + "a.txt", {.access = Access::Write, .disposition = Disposition::CreateAlways}));
+
+    const FileTimes times = {130'000'000'000'000'001, 131'000'000'000'000'002, 132'000'000'000'000'003};
+    ASSERT_TRUE (File (path + "a.txt", {.access = Access::ReadWrite}).setTimes (times));
+    const FileInfo info = listDirectory (path, Detail::All)->front ();
+    EXPECT_EQ (info.times.created, times.created);
+    EXPECT_EQ (info.times.accessed, times.accessed);
+    EXPECT_EQ (info.times.written, times.written);
+    ASSERT_TRUE (File (path + "a.txt", {.access = Access::ReadWrite}).setTimes ({.created = times.accessed}));
+    EXPECT_EQ (fileInfo (path + "a.txt")->times.created, times.accessed);
+    EXPECT_EQ (fileInfo (path + "a.txt")->times.written, times.written);
+
+    // The archive bit comes back with the next change.
+    ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::hidden));
+    EXPECT_EQ (fileAttributes (path + "a.txt"), attribute::hidden);
+    File (path + "a.txt", {.access = Access::Write}).write ("x");
+    EXPECT_EQ (fileAttributes (path + "a.txt"), attribute::hidden | attribute::archive);
+
+    ASSERT_TRUE (replaceFile (path + "a.txt", "new"));
+    EXPECT_EQ (fileAttributes (path + "a.txt"), attribute::hidden | attribute::archive);
+    EXPECT_THAT (hostNames (), ElementsAre ("a.txt"));
+
+    ASSERT_TRUE (createDirectory (path + "d"));
+    ASSERT_TRUE (setFileAttributes (path + "d", attribute::readOnly | attribute::hidden));
+    EXPECT_EQ (fileAttributes (path + "d"), attribute::directory | attribute::readOnly | attribute::hidden);
+    EXPECT_FALSE (removeDirectory (path + "d"));
+}
+
+TEST_F (Files, othersAreHeldOffAsTheFirstOneAsks)
+{
+    struct Case
+    {
+        Access first;
+        Share shared;
+        Access second;
+        Share secondShared;
+        bool opens;
+    };
+    for (const Case& test : {Case {Access::Read, Share::ReadWrite, Access::ReadWrite, Share::ReadWrite, true},
+                             Case {Access::Read, Share::Read, Access::Read, Share::Read, true},
+                             Case {Access::Read, Share::Read, Access::Write, Share::ReadWrite, false},
+                             Case {Access::ReadWrite, Share::None, Access::Read, Share::ReadWrite, false},
+                             Case {Access::Write, Share::ReadWrite, Access::Read, Share::Read, false},
+                             Case {Access::Write, Share::Read, Access::Read, Share::ReadWrite, true}})
+    {
+        put ("a.txt", "content");
+        const File first (path + "a.txt", {.access = test.first, .share = test.shared});
+        ASSERT_TRUE (first);
+        const Disposition disposition =
+            test.second == Access::Read ? Disposition::OpenExisting : Disposition::CreateAlways;
+        const File second (path + "a.txt", {test.second, test.secondShared, disposition});
+        EXPECT_EQ (static_cast<bool> (second), test.opens);
+        if (!test.opens)
+        {
+            EXPECT_EQ (lastError (), error::sharingViolation);
+            EXPECT_EQ (get ("a.txt"), "content"); // not emptied by the one that was refused
+        }
+        EXPECT_FALSE (deleteFile (path + "a.txt"));
+        EXPECT_FALSE (moveFile (path + "a.txt", path + "b.txt"));
+        EXPECT_EQ (lastError (), error::sharingViolation);
+    }
+    EXPECT_TRUE (deleteFile (path + "a.txt"));
+}
+
+TEST_F (Files, errorsAreTheOnesThatCallersTestFor)
+{
+    put ("a.txt"), put ("b.txt");
+    std::filesystem::create_directories (host / "d/e");
+    const auto errorOf = [] (bool result) { return result ? error::none : lastError (); };
+    EXPECT_EQ (errorOf (!!File (path + "x")), error::fileNotFound);
+    EXPECT_EQ (errorOf (!!File (path + "x\\y")), error::pathNotFound);
+    EXPECT_EQ (errorOf (!!File (path + "d")), error::accessDenied);
+    EXPECT_EQ (errorOf (!!File (path + "a.txt", {Access::Write, Share::None, Disposition::CreateNew})),
+               error::fileExists);
+    EXPECT_EQ (errorOf (!!File ("Q:\\x")), error::pathNotFound);
+    EXPECT_EQ (errorOf (!!File ("\\\\server\\share\\x")), error::badNetworkPath);
+    EXPECT_EQ (errorOf (removeDirectory (path + "d")), error::directoryNotEmpty);
+    EXPECT_EQ (errorOf (deleteFile (path + "d")), error::accessDenied);
+    EXPECT_EQ (errorOf (moveFile (path + "a.txt", path + "b.txt")), error::alreadyExists);
+    EXPECT_EQ (errorOf (!!listDirectory (path + "x")), error::fileNotFound);
+}
+
+TEST_F (Files, linksStandForThemselvesUnlessOpened)
+{
+    std::filesystem::create_directory (host / "d");
+    put ("d/a.txt", "old");
+    std::filesystem::create_directory_symlink ("d", host / "toDirectory");
+    std::filesystem::create_symlink ("d/a.txt", host / "toFile");
+
+    const FileInfo link = *fileInfo (path + "toDirectory");
+    EXPECT_EQ (link.attributes, attribute::directory | attribute::link);
+    EXPECT_EQ (link.link, LinkKind::SymbolicLink);
+    EXPECT_EQ (link.size, 0);
+    EXPECT_EQ (File (path + "toFile").finalPath (), "\\\\?\\" + path + "d\\a.txt");
+    EXPECT_TRUE (isSameFile (path + "toFile", path + "D\\A.TXT"));
+
+    // Links keep no attributes on the host, so these lie in the program's home.
+    EXPECT_TRUE (setFileAttributes (path + "toFile", attribute::hidden | attribute::archive));
+    EXPECT_EQ (fileAttributes (path + "toFile"), attribute::link | attribute::hidden | attribute::archive);
+    EXPECT_EQ (fileAttributes (path + "d\\a.txt"), attribute::archive);
+
+    EXPECT_TRUE (replaceFile (path + "toFile", "new"));
+    EXPECT_EQ (get ("d/a.txt"), "new");
+    std::filesystem::create_symlink ("d/later.txt", host / "toNothing");
+    EXPECT_EQ (behindLinks (path + "toNothing"), path + "d\\later.txt") << "on whatever volume that is";
+    EXPECT_TRUE (replaceFile (path + "toNothing", "made"));
+    EXPECT_EQ (get ("d/later.txt"), "made");
+    EXPECT_TRUE (removeDirectory (path + "toDirectory"));
+    EXPECT_TRUE (deleteFile (path + "toFile"));
+    EXPECT_TRUE (std::filesystem::exists (host / "d/a.txt"));
+}
+
+// Such a file is written in place, so a full disk could leave a mixture of old and new.
+TEST_F (Files, aFileWithTwoNamesKeepsItsContentOnAFullDisk)
+{
+    put ("a.txt", "old");
+    std::filesystem::create_hard_link (host / "a.txt", host / "b.txt");
+    {
+        const FileSizeLimit limit (1000);
+        EXPECT_FALSE (replaceFile (path + "a.txt", std::string (2000, 'x')));
+    }
+    EXPECT_EQ (get ("b.txt"), "old");
+    for (const std::string content : {"longer", "s", ""})
+    {
+        EXPECT_TRUE (replaceFile (path + "a.txt", content));
+        EXPECT_EQ (get ("b.txt"), content);
+        put ("fresh", "by " + content);
+        EXPECT_TRUE (replaceFileBy (path + "a.txt", path + "fresh"));
+        EXPECT_EQ (get ("b.txt"), "by " + content);
+        EXPECT_FALSE (std::filesystem::exists (host / "fresh"));
+    }
+}
+
+// The short ways of replacing a file leave those that need care to the long ones.
+TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
+{
+    const auto replace = [&] (const std::string& name) { return replacePlain (path + name, "new", Flush::Never); };
+    const auto copy = [&] (const std::string& name)
+    { return PlainCopies::copyOne (path + "source", path + name, {.replaces = true}); };
+    const auto write = [&] (const std::string& name) { return writePlain (path + name, "written"); };
+    put ("source", "copied");
+    EXPECT_TRUE (write ("plain")); // a new one
+    EXPECT_EQ (get ("plain"), "written");
+    std::filesystem::permissions (host / "plain", static_cast<std::filesystem::perms> (0640));
+    EXPECT_TRUE (replace ("plain"));
+    EXPECT_EQ (get ("plain"), "new");
+    EXPECT_TRUE (copy ("plain"));
+    EXPECT_EQ (get ("plain"), "copied");
+    EXPECT_TRUE (write ("plain"));
+    EXPECT_EQ (get ("plain"), "written");
+    EXPECT_EQ (std::filesystem::status (host / "plain").permissions (), static_cast<std::filesystem::perms> (0640));
+
+    put ("readOnly", "old");
+    std::filesystem::permissions (host / "readOnly", static_cast<std::filesystem::perms> (0444));
+    put ("twoNames", "old");
+    std::filesystem::create_hard_link (host / "twoNames", host / "second");
+    put ("linked", "old");
+    std::filesystem::create_symlink ("linked", host / "link");
+    std::filesystem::create_symlink ("nowhere", host / "lost");
+    mkfifo ((host / "pipe").c_str (), 0600);
+    put ("taken", "old");
+    const File taken (path + "taken", {.share = Share::Read});
+    const std::size_t before = hostNames ().size ();
+    for (const std::string name : {"readOnly", "twoNames", "link", "lost", "pipe", "taken", "TAKEN", "no\\file"})
+    {
+        EXPECT_FALSE (replace (name)) << name;
+        EXPECT_FALSE (copy (name)) << name;
+        EXPECT_FALSE (write (name)) << name;
+    }
+    for (const std::string name : {"readOnly", "twoNames", "linked", "taken"})
+        EXPECT_EQ (get (name), "old") << name;
+    EXPECT_EQ (hostNames ().size (), before);
+}
+
+TEST_F (Files, replacesAllOfSeveralFilesOrNone)
+{
+    put ("a", "old a");
+    put ("b", "old b");
+    std::vector<Replacement> files;
+    for (const std::string name : {"a", "b", "c"})
+    {
+        put (name + ".new", "new " + name);
+        files.push_back ({path + name, path + name + ".new"});
+    }
+    std::filesystem::create_directory (host / "c"); // in the way of the last one
+    EXPECT_FALSE (replaceTogether (files, false));
+    EXPECT_EQ (get ("a") + get ("b"), "old aold b");
+
+    std::filesystem::remove (host / "c");
+    EXPECT_TRUE (replaceTogether (files, false));
+    EXPECT_EQ (get ("a") + get ("b") + get ("c"), "new anew bnew c");
+    EXPECT_FALSE (std::filesystem::exists (host / "a.new"));
+}
+
+TEST_F (Files, movesToAnotherVolume)
+{
+    const std::filesystem::path other = "/dev/shm/velantis-files-test";
+    std::filesystem::remove (other);
+    struct stat here, there;
+    if (stat (host.c_str (), &here) != 0 || stat ("/dev/shm", &there) != 0 || here.st_dev == there.st_dev)
+        GTEST_SKIP () << "no second volume";
+    put ("a.txt", "content");
+    ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::hidden));
+    const FileInfo before = *fileInfo (path + "a.txt");
+    std::filesystem::create_directory (host / "d");
+
+    EXPECT_TRUE (moveFile (path + "a.txt", programPath (other.string ())));
+    EXPECT_FALSE (std::filesystem::exists (host / "a.txt"));
+    const FileInfo moved = *fileInfo (programPath (other.string ()));
+    EXPECT_EQ (moved.times.written, before.times.written);
+    EXPECT_EQ (moved.times.created, before.times.created);
+    EXPECT_EQ (moved.attributes, attribute::hidden);
+    EXPECT_EQ (readFile (programPath (other.string ())), "content");
+    std::filesystem::remove (other);
+    EXPECT_FALSE (moveFile (path + "d", programPath (other.string ())));
+    EXPECT_EQ (lastError (), error::notSameDevice);
+}
+
+TEST_F (Files, delayedMovesWaitForTheNextStart)
+{
+    put ("a.txt"), put ("b.txt");
+    ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::readOnly));
+    ASSERT_TRUE (moveAtRestart (path + "a.txt"));
+    ASSERT_TRUE (moveAtRestart (path + "b.txt", path + "a.txt"));
+    finishDelayedMoves ();
+    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt"));
+
+    const std::string list = homeDirectory () + "/restart";
+    std::string text = "an earlier start" + readFile (programPath (list))->substr (36);
+    std::ofstream (list) << text;
+    finishDelayedMoves ();
+    EXPECT_THAT (hostNames (), ElementsAre ("a.txt"));
+}

@@ -1,0 +1,279 @@
+#include "platform/registry/registry.h"
+
+#include "platform/error.h"
+#include "platform/files/home.h"
+#include "platform/users/accounts.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <thread>
+
+namespace
+{
+using namespace platform::registry;
+using testing::ElementsAre;
+
+bool put (std::string_view key, std::string_view name, std::string_view data)
+{
+    createKey ({.subkey = key});
+    return writeValue ({.subkey = key}, name, 3, data);
+}
+
+std::string get (std::string_view key, std::string_view name)
+{
+    const auto value = readValue ({.subkey = key}, name);
+    return value ? value->data : "error " + std::to_string (platform::lastError ());
+}
+
+std::vector<std::string> valueNames (const Place& key)
+{
+    std::vector<std::string> names;
+    for (auto walk = ValueNames::of (key); auto name = walk->next ();)
+        names.push_back (*name);
+    return names;
+}
+
+// Runs in a process of its own, as another program would; `report` tells this one a number.
+struct Helper
+{
+    explicit Helper (const std::function<void (const std::function<void (int)>& report)>& work)
+    {
+        int ends[2];
+        EXPECT_EQ (pipe (ends), 0);
+        process = fork ();
+        if (process == 0)
+        {
+            work ([out = ends[1]] (int number) { write (out, &number, sizeof number); });
+            _exit (0);
+        }
+        close (ends[1]);
+        reports = ends[0];
+    }
+
+    // The next number, or -1 when the process has ended.
+    int next () const
+    {
+        int number;
+        return read (reports, &number, sizeof number) == sizeof number ? number : -1;
+    }
+
+    pid_t process;
+    int reports;
+};
+}
+
+TEST (Registry, keepsNamesAndBytes)
+{
+    const std::string bytes ("a\0\xFF\0", 4);
+    EXPECT_TRUE (put ("Software\\\\Größe\\", "Élan", bytes));
+    EXPECT_EQ (get ("SOFTWARE\\GRÖSSE", "élan"), "error 2");
+    EXPECT_EQ (get ("\\SOFTWARE\\GRÖßE", "éLAN"), bytes);
+    EXPECT_TRUE (put ("Software\\Größe", "", ""));
+    EXPECT_TRUE (put ("Software\\Größe", "b", "1"));
+    EXPECT_TRUE (put ("Software\\größe", "ÉLAN", "2"));
+    EXPECT_THAT (valueNames ({.subkey = "Software\\Größe"}), ElementsAre ("Élan", "", "b"));
+    EXPECT_THAT (*subkeys ({.subkey = "Software"}), ElementsAre ("Größe"));
+    EXPECT_FALSE (writeValue ({.subkey = "none"}, "a", 1, ""));
+    EXPECT_EQ (platform::lastError (), 2u);
+}
+
+TEST (Registry, programsOf32BitsHaveATreeOfTheirOwn)
+{
+    const auto place = [] (View view, std::string_view key) { return Place {Root::localMachine, view, key}; };
+    EXPECT_EQ (createKey (place (View::program, "Software\\Own")), Creation::created);
+    EXPECT_FALSE (canOpen (place (View::bits64, "Software\\Own")));
+    EXPECT_TRUE (canOpen (place (View::bits64, "software\\wow6432node\\own")));
+    EXPECT_TRUE (canOpen (place (View::bits32, "software\\wow6432node\\own")));
+    EXPECT_EQ (createKey (place (View::bits64, "Software\\Classes\\.x")), Creation::created);
+    EXPECT_TRUE (canOpen ({.root = Root::classesRoot, .subkey = ".x"}));
+    EXPECT_TRUE (canOpen (place (View::bits32, "Software\\Classes\\.x")));
+    EXPECT_THAT (*subkeys (place (View::program, "Software")),
+                 ElementsAre ("Classes", "Clients", "Microsoft", "Own", "Policies"));
+    EXPECT_THAT (*subkeys (place (View::program, "Software\\Microsoft\\Windows NT")), ElementsAre ("CurrentVersion"));
+    EXPECT_TRUE (readValue (place (View::program, "Software\\Microsoft\\Windows NT\\CurrentVersion"), "ReleaseId"));
+}
+
+TEST (Registry, usersAreNamedByTheirIdentifiers)
+{
+    ASSERT_TRUE (put ("Environment", "a", "1"));
+    const std::string own = platform::programSid ();
+    EXPECT_THAT (*subkeys ({.root = Root::users}), ElementsAre (".DEFAULT", own));
+    EXPECT_TRUE (readValue ({.root = Root::users, .subkey = own + "\\Environment"}, "a"));
+    EXPECT_FALSE (canOpen ({.root = Root::users, .subkey = "S-1-5-21-9-9-9-9"}));
+}
+
+TEST (Registry, deletesTreesButNoRoots)
+{
+    put ("A\\B\\C", "v", "1");
+    put ("A]", "v", "1");
+    auto walk = ValueNames::of ({.subkey = "A\\B\\C"});
+    EXPECT_TRUE (deleteKey ({.subkey = "a\\b"}));
+    EXPECT_EQ (get ("A\\B\\C", "v"), "error 2");
+    EXPECT_FALSE (walk->next ());
+    EXPECT_EQ (platform::lastError (), 1018u);
+    EXPECT_TRUE (deleteKey ({.subkey = "A"}));
+    EXPECT_EQ (get ("A]", "v"), "1");
+    const std::string own = platform::programSid ();
+    for (const Place& root : {Place {}, Place {.root = Root::localMachine}, Place {.root = Root::classesRoot},
+                              Place {.root = Root::users}, Place {.root = Root::users, .subkey = own}})
+    {
+        EXPECT_FALSE (deleteKey (root));
+        EXPECT_EQ (platform::lastError (), 5u);
+    }
+    EXPECT_EQ (get ("A]", "v"), "1");
+}
+
+TEST (Registry, copiesATreeIntoItself)
+{
+    put ("A", "top", "1");
+    put ("A\\Sub 2", "v", "3");
+    put ("A\\Sub", "v", "2");
+    EXPECT_TRUE (copyKey ({.subkey = "A"}, {.subkey = "A\\Sub\\Copy"}));
+    EXPECT_EQ (get ("A\\Sub\\Copy", "top"), "1");
+    EXPECT_EQ (get ("A\\Sub\\Copy\\Sub", "v"), "2");
+    EXPECT_EQ (get ("A\\Sub\\Copy\\Sub 2", "v"), "3");
+    EXPECT_THAT (*subkeys ({.subkey = "A\\Sub\\Copy\\Sub"}), ElementsAre ());
+    EXPECT_TRUE (copyKey ({.subkey = "A"}, {.root = Root::localMachine, .subkey = "Software\\X"}));
+    EXPECT_TRUE (readValue ({.root = Root::localMachine, .subkey = "Software\\X\\Sub\\Copy\\Sub"}, "v"));
+}
+
+TEST (Registry, refusesWhatNoKeyCanBe)
+{
+    std::string deep;
+    for (int i = 0; i < 100000; ++i)
+        deep += "a\\";
+    for (const std::string& key : {std::string (256, 'a'), deep})
+    {
+        EXPECT_EQ (createKey ({.subkey = key}), Creation::failed);
+        EXPECT_EQ (platform::lastError (), 87u);
+    }
+    EXPECT_FALSE (connect ("\\\\ELSEWHERE"));
+    EXPECT_EQ (platform::lastError (), 53u);
+    EXPECT_TRUE (connect ("\\\\" + platform::computerName ()));
+}
+
+TEST (Registry, saysThatItIsDamaged)
+{
+    for (const char* const content : {"", "no registry at all"})
+    {
+        std::ofstream (platform::homeDirectory () + "/user.registry") << content;
+        std::thread (
+            []
+            {
+                EXPECT_FALSE (readValue ({.subkey = "A"}, "v"));
+                EXPECT_EQ (platform::lastError (), platform::error::registryDamaged);
+            })
+            .join (); // with connections of its own
+    }
+    std::filesystem::remove (platform::homeDirectory () + "/user.registry");
+}
+
+// As the machine's is when an administrator has copied the file alone to its place.
+TEST (Registry, isReadByThoseWhoCannotMakeItsLog)
+{
+    const std::filesystem::path home = platform::homeDirectory (), file = home / "user.registry";
+    const auto set = [] (const char* value) { std::thread ([=] { put ("A", "v", value); }).join (); };
+    set ("old");
+    std::filesystem::remove (file.string () + "-wal");
+    std::filesystem::remove (file.string () + "-shm");
+    std::filesystem::permissions (file, static_cast<std::filesystem::perms> (0444));
+    std::filesystem::permissions (home, static_cast<std::filesystem::perms> (0555));
+    const Helper reader (
+        [] (const std::function<void (int)>& report)
+        {
+            constexpr uid_t nobody = 65534;
+            report (geteuid () != 0 || setuid (nobody) == 0);
+            report (get ("A", "v") == "old");
+            report (!put ("A", "v", "mine"));
+            for (int left = 5000; left > 0 && get ("A", "v") != "new"; --left)
+                usleep (1000);
+            report (get ("A", "v") == "new");
+        });
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ (reader.next (), 1) << i;
+    std::filesystem::permissions (home, static_cast<std::filesystem::perms> (0755));
+    std::filesystem::permissions (file, static_cast<std::filesystem::perms> (0644));
+    set ("new");
+    EXPECT_EQ (reader.next (), 1);
+}
+
+// What a killed program leaves behind does not depend on the disk: 7,500 flushes need not be waited for.
+struct HomeInMemory
+{
+    HomeInMemory ()
+    {
+        std::error_code error;
+        const bool hasRoom = std::filesystem::space ("/dev/shm", error).available > (1u << 29) && !error;
+        if (hasRoom && mkdtemp (home))
+            setenv ("VELANTIS_HOME", home, 1);
+    }
+    ~HomeInMemory ()
+    {
+        std::error_code ignored;
+        std::filesystem::remove_all (home, ignored);
+    }
+
+    char home[32] = "/dev/shm/velantis-test-XXXXXX";
+};
+
+// A written value survives whatever happens to its writer.
+TEST (Registry, survivesKilledWriters)
+{
+    const HomeInMemory home;
+    constexpr int count = 5000;
+    const auto writer = [] (const char* key)
+    {
+        return [key] (const std::function<void (int)>& report)
+        {
+            for (int i = 0; i < count; ++i)
+                if (put (key, std::to_string (i), std::to_string (i)))
+                    report (i);
+        };
+    };
+    const Helper steady (writer ("Steady")), killed (writer ("Killed"));
+    const Helper reader (
+        [] (const std::function<void (int)>& report)
+        {
+            std::size_t seen = 0;
+            while (seen < count)
+            {
+                const std::size_t now =
+                    canOpen ({.subkey = "Steady"}) ? valueNames ({.subkey = "Steady"}).size () : 0;
+                if (now < seen)
+                    report (0);
+                seen = now;
+            }
+        });
+
+    int written = -1;
+    while (written < count / 2)
+        written = killed.next ();
+    kill (killed.process, SIGKILL);
+    for (int number; (number = killed.next ()) >= 0;)
+        written = number;
+    int steadyCount = 0;
+    while (steady.next () >= 0)
+        ++steadyCount;
+    EXPECT_EQ (steadyCount, count);
+    if (steadyCount < count)
+        kill (reader.process, SIGKILL); // it would wait for the rest
+    EXPECT_EQ (reader.next (), -1) << "a value vanished";
+    for (const Helper& helper : {steady, killed, reader})
+        waitpid (helper.process, nullptr, 0);
+
+    ASSERT_LT (written, count - 1);
+    for (int i = 0; i <= written; ++i)
+        ASSERT_EQ (get ("Killed", std::to_string (i)), std::to_string (i));
+    for (int i = 0; i < count; ++i)
+        ASSERT_EQ (get ("Steady", std::to_string (i)), std::to_string (i));
+    EXPECT_TRUE (put ("Killed", "after", "1"));
+}
