@@ -1,8 +1,8 @@
 // Reads any input as JSON, as the text of a tree and as a query of management data. What was read is written and read
 // again, and must be the same.
 #include "report/CuMsgSink.h"
+#include "script/builtins/values/CwSWmiStore.h"
 #include "script/value/CwSTree.h"
-#include "script/value/CwSWmiStore.h"
 
 #include <cstdlib>
 #include <memory>

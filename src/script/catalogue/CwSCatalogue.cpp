@@ -2,8 +2,8 @@
 
 #include "base/CuFail.h"
 #include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSKeyword.h"
 #include "script/catalogue/CwSNameIndex.h"
-#include "script/parser/CwSKeyword.h"
 
 #include <algorithm>
 #include <exception>

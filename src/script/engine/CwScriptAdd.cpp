@@ -1,6 +1,6 @@
 #include "script/engine/CwScriptAdd.h"
 
-#include "script/extension/CwSExtCall.h"
+#include "script/engine/CwSExtCall.h"
 
 namespace
 {

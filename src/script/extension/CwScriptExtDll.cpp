@@ -4,7 +4,7 @@
 #include "base/CuStr.h"
 #include "files/CuFileInfo.h"
 #include "platform/text.h"
-#include "script/value/CwSExtType.h"
+#include "script/extension/CwSExtType.h"
 #include "script/value/CwSStructMan.h"
 #include "text/CuSplitPath.h"
 

@@ -6,7 +6,7 @@
 
 #include "base/CuFormat.h"
 #include "base/CuMemPool.h"
-#include "script/parser/CwSKeyword.h"
+#include "script/catalogue/CwSKeyword.h"
 #include "script/parser/CwSMsg.h"
 #include "script/parser/CwSSyntaxTree.h"
 

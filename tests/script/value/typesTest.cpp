@@ -1,6 +1,6 @@
 #include "values.h"
 
-#include "script/value/CwSExtType.h"
+#include "script/extension/CwSExtType.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
 

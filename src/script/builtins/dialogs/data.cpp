@@ -4,7 +4,7 @@
 #include "files/CuTempName.h"
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/builtins/dialogs/dialogs.h"
-#include "script/value/CwSIni.h"
+#include "script/builtins/values/CwSIni.h"
 #include "script/value/CwSTree.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "platform/network/resolver.h"
 #include "platform/users/accounts.h"
 #include "script/builtins/common.h"
-#include "script/value/CwSAccountData.h"
+#include "script/builtins/values/CwSAccountData.h"
 #include "script/value/CwSValueText.h"
 
 namespace

@@ -1,7 +1,7 @@
 // Users: working as another one, and what his names and rights are.
 #include "script/builtins/common.h"
+#include "script/builtins/values/CwSAccountData.h"
 #include "script/engine/CwSImpersonation.h"
-#include "script/value/CwSAccountData.h"
 #include "system/CuIdentity.h"
 #include "system/CwSecurity.h"
 #include "text/CuIdText.h"

@@ -2,7 +2,7 @@
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"
-#include "script/value/CwSTimerule.h"
+#include "script/builtins/values/CwSTimerule.h"
 #include "time/CuFileTime.h"
 #include "time/CuTimeSlot.h"
 

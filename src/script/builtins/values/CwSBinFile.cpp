@@ -1,4 +1,4 @@
-#include "script/value/CwSBinFile.h"
+#include "script/builtins/values/CwSBinFile.h"
 
 #include "archive/CuArcBlock.h"
 #include "base/CuBytes.h"

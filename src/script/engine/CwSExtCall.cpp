@@ -1,11 +1,11 @@
-#include "script/extension/CwSExtCall.h"
+#include "script/engine/CwSExtCall.h"
 
 #include "base/CuFail.h"
 #include "base/CuModuleInfo.h"
 #include "files/CuFileOut.h"
 #include "script/engine/CwScript.h"
+#include "script/extension/CwSExtType.h"
 #include "script/extension/CwScriptExtDll.h"
-#include "script/value/CwSExtType.h"
 
 #include <cstdlib>
 

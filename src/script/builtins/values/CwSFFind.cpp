@@ -1,4 +1,4 @@
-#include "script/value/CwSFFind.h"
+#include "script/builtins/values/CwSFFind.h"
 
 #include "base/CuFail.h"
 #include "files/CuFileMask.h"

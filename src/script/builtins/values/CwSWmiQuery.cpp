@@ -6,7 +6,7 @@
 // one        = "NOT" one | "(" any ")" | name "IS" [ "NOT" ] "NULL" | name operator constant
 // operator   = "=" | "<>" | "!=" | "<" | "<=" | ">" | ">=" | "LIKE"
 // constant   = text in ' or " | number | "TRUE" | "FALSE" | "NULL"
-#include "script/value/CwSWmiStore.h"
+#include "script/builtins/values/CwSWmiStore.h"
 
 #include "base/CuDepthGuard.h"
 #include "base/CuNumber.h"

@@ -4,9 +4,9 @@
 // that a query found, or what was asked for by its path.
 #pragma once
 
+#include "script/builtins/values/CwSWmiStore.h"
 #include "script/value/CwSDynStruct.h"
 #include "script/value/CwSList.h"
-#include "script/value/CwSWmiStore.h"
 
 #include <optional>
 #include <span>

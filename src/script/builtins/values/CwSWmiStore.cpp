@@ -1,4 +1,4 @@
-#include "script/value/CwSWmiStore.h"
+#include "script/builtins/values/CwSWmiStore.h"
 
 #include "platform/users/accounts.h"
 

@@ -1,4 +1,4 @@
-#include "script/value/CwSExtType.h"
+#include "script/extension/CwSExtType.h"
 
 #include "base/CuFail.h"
 #include "script/value/CwSStructMan.h"

@@ -1,12 +1,12 @@
 // The methods that scripts call on registry searches.
 #include "base/CuFail.h"
+#include "script/builtins/values/CwSRFind.h"
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSPathOf.h"
-#include "script/value/CwSRFind.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
 

@@ -1,5 +1,5 @@
 // Configuration files in the hands of scripts.
-#include "steps.h"
+#include "script/value/steps.h"
 
 #include "platform/files/files.h"
 

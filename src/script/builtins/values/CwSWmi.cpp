@@ -1,4 +1,4 @@
-#include "script/value/CwSWmi.h"
+#include "script/builtins/values/CwSWmi.h"
 
 #include "base/CuFail.h"
 #include "platform/users/accounts.h"

@@ -1,5 +1,5 @@
 // The classes that the store knows, each a table: the name of a property, and where its value comes from.
-#include "script/value/CwSWmiStore.h"
+#include "script/builtins/values/CwSWmiStore.h"
 
 #include "base/CuFormat.h"
 #include "base/CuListText.h"

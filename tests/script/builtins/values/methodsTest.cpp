@@ -1,5 +1,5 @@
 // The methods as a script calls them: what they give, and what becomes of the value.
-#include "values.h"
+#include "script/value/values.h"
 
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSMap.h"

@@ -1,4 +1,4 @@
-#include "script/value/CwSTimerule.h"
+#include "script/builtins/values/CwSTimerule.h"
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"

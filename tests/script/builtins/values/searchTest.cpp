@@ -1,5 +1,5 @@
 // Searches in directories, in the registry and in its files.
-#include "steps.h"
+#include "script/value/steps.h"
 
 #include "platform/files/files.h"
 #include "platform/time.h"

@@ -1,4 +1,4 @@
-#include "script/value/CwSIni.h"
+#include "script/builtins/values/CwSIni.h"
 
 #include "script/catalogue/CwSBuiltins.h"
 #include "script/value/CwSPathOf.h"

@@ -1,10 +1,10 @@
 // Management data as administrators ask for them: what is true of this machine, and the codes that scripts test for.
-#include "values.h"
+#include "script/value/values.h"
 
 #include "platform/machine/host.h"
 #include "platform/users/accounts.h"
+#include "script/builtins/values/CwSWmi.h"
 #include "script/catalogue/CwSBuiltins.h"
-#include "script/value/CwSWmi.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 // Values that are taken apart byte by byte or part by part, and those that come from files.
-#include "steps.h"
+#include "script/value/steps.h"
 
 #include "archive/CuArcBlock.h"
 #include "base/CuBytes.h"
 #include "platform/files/files.h"
-#include "script/value/CwSBinFile.h"
+#include "script/builtins/values/CwSBinFile.h"
 #include "settings/CuSettings.h"
 
 #include <limits>

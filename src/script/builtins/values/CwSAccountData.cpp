@@ -1,4 +1,4 @@
-#include "script/value/CwSAccountData.h"
+#include "script/builtins/values/CwSAccountData.h"
 
 #include "base/CuFail.h"
 #include "settings/CuCrypt.h"

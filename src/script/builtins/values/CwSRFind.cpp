@@ -1,4 +1,4 @@
-#include "script/value/CwSRFind.h"
+#include "script/builtins/values/CwSRFind.h"
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
