@@ -2,7 +2,7 @@
 #pragma once
 
 #include "script/builtins/dialogs/DialogArguments.h"
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
 
 class QCheckBox;
 class QComboBox;

@@ -3,7 +3,7 @@
 
 #include "platform/ui/UiTree.h"
 #include "text/CuLanguageTable.h"
-#include "ui/controls/CmActionPane.h"
+#include "ui/trees/CmActionPane.h"
 
 #include <memory>
 #include <optional>

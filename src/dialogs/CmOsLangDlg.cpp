@@ -4,7 +4,7 @@
 #include "dialogs/CmOsPane.h"
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
-#include "ui/windows/CuWindowState.h"
+#include "ui/state/CuWindowState.h"
 
 #include <QComboBox>
 #include <QGridLayout>

@@ -3,7 +3,7 @@
 
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "system/CuOsSpec.h"
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
 
 #include <optional>
 #include <vector>

@@ -4,8 +4,8 @@
 #include "platform/ui/UiMenu.h"
 #include "platform/ui/icons.h"
 #include "system/CuOsVersion.h"
-#include "ui/controls/CuTreeMarks.h"
-#include "ui/controls/CuTreeView.h"
+#include "ui/state/CuTreeView.h"
+#include "ui/trees/CuTreeMarks.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 
 #include "platform/ui/UiTree.h"
 #include "system/CuOsSpec.h"
-#include "ui/controls/CmActionPane.h"
+#include "ui/trees/CmActionPane.h"
 
 #include <memory>
 #include <span>

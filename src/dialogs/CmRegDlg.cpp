@@ -8,8 +8,8 @@
 #include "platform/ui/windows.h"
 #include "report/CuMsgSink.h"
 #include "settings/CwRegPath.h"
-#include "ui/controls/CuTreeView.h"
-#include "ui/windows/CuWindowState.h"
+#include "ui/state/CuTreeView.h"
+#include "ui/state/CuWindowState.h"
 
 #include <QApplication>
 

@@ -3,7 +3,7 @@
 // Keys are read when the one above them is opened for the first time, entries whenever their key is selected.
 #pragma once
 
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
 
 #include <optional>
 #include <string>

@@ -7,8 +7,8 @@
 #include "platform/signals.h"
 #include "platform/ui/windows.h"
 #include "script/engine/CwScript.h"
-#include "ui/windows/CmScriptBackDlg.h"
-#include "ui/windows/CmScriptWorkDlg.h"
+#include "ui/dialogs/CmScriptBackDlg.h"
+#include "ui/dialogs/CmScriptWorkDlg.h"
 
 #include <exception>
 #include <thread>

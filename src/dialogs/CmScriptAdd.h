@@ -6,7 +6,7 @@
 #pragma once
 
 #include "script/engine/CwScriptAdd.h"
-#include "ui/windows/CwWorkingDlg.h"
+#include "ui/dialogs/CwWorkingDlg.h"
 
 #include <QPointer>
 #include <QWidget>

@@ -9,8 +9,8 @@
 #include "settings/CuCrypt.h"
 #include "settings/CwCfgFile.h"
 #include "settings/CwReg.h"
+#include "ui/dialogs/UiFrameDialog.h"
 #include "ui/windows/CuDataDialog.h"
-#include "ui/windows/UiFrameDialog.h"
 
 #include <array>
 

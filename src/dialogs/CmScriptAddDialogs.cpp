@@ -12,10 +12,10 @@
 #include "platform/desktop/guiThread.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "settings/CwReg.h"
+#include "ui/dialogs/CuBrowseForFolder.h"
+#include "ui/dialogs/CuFileDialog.h"
 #include "ui/messages/CwDontShowDlg.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CuBrowseForFolder.h"
-#include "ui/windows/CuFileDialog.h"
 
 namespace
 {

@@ -7,9 +7,9 @@
 #include "platform/signals.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"
+#include "ui/dialogs/CmScriptBackDlg.h"
+#include "ui/dialogs/CmScriptWorkDlg.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CmScriptBackDlg.h"
-#include "ui/windows/CmScriptWorkDlg.h"
 
 #include <algorithm>
 

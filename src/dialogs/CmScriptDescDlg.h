@@ -1,7 +1,7 @@
 // A text to read, plain or rich, in a window that keeps its place.
 #pragma once
 
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
 
 #include <string>
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "script/engine/CwScriptAdd.h"
-#include "ui/controls/CmScriptMszCtrl.h"
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
+#include "ui/trees/CmScriptMszCtrl.h"
 
 class CmScriptMszDlg : public UiFrameDialog
 {

@@ -4,7 +4,7 @@
 
 #include "platform/ui/UiTimers.h"
 #include "programs/CuFindProgram.h"
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
 
 #include <cstdint>
 #include <functional>

@@ -4,7 +4,7 @@
 #include "platform/ui/text.h"
 #include "report/CuMsgSink.h"
 #include "script/value/CwSStruct.h"
-#include "ui/controls/CmScriptTableInputCtrl.h"
+#include "ui/trees/CmScriptTableInputCtrl.h"
 
 #include <QLabel>
 #include <QLineEdit>

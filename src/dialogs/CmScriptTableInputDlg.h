@@ -4,7 +4,7 @@
 #pragma once
 
 #include "script/builtins/dialogs/DialogArguments.h"
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
 
 class CmScriptTableInputCtrl;
 class QLineEdit;

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "script/engine/CwScriptAdd.h"
-#include "ui/controls/CmScriptTreeCtrl.h"
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
+#include "ui/trees/CmScriptTreeCtrl.h"
 
 struct CwSTreeListDlgArgs;
 

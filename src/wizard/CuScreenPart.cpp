@@ -8,11 +8,11 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/windows.h"
 #include "report/CuExit.h"
+#include "ui/dialogs/CwWorkingDlg.h"
+#include "ui/messages/CuHelp.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuClipboard.h"
-#include "ui/windows/CuHelp.h"
 #include "ui/windows/CuTrayEvents.h"
-#include "ui/windows/CwWorkingDlg.h"
 #include "wizard/frame/CDlg.h"
 
 #include <mutex>

@@ -13,8 +13,8 @@
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/engine/CwScript.h"
 #include "settings/CwCfgFile.h"
-#include "ui/controls/CmStyleList.h"
 #include "ui/messages/CwMsgBox.h"
+#include "ui/texts/CmStyleList.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #include "driver/UiDriver.h"
 #include "patience.h"
 #include "platform/ui/UiReportList.h"
-#include "ui/controls/CmScriptTreeCtrl.h"
+#include "ui/trees/CmScriptTreeCtrl.h"
 
 #include <gmock/gmock.h>
 

@@ -2,7 +2,7 @@
 #include "base/CuText.h"
 #include "gallery/gallery.h"
 #include "platform/ui/text.h"
-#include "ui/controls/CmScriptQtzColTreeCtrl.h"
+#include "ui/trees/CmScriptQtzColTreeCtrl.h"
 
 #include <QHeaderView>
 #include <QVBoxLayout>

@@ -3,11 +3,11 @@
 #include "dialogs/CmRegDlg.h"
 #include "gallery/gallery.h"
 #include "settings/CwReg.h"
+#include "ui/dialogs/CuBrowseForFolder.h"
+#include "ui/dialogs/CuFileDialog.h"
+#include "ui/dialogs/CwAboutDlg.h"
+#include "ui/dialogs/CwWorkingDlg.h"
 #include "ui/messages/CwDontShowDlg.h"
-#include "ui/windows/CuBrowseForFolder.h"
-#include "ui/windows/CuFileDialog.h"
-#include "ui/windows/CwAboutDlg.h"
-#include "ui/windows/CwWorkingDlg.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 // A page of formatted text as wizards show it, on narrow and on wide screens.
 #include "base/CuText.h"
 #include "gallery/gallery.h"
-#include "ui/controls/CmScriptFormatTextCtrl.h"
+#include "ui/texts/CmScriptFormatTextCtrl.h"
 
 #include <QFile>
 #include <QImage>

@@ -1,7 +1,7 @@
 // The editor for formatted texts.
 #include "base/CuText.h"
 #include "gallery/gallery.h"
-#include "ui/controls/CmScriptRichEditCtrl.h"
+#include "ui/texts/CmScriptRichEditCtrl.h"
 
 #include <QTextEdit>
 #include <QVBoxLayout>

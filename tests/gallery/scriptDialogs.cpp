@@ -5,7 +5,7 @@
 #include "platform/programs/process.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "settings/CwCfgFile.h"
-#include "ui/windows/CmScriptWorkDlg.h"
+#include "ui/dialogs/CmScriptWorkDlg.h"
 
 namespace
 {

@@ -3,13 +3,13 @@
 #include "gallery/gallery.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
-#include "ui/controls/CComboBoxExt.h"
-#include "ui/controls/CGroupLine.h"
-#include "ui/controls/CmIconButton.h"
-#include "ui/controls/CmMenuButton.h"
-#include "ui/controls/CmODButton.h"
-#include "ui/controls/CmStyleList.h"
-#include "ui/controls/CmVEdit_Int.h"
+#include "ui/buttons/CmIconButton.h"
+#include "ui/buttons/CmMenuButton.h"
+#include "ui/buttons/CmODButton.h"
+#include "ui/fields/CComboBoxExt.h"
+#include "ui/fields/CGroupLine.h"
+#include "ui/fields/CmVEdit_Int.h"
+#include "ui/texts/CmStyleList.h"
 
 #include <QApplication>
 #include <QGridLayout>

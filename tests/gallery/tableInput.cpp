@@ -1,7 +1,7 @@
 // Tables that the user fills in.
 #include "base/CuText.h"
 #include "gallery/gallery.h"
-#include "ui/controls/CmScriptTableInputCtrl.h"
+#include "ui/trees/CmScriptTableInputCtrl.h"
 
 #include <QVBoxLayout>
 

@@ -5,7 +5,7 @@
 #include "platform/ui/UiDialog.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/value/CwSTable.h"
-#include "ui/controls/CmScriptTreeCtrl.h"
+#include "ui/trees/CmScriptTreeCtrl.h"
 
 namespace
 {

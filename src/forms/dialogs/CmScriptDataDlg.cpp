@@ -12,8 +12,8 @@
 #include "settings/CwCfgFile.h"
 #include "settings/CwReg.h"
 #include "text/CuSplitPath.h"
+#include "ui/messages/CuHelp.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CuHelp.h"
 #include "ui/windows/CuScreen.h"
 #include "ui/windows/CuWindow.h"
 

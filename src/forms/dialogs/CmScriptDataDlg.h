@@ -9,8 +9,8 @@
 #include "forms/form/CmCompoData.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
+#include "ui/state/CuWindowState.h"
 #include "ui/windows/CuDataDialog.h"
-#include "ui/windows/CuWindowState.h"
 
 #include <memory>
 #include <optional>

@@ -2,7 +2,7 @@
 
 #include "base/CuListText.h"
 #include "base/CuStr.h"
-#include "ui/controls/CuTreeView.h"
+#include "ui/state/CuTreeView.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CmScriptQtzColTreeCtrl.h"
+#include "ui/trees/CmScriptQtzColTreeCtrl.h"
 
 class CmCompoDataColTree : public CmCompoDataCtl<CmScriptQtzColTreeCtrl, CmCompoDataColTree,
                                                  CmCompoDataConn::Help | CmCompoDataConn::Focus>

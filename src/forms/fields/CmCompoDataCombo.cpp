@@ -1,6 +1,6 @@
 #include "forms/fields/CmCompoDataCombo.h"
 
-#include "ui/controls/CuComboList.h"
+#include "ui/fields/CuComboList.h"
 
 #include <QDate>
 #include <QLineEdit>

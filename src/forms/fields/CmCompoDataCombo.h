@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CComboBoxExt.h"
+#include "ui/fields/CComboBoxExt.h"
 
 #include <array>
 

@@ -14,7 +14,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
-#include "ui/controls/CmActionPane.h"
+#include "ui/trees/CmActionPane.h"
 
 #include <QButtonGroup>
 #include <QKeyEvent>

@@ -3,10 +3,10 @@
 
 #include "forms/fields/CmCompoDataCtl.h"
 #include "platform/ui/UiDateEdit.h"
-#include "ui/controls/CGroupLine.h"
-#include "ui/controls/CmIconButton.h"
-#include "ui/controls/CmStyleList.h"
-#include "ui/controls/CmVEdit_Int.h"
+#include "ui/buttons/CmIconButton.h"
+#include "ui/fields/CGroupLine.h"
+#include "ui/fields/CmVEdit_Int.h"
+#include "ui/texts/CmStyleList.h"
 
 #include <QLabel>
 #include <QPushButton>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CmScriptExplorerCtrl.h"
+#include "ui/trees/CmScriptExplorerCtrl.h"
 
 class CmCompoDataExplorer
     : public CmCompoDataCtl<CmScriptExplorerCtrl, CmCompoDataExplorer, CmCompoDataConn::Help | CmCompoDataConn::Focus>

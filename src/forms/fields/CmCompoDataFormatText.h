@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CmScriptFormatTextCtrl.h"
+#include "ui/texts/CmScriptFormatTextCtrl.h"
 
 class CmCompoDataFormatText
     : public CmCompoDataCtl<CmScriptFormatTextCtrl, CmCompoDataFormatText, CmCompoDataConn::Focus>

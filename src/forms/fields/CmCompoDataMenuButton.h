@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CmMenuButton.h"
+#include "ui/buttons/CmMenuButton.h"
 
 class CmCompoDataMenuButton
     : public CmCompoDataCtl<CmMenuButton, CmCompoDataMenuButton, CmCompoDataConn::Help | CmCompoDataConn::Focus>,

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CmScriptRichEditCtrl.h"
+#include "ui/texts/CmScriptRichEditCtrl.h"
 
 class CmCompoDataRichEdit
     : public CmCompoDataCtl<CmScriptRichEditCtrl, CmCompoDataRichEdit, CmCompoDataConn::Help | CmCompoDataConn::Focus>

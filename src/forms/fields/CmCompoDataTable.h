@@ -2,8 +2,8 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CmScriptMszCtrl.h"
-#include "ui/controls/CmScriptTableInputCtrl.h"
+#include "ui/trees/CmScriptMszCtrl.h"
+#include "ui/trees/CmScriptTableInputCtrl.h"
 
 class CmCompoDataTable
     : public CmCompoDataCtl<CmScriptMszCtrl, CmCompoDataTable, CmCompoDataConn::Help | CmCompoDataConn::Focus>

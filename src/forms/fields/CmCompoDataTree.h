@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/fields/CmCompoDataCtl.h"
-#include "ui/controls/CmScriptTreeCtrl.h"
+#include "ui/trees/CmScriptTreeCtrl.h"
 
 class CmCompoDataTree
     : public CmCompoDataCtl<CmScriptTreeCtrl, CmCompoDataTree, CmCompoDataConn::Help | CmCompoDataConn::Focus>

@@ -14,10 +14,10 @@
 #include "settings/CuVariables.h"
 #include "settings/CwCfgFile.h"
 #include "text/CuReplaceFromList.h"
+#include "ui/dialogs/CuBrowseForFolder.h"
+#include "ui/dialogs/CuFileDialog.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CuBrowseForFolder.h"
 #include "ui/windows/CuDataDialog.h"
-#include "ui/windows/CuFileDialog.h"
 
 #include <QColorDialog>
 #include <QDate>

@@ -10,7 +10,7 @@
 #include "platform/ui/fonts.h"
 #include "script/value/CwSStruct.h"
 #include "text/CuSplitPath.h"
-#include "ui/controls/CmScriptFormatTextCtrl.h"
+#include "ui/texts/CmScriptFormatTextCtrl.h"
 
 #include <algorithm>
 #include <array>

@@ -8,7 +8,7 @@
 #include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
 #include "time/CuDateText.h"
-#include "ui/controls/CmScriptFormatTextCtrl.h"
+#include "ui/texts/CmScriptFormatTextCtrl.h"
 
 #include <QWidget>
 

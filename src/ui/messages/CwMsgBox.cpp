@@ -15,9 +15,9 @@
 #include "platform/ui/text.h"
 #include "report/CuMsgSink.h"
 #include "settings/CwReg.h"
+#include "ui/messages/CuHelp.h"
 #include "ui/messages/CuTextLines.h"
 #include "ui/windows/CuClipboard.h"
-#include "ui/windows/CuHelp.h"
 #include "ui/windows/CuScreen.h"
 #include "ui/windows/CuWindow.h"
 

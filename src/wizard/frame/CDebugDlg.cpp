@@ -7,8 +7,8 @@
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
-#include "ui/controls/CuTextBlock.h"
-#include "ui/windows/CuWindowState.h"
+#include "ui/fields/CuTextBlock.h"
+#include "ui/state/CuWindowState.h"
 
 #include <QCheckBox>
 #include <QPlainTextEdit>

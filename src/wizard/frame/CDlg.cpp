@@ -6,7 +6,7 @@
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CuWindowState.h"
+#include "ui/state/CuWindowState.h"
 #include "wizard/frame/CDebugDlg.h"
 #include "wizard/frame/CDlgHost.h"
 #include "wizard/frame/CRemoteThread.h"

@@ -11,8 +11,8 @@
 #include "archive/CwCompRes.h"
 #include "plan/CWizardScript.h"
 #include "platform/ui/windows.h"
-#include "ui/controls/CmMenuButton.h"
-#include "ui/controls/CmODButton.h"
+#include "ui/buttons/CmMenuButton.h"
+#include "ui/buttons/CmODButton.h"
 #include "wizard/frame/CmWizard.h"
 #include "wizard/frame/WizardConfig.h"
 

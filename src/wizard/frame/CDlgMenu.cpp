@@ -4,9 +4,9 @@
 #include "base/CuModuleInfo.h"
 #include "platform/ui/windows.h"
 #include "start/CApp.h"
+#include "ui/dialogs/CwAboutDlg.h"
 #include "ui/messages/CwDontShowDlg.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CwAboutDlg.h"
 #include "wizard/frame/CDlg.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "wizard/frame/CWizardBar.h"
 
 #include "platform/ui/metrics.h"
-#include "ui/controls/CuTextBlock.h"
+#include "ui/fields/CuTextBlock.h"
 #include "wizard/frame/CWizardButton.h"
 #include "wizard/frame/CuWizardPictures.h"
 

@@ -2,7 +2,7 @@
 
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
-#include "ui/controls/CuTextBlock.h"
+#include "ui/fields/CuTextBlock.h"
 #include "wizard/frame/CWizardBar.h"
 #include "wizard/frame/CWizardButton.h"
 

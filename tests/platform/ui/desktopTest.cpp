@@ -12,8 +12,8 @@
 #include "programs/CwAutoEvent.h"
 #include "programs/CwIdentWin.h"
 #include "programs/CwSendkeys.h"
+#include "ui/dialogs/CwWorkingDlg.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CwWorkingDlg.h"
 
 #include <gtest/gtest.h>
 

@@ -2,13 +2,13 @@
 #include "driver/RealDisplay.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/text.h"
-#include "ui/controls/CComboBoxExt.h"
-#include "ui/controls/CDragBar.h"
-#include "ui/controls/CmIconButton.h"
-#include "ui/controls/CmMenuButton.h"
-#include "ui/controls/CmODButton.h"
-#include "ui/controls/CmVEdit_Int.h"
+#include "ui/buttons/CmIconButton.h"
+#include "ui/buttons/CmMenuButton.h"
+#include "ui/buttons/CmODButton.h"
+#include "ui/fields/CComboBoxExt.h"
+#include "ui/fields/CmVEdit_Int.h"
 #include "ui/messages/CwMsgBox.h"
+#include "ui/trees/CDragBar.h"
 
 #include <gtest/gtest.h>
 

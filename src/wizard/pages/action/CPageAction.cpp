@@ -9,10 +9,10 @@
 #include "platform/ui/windows.h"
 #include "settings/CwReg.h"
 #include "start/CApp.h"
-#include "ui/controls/CGroupLine.h"
-#include "ui/controls/CuTextBlock.h"
+#include "ui/fields/CGroupLine.h"
+#include "ui/fields/CuTextBlock.h"
 #include "ui/messages/CwMsgBox.h"
-#include "ui/windows/CuWindowState.h"
+#include "ui/state/CuWindowState.h"
 #include "wizard/frame/CDlg.h"
 
 #include <QButtonGroup>

@@ -5,8 +5,8 @@
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
 #include "start/CApp.h"
-#include "ui/controls/CuTextBlock.h"
-#include "ui/windows/CuHelp.h"
+#include "ui/fields/CuTextBlock.h"
+#include "ui/messages/CuHelp.h"
 #include "ui/windows/CuWindow.h"
 #include "wizard/frame/CDlg.h"
 

@@ -5,7 +5,7 @@
 
 #include "plan/WizardModel.h"
 #include "platform/ui/UiKeys.h"
-#include "ui/controls/CmMenuButton.h"
+#include "ui/buttons/CmMenuButton.h"
 #include "wizard/frame/CmWizardPage.h"
 #include "wizard/pages/data/CuInputTemplates.h"
 

@@ -1,7 +1,7 @@
 // The menu of a data page: templates of what was entered, and the commands of the script.
 #include "forms/dialogs/CmEmbeddedData.h"
 #include "settings/CwCfgFile.h"
-#include "ui/controls/CuTextBlock.h"
+#include "ui/fields/CuTextBlock.h"
 #include "ui/messages/CwMsgBox.h"
 #include "wizard/frame/CDlg.h"
 #include "wizard/pages/data/CPageData.h"

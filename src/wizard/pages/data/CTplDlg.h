@@ -1,7 +1,7 @@
 // Asks for the name under which the input of a data page is kept.
 #pragma once
 
-#include "ui/windows/UiFrameDialog.h"
+#include "ui/dialogs/UiFrameDialog.h"
 
 #include <string>
 #include <vector>

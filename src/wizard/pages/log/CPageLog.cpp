@@ -5,9 +5,9 @@
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
-#include "ui/controls/CmStyleList.h"
-#include "ui/controls/CuComboList.h"
-#include "ui/windows/CuWindowState.h"
+#include "ui/fields/CuComboList.h"
+#include "ui/state/CuWindowState.h"
+#include "ui/texts/CmStyleList.h"
 #include "wizard/pages/log/CuLogRows.h"
 
 #include <QHeaderView>

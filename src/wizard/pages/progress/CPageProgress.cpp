@@ -2,8 +2,8 @@
 
 #include "base/CuFormat.h"
 #include "platform/ui/metrics.h"
-#include "ui/controls/CmStyleList.h"
-#include "ui/controls/CuBusySign.h"
+#include "ui/fields/CuBusySign.h"
+#include "ui/texts/CmStyleList.h"
 #include "wizard/pages/progress/CuStepList.h"
 
 #include <algorithm>

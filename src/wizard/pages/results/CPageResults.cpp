@@ -3,8 +3,8 @@
 #include "base/CuFail.h"
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
-#include "ui/controls/CmScriptFormatTextCtrl.h"
-#include "ui/controls/CuComboList.h"
+#include "ui/fields/CuComboList.h"
+#include "ui/texts/CmScriptFormatTextCtrl.h"
 
 #include <QComboBox>
 #include <QLabel>

@@ -1,0 +1,117 @@
+#include "ui/fields/CmVEdit.h"
+
+#include "base/CuText.h"
+#include "platform/ui/metrics.h"
+#include "platform/ui/oneLine.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/text.h"
+#include "ui/messages/CuBalloon.h"
+
+#include <QKeyEvent>
+#include <QPalette>
+#include <QScopedValueRollback>
+
+namespace
+{
+// Yellow and red shades of a background, whether it is light or dark.
+QColor tint (const QColor& background, CmVEdit::State state)
+{
+    constexpr int dark = 145, lower = 55, raise = 110;
+    const int red = background.red (), green = background.green (), blue = background.blue ();
+    if (state == CmVEdit::State::Warning)
+        return red <= dark && green <= dark ? QColor (red + raise, green + raise, blue)
+               : blue < lower               ? QColor (255, 255, 0)
+                                            : QColor (red, green, blue - lower);
+    return red <= dark                     ? QColor (red + raise, green, blue)
+           : green < lower || blue < lower ? QColor (255, 0, 0)
+                                           : QColor (red, green - lower, blue - lower);
+}
+}
+
+CmVEdit::CmVEdit (QWidget* parent, bool isTinted)
+    : QLineEdit ((platform::startScreen (), parent)), isTinted_ (isTinted)
+{
+    // Texts that are pasted, dropped or set by the program; keys are looked at where they are pressed.
+    connect (this, &QLineEdit::textChanged, this,
+             [this]
+             {
+                 if (!isBusy_)
+                     CheckText (accepted_, hasAccepted_);
+             });
+}
+
+std::string CmVEdit::Text () const
+{
+    return platform::fromQt (text ());
+}
+
+void CmVEdit::SetText (std::string_view text)
+{
+    setText (platform::toQt (text));
+}
+
+CmVEdit::Content CmVEdit::Now () const
+{
+    if (hasSelectedText ())
+        return {text (), selectionStart (), static_cast<int> (selectedText ().size ())};
+    return {text (), cursorPosition (), 0};
+}
+
+void CmVEdit::keyPressEvent (QKeyEvent* event)
+{
+    const Content previous = Now ();
+    {
+        const QScopedValueRollback busy (isBusy_, true);
+        QLineEdit::keyPressEvent (event);
+    }
+    if (text () != previous.text)
+        CheckText (previous, true);
+}
+
+void CmVEdit::CheckText (const Content& previous, bool hasPrevious)
+{
+    if (Accept (previous, hasPrevious) && changed)
+        changed ();
+}
+
+// False where the text has gone back to what it was.
+bool CmVEdit::Accept (const Content& previous, bool hasPrevious)
+{
+    const QScopedValueRollback busy (isBusy_, true);
+    platform::keepOneLine (*this);
+    const std::string now = Text ();
+    const Result result = Check (now, hasPrevious ? platform::fromQt (previous.text) : now);
+    if (!result.isRefused || result.message.empty ())
+        CuBalloon::Hide (*this);
+    SetState (result.state);
+    if (!result.isRefused)
+    {
+        accepted_ = Now ();
+        hasAccepted_ = true;
+        return true;
+    }
+    if (hasPrevious)
+    {
+        setText (previous.text);
+        setCursorPosition (previous.start);
+        if (previous.length > 0)
+            setSelection (previous.start, previous.length);
+    }
+    if (!result.message.empty ())
+        CuBalloon::Show (
+            *this, result.title.empty () ? CuPickText ({"Ungültiges Zeichen", "Invalid character"}) : result.title,
+            result.message);
+    return false;
+}
+
+void CmVEdit::SetState (State state)
+{
+    if (!isTinted_ || std::exchange (state_, state) == state)
+        return;
+    QPalette colors;
+    if (state != State::Normal)
+        for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive})
+            colors.setColor (group, QPalette::Base,
+                             tint (platform::systemColor (platform::SystemColor::Window), state));
+    setPalette (colors);
+}

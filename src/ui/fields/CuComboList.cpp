@@ -1,0 +1,46 @@
+#include "ui/fields/CuComboList.h"
+
+#include "base/CuStr.h"
+#include "platform/ui/UiReportList.h"
+#include "platform/ui/text.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+#include <algorithm>
+
+void CuStuff::ComboAddRecent (QComboBox& box, int maximum)
+{
+    constexpr int longest = 2600;
+    const QString text = box.currentText ().left (longest);
+    if (text.isEmpty () || maximum <= 0)
+        return;
+    const QLineEdit* const edit = box.lineEdit ();
+    const int start = edit ? edit->selectionStart () : -1, length = edit ? edit->selectionLength () : 0;
+
+    if (const int place = box.findText (text, Qt::MatchFixedString); place >= 0)
+        box.removeItem (place);
+    box.insertItem (0, text);
+    while (box.count () > maximum)
+        box.removeItem (box.count () - 1);
+    box.setCurrentIndex (0);
+    if (start >= 0)
+        box.lineEdit ()->setSelection (start, length);
+}
+
+bool CuStuff::ComboSelectByText (QComboBox& box, std::string_view text)
+{
+    int place = 0;
+    while (place < box.count () && !CuStrIEqual (platform::fromQt (box.itemText (place)), text))
+        ++place;
+    box.setCurrentIndex (place < box.count () ? place : -1);
+    return box.currentIndex () >= 0;
+}
+
+int CuStuff::ListViewSetSortColumn (UiReportList& list, int column, bool isClick)
+{
+    if (column < 0 || column >= list.columnCount ())
+        column = 0;
+    list.setSortMark (column, column == list.sortColumn () && list.isDescending () != isClick);
+    return column;
+}

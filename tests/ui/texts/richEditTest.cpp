@@ -1,0 +1,137 @@
+#include "driver/UiDriver.h"
+#include "platform/ui/clipboard.h"
+#include "text/CuSimpleHtml2Rtf.h"
+#include "text/CuSimpleRtf2Html.h"
+#include "ui/texts/CmScriptRichEditCtrl.h"
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+#include <QTextEdit>
+
+namespace
+{
+using Editor = CmScriptRichEditCtrl;
+
+std::string toRtf (std::string_view html)
+{
+    CuSimpleHtml2Rtf converter;
+    converter.Tokenize (html);
+    return std::string (converter.Text ());
+}
+
+std::string toHtml (const Editor& editor)
+{
+    CuSimpleRtf2Html converter;
+    EXPECT_TRUE (converter.Tokenize (editor.GetContent ()));
+    return std::string (converter.Text ());
+}
+
+class TestEditor : public Editor
+{
+public:
+    explicit TestEditor (unsigned options = Toolbar | WordWrap) : Editor (nullptr, options)
+    {
+        resize (400, 200);
+        show ();
+    }
+    void Key (Qt::Key key, Qt::KeyboardModifiers held = Qt::ControlModifier)
+    {
+        QTest::keyClick (&GetEditor (), key, held);
+    }
+    void Type (const char* text) { QTest::keyClicks (&GetEditor (), QString::fromLatin1 (text)); }
+    std::string Undo () const
+    {
+        for (const QAbstractButton* const button : findChildren<QAbstractButton*> ())
+            if (button->toolTip ().startsWith (u"Undo"))
+                return button->toolTip ().toStdString ();
+        return {};
+    }
+};
+}
+
+TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
+{
+    const UiDriver user;
+    for (const char* const html :
+         {"<p>Hello <b>World</b></p>", "<p>one<br>\ntwo &lt;{\\}&gt; \xE4\x80</p>",
+          "<p>list:</p>\n<ul>\n<li>a</li>\n<li><i>b</i></li>\n</ul>\n<p>then</p>\n<ol>\n<li>1st</li>\n<li>2nd</"
+          "li>\n</ol>",
+          "<blockquote><blockquote><p>far <u>in</u></p></blockquote></blockquote>\n<p>out</p>",
+          "<p>then <b>all</b></p>\n<ul>\n<li><b>bold</b></li>\n</ul>", "<p><b>a<i>b</i></b><i>c</i></p>",
+          "<p><br></p>\n<p>x</p>"})
+    {
+        TestEditor editor;
+        CuSimpleRtf2Html direct;
+        direct.Tokenize (toRtf (html));
+        editor.SetContent (toRtf (html));
+        EXPECT_EQ (toHtml (editor), std::string (direct.Text ())) << editor.GetContent ();
+        const std::string first = editor.GetContent ();
+        editor.SetContent (first);
+        EXPECT_EQ (editor.GetContent (), first);
+    }
+
+    TestEditor behind;
+    behind.SetContent (toRtf ("<p><b>bold</b></p>\n<p><br></p>"));
+    behind.Key (Qt::Key_End);
+    behind.Type ("x");
+    EXPECT_EQ (toHtml (behind), "<p><b>bold</b></p>\n<p>x</p>");
+
+    TestEditor full;
+    full.SetContent (
+        "{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0 Arial;}{\\f1 Courier New;}}{\\colortbl ;\\red255\\green0\\blue0;}\r\n"
+        "\\pard\\qc\\f1\\fs40\\cf1 big\\fs20\\cf0\\par\r\n}");
+    const std::string rtf = full.GetContent ();
+    for (const char* const part : {"Courier New;", "\\red255\\green0\\blue0;", "\\qc", "\\fs40", "\\cf1 big"})
+        EXPECT_NE (rtf.find (part), std::string::npos) << part << rtf;
+    EXPECT_EQ (full.GetContent (true), "big");
+}
+
+TEST (CmScriptRichEditCtrl, takesTheUsualKeysOnly)
+{
+    const UiDriver user;
+    TestEditor editor;
+    editor.Type ("one two");
+    editor.Key (Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
+    editor.Key (Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ (toHtml (editor), "<p>one <b>two</b></p>");
+    for (const Qt::Key key : {Qt::Key_I, Qt::Key_E, Qt::Key_L, Qt::Key_Q})
+        editor.Key (key);
+    editor.Key (Qt::Key_A);
+    editor.Key (Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ (toHtml (editor), "<p><b>one two</b></p>");
+    editor.Key (Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ (toHtml (editor), "<p>one two</p>");
+    editor.Key (Qt::Key_End, Qt::NoModifier);
+    editor.Key (Qt::Key_Tab);
+    EXPECT_EQ (editor.GetContent (true), "one two\t");
+    UiWindow (&editor).press ("List");
+    UiWindow (&editor).press ("Increase indentation");
+    EXPECT_EQ (toHtml (editor).substr (0, 20), "<blockquote><ul>\n<li");
+    UiWindow (&editor).press ("List");
+    EXPECT_EQ (toHtml (editor).substr (0, 15), "<blockquote><p>");
+}
+
+TEST (CmScriptRichEditCtrl, keepsFormatsAmongItsOwnKind)
+{
+    const UiDriver user;
+    TestEditor from, to;
+    from.SetContent ("{\\rtf1 a \\b bold\\b0  word}");
+    from.Key (Qt::Key_A);
+    from.Key (Qt::Key_C);
+    to.Type ("x");
+    EXPECT_EQ (to.Undo (), "Undo: Typing (Ctrl+Z)");
+    to.Key (Qt::Key_V);
+    EXPECT_EQ (toHtml (to), "<p>xa <b>bold</b> word</p>");
+    EXPECT_EQ (to.Undo (), "Undo: Paste (Ctrl+Z)");
+    to.Key (Qt::Key_Z);
+    EXPECT_EQ (toHtml (to), "<p>x</p>");
+    EXPECT_EQ (to.Undo (), "Undo: Typing (Ctrl+Z)");
+    to.Key (Qt::Key_Z);
+    EXPECT_EQ (to.Undo (), "Undo (Ctrl+Z)");
+
+    const platform::ClipboardFormat foreign[] = {{"Rich Text Format", "{\\rtf1 \\b bold}"}};
+    platform::setClipboard ("plain", foreign);
+    to.Key (Qt::Key_V);
+    EXPECT_EQ (toHtml (to), "<p>plain</p>");
+}
