@@ -18,24 +18,7 @@ public:
 
     CuWindowId GetHostWnd () override;
     std::optional<int> ShowMessage (const Message& message) override;
-    bool DontShowDlg (std::string_view title, std::string_view entries) override;
-    std::optional<bool> FileDlg (const FileChoice& choice, CwSList& result) override;
-    std::optional<bool> DirDlg (std::string_view path, std::string_view title, bool drivesOnly,
-                                std::string& result) override;
-    std::optional<bool> FontDlg (CwSFontDlgArgs& arguments) override;
-    std::optional<bool> DataDlg (CwSDataDlgArgs& arguments) override;
-    bool ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result) override;
-    bool TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result) override;
-    std::optional<bool> TreeDlg (const CwSTable& tree, const ListChoice& choice, CwSList& result) override;
-    std::optional<bool> TreeListDlg (CwSTreeListDlgArgs& arguments) override;
     std::optional<bool> ProcessDlg (CwSProcessDlgArgs& arguments) override;
-    bool TableInputDlg (CwSTableInputDlgArgs& arguments) override;
-    bool TableStateDlg (CwSTableStateDlgArgs& arguments) override;
-    bool ExplorerDlg (CwSExplorerDlgArgs& arguments) override;
-    bool RegDlg (CwSRegDlgArgs& arguments) override;
-    bool OsLangDlg (CwSOsLangDlgArgs& arguments) override;
-    bool CheckDataFile (std::string_view file, bool flag, std::string_view section,
-                        std::vector<CwSMsg>& messages) override;
 
     bool ProgressDlgShow (OptionalText title, bool showBar, OptionalText cancelQuestion) override;
     bool ProgressDlgText (OptionalText line1, OptionalText line2, bool skippable) override;
@@ -57,10 +40,11 @@ public:
     bool CallFunction (const CwSFuncDef& record, CwSCall& call) override;
     void OnStatementDone () override;
 
+protected:
+    CwScriptAdd* Windows () override;
+
 private:
-    CwScriptAdd* Windows (); // null where there is no display
-    template <class Operation>
-    auto Ask (Operation operation);
+    CwScriptAdd* Open (); // null where there is no display
     template <class Operation>
     bool Tell (bool opensWindow, Operation operation);
 

@@ -90,8 +90,49 @@ const CwSValue* CwScriptAdd::GetDataGlobal (std::string_view name) const
     return known == dataGlobals_.end () ? nullptr : &known->second;
 }
 
-// ---- What this host does not have, one operation a line
+// ---- Dialogs, one a line: the host that has the windows opens them
 // clang-format off
+
+CwScriptAdd* CwScriptAdd::Windows ()
+{
+    NotSupported ();
+    return nullptr;
+}
+
+template <class Answer, class... Parameters>
+Answer CwScriptAdd::Ask (Answer (CwScriptAdd::*dialog) (Parameters...), std::type_identity_t<Parameters>... arguments)
+{
+    CwScriptAdd* const windows = Windows ();
+    return windows ? (windows->*dialog) (arguments...) : Answer ();
+}
+
+using Host = CwScriptAdd;
+
+std::optional<int> Host::ShowMessage (const Message& message) { return Ask (&Host::ShowMessage, message); }
+bool Host::DontShowDlg (std::string_view title, std::string_view entries) { return Ask (&Host::DontShowDlg, title, entries); }
+std::optional<bool> Host::FileDlg (const FileChoice& choice, CwSList& result) { return Ask (&Host::FileDlg, choice, result); }
+std::optional<bool> Host::DirDlg (std::string_view path, std::string_view title, bool drivesOnly, std::string& result)
+{
+    return Ask (&Host::DirDlg, path, title, drivesOnly, result);
+}
+std::optional<bool> Host::DataDlg (CwSDataDlgArgs& arguments) { return Ask (&Host::DataDlg, arguments); }
+bool Host::ListDlg (const CwSList& entries, const ListChoice& choice, CwSList& result) { return Ask (&Host::ListDlg, entries, choice, result); }
+bool Host::TableDlg (const CwSTable& rows, const ListChoice& choice, CwSList& result) { return Ask (&Host::TableDlg, rows, choice, result); }
+std::optional<bool> Host::TreeDlg (const CwSTable& tree, const ListChoice& choice, CwSList& result) { return Ask (&Host::TreeDlg, tree, choice, result); }
+std::optional<bool> Host::TreeListDlg (CwSTreeListDlgArgs& arguments) { return Ask (&Host::TreeListDlg, arguments); }
+std::optional<bool> Host::ProcessDlg (CwSProcessDlgArgs& arguments) { return Ask (&Host::ProcessDlg, arguments); }
+bool Host::TableInputDlg (CwSTableInputDlgArgs& arguments) { return Ask (&Host::TableInputDlg, arguments); }
+bool Host::TableStateDlg (CwSTableStateDlgArgs& arguments) { return Ask (&Host::TableStateDlg, arguments); }
+bool Host::ExplorerDlg (CwSExplorerDlgArgs& arguments) { return Ask (&Host::ExplorerDlg, arguments); }
+bool Host::RegDlg (CwSRegDlgArgs& arguments) { return Ask (&Host::RegDlg, arguments); }
+bool Host::OsLangDlg (CwSOsLangDlgArgs& arguments) { return Ask (&Host::OsLangDlg, arguments); }
+std::optional<bool> Host::FontDlg (CwSFontDlgArgs& arguments) { return Ask (&Host::FontDlg, arguments); }
+bool Host::CheckDataFile (std::string_view file, bool flag, std::string_view section, std::vector<CwSMsg>& messages)
+{
+    return Ask (&Host::CheckDataFile, file, flag, section, messages);
+}
+
+// ---- What this host does not have, one operation a line
 
 CuWindowId CwScriptAdd::GetHostWnd () { return 0; }
 CuWindowId CwScriptAdd::GetProgressWnd (int) { return 0; }
@@ -102,26 +143,6 @@ bool CwScriptAdd::IsSystemAccessDenied () { return false; }
 bool CwScriptAdd::NeedsFinish (const CwSFinishParam&) { return true; }
 void CwScriptAdd::OnStatementDone () {}
 void CwScriptAdd::OnEndAll () {}
-
-std::optional<int> CwScriptAdd::ShowMessage (const Message&) { return NoValue (); }
-bool CwScriptAdd::DontShowDlg (std::string_view, std::string_view) { return NotSupported (); }
-std::optional<bool> CwScriptAdd::FileDlg (const FileChoice&, CwSList&) { return NoValue (); }
-std::optional<bool> CwScriptAdd::DirDlg (std::string_view, std::string_view, bool, std::string&)
-{
-    return NoValue ();
-}
-std::optional<bool> CwScriptAdd::DataDlg (CwSDataDlgArgs&) { return NoValue (); }
-bool CwScriptAdd::ListDlg (const CwSList&, const ListChoice&, CwSList&) { return NotSupported (); }
-bool CwScriptAdd::TableDlg (const CwSTable&, const ListChoice&, CwSList&) { return NotSupported (); }
-std::optional<bool> CwScriptAdd::TreeDlg (const CwSTable&, const ListChoice&, CwSList&) { return NoValue (); }
-std::optional<bool> CwScriptAdd::TreeListDlg (CwSTreeListDlgArgs&) { return NoValue (); }
-std::optional<bool> CwScriptAdd::ProcessDlg (CwSProcessDlgArgs&) { return NoValue (); }
-bool CwScriptAdd::TableInputDlg (CwSTableInputDlgArgs&) { return NotSupported (); }
-bool CwScriptAdd::TableStateDlg (CwSTableStateDlgArgs&) { return NotSupported (); }
-bool CwScriptAdd::ExplorerDlg (CwSExplorerDlgArgs&) { return NotSupported (); }
-bool CwScriptAdd::RegDlg (CwSRegDlgArgs&) { return NotSupported (); }
-bool CwScriptAdd::OsLangDlg (CwSOsLangDlgArgs&) { return NotSupported (); }
-std::optional<bool> CwScriptAdd::FontDlg (CwSFontDlgArgs&) { return NoValue (); }
 
 bool CwScriptAdd::SetDefaultData () { return NotSupported (); }
 std::optional<bool> CwScriptAdd::ConfigDlg (std::string_view, int, int) { return NoValue (); }
@@ -156,8 +177,4 @@ bool CwScriptAdd::ProgressDlgStreamFileEx (std::string_view, std::uint32_t) { re
 bool CwScriptAdd::BackgroundDlgShow (const Background&) { return NotSupported (); }
 bool CwScriptAdd::BackgroundDlgText (OptionalText, OptionalText, OptionalText) { return NotSupported (); }
 bool CwScriptAdd::BackgroundDlgHide () { return NotSupported (); }
-bool CwScriptAdd::CheckDataFile (std::string_view, bool, std::string_view, std::vector<CwSMsg>&)
-{
-    return NotSupported ();
-}
 // clang-format on

@@ -2,8 +2,8 @@
 //
 // The engine never talks to a window or to the program around it. It asks its host, and hosts differ: this base knows
 // no windows and answers what it cannot do with "This function is not supported by this program." (14703). Hosts with
-// windows derive from it and replace what they support. An operation that fails leaves its message on the calling
-// thread and gives false or nothing.
+// windows derive from it and replace what they support; a host may also leave its dialogs to such a one. An operation
+// that fails leaves its message on the calling thread and gives false or nothing.
 //
 // Engines that start each other share their host, so it also holds what they have in common.
 #pragma once
@@ -24,6 +24,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <unordered_map>
 #include <vector>
 
@@ -65,7 +66,7 @@ public:
 
     virtual CuWindowId GetHostWnd ();
 
-    // ---- Dialogs
+    // ---- Dialogs: those of the host that has the windows
 
     struct Message
     {
@@ -228,7 +229,14 @@ public:
     // Counts the entry points that a form is running.
     int entryDepth = 0;
 
+protected:
+    // The host that has the windows for this one. Null, with the reason as message, where there is none.
+    virtual CwScriptAdd* Windows ();
+
 private:
+    template <class Answer, class... Parameters>
+    Answer Ask (Answer (CwScriptAdd::*dialog) (Parameters...), std::type_identity_t<Parameters>... arguments);
+
     static bool FailSystemAccess (std::string_view function);
 
     bool systemAccessDenied_ = false;
