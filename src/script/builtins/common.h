@@ -1,6 +1,7 @@
 // How a built-in function is added: src/script/catalogue/functions.tsv has a row with its name, parameters and result. The
-// function itself is `bool Func_Name (CwSCall& call)`, a method `Func_Type_Method`, in the folder of the room that it calls;
-// no header declares it, the build takes its name from the table. It reads its arguments from `call`, sets `call.result`
+// function itself is `bool Func_Name (CwSCall& call)`, in the folder of the room that it calls; a method stands in
+// methods.tsv and is `Func_Type_Method`, in the folder `values`. No header declares it, the build takes its name from the
+// table. It reads its arguments from `call`, sets `call.result`
 // with one of `call.Return...`, and answers false after it has reported why it failed. A script in tests/scripts shows it
 // at work.
 //
@@ -10,7 +11,7 @@
 // CwSMap::ToNameValueList, CwSDynStruct::GetMember.
 #pragma once
 
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"

@@ -1,6 +1,6 @@
 // Checks a script for another one.
 #include "script/builtins/common.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwSCheckFile.h"
 #include "script/engine/CwScript.h"
 

@@ -2,7 +2,7 @@
 #include "platform/programs/process.h"
 #include "report/CuConsole.h"
 #include "script/builtins/script/CwSResultStore.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
 
 bool Func_PrintLine (CwSCall& call)

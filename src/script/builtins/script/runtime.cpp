@@ -1,6 +1,6 @@
 // What a script asks of the engine that runs it.
 #include "report/CuMsgSink.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
 
 #include <utility>

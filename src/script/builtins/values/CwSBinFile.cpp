@@ -4,7 +4,7 @@
 #include "base/CuBytes.h"
 #include "base/CuFail.h"
 #include "platform/text.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSPathOf.h"
 #include "settings/CuSettings.h"
 

@@ -1,5 +1,5 @@
 // The methods that scripts call on binary values. Scripts count bytes and bits from 1.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSBinary.h"
 
 #include "base/CuFail.h"

@@ -3,7 +3,7 @@
 #include "base/CuFail.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSPathOf.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"

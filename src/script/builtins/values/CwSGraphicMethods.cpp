@@ -1,5 +1,5 @@
 // The methods that scripts call on pictures.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSGraphic.h"
 #include "script/value/CwSPathOf.h"
 

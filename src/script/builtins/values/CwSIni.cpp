@@ -1,6 +1,6 @@
 #include "script/builtins/values/CwSIni.h"
 
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSPathOf.h"
 #include "script/value/CwSTable.h"
 

@@ -1,5 +1,5 @@
 // The methods that scripts call on lists.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"

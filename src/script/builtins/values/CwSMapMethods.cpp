@@ -1,5 +1,5 @@
 // The methods that scripts call on maps.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSList.h"

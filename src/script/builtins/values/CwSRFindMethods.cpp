@@ -1,7 +1,7 @@
 // The methods that scripts call on registry searches.
 #include "base/CuFail.h"
 #include "script/builtins/values/CwSRFind.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSList.h"

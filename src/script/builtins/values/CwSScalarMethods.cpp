@@ -1,5 +1,5 @@
 // The methods that scripts call on dates, times, versions and addresses.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 
 #include "time/CuFileTime.h"
 

@@ -1,5 +1,5 @@
 // The methods that scripts call on arrays and structures.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSStruct.h"
 

@@ -1,5 +1,5 @@
 // The methods that scripts call on tables. Scripts count from 1.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSTable.h"
 
 namespace

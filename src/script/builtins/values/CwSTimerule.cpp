@@ -2,7 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSList.h"
 
 namespace

@@ -1,5 +1,5 @@
 // The methods that scripts call on trees.
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
 #include "script/value/CwSTree.h"

@@ -1,7 +1,7 @@
 // The methods that scripts call on connections to the management data.
 #include "script/builtins/values/CwSAccountData.h"
 #include "script/builtins/values/CwSWmi.h"
-#include "script/catalogue/CwSBuiltins.h"
+#include "script/catalogue/CwSFuncDef.h"
 
 namespace
 {
