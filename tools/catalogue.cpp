@@ -1,12 +1,13 @@
 // Turns the tables of built-ins, which people read and edit, into C++ source.
 //
-// usage: catalogue <folder with functions.tsv, methods.tsv and constants.tsv> <folder for the results>
+// usage: catalogue <folder with functions.tsv, perhaps methods.tsv and constants.tsv> <folder for the results>
 //
 // A type or a parameter list is written in the tables as in a script ("sName AS STRING, OPTIONAL iFlags AS INTEGER")
 // and becomes the code that the program reads ("MS'sName'OI'iFlags'"). SECRET marks an argument that no message may
-// show. Each function and method is bound to the C++ function Func_<Name> or Func_<Type>_<Name>; it is declared weak,
-// so that the table can name functions before somebody has written them.
+// show. Each function and method is bound to the C++ function Func_<Name> or Func_<Type>_<Name>. In a table that tells the
+// entry points from which each may be called, that is run<Func_<Name>, entry points...>.
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <map>
@@ -16,7 +17,7 @@
 
 namespace
 {
-using Row = std::vector<std::string>;
+using Row = std::map<std::string, std::string>; // by the names of the columns
 
 [[noreturn]] void fail (const std::string& message)
 {
@@ -37,21 +38,24 @@ std::vector<std::string> split (const std::string& text, const std::string& sepa
     return parts;
 }
 
-// The rows behind the title line, each filled up to the number of its columns.
+// The rows behind the title line, which names the columns. Empty cells at the end may be left out.
 std::vector<Row> readTable (const std::string& path)
 {
     std::ifstream file (path);
     std::string line;
     if (!std::getline (file, line))
         fail ("cannot read " + path);
-    const std::size_t columns = split (line, "\t").size ();
+    const std::vector<std::string> columns = split (line, "\t");
     std::vector<Row> rows;
     while (std::getline (file, line))
     {
-        rows.push_back (split (line, "\t"));
-        if (rows.back ().size () > columns)
+        std::vector<std::string> cells = split (line, "\t");
+        if (cells.size () > columns.size ())
             fail ("too many columns in " + path + ": " + line);
-        rows.back ().resize (columns);
+        cells.resize (columns.size ());
+        Row& row = rows.emplace_back ();
+        for (std::size_t i = 0; i < columns.size (); ++i)
+            row[columns[i]] = cells[i];
     }
     return rows;
 }
@@ -173,26 +177,24 @@ unsigned readFlags (const std::string& text)
     return result;
 }
 
-struct Function
+void writeFunctions (std::vector<Row> rows, std::ostream& declarations, std::ostream& result)
 {
-    std::string receiver, name, parameters, result, flags;
-};
-
-void writeFunctions (const std::vector<Function>& functions, std::ostream& declarations, std::ostream& table)
-{
-    for (const Function& function : functions)
+    for (Row& row : rows)
     {
-        const auto receiver = types.find (function.receiver);
+        const auto receiver = types.find (row["receiver"]);
         if (receiver == types.end ())
-            fail ("unknown receiver " + function.receiver);
-        std::string implementation = "Func_" + function.name;
-        if (!function.receiver.empty ())
-            implementation = std::string ("Func_") + receiver->second.functionName + "_" + function.name;
-        const Parameters parameters = readParameters (function.parameters);
-        declarations << "extern CwSFunction " << implementation << " __attribute__ ((weak));\n";
-        table << "{\"" << function.name << "\", \"" << codeOf (function.result) << "\", \"" << receiver->second.code
-              << "\", \"" << parameters.signature << "\", " << implementation << ", " << readFlags (function.flags)
-              << ", " << parameters.secret << "},\n";
+            fail ("unknown receiver " + row["receiver"]);
+        std::string function = "Func_" + row["name"];
+        if (!row["receiver"].empty ())
+            function = std::string ("Func_") + receiver->second.functionName + "_" + row["name"];
+        if (!row.contains ("entry points"))
+            declarations << "CwSFunction " << function << ";\n";
+        else
+            function = "run<" + function + (row["entry points"].empty () ? "" : ", ") + row["entry points"] + ">";
+        const Parameters parameters = readParameters (row["parameters"]);
+        result << "{\"" << row["name"] << "\", \"" << codeOf (row["result"]) << "\", \"" << receiver->second.code
+               << "\", \"" << parameters.signature << "\", " << function << ", " << readFlags (row["flags"]) << ", "
+               << parameters.secret << "},\n";
     }
 }
 
@@ -220,36 +222,36 @@ std::string constantValue (const std::string& type, std::string value)
         fail ("unknown type of a constant: " + type);
     return value + ", nullptr";
 }
+void writeConstants (std::vector<Row> rows, std::ostream& result)
+{
+    const std::map<std::string, int> groups {{"", 0}, {"dir", 1}, {"lang", 2}, {"sublang", 4}};
+    for (Row& row : rows)
+    {
+        const auto group = groups.find (row["group"]);
+        if (group == groups.end ())
+            fail ("unknown group " + row["group"]);
+        result << "{\"" << row["name"] << "\", " << constantValue (row["type"], row["value"]) << ", " << group->second
+               << "},\n";
+    }
+}
 }
 
 int main (int count, char** arguments)
 {
     if (count != 3)
         fail ("usage: catalogue <tables> <results>");
-    const std::string source = std::string (arguments[1]) + "/", target = std::string (arguments[2]) + "/";
-
-    std::vector<Function> functions, methods;
-    for (const Row& row : readTable (source + "functions.tsv"))
-        functions.push_back ({"", row[0], row[1], row[2], row[3]});
-    for (const Row& row : readTable (source + "methods.tsv"))
-        methods.push_back ({row[0], row[1], row[2], row[3], row[4]});
-
-    std::ofstream declarations (target + "declarations.inc"), functionTable (target + "functions.inc"),
-        methodTable (target + "methods.inc"), constantTable (target + "constants.inc");
-    writeFunctions (functions, declarations, functionTable);
-    writeFunctions (methods, declarations, methodTable);
-
-    const std::map<std::string, int> groups {{"", 0}, {"dir", 1}, {"lang", 2}, {"sublang", 4}};
-    for (const Row& row : readTable (source + "constants.tsv"))
-    {
-        const auto group = groups.find (row[3]);
-        if (group == groups.end ())
-            fail ("unknown group " + row[3]);
-        constantTable << "{\"" << row[0] << "\", " << constantValue (row[1], row[2]) << ", " << group->second
-                      << "},\n";
-    }
-    for (std::ofstream* file : {&declarations, &functionTable, &methodTable, &constantTable})
-        if (!file->flush ())
-            fail ("cannot write to " + target);
-    return 0;
+    const std::filesystem::path target = arguments[2];
+    std::ofstream declarations (target / "declarations.inc");
+    for (const auto& file : std::filesystem::directory_iterator (arguments[1]))
+        if (file.path ().extension () == ".tsv")
+        {
+            std::ofstream result (target / file.path ().stem ().concat (".inc"));
+            if (file.path ().stem () == "constants")
+                writeConstants (readTable (file.path ()), result);
+            else
+                writeFunctions (readTable (file.path ()), declarations, result);
+            if (!result.flush ())
+                fail ("cannot write to " + target.string ());
+        }
+    return declarations.flush () ? 0 : 1;
 }

@@ -1,5 +1,5 @@
-// The functions of the extension. Each is written down once with the entry points that allow it, in the order in which
-// the refusal names them.
+// The functions of the extension. The table functions.tsv has them with the entry points that allow each, in the order in
+// which the refusal names them.
 #include "base/CuFail.h"
 #include "plan/CDataExt.h"
 #include "plan/structMembers.h"
@@ -14,16 +14,6 @@ using enum WizardEntry;
 
 // ---- Where functions are allowed
 
-template <WizardEntry... entries>
-struct In
-{
-};
-using Anywhere = In<>;
-using ForVariables = In<ChangeEvent, PrepareWizard, InitPage, PreInitPage, LeavePage, LeaveActionPage, GetExtroText,
-                        FinishAction, CustomAction>;
-using ForValues =
-    In<GetExtroText, FinishAction, ChangeEvent, InitPage, PreInitPage, LeavePage, LeaveActionPage, CustomAction>;
-
 bool refuse (std::initializer_list<WizardEntry> allowed)
 {
     std::string names;
@@ -36,7 +26,7 @@ bool refuse (std::initializer_list<WizardEntry> allowed)
 }
 
 template <auto function, WizardEntry... allowed>
-bool runIn (CwSCall& call, In<allowed...>)
+bool run (CwSCall& call)
 {
     CDataExt* const extension = call.engine->Host ().extensions.Find<CDataExt> ();
     if (call.checkOnly || !extension)
@@ -44,12 +34,6 @@ bool runIn (CwSCall& call, In<allowed...>)
     if (sizeof...(allowed) > 0 && !(extension->running[static_cast<std::size_t> (allowed)] || ...))
         return refuse ({allowed...});
     return function (*extension, call);
-}
-
-template <auto function, class Allowed>
-bool run (CwSCall& call)
-{
-    return runIn<function> (call, Allowed ());
 }
 
 // ---- Arguments
@@ -97,7 +81,7 @@ WizardPage* namedPage (CDataExt& extension, const CwSCall& call, std::size_t i)
 
 // ---- The wizard
 
-bool ShowWizard (CDataExt&, CwSCall& call)
+bool Func_VxShowWizard (CDataExt&, CwSCall& call)
 {
     const CuScreenPart* const screen = CuScreenPart::Get ();
     if (screen && screen->showWizard)
@@ -110,7 +94,7 @@ bool ShowWizard (CDataExt&, CwSCall& call)
             "A wizard needs a desktop. Start the program there, or from another computer with \"ssh -X\"."});
 }
 
-bool ShowDebugDlg (CDataExt& extension, CwSCall& call)
+bool Func_VxShowDebugDlg (CDataExt& extension, CwSCall& call)
 {
     if (!extension.Window ())
         return CuFail (214, {"Das Hauptfenster ist noch nicht verfügbar, die Funktion kann daher nicht ausgeführt "
@@ -121,18 +105,18 @@ bool ShowDebugDlg (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool AddButton (CDataExt& extension, CwSCall& call)
+bool Func_VxAddButton (CDataExt& extension, CwSCall& call)
 {
     extension.model.addedButtons.push_back (buttonId (call, 0));
     return true;
 }
 
-bool SetExtroPage (CDataExt& extension, CwSCall& call)
+bool Func_VxSetExtroPage (CDataExt& extension, CwSCall& call)
 {
     return ReadWizardPageText (call[0], extension.model.extroPage.emplace ());
 }
 
-bool SetCustomMenu (CDataExt& extension, CwSCall& call)
+bool Func_VxSetCustomMenu (CDataExt& extension, CwSCall& call)
 {
     if (extension.running[static_cast<std::size_t> (Main)])
         return CuFail (
@@ -157,17 +141,17 @@ bool SetCustomMenu (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool GetQvkFile (CDataExt&, CwSCall& call)
+bool Func_VxGetQvkFile (CDataExt&, CwSCall& call)
 {
     return call.Return (CDataExt::ArchivePath ());
 }
 
-bool GetGlobal (CDataExt&, CwSCall& call)
+bool Func_VxGetGlobal (CDataExt&, CwSCall& call)
 {
     return call.Return (CDataExt::Globals ().Get (call.Text (0)).value_or (""));
 }
 
-bool SetGlobal (CDataExt&, CwSCall& call)
+bool Func_VxSetGlobal (CDataExt&, CwSCall& call)
 {
     CDataExt::Globals ().Set (call.Text (0), std::string (call.Text (1)));
     return true;
@@ -184,7 +168,7 @@ bool setLogin (CDataExt& extension, WizardLogin login)
     return true;
 }
 
-bool SetAuth (CDataExt& extension, CwSCall& call)
+bool Func_VxSetAuth (CDataExt& extension, CwSCall& call)
 {
     WizardLogin login = extension.model.login.value_or (WizardLogin ());
     login.title = call.Text (0);
@@ -195,7 +179,7 @@ bool SetAuth (CDataExt& extension, CwSCall& call)
     return setLogin (extension, std::move (login));
 }
 
-bool SetAuthEx (CDataExt& extension, CwSCall& call)
+bool Func_VxSetAuthEx (CDataExt& extension, CwSCall& call)
 {
     return setLogin (extension,
                      {.title = std::string (call.Text (0)),
@@ -207,7 +191,7 @@ bool SetAuthEx (CDataExt& extension, CwSCall& call)
                       .reuseKey = textOrNone (call, 5)});
 }
 
-bool GetAuthData (CDataExt& extension, CwSCall& call)
+bool Func_VxGetAuthData (CDataExt& extension, CwSCall& call)
 {
     const WizardLoginData& data = extension.loginData;
     const std::span<CwSValue> members =
@@ -232,7 +216,7 @@ bool readCombo (const CwSValue& structure, WizardCombo& combo)
     return true;
 }
 
-bool SetActionPage (CDataExt& extension, CwSCall& call)
+bool Func_VxSetActionPage (CDataExt& extension, CwSCall& call)
 {
     WizardModel& model = extension.model;
     model.combo.reset ();
@@ -244,7 +228,7 @@ bool SetActionPage (CDataExt& extension, CwSCall& call)
            (!call.Has (3) || readCombo (call[3], model.combo.emplace ()));
 }
 
-bool SetActionText (CDataExt& extension, CwSCall& call)
+bool Func_VxSetActionText (CDataExt& extension, CwSCall& call)
 {
     WizardModel& model = extension.model;
     const auto [title, subtitle] = pageTexts (call, 0);
@@ -257,7 +241,7 @@ bool SetActionText (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool SetCombo (CDataExt& extension, CwSCall& call)
+bool Func_VxSetCombo (CDataExt& extension, CwSCall& call)
 {
     if (!extension.model.combo)
         return CuFail (205, {"Die ComboBox wurde bei der Initialisierung des Wizards nicht aktiviert.",
@@ -266,7 +250,7 @@ bool SetCombo (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool SetActionOrder (CDataExt& extension, CwSCall& call)
+bool Func_VxSetActionOrder (CDataExt& extension, CwSCall& call)
 {
     std::vector<WizardAction>& actions = extension.model.actions;
     std::vector<const WizardAction*> order;
@@ -295,7 +279,7 @@ bool SetActionOrder (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool SetActionLine (CDataExt& extension, CwSCall& call)
+bool Func_VxSetActionLine (CDataExt& extension, CwSCall& call)
 {
     WizardAction* const action = namedAction (extension, call, 0);
     if (!action)
@@ -305,7 +289,7 @@ bool SetActionLine (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool ActivateAction (CDataExt& extension, CwSCall& call)
+bool Func_VxActivateAction (CDataExt& extension, CwSCall& call)
 {
     WizardAction* const action = namedAction (extension, call, 0);
     if (!action)
@@ -315,7 +299,7 @@ bool ActivateAction (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool DisableAction (CDataExt& extension, CwSCall& call)
+bool Func_VxDisableAction (CDataExt& extension, CwSCall& call)
 {
     const WizardAction* const action = namedAction (extension, call, 0);
     if (!action)
@@ -325,12 +309,12 @@ bool DisableAction (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool ExistsAction (CDataExt& extension, CwSCall& call)
+bool Func_VxExistsAction (CDataExt& extension, CwSCall& call)
 {
     return call.ReturnBool (extension.model.FindAction (call.Text (0)) != nullptr);
 }
 
-bool ResetAction (CDataExt& extension, CwSCall&)
+bool Func_VxResetAction (CDataExt& extension, CwSCall&)
 {
     WizardAction* const action = extension.CurrentAction ();
     if (!action)
@@ -347,13 +331,13 @@ bool ResetAction (CDataExt& extension, CwSCall&)
 
 // ---- Data pages
 
-bool GetCurrentPage (CDataExt& extension, CwSCall& call)
+bool Func_VxGetCurrentPage (CDataExt& extension, CwSCall& call)
 {
     const WizardPage* const page = extension.CurrentPage (true);
     return page && call.Return (page->id);
 }
 
-bool ChangeDataPage (CDataExt& extension, CwSCall& call)
+bool Func_VxChangeDataPage (CDataExt& extension, CwSCall& call)
 {
     WizardDataSettings settings;
     WizardPage* const page = ReadWizardDataSettings (call[0], settings) ? extension.CurrentPage (false) : nullptr;
@@ -370,7 +354,7 @@ WizardPage* laterPage (CDataExt& extension, const CwSCall& call, std::size_t i)
     return namedPage (extension, call, i) ? extension.FindLaterPage (call.Text (i)) : nullptr;
 }
 
-bool SetPageText (CDataExt& extension, CwSCall& call)
+bool Func_VxSetPageText (CDataExt& extension, CwSCall& call)
 {
     WizardPage* const page = laterPage (extension, call, 0);
     if (!page)
@@ -381,19 +365,19 @@ bool SetPageText (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool SetVisibility (CDataExt& extension, CwSCall& call)
+bool Func_VxSetVisibility (CDataExt& extension, CwSCall& call)
 {
     WizardPage* const page = laterPage (extension, call, 0);
     return page && call.ReturnBool (std::exchange (page->isHidden, !call.Bool (1)));
 }
 
-bool GetVisibility (CDataExt& extension, CwSCall& call)
+bool Func_VxGetVisibility (CDataExt& extension, CwSCall& call)
 {
     const WizardPage* const page = namedPage (extension, call, 0);
     return page && call.ReturnBool (extension.IsActive (*page));
 }
 
-bool MarkRefresh (CDataExt& extension, CwSCall&)
+bool Func_VxMarkRefresh (CDataExt& extension, CwSCall&)
 {
     const WizardPage* const page = extension.CurrentPage (true);
     if (page)
@@ -401,7 +385,7 @@ bool MarkRefresh (CDataExt& extension, CwSCall&)
     return page;
 }
 
-bool SendChangeEvent (CDataExt& extension, CwSCall& call)
+bool Func_VxSendChangeEvent (CDataExt& extension, CwSCall& call)
 {
     for (WizardPage& page : extension.LaterPages ())
         if (!extension.IsActive (page, true))
@@ -435,7 +419,7 @@ CwSValue structOf (const CwDataVar& value)
                                         CwSValue::String (value.extended.value_or (""))});
 }
 
-bool GetDataVal (CDataExt& extension, CwSCall& call)
+bool Func_VxGetDataVal (CDataExt& extension, CwSCall& call)
 {
     const auto values = collectValues (extension, call);
     if (!values)
@@ -446,7 +430,7 @@ bool GetDataVal (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool GetDataValEx (CDataExt& extension, CwSCall& call)
+bool Func_VxGetDataValEx (CDataExt& extension, CwSCall& call)
 {
     const auto values = collectValues (extension, call);
     if (!values)
@@ -459,7 +443,7 @@ bool GetDataValEx (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool GetInitialDataVal (CDataExt& extension, CwSCall& call)
+bool Func_VxGetInitialDataVal (CDataExt& extension, CwSCall& call)
 {
     WizardPage* const page = extension.CurrentPage (false);
     if (!page)
@@ -470,7 +454,7 @@ bool GetInitialDataVal (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool GetInitialDataValEx (CDataExt& extension, CwSCall& call)
+bool Func_VxGetInitialDataValEx (CDataExt& extension, CwSCall& call)
 {
     WizardPage* const page = extension.CurrentPage (false);
     if (!page)
@@ -486,7 +470,7 @@ bool GetInitialDataValEx (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool SetDataVal (CDataExt& extension, CwSCall& call)
+bool Func_VxSetDataVal (CDataExt& extension, CwSCall& call)
 {
     WizardPage* const page = extension.CurrentPage (false);
     if (!page)
@@ -529,13 +513,13 @@ bool SetVar (CDataExt& extension, CwSCall& call)
 
 // ---- The closing pages
 
-bool Progress (CDataExt& extension, CwSCall& call)
+bool Func_VxProgress (CDataExt& extension, CwSCall& call)
 {
     extension.Window ()->ShowProgress (CwSTexts (call, 0), static_cast<int> (call.Integer (1) - 1), call.Text (2));
     return true;
 }
 
-bool LogMsg (CDataExt& extension, CwSCall& call)
+bool Func_VxLogMsg (CDataExt& extension, CwSCall& call)
 {
     const std::int64_t level = call.Integer (1);
     extension.model.log.push_back (
@@ -546,7 +530,7 @@ bool LogMsg (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool ResultsMsg (CDataExt& extension, CwSCall& call)
+bool Func_VxResultsMsg (CDataExt& extension, CwSCall& call)
 {
     if (call.Text (0).empty ())
         extension.model.results.Remove (call.Text (1));
@@ -555,19 +539,19 @@ bool ResultsMsg (CDataExt& extension, CwSCall& call)
     return true;
 }
 
-bool SetProgressPage (CDataExt& extension, CwSCall& call)
+bool Func_VxSetProgressPage (CDataExt& extension, CwSCall& call)
 {
     extension.Window ()->SetProgressPageOptions (buttonId (call, 0), pageTexts (call, 1));
     return true;
 }
 
-bool SetLogPage (CDataExt& extension, CwSCall& call)
+bool Func_VxSetLogPage (CDataExt& extension, CwSCall& call)
 {
     extension.Window ()->SetLogPageOptions (buttonId (call, 0), call.Bool (1));
     return true;
 }
 
-bool SetResultsPage (CDataExt& extension, CwSCall& call)
+bool Func_VxSetResultsPage (CDataExt& extension, CwSCall& call)
 {
     extension.Window ()->SetResultsPageOptions (buttonId (call, 0), call.Bool (1), pageTexts (call, 2));
     return true;
@@ -575,57 +559,14 @@ bool SetResultsPage (CDataExt& extension, CwSCall& call)
 
 // ---- The table
 
-constexpr auto& GetPageVar = GetVar<pageVariables>;
-constexpr auto& SetPageVar = SetVar<pageVariables>;
-constexpr auto& GetActionVar = GetVar<actionVariables>;
-constexpr auto& SetActionVar = SetVar<actionVariables>;
+constexpr auto& Func_VxGetPageVar = GetVar<pageVariables>;
+constexpr auto& Func_VxSetPageVar = SetVar<pageVariables>;
+constexpr auto& Func_VxGetActionVar = GetVar<actionVariables>;
+constexpr auto& Func_VxSetActionVar = SetVar<actionVariables>;
 
-// clang-format off
-const CwSFuncDef functions[] {
-    {"VxActivateAction", "Vo", "Vo", "MS'sId'OB'bActivate'", run<ActivateAction, In<FinishAction, PrepareWizard>>},
-    {"VxAddButton", "Vo", "Vo", "MI'iButtonId'", run<AddButton, In<Init>>},
-    {"VxChangeDataPage", "Vo", "Vo", "MUVxData.0'uData'", run<ChangeDataPage, In<PreInitPage>>},
-    {"VxDisableAction", "Vo", "Vo", "MS'sId'OB'bKeepConstant'", run<DisableAction, In<PrepareWizard>>},
-    {"VxExistsAction", "B", "Vo", "MS'sId'", run<ExistsAction, In<PrepareWizard>>},
-    {"VxGetActionVar", "S", "Vo", "MS'sName'OS'sId'", run<GetActionVar, ForVariables>},
-    {"VxGetAuthData", "UVxAuthData.0", "Vo", "", run<GetAuthData, In<CheckAuth>>},
-    {"VxGetQvkFile", "S", "Vo", "", run<GetQvkFile, Anywhere>},
-    {"VxGetCurrentPage", "S", "Vo", "", run<GetCurrentPage, In<ChangeEvent, InitPage, PreInitPage, LeavePage, LeaveActionPage, CustomAction>>},
-    {"VxGetDataVal", "MaSS", "Vo", "OS'sPageId'", run<GetDataVal, ForValues>},
-    {"VxGetDataValEx", "MaSUccDataVar.0", "Vo", "OS'sPageId'", run<GetDataValEx, ForValues>},
-    {"VxGetGlobal", "S", "Vo", "MS'sName'", run<GetGlobal, Anywhere>},
-    {"VxGetInitialDataVal", "S", "Vo", "MS'sVar'OS'sNewVal'", run<GetInitialDataVal, In<LeavePage, LeaveActionPage, InitPage>>},
-    {"VxGetInitialDataValEx", "UccDataVar.0", "Vo", "MS'sVar'OUccDataVar.0'uNewVal'", run<GetInitialDataValEx, In<LeavePage, LeaveActionPage, InitPage>>},
-    {"VxGetPageVar", "S", "Vo", "MS'sName'OS'sId'", run<GetPageVar, ForVariables>},
-    {"VxGetVisibility", "B", "Vo", "MS'sPageId'", run<GetVisibility, In<ChangeEvent, FinishAction, CustomAction, LeavePage, InitPage, PreInitPage, LeaveActionPage, GetExtroText>>},
-    {"VxLogMsg", "Vo", "Vo", "MS'sText'MI'iLevel'OS'sDescription'OS'sCategory'", run<LogMsg, In<FinishAction>>},
-    {"VxMarkRefresh", "Vo", "Vo", "", run<MarkRefresh, In<CustomAction, ChangeEvent>>},
-    {"VxProgress", "Vo", "Vo", "MLiS'lsActions'MI'iCurrentAction'OS'sDescription'", run<Progress, In<FinishAction>>},
-    {"VxResetAction", "Vo", "Vo", "", run<ResetAction, In<LeaveActionPage, FinishAction>>},
-    {"VxResultsMsg", "Vo", "Vo", "MS'sText'OS'sCategory'", run<ResultsMsg, In<FinishAction>>},
-    {"VxSendChangeEvent", "Vo", "Vo", "OS'sEvent'", run<SendChangeEvent, In<LeavePage, LeaveActionPage, ChangeAction, CustomAction>>},
-    {"VxSetActionLine", "Vo", "Vo", "MS'sId'OB'bSetLine'OS'sHeaderLine'", run<SetActionLine, In<PrepareWizard>>},
-    {"VxSetActionOrder", "Vo", "Vo", "MLiS'lsIds'", run<SetActionOrder, In<PrepareWizard>>},
-    {"VxSetActionPage", "Vo", "Vo", "MUVxPage.0'uPage'OS'sHeader'OS'sActionLabel'OUVxCombo.0'uCombo'OI'iActionMode'", run<SetActionPage, In<Init>>},
-    {"VxSetActionText", "Vo", "Vo", "OS'sTitle'OS'sSubTitle'OS'sHeader'", run<SetActionText, In<FinishAction, Init>>},
-    {"VxSetActionVar", "Vo", "Vo", "MS'sName'MS'sVal'OS'sId'", run<SetActionVar, ForVariables>},
-    {"VxSetAuth", "Vo", "Vo", "OS'sTitle'OS'sHeader'OB'bUser'OB'bPwd'OS'sUserName'OB'bOverwriteUser'", run<SetAuth, In<InitAuth>>, CwSFuncDef::Deprecated},
-    {"VxSetAuthEx", "Vo", "Vo", "OS'sTitle'OS'sHeader'OI'iShow'OS'sUserName'OB'bOverwriteUser'OS'sReuseKey'OS'sStoreUserEntry'", run<SetAuthEx, In<InitAuth>>},
-    {"VxSetCombo", "Vo", "Vo", "MMaSS'mssValues'OS'sActElem'", run<SetCombo, In<FinishAction>>},
-    {"VxSetCustomMenu", "Vo", "Vo", "MLiUVxCustomMenu.0'luMenu'", run<SetCustomMenu, Anywhere>},
-    {"VxSetDataVal", "Vo", "Vo", "MS'sVar'MS'sVal'OB'bNull'OS'sExtended'", run<SetDataVal, In<InitPage>>},
-    {"VxSetExtroPage", "Vo", "Vo", "MUVxPage.0'uPage'", run<SetExtroPage, In<Init>>},
-    {"VxSetGlobal", "Vo", "Vo", "MS'sName'MS'sValue'", run<SetGlobal, Anywhere>},
-    {"VxSetLogPage", "Vo", "Vo", "OI'iButtonId'OB'bShowAlways'", run<SetLogPage, In<FinishAction>>},
-    {"VxSetPageText", "Vo", "Vo", "MS'sPageId'OS'sTitle'OS'sSubTitle'", run<SetPageText, In<CustomAction, LeavePage, LeaveActionPage>>},
-    {"VxSetPageVar", "Vo", "Vo", "MS'sName'MS'sVal'OS'sId'", run<SetPageVar, In<ChangeEvent, PrepareWizard, PreInitPage, LeavePage, LeaveActionPage, GetExtroText, FinishAction, CustomAction>>},
-    {"VxSetProgressPage", "Vo", "Vo", "OI'iButtonId'OS'sTitle'OS'sSubTitle'", run<SetProgressPage, In<FinishAction>>},
-    {"VxSetResultsPage", "Vo", "Vo", "OI'iButtonId'OB'bShowAlways'OS'sTitel'OS'sSubTitle'", run<SetResultsPage, In<FinishAction>>},
-    {"VxSetVisibility", "B", "Vo", "MS'sPageId'MB'bVisible'", run<SetVisibility, In<CustomAction, LeavePage, LeaveActionPage, ChangeAction>>},
-    {"VxShowDebugDlg", "Vo", "Vo", "OB'Show'", run<ShowDebugDlg, Anywhere>},
-    {"VxShowWizard", "Vo", "Vo", "MS'sConfigFile'", run<ShowWizard, In<Main>>},
+constexpr CwSFuncDef functions[] = {
+#include "plan/functions.inc"
 };
-// clang-format on
 }
 
 std::span<const CwSFuncDef> CDataExt::Functions () const

@@ -3,61 +3,16 @@
 #include "base/CuFail.h"
 #include "base/CuFindCursor.h"
 #include "forms/form/CmCompoData.h"
-#include "forms/functions/CmCompoDataFunctions.h"
+#include "forms/functions/declarations.inc"
 
 #include <algorithm>
 #include <ranges>
 
-using namespace CmCompoDataFunctions;
-
 std::span<const CwSFuncDef> CmCompoDataExt::Functions () const
 {
-    static constexpr char magic[] = "MS'sName'OS'sParam1'OS'sParam2'OS'sParam3'OS'sParam4'OS'sParam5'OS'sParam6'"
-                                    "OS'sParam7'OS'sParam8'";
-    constexpr std::uint16_t open = CwSFuncDef::Unrestricted, hidden = CwSFuncDef::Unrestricted | CwSFuncDef::Hidden;
-    // clang-format off
-    static const CwSFuncDef functions[] = {
-        {"DataInternalMagic", "S", "Vo", magic, DataInternalMagic, hidden},
-        {"DataExtendedCommand", "S", "Vo", magic, DataInternalMagic, hidden},
-        {"DataColumnTree_GetNodeState", "I", "Vo", "MI'iHandle'", DataColumnTree_GetNodeState, open},
-        {"DataColumnTree_GetTree", "Tr", "Vo", "OS'sVar'", DataColumnTree_GetTree, open},
-        {"DataColumnTree_SelectNode", "Vo", "Vo", "MI'iHandle'", DataColumnTree_SelectNode, open},
-        {"DataColumnTree_GetActNode", "I", "Vo", "OS'sVar'", DataColumnTree_GetActNode, open},
-        {"DataColumnTree_LoadState", "Vo", "Vo", "OS'sVar'", DataColumnTree_LoadState, open},
-        {"DataColumnTree_SetHeader", "Vo", "Vo", "MLiI'liWidth'OS'sVar'OB'bForce'OB'bEnlarge'", DataColumnTree_SetHeader, open},
-        {"DataColumnTree_Sort", "Vo", "Vo", "OS'sCallback'OI'iParent'OB'bRecursive'", DataColumnTree_Sort, open},
-        {"DataColumnTree_SortEx", "Vo", "Vo", "OS'sVar'OS'sCallback'OI'iParent'OI'iColumn'OI'iFlags'OLiI'liSortTypes'", DataColumnTree_SortEx, open},
-        {"DataColumnTree_GetSortColumn", "I", "Vo", "OS'sVar'", DataColumnTree_GetSortColumn, open},
-        {"DataColumnTree_LockWnd", "Vo", "Vo", "MB'bLock'", DataColumnTree_LockWnd, open},
-        {"DataColumnTree_SetNodeState", "Vo", "Vo", "MI'iHandle'MI'iState'OB'bRecursive'", DataColumnTree_SetNodeState, open},
-        {"DataColumnTree_SetTimer", "Vo", "Vo", "OI'iMilli'", DataColumnTree_SetTimer, open},
-        {"DataCombo_SetText", "Vo", "Vo", "OS'sVar'OMaSS'mssText'", DataCombo_SetText, open},
-        {"DataDialogAction", "Vo", "Vo", "MS'sAction'", DataDialogAction, open},
-        {"DataSetFocus", "Vo", "Vo", "OS'sVar'", DataSetFocus, open},
-        {"DataLoadStr", "S", "Vo", "MS'sId'", DataLoadStr, open},
-        {"DataFindInCtrl", "Vo", "Vo", "MS'sVar'OS'sFind'OI'iFlags'OLiI'liSearchCol'OI'iStartLine'OLiUDataFindCol.0'luFindCol'", DataFindInCtrl, open},
-        {"DataCurrentDataCfg", "S", "Vo", "", DataCurrentDataCfg, open},
-        {"DataEnable", "Vo", "Vo", "OS'sVar'OB'bEnable'OB'bExcludeText'", DataEnable, open},
-        {"DataFormatText_Reset", "Vo", "Vo", "OS'sVar'", DataFormatText_Reset, open},
-        {"DataGetGlobal", "A", "Vo", "MS'sName'", DataGetGlobal, open},
-        {"DataGetValue", "UccDataVar.0", "Vo", "OS'sVar'", DataGetValue, open},
-        {"DataLabel_SetText", "Vo", "Vo", "OS'sVar'OS'sText'", DataLabel_SetText, open},
-        {"DataList_SetText", "Vo", "Vo", "OS'sVar'OMaSS'mssText'", DataList_SetText, open},
-        {"DataSetActionButton", "Vo", "Vo", "OS'sVar'OS'sIcon'OS'sTooltip'", DataSetActionButton, open},
-        {"DataSetGlobal", "Vo", "Vo", "MS'sName'MA'aValue'", DataSetGlobal, open},
-        {"DataSetMenuButton", "Vo", "Vo", "OS'sVar'OTa2S'tsText'OLiI'liMarked'", DataSetMenuButton, open},
-        {"DataSetTimer", "Vo", "Vo", "OI'iMilli'OS'sVar'", DataSetTimer, open},
-        {"DataGetCfgFile", "S", "Vo", "", DataGetCfgFile, open},
-        {"DataGetTextWidth", "I", "Vo", "MS'sText'OS'sVar'", DataGetTextWidth, open},
-        {"DataSetValue", "Vo", "Vo", "OS'sVar'OS'sVal'OB'bNull'OS'sExtended'OI'iCursorDelta'", DataSetValue, open},
-        {"DataShow", "Vo", "Vo", "OS'sVar'OB'bShow'", DataShow, open},
-        {"DataSlider_Change", "Vo", "Vo", "OS'sVar'OI'iMin'OI'iMax'OI'iLineSize'OI'iPageSize'", DataSlider_Change, open},
-        {"DataText_GetSel", "UDataTextSel.0", "Vo", "OS'sVar'", DataText_GetSel, open},
-        {"DataText_SetSel", "Vo", "Vo", "OS'sVar'OI'iStart'OI'iEnd'", DataText_SetSel, open},
-        {"DataText_Insert", "Vo", "Vo", "OS'sVar'OS'sInsert'", DataText_Insert, open},
-        {"DataExplorer_ExpandTreeNodes", "Vo", "Vo", "OS'sVar'OB'bExpand'OB'bAll'", DataExplorer_ExpandTreeNodes, open},
+    static constexpr CwSFuncDef functions[] = {
+#include "forms/functions/functions.inc"
     };
-    // clang-format on
     return functions;
 }
 

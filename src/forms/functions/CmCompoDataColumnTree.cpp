@@ -1,7 +1,6 @@
 // Column trees, for handlers. Three functions work on the tree whose event is being handled, the others on a field.
 #include "forms/fields/CmCompoDataColTree.h"
 #include "forms/functions/CmCompoDataCall.h"
-#include "forms/functions/CmCompoDataFunctions.h"
 
 namespace
 {
@@ -35,18 +34,18 @@ std::optional<std::string_view> nameOrCurrent (const CwSCall& call)
 }
 }
 
-bool CmCompoDataFunctions::DataColumnTree_GetNodeState (CwSCall& call)
+bool Func_DataColumnTree_GetNodeState (CwSCall& call)
 {
     return onEvent (call, [&call] (const Tree& tree)
                     { call.result.SetInteger (static_cast<int> (tree.GetNodeState (call.Integer (0)))); });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_SelectNode (CwSCall& call)
+bool Func_DataColumnTree_SelectNode (CwSCall& call)
 {
     return onEvent (call, [&call] (Tree& tree) { tree.SelectNode (call.Integer (0)); });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_SetNodeState (CwSCall& call)
+bool Func_DataColumnTree_SetNodeState (CwSCall& call)
 {
     return onEvent (call,
                     [&call] (Tree& tree)
@@ -58,7 +57,7 @@ bool CmCompoDataFunctions::DataColumnTree_SetNodeState (CwSCall& call)
                     });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_GetTree (CwSCall& call)
+bool Func_DataColumnTree_GetTree (CwSCall& call)
 {
     return onTree (call, textAt (call, 0),
                    [&call] (const Tree& tree)
@@ -68,7 +67,7 @@ bool CmCompoDataFunctions::DataColumnTree_GetTree (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_GetActNode (CwSCall& call)
+bool Func_DataColumnTree_GetActNode (CwSCall& call)
 {
     return onTree (call, textAt (call, 0),
                    [&call] (const Tree& tree)
@@ -78,7 +77,7 @@ bool CmCompoDataFunctions::DataColumnTree_GetActNode (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_GetSortColumn (CwSCall& call)
+bool Func_DataColumnTree_GetSortColumn (CwSCall& call)
 {
     return onTree (call, nameOrCurrent (call),
                    [&call] (const Tree& tree)
@@ -88,7 +87,7 @@ bool CmCompoDataFunctions::DataColumnTree_GetSortColumn (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_LoadState (CwSCall& call)
+bool Func_DataColumnTree_LoadState (CwSCall& call)
 {
     return onTree (call, textAt (call, 0),
                    [] (Tree& tree)
@@ -98,7 +97,7 @@ bool CmCompoDataFunctions::DataColumnTree_LoadState (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_SetHeader (CwSCall& call)
+bool Func_DataColumnTree_SetHeader (CwSCall& call)
 {
     return onTree (call, textAt (call, 1),
                    [&call] (Tree& tree)
@@ -108,7 +107,7 @@ bool CmCompoDataFunctions::DataColumnTree_SetHeader (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_Sort (CwSCall& call)
+bool Func_DataColumnTree_Sort (CwSCall& call)
 {
     return onTree (call, {},
                    [&call] (Tree& tree)
@@ -118,7 +117,7 @@ bool CmCompoDataFunctions::DataColumnTree_Sort (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_SortEx (CwSCall& call)
+bool Func_DataColumnTree_SortEx (CwSCall& call)
 {
     constexpr unsigned recursive = 1, descending = 2;
     return onTree (call, nameOrCurrent (call),
@@ -148,7 +147,7 @@ bool CmCompoDataFunctions::DataColumnTree_SortEx (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_LockWnd (CwSCall& call)
+bool Func_DataColumnTree_LockWnd (CwSCall& call)
 {
     return onTree (call, {},
                    [&call] (Tree& tree)
@@ -158,7 +157,7 @@ bool CmCompoDataFunctions::DataColumnTree_LockWnd (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataColumnTree_SetTimer (CwSCall& call)
+bool Func_DataColumnTree_SetTimer (CwSCall& call)
 {
     return onTree (call, {},
                    [&call] (Tree& tree)

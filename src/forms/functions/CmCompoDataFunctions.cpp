@@ -1,5 +1,4 @@
-#include "forms/functions/CmCompoDataFunctions.h"
-
+// The functions by which handlers work with their form. The table functions.tsv has them with their arguments.
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "drawing/CuIconSpec.h"
@@ -50,7 +49,7 @@ CwSValue numberValue (int number)
 
 // ---- The form, and the script that shows it
 
-bool CmCompoDataFunctions::DataInternalMagic (CwSCall& call)
+bool Func_DataInternalMagic (CwSCall& call)
 {
     return onForm (call, anywhere,
                    [&call] (CmCompoData& form)
@@ -75,6 +74,11 @@ bool CmCompoDataFunctions::DataInternalMagic (CwSCall& call)
                    });
 }
 
+bool Func_DataExtendedCommand (CwSCall& call)
+{
+    return Func_DataInternalMagic (call);
+}
+
 namespace
 {
 CwScriptAdd* globalsOf (const CmCompoData& form)
@@ -87,7 +91,7 @@ CwScriptAdd* globalsOf (const CmCompoData& form)
 }
 }
 
-bool CmCompoDataFunctions::DataGetGlobal (CwSCall& call)
+bool Func_DataGetGlobal (CwSCall& call)
 {
     return onForm (call, sharing,
                    [&call] (const CmCompoData& form)
@@ -109,7 +113,7 @@ bool CmCompoDataFunctions::DataGetGlobal (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataSetGlobal (CwSCall& call)
+bool Func_DataSetGlobal (CwSCall& call)
 {
     return onForm (call, sharing,
                    [&call] (const CmCompoData& form)
@@ -119,7 +123,7 @@ bool CmCompoDataFunctions::DataSetGlobal (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataLoadStr (CwSCall& call)
+bool Func_DataLoadStr (CwSCall& call)
 {
     return onForm (call, anywhere,
                    [&call] (const CmCompoData& form)
@@ -133,12 +137,12 @@ bool CmCompoDataFunctions::DataLoadStr (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataDialogAction (CwSCall& call)
+bool Func_DataDialogAction (CwSCall& call)
 {
     return onForm (call, acting, [&call] (CmCompoData& form) { return form.DialogAction (call.Text (0)); });
 }
 
-bool CmCompoDataFunctions::DataGetCfgFile (CwSCall& call)
+bool Func_DataGetCfgFile (CwSCall& call)
 {
     return onForm (call, anywhere,
                    [&call] (const CmCompoData& form)
@@ -148,7 +152,7 @@ bool CmCompoDataFunctions::DataGetCfgFile (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataCurrentDataCfg (CwSCall& call)
+bool Func_DataCurrentDataCfg (CwSCall& call)
 {
     return onForm (call, anywhere,
                    [&call] (CmCompoData& form)
@@ -159,7 +163,7 @@ bool CmCompoDataFunctions::DataCurrentDataCfg (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataSetTimer (CwSCall& call)
+bool Func_DataSetTimer (CwSCall& call)
 {
     return onForm (call, usual,
                    [&call] (CmCompoData& form)
@@ -168,7 +172,7 @@ bool CmCompoDataFunctions::DataSetTimer (CwSCall& call)
 
 // ---- Any field
 
-bool CmCompoDataFunctions::DataGetValue (CwSCall& call)
+bool Func_DataGetValue (CwSCall& call)
 {
     return onForm (call, reading,
                    [&call] (CmCompoData& form)
@@ -185,7 +189,7 @@ bool CmCompoDataFunctions::DataGetValue (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataSetValue (CwSCall& call)
+bool Func_DataSetValue (CwSCall& call)
 {
     return onField (
         call, writing, anyKind,
@@ -197,7 +201,7 @@ bool CmCompoDataFunctions::DataSetValue (CwSCall& call)
         });
 }
 
-bool CmCompoDataFunctions::DataEnable (CwSCall& call)
+bool Func_DataEnable (CwSCall& call)
 {
     return onField (call, changing, anyKind,
                     [&call] (CmCompoData& form, CmCompoDataField& field)
@@ -207,7 +211,7 @@ bool CmCompoDataFunctions::DataEnable (CwSCall& call)
                     });
 }
 
-bool CmCompoDataFunctions::DataShow (CwSCall& call)
+bool Func_DataShow (CwSCall& call)
 {
     return onField (call, changing, anyKind,
                     [&call] (CmCompoData& form, CmCompoDataField& field)
@@ -217,7 +221,7 @@ bool CmCompoDataFunctions::DataShow (CwSCall& call)
                     });
 }
 
-bool CmCompoDataFunctions::DataSetFocus (CwSCall& call)
+bool Func_DataSetFocus (CwSCall& call)
 {
     return onField (call, anywhere, anyKind,
                     [] (CmCompoData& form, const CmCompoDataField& field)
@@ -227,7 +231,7 @@ bool CmCompoDataFunctions::DataSetFocus (CwSCall& call)
                     });
 }
 
-bool CmCompoDataFunctions::DataGetTextWidth (CwSCall& call)
+bool Func_DataGetTextWidth (CwSCall& call)
 {
     return onForm (call, anywhere,
                    [&call] (CmCompoData& form)
@@ -239,7 +243,7 @@ bool CmCompoDataFunctions::DataGetTextWidth (CwSCall& call)
                    });
 }
 
-bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
+bool Func_DataFindInCtrl (CwSCall& call)
 {
     if (call.Text (1).empty () && (!call.Has (5) || call[5].Get<CwSList> ().Values ().empty ()))
         return true;
@@ -274,7 +278,7 @@ bool CmCompoDataFunctions::DataFindInCtrl (CwSCall& call)
 
 // ---- Fields of one kind
 
-bool CmCompoDataFunctions::DataExplorer_ExpandTreeNodes (CwSCall& call)
+bool Func_DataExplorer_ExpandTreeNodes (CwSCall& call)
 {
     return onField (call, anywhere, {Kind::Explorer},
                     [&call] (const CmCompoData&, const CmCompoDataField& field)
@@ -285,7 +289,7 @@ bool CmCompoDataFunctions::DataExplorer_ExpandTreeNodes (CwSCall& call)
                     });
 }
 
-bool CmCompoDataFunctions::DataLabel_SetText (CwSCall& call)
+bool Func_DataLabel_SetText (CwSCall& call)
 {
     return onField (call, writing, {Kind::Box},
                     [&call] (const CmCompoData&, const CmCompoDataField& field)
@@ -326,17 +330,17 @@ bool setChoices (CwSCall& call, Kinds kinds,
 }
 }
 
-bool CmCompoDataFunctions::DataCombo_SetText (CwSCall& call)
+bool Func_DataCombo_SetText (CwSCall& call)
 {
     return setChoices (call, {Kind::Combo, Kind::EditCombo}, &CwSetVarDlgLayout::Combo_SetText);
 }
 
-bool CmCompoDataFunctions::DataList_SetText (CwSCall& call)
+bool Func_DataList_SetText (CwSCall& call)
 {
     return setChoices (call, {Kind::List, Kind::CheckList}, &CwSetVarDlgLayout::List_SetText);
 }
 
-bool CmCompoDataFunctions::DataSlider_Change (CwSCall& call)
+bool Func_DataSlider_Change (CwSCall& call)
 {
     return onField (call, usual, {Kind::Slider},
                     [&call] (const CmCompoData&, const CmCompoDataField& field)
@@ -358,7 +362,7 @@ bool CmCompoDataFunctions::DataSlider_Change (CwSCall& call)
                     });
 }
 
-bool CmCompoDataFunctions::DataFormatText_Reset (CwSCall& call)
+bool Func_DataFormatText_Reset (CwSCall& call)
 {
     return onField (call, writing, {Kind::FormatText},
                     [] (const CmCompoData&, const CmCompoDataField& field)
@@ -371,7 +375,7 @@ bool CmCompoDataFunctions::DataFormatText_Reset (CwSCall& call)
 
 // ---- Texts. Scripts count from 1.
 
-bool CmCompoDataFunctions::DataText_GetSel (CwSCall& call)
+bool Func_DataText_GetSel (CwSCall& call)
 {
     return onField (call, typing | bitOf (Validate), textKinds,
                     [&call] (const CmCompoData&, const CmCompoDataField& field)
@@ -383,7 +387,7 @@ bool CmCompoDataFunctions::DataText_GetSel (CwSCall& call)
                     });
 }
 
-bool CmCompoDataFunctions::DataText_SetSel (CwSCall& call)
+bool Func_DataText_SetSel (CwSCall& call)
 {
     return onField (
         call, typing, textKinds,
@@ -395,7 +399,7 @@ bool CmCompoDataFunctions::DataText_SetSel (CwSCall& call)
 }
 
 // Puts a text and a blank in the place of the selection. An "@" in the text is where the selected text goes.
-bool CmCompoDataFunctions::DataText_Insert (CwSCall& call)
+bool Func_DataText_Insert (CwSCall& call)
 {
     return onField (
         call, typing, textKinds,
@@ -434,7 +438,7 @@ bool failNoButton (const CmCompoDataField& field, const CuText& pattern)
 }
 }
 
-bool CmCompoDataFunctions::DataSetActionButton (CwSCall& call)
+bool Func_DataSetActionButton (CwSCall& call)
 {
     return onField (
         call, usual, anyKind,
@@ -462,7 +466,7 @@ bool CmCompoDataFunctions::DataSetActionButton (CwSCall& call)
         });
 }
 
-bool CmCompoDataFunctions::DataSetMenuButton (CwSCall& call)
+bool Func_DataSetMenuButton (CwSCall& call)
 {
     return onField (call, usual, anyKind,
                     [&call] (const CmCompoData&, const CmCompoDataField& field)

@@ -13,10 +13,10 @@
 namespace
 {
 constexpr CwSFuncDef functions[] = {
-#include "catalogue/functions.inc"
+#include "script/catalogue/functions.inc"
 };
 constexpr CwSFuncDef methods[] = {
-#include "catalogue/methods.inc"
+#include "script/catalogue/methods.inc"
 };
 
 constexpr std::string_view systemVariables[] = {"BREAKONERROR", "BREAKONFINISH", "LASTERRORNUM", "LASTERRORTEXT",
@@ -71,11 +71,6 @@ bool IsReservedName (std::string_view name, unsigned classes)
 // Built-ins work with libraries that throw, and a script must never end the program around it.
 bool CallBuiltin (const CwSFuncDef& record, CwSCall& call)
 {
-    if (!record.function)
-        return CuFail (14644,
-                       {"Die Funktion \"[*]\" ist in diesem Programm nicht enthalten.",
-                        "The function \"[*]\" is not part of this program."},
-                       record.name);
     try
     {
         return record.function (call);

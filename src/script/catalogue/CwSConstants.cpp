@@ -48,7 +48,7 @@ struct ListedConstant
     std::uint32_t group;
 };
 constexpr ListedConstant listed[] = {
-#include "catalogue/constants.inc"
+#include "script/catalogue/constants.inc"
 };
 
 constexpr auto texts = []

@@ -106,12 +106,12 @@ struct CwSFuncDef
     const char* result;    // type code, "Vo" where nothing is returned
     const char* receiver;  // type code, "Vo" for a global function
     const char* signature; // see CwSSignature
-    CwSFunction* function; // null while nobody has written it; call it through CallBuiltin
+    CwSFunction* function; // call it through CallBuiltin
     std::uint16_t flags = 0;
     std::uint16_t secret = 0; // bit n: no message may show argument n (from 0)
 
     mutable std::atomic<const CwSSignature*> compiled {}; // see CwSSignature::Of
 };
 
-// Runs a built-in. One that is not part of this build fails with a message that names it.
+// Runs a built-in. What it throws becomes a message.
 bool CallBuiltin (const CwSFuncDef& record, CwSCall& call);
