@@ -1,5 +1,7 @@
 #include "start/CwProgramParams.h"
 
+#include <algorithm>
+
 const CuText CwProgramDescription {"Das Programm zeigt einen frei konfigurierbaren Wizard an, der dem Benutzer die "
                                    "Eingabe der erforderlichen Daten in komfortabler Weise erlaubt.",
                                    "The program shows a freely configurable wizard dialog in which the user can "
@@ -78,7 +80,10 @@ CwProgramParams::CwProgramParams ()
 
 CuNameValueParser::Parameters CwProgramParams::Configuration () const
 {
-    const auto valueOf = [] (const CuCmdLineParam& param)
-    { return param.isGiven ? std::optional (param.value) : std::nullopt; };
-    return {valueOf (params[1]), valueOf (params[2]), valueOf (params[3]), valueOf (params[4])};
+    const auto valueOf = [this] (std::string_view name)
+    {
+        const auto param = std::ranges::find (params, name, &CuCmdLineParam::name);
+        return param->isGiven ? std::optional (param->value) : std::nullopt;
+    };
+    return {valueOf ("CONFIG"), valueOf ("CONFIGPATH"), valueOf ("CONFIGFILE"), valueOf ("CONFIGSEC")};
 }
