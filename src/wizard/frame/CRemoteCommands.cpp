@@ -7,10 +7,6 @@
 #include "wizard/frame/CDlg.h"
 #include "wizard/pages/action/CPageAction.h"
 #include "wizard/pages/data/CPageData.h"
-#include "wizard/pages/extro/CPageExtro.h"
-#include "wizard/pages/log/CPageLog.h"
-#include "wizard/pages/progress/CPageProgress.h"
-#include "wizard/pages/results/CPageResults.h"
 
 #include <optional>
 
@@ -138,30 +134,13 @@ Outcome getValues (CDlg& dialog, CuMemFmt& answer)
     return Refusal::None;
 }
 
-template <class Page>
-bool is (const CmWizardPage* page)
-{
-    return dynamic_cast<const Page*> (page);
-}
-
 Outcome getPage (CDlg& dialog, CuMemFmt& answer)
 {
     const CmWizardPage* const page = dialog.CurrentPage ();
-    if (const auto* const data = dynamic_cast<const CPageData*> (page))
-        answer.PutStr (data->Record ().id);
-    else if (is<CPageAction> (page))
-        answer.PutStr ("(Action)");
-    else if (is<CPageExtro> (page))
-        answer.PutStr ("(Extro)");
-    else if (is<CPageProgress> (page))
-        answer.PutStr ("(Progress)");
-    else if (is<CPageLog> (page))
-        answer.PutStr ("(Log)");
-    else if (is<CPageResults> (page))
-        answer.PutStr ("(Results)");
-    else
+    if (!page)
         return fail ({"Das Kommando kann nur ausgeführt werden, wenn eine gültige Seite sichtbar ist.",
                       "This command requires a valid page to be visible."});
+    answer.PutStr (page->RemoteName ());
     return Refusal::None;
 }
 }

@@ -30,6 +30,9 @@ public:
     virtual std::string Title () = 0;
     virtual std::string Subtitle () = 0; // asked for only while the page is shown
 
+    // What programs call it that control the wizard.
+    virtual std::string RemoteName () const = 0;
+
     // Its picture in the side bar; none: it does not stand there.
     virtual std::optional<int> GetButtonId () const { return std::nullopt; }
 

@@ -34,6 +34,7 @@ public:
     void InitPage () override;
     std::string Title () override;
     std::string Subtitle () override;
+    std::string RemoteName () const override { return "(Action)"; }
     std::optional<int> GetButtonId () const override;
     bool IsPageActive () override;
     bool OnLeavePage (bool forward) override;

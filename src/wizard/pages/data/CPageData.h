@@ -34,6 +34,7 @@ public:
     void InitPage () override;
     std::string Title () override { return record_.text.title; }
     std::string Subtitle () override { return record_.text.subtitle; }
+    std::string RemoteName () const override { return record_.id; }
     std::optional<int> GetButtonId () const override;
     bool IsPageActive () override;
     bool OnLeavePage (bool forward) override;

@@ -12,6 +12,7 @@ public:
 
     std::string Title () override;
     std::string Subtitle () override; // asks the script
+    std::string RemoteName () const override { return "(Extro)"; }
     std::optional<int> GetButtonId () const override;
     bool IsPageActive () override;
 

@@ -20,6 +20,7 @@ public:
     void InitPage () override;
     std::string Title () override;
     std::string Subtitle () override;
+    std::string RemoteName () const override { return "(Log)"; }
     bool IsPageActive () override;
     QWidget* FirstControl () override;
     bool SaveSettings () override;

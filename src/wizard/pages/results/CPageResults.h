@@ -17,6 +17,7 @@ public:
     void InitPage () override;
     std::string Title () override { return texts_.title.value_or (""); }
     std::string Subtitle () override { return texts_.subtitle.value_or (""); }
+    std::string RemoteName () const override { return "(Results)"; }
     bool IsPageActive () override;
     QWidget* FirstControl () override;
     bool SaveSettings () override;
