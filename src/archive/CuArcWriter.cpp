@@ -340,7 +340,7 @@ bool Creator::WriteDirectory ()
            io_.WriteAt (directoryPointer_, withChecksum (pointer));
 }
 
-// Those of the stored files in their order; the rest stays zero.
+// The times of the stored files in their order; the rest stays zero.
 bool Creator::WriteTimes ()
 {
     CuByteWriter start, records;

@@ -17,7 +17,7 @@ public:
     // The packed bytes, valid until the next call. Nothing if they do not fit into `limit`.
     std::optional<std::string_view> Pack (std::string_view data, std::size_t limit);
 
-    // Of any length.
+    // Packs data of any length.
     std::string_view Pack (std::string_view data);
 
 private:

@@ -8,7 +8,7 @@
 class CmScriptMszDlg : public UiFrameDialog
 {
 public:
-    // One of the two. The numbers that were chosen go to the result.
+    // Shows the texts or the table, whichever is given. The numbers that were chosen go to the result.
     CmScriptMszDlg (QWidget* owner, const CwSList* texts, const CwSTable* table,
                     const CwScriptAdd::ListChoice& choice, CwSList& result);
 

@@ -58,7 +58,7 @@ std::vector<CwNetResource> EnumResources ();
 // The network path behind a drive; empty for a drive of this computer. Network paths stand for themselves.
 std::optional<std::string> GetDriveConnection (std::string_view drive);
 
-// Of this computer only: the server may be left out or be its own name. A share that does not exist has the type
+// Shares of this computer only: the server may be left out or be its own name. A share that does not exist has the type
 // NoShare.
 bool ShareAdd (std::string_view server, std::string_view share, const CwShareInfo& info);
 bool ShareDel (std::string_view server, std::string_view share);

@@ -21,7 +21,7 @@
 class CWizardScript
 {
 public:
-    // Both must live longer.
+    // The host and the window must live longer.
     CWizardScript (CwScriptAdd& host, WizardServices& window);
     ~CWizardScript ();
 

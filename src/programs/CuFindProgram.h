@@ -28,7 +28,7 @@ struct ProgramSearch
 // Nothing after a message.
 std::optional<bool> FindProgram (const ProgramSearch& search);
 
-// The first one that fits, if any; false after a message.
+// The first program that fits, if any; false after a message.
 bool FindProgramProcess (const ProgramSearch& search, std::optional<platform::ProcessInfo>& found);
 
 // The front one that fits. Without a display there are no windows to find.

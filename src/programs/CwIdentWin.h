@@ -53,7 +53,7 @@ public:
     CwIdentWin (const CwIdentWin&) = delete;
     CwIdentWin& operator= (const CwIdentWin&) = delete;
 
-    // Its number; 0 after a message.
+    // The number of the request; 0 after a message.
     Id AddRequest (CwWindowRequest request);
 
     // 0: all of them, and the watch ends.

@@ -145,7 +145,7 @@ class CwSendkeys::Typist
 public:
     Typist (CwSendkeys& owner, platform::Desktop& desktop) : owner_ (owner), desktop_ (desktop) {}
 
-    // Also where the text breaks off.
+    // Releases the modifiers, also where the text breaks off.
     ~Typist ()
     {
         isGroupOpen_ = false;

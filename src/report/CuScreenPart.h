@@ -23,7 +23,7 @@ struct CuScreenPart
     platform::Desktop& (*desktop) ();
     std::unique_ptr<platform::TrayIcon> (*makeTrayIcon) (platform::TrayIcon::Handler handler);
 
-    // The same for something that the user wanted to know.
+    // Shows something that the user wanted to know.
     bool (*showText) (std::string_view title, std::string_view text);
 
     // A window that shows how far work is; it closes with the object. Null, after a report, where it cannot be shown.

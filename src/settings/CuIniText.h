@@ -30,7 +30,7 @@ public:
     bool Next ();
     void Rewind () noexcept { next_ = 0; }
 
-    // The same, passing over all lines that do not begin with "[".
+    // Goes on to the next line that begins with "[".
     bool NextHeader ();
 
     // Without the blanks at its start.

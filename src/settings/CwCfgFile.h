@@ -94,7 +94,7 @@ public:
     std::string GetValueLang (int language, std::string_view section, std::string_view name) const;
     std::string EntryText (std::string_view value, std::optional<int> language = {}) const;
 
-    // These report what is missing or wrong.
+    // GetEntryChecked, GetEntryOneOf and GetBool report what is missing or wrong.
     bool GetEntryChecked (std::string_view section, std::string_view name, std::optional<int> language = {},
                           bool mayBeEmpty = false) const;
     bool GetEntryOneOf (std::string_view section, std::string_view name, std::string_view choices, int& index,

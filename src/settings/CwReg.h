@@ -42,8 +42,8 @@ std::optional<std::uint32_t> GetUInt32 (std::string_view path, Entry entry = {})
 std::optional<std::uint64_t> GetNumber (std::string_view path, Entry entry = {});
 std::optional<std::vector<std::string>> GetMultiString (std::string_view path, Entry entry = {});
 
-// These answer through `exists` and `type`, and fail only where the question cannot be answered. What is not there is
-// no failure; a value that is not there has no type.
+// Questions are answered through `exists` and `type`, and fail only where there is no answer. What is not there is no
+// failure; a value that is not there has no type.
 bool ValueInfo (std::string_view path, Entry entry, std::optional<std::uint32_t>& type);
 bool ValueExists (std::string_view path, Entry entry, bool& exists, std::optional<std::uint32_t> type = {});
 bool KeyExists (std::string_view path, bool& exists);

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-// Both ends belong to it; the default is all systems.
+// Both ends belong to the range; the default is all systems.
 struct CuOsRange
 {
     std::uint16_t first = 0, last = 0xFFFF;

@@ -100,7 +100,7 @@ constexpr Element Elements[] = {
     {"ul", Role::List},
 };
 
-// Of the characters from 160 on.
+// The names of the characters from 160 on.
 constexpr std::array<std::string_view, 96> LatinNames {
     "nbsp",   "iexcl",  "cent",   "pound",  "curren", "yen",    "brvbar", "sect",   "uml",    "copy",   "ordf",
     "laquo",  "not",    "shy",    "reg",    "macr",   "deg",    "plusmn", "sup2",   "sup3",   "acute",  "micro",

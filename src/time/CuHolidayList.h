@@ -62,7 +62,7 @@ public:
     // Finds the day of each holiday, and whether people work on it in one of these states.
     void ComputeYear (int year, std::uint32_t states);
 
-    // The first one on that day of the computed year, if there is one.
+    // The first holiday on that day of the computed year, if there is one.
     const CuHoliday* Find (int day, int month) const noexcept;
 
     const std::vector<CuHoliday>& Holidays () const noexcept { return holidays_; }

@@ -9,7 +9,7 @@ void CwSPrinter::Declaration (const CwSObject& node, int indent)
         if (!Has (PrintOneLine))
             Documentation (documentation);
     };
-    // These stand alone on their lines.
+    // Prints what stands alone on its line.
     const auto line = [&] (auto print)
     {
         Indent (indent);

@@ -155,7 +155,7 @@ CwSText* CwSText::Append (CwSText* text, std::string_view piece)
     return text;
 }
 
-// Its highest bits depend on all characters.
+// The highest bits of a hash depend on all characters.
 std::uint32_t CwSText::HashOf (std::string_view text) noexcept
 {
     std::uint64_t hash = text.size ();

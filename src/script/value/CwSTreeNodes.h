@@ -236,7 +236,7 @@ public:
     Text StoreText (std::string_view text);
     Text StoreName (std::string_view name);
 
-    // These may move all texts.
+    // Setting texts and attributes may move all texts.
     void SetText (Place place, std::string_view text);
     void SetAttribute (Place place, std::string_view name, std::string_view value); // a new one comes first
     void SetAttributes (Place place, const Attribute* list);
@@ -280,7 +280,7 @@ private:
     Crowd* KnownCrowd (Place parent) const noexcept;
     Crowd* CrowdOf (Place parent) const; // none for few children
 
-    // Of a long list: the first attribute of each name.
+    // The first attribute of each name in a long list.
     using AttributeIndex = std::unordered_map<std::string_view, Attribute*, CuNameHash, CuNameEqual>;
     const Attribute* FindAttribute (Place place, std::string_view name) const;
     AttributeIndex IndexAttributes (Place place) const; // gives the element a list that nobody shares

@@ -30,7 +30,7 @@ public:
 
     CmScriptBackDlg (QWidget* owner, Look look);
 
-    // The first two stand at the top, the third at the bottom. Nothing leaves a text as it is.
+    // The first two texts stand at the top, the third at the bottom. Nothing leaves a text as it is.
     void SetTexts (const std::array<std::optional<std::string_view>, 3>& texts);
 
 protected:

@@ -14,7 +14,7 @@ struct FileFilter
     std::string title, masks; // "Pictures (*.gif;*.png)" and "*.gif;*.png"
 };
 
-// Of a text such as "Pictures|*.gif;*.png|Texts|*.txt"; the last one fits all files.
+// Reads a text such as "Pictures|*.gif;*.png|Texts|*.txt". The last filter fits all files.
 std::vector<FileFilter> ParseFileFilters (std::string_view text);
 
 struct FileChoice

@@ -48,7 +48,7 @@ protected:
     // Called once. A dialog that cannot start ends here.
     virtual void makeContent () = 0;
 
-    // Again whenever the size changes.
+    // Called again whenever the size changes.
     virtual void placeContent (const QRect& place) = 0;
 
     // How large the content would like to be at the start, and may become at least.

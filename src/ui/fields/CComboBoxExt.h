@@ -34,7 +34,7 @@ public:
     explicit CComboBoxExt (QWidget* parent, bool isEditable = true, bool isSorted = false);
     ~CComboBoxExt () override;
 
-    // They take effect with the next key, the next opening of the list, the next painting.
+    // Changes take effect with the next key, the next opening of the list, the next painting.
     Typing typing = Typing::Plain;
     bool matchesAnywhere = false; // for Filter; else items fit that begin like the text
     bool fitsWidth = false;       // the list is as wide as its texts

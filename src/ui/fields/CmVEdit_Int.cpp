@@ -81,7 +81,7 @@ CmVEdit::State CmVEdit_Int::StateOfValue (std::int64_t value) const
     return IsBeyond (value) ? State::Error : isUnusual ? State::Warning : State::Normal;
 }
 
-// That of the text which comes back when another one is refused.
+// The state of the text which comes back when another one is refused.
 CmVEdit::State CmVEdit_Int::StateBefore (std::string_view previous) const
 {
     if (previous.empty ())

@@ -11,7 +11,7 @@
 class CmVEdit_Int : public CmVEdit_Pat
 {
 public:
-    // Those of an unsigned field are unsigned too. Nothing: no limit.
+    // The limits of an unsigned field are unsigned too. Nothing: no limit.
     struct Limits
     {
         std::optional<std::int64_t> minimum, maximum;

@@ -58,8 +58,8 @@ void TreeFind (UiTree& tree, UiTreeItem* start, unsigned flags, const std::funct
 // Lets the root's children be fetched anew.
 void TreeRefreshRoot (UiTree& tree);
 
-// These columns share what the others leave of the width, each with 50 pixels at least. Without any, a single column
-// takes it all.
+// The given columns share what the others leave of the width, each with 50 pixels at least. Without any, a single
+// column takes it all.
 void StretchColumns (UiTree& tree, std::span<const int> columns);
 }
 

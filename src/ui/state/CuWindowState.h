@@ -35,7 +35,7 @@ bool HasWindowPlacement (std::string_view key);
 bool RestoreWindowPlacement (std::string_view key, QRect& place, QWidget& window, Placement mode, CuShow how,
                              CuShow* shown = nullptr);
 
-// Also in the keys of single dialogs below, if asked for.
+// Forgets a placement, if asked for also those in the keys of single dialogs below.
 bool ClearWindowPlacement (std::string_view key, bool withDialogKeys);
 std::vector<std::string> CollectDialogKeys (std::string_view key);
 

@@ -258,7 +258,7 @@ private:
         history_.action = outer;
     }
 
-    // Of the selected characters; without any, of the place where the next one goes.
+    // Whether all selected characters pass a test; without any, whether the next one will.
     template <class Test>
     bool HasAll (Test test) const
     {

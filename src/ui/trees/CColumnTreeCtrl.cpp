@@ -221,7 +221,7 @@ void CColumnTreeCtrl::keyPressEvent (QKeyEvent* event)
     if (isReturn && OnReturnKey ())
         return event->accept ();
 
-    // These belong to whoever listens; the tree does not scroll.
+    // Arrow keys with Ctrl belong to whoever listens; the tree does not scroll.
     const bool isArrow = event->key () == Qt::Key_Up || event->key () == Qt::Key_Down;
     if (isArrow && modifiers & Qt::ControlModifier)
         event->accept ();

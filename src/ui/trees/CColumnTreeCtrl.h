@@ -27,7 +27,7 @@ public:
     bool IsSortable () const { return isSortable_; }
     int GetSortColumn () const { return sortColumn_; } // counted from 1; negative: descending
 
-    // Else only the text of the first column is marked, and takes clicks.
+    // When off, only the text of the first column is marked, and takes clicks.
     void SetFullRowSelect (bool on);
 
     // Without them, items open and close by a double click and by the keys.

@@ -25,7 +25,7 @@ public:
     // Numbers for the parts, counted from the one behind `id`; 0 gives none. The next free one comes back.
     virtual int SetControlIds (int id);
 
-    // For those who cannot see which list it stands beside.
+    // Names the list for those who cannot see which one the button stands beside.
     void NameButton (const QString& list);
 
 protected:

@@ -66,7 +66,7 @@ public:
     // Rows of an id and "1" for marked, "2" for directories of which only a part is.
     void SetMarked (const CwSTable& rows);
 
-    // The same, with a third, empty column. Gives back what the user has to do first, or nothing.
+    // The marked entries as rows, with a third, empty column. Gives back what the user has to do first, or nothing.
     std::string GetMarked (CwSTable& rows, std::string_view ownMessage = {}) const;
 
     // Selects the next entry that holds the text, see CuFindCursor; without a list, the next node of the tree.

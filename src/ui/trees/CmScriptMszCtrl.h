@@ -28,7 +28,7 @@ public:
     explicit CmScriptMszCtrl (QWidget* parent = nullptr);
     ~CmScriptMszCtrl () override;
 
-    // Both replace all content. So many entries must be chosen at least; of a single choice, one or none. The registry
+    // Replaces all content. At least `minimum` entries must be chosen; of a single choice, one or none. The registry
     // keeps the columns under the key, unless it is empty. False after a message.
     bool Fill (const CwSList& texts, std::uint64_t options, int minimum);
     bool Fill (const CwSTable& table, std::uint64_t options, int minimum, std::string_view columnKey);

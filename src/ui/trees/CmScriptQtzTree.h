@@ -56,7 +56,7 @@ public:
     bool SetAttrs (Handle node, const CwSMap& attributes) override;
     bool SetChildOrder (Handle parent, std::span<const Handle> first) override;
 
-    // Both are refused: such changes would go through all of the screen.
+    // Replacing and sorting are refused: such changes would go through all of the screen.
     std::optional<std::int64_t> Replace (Handle start, std::string_view find, std::string_view replacement,
                                          unsigned flags) override;
     bool Sort (Handle parent, unsigned flags) override;

@@ -35,8 +35,8 @@ public:
     bool Set (const QIcon& icon, std::string_view tip = {});
     bool Remove () { return Set ({}); }
 
-    // Of an icon that is there. Some desktops show the menu themselves; others leave that to whoever hears of the mouse. On
-    // the GUI thread.
+    // The menu of an icon that is there. Some desktops show it themselves; others leave that to whoever hears of the
+    // mouse. On the GUI thread.
     void SetMenu (QMenu* menu);
 
 private:

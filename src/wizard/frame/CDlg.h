@@ -116,7 +116,7 @@ public:
     };
     std::string RegistryKey (Key key) const;
 
-    // Of a question that the user may switch off.
+    // The entry that keeps the answer to a question that the user may switch off.
     std::string DontShowEntry (std::string_view question) const;
 
     // ---- For the script
@@ -185,7 +185,7 @@ private:
     WizardConfig config_;
     CwCompRes resources_;
 
-    // They end in the opposite order: nobody calls a script that has gone.
+    // Members end in the opposite order: nobody calls a script that has gone.
     std::unique_ptr<Host> host_;
     std::unique_ptr<CWizardScript> script_;
     std::unique_ptr<CPageAction> actionPage_;

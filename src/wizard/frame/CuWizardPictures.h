@@ -46,12 +46,12 @@ public:
     // A picture that leaves so many pixels of the bar free has a text beside it.
     static constexpr int RoomForText = 96;
 
-    // Those that can be read; false after a message for each of the others.
+    // Adds the pictures that can be read; false after a message for each of the others.
     bool Add (const CwCompRes& resources, std::span<const int> numbers);
 
     const CuWizardPicture* Find (int number) const; // null without one
 
-    // That of the usual state where the button has none for this one.
+    // The picture of the usual state where the button has none for this one.
     const CuWizardPicture* FindButton (int button, State state) const;
 
     int BarWidth () const noexcept { return barWidth_; } // of the widest picture that stands there

@@ -98,7 +98,7 @@ bool Func_ExecuteQtk (CwSCall& call)
                                                                static_cast<std::uint32_t> (*flags), *call.engine));
 }
 
-// That of a file or, without one, of the component that runs.
+// Tells about a file or, without one, about the component that runs.
 bool Func_GetQtkInfo (CwSCall& call)
 {
     const auto language = call.Int32 (1, CuGetLanguage ());

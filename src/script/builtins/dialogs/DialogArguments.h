@@ -151,7 +151,7 @@ struct CwSFontDlgArgs
     std::optional<Font> start;
     Font chosen;
 
-    // Of letters, on a screen of 96 dpi; their heights are negative.
+    // The height of letters on a screen of 96 dpi; it is negative.
     static int HeightOf (int points) noexcept { return -points * 96 / 72; }
     static int PointsOf (int height) noexcept { return (-height * 72 + 48) / 96; }
 };

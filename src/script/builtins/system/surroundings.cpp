@@ -22,7 +22,7 @@ struct KnownFolder
     Folder folder;
 };
 
-// The others have no counterpart on this host.
+// Folders that are missing here have no counterpart on this host.
 constexpr KnownFolder knownFolders[] = {{"{724EF170-A42D-4FEF-9F26-B60E846FBA4F}", Folder::AdminTools},
                                         {"{9E52AB10-F80D-49DF-ACB8-4330F5687855}", Folder::CdBurning},
                                         {"{D0384E7D-BAC3-4797-8F14-CBA229B392B5}", Folder::CommonAdminTools},

@@ -39,7 +39,7 @@ bool readValue (CwSCall& call, CwSType type, int messageId, Read read)
                                      GetContainerKeyword (type == CwSType::DynStruct ? CwSType::Struct : type));
 }
 
-// The same with the general rules for texts.
+// Converts the argument by the general rules for texts.
 bool convertValue (CwSCall& call, CwSType type, int messageId = 0)
 {
     const CwSTypeDesc wanted = IsContainerTypeCode (type) ? CwSTypeDesc::InitGenericContainer (type) : type;

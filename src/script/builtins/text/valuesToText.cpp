@@ -56,7 +56,7 @@ std::string longDate (const Moment& m)
     return CuFormat ("[*], [*]. [*] [*]", CuWeekdayNames[m.weekday], m.day, CuMonthNames[m.month - 1], m.year);
 }
 
-// The first one that fits counts, so longer ones stand before shorter ones.
+// The first token that fits counts, so longer ones stand before shorter ones.
 constexpr Token dateTokens[] {
     {"dddddd", longDate},
     {"ddddd", shortDate},

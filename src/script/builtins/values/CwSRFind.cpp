@@ -12,7 +12,7 @@ const CwSObjectKind kind (CwSType::RFind, [] () -> CwSRefVar* { return new CwSRF
 
 constexpr int wrongType = 15904;
 
-// Of a value from a file; the registry reports the same by itself.
+// Whether a value from a file has an accepted type; the registry reports the same by itself.
 bool checkType (int id, const CwRegValue& value, std::initializer_list<std::uint32_t> accepted, std::string_view name)
 {
     return std::ranges::find (accepted, value.Type ()) != accepted.end () ||
