@@ -37,7 +37,7 @@ struct Wmi : testing::Test
 TEST_F (Wmi, AnswersQueries)
 {
     const std::string process = "SELECT * FROM Win32_Process WHERE ";
-    EXPECT_EQ (query (process + "ProcessId = " + ownId, "Name"), "test-script-value");
+    EXPECT_EQ (query (process + "ProcessId = " + ownId, "Name"), "test-script-builtins-values");
     EXPECT_EQ (query ("select ProcessId from win32_process where HANDLE='" + ownId + "' and name like 'TEST-%'",
                       "processid"),
                ownId);
