@@ -1,6 +1,7 @@
 #include "report/CuConsole.h"
 
 #include "platform/files/drives.h"
+#include "platform/files/output.h"
 #include "platform/programs/environment.h"
 #include "programs/CuProcess.h"
 
@@ -19,6 +20,7 @@ TEST (PrintConsole, keepsItsPlaceAmongTheOutputOfStartedPrograms)
         CuStuff::PrintConsole (" ä]");
         EXPECT_TRUE (CuStuff::StartProcess ("printf", "[zwei]", CuStuff::StartWait));
         CuStuff::PrintConsole ("[drei]");
+        platform::flushOutput (); // before the test's own report
         return;
     }
     platform::setEnvironment ("VELANTIS_TEST_CHILD", "1");
