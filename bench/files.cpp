@@ -1,8 +1,8 @@
 // Walking a directory of 100,000 files and copying a large one, beside the host's plain calls for the same: each may take
 // half as long again.
+#include "platform/files/files.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuFindFile.h"
-#include "platform/files/files.h"
 #include "platform/files/home.h"
 
 #include <benchmark/benchmark.h>

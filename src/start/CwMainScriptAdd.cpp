@@ -97,8 +97,8 @@ std::optional<bool> CwMainScriptAdd::ProgressDlgCancel ()
 bool CwMainScriptAdd::ProgressDlgShowEx (OptionalText title, std::string_view bitmap, int bitmapPosition, int width,
                                          int height)
 {
-    return Tell (title.has_value (),
-                 [&] (CwScriptAdd& host) { return host.ProgressDlgShowEx (title, bitmap, bitmapPosition, width, height); });
+    return Tell (title.has_value (), [&] (CwScriptAdd& host)
+                 { return host.ProgressDlgShowEx (title, bitmap, bitmapPosition, width, height); });
 }
 
 bool CwMainScriptAdd::ProgressDlgTextEx (OptionalText status, OptionalText line)

@@ -1,7 +1,7 @@
+#include "report/CuMsgSink.h"
 #include "platform/files/files.h"
 #include "platform/memory.h"
 #include "platform/names.h"
-#include "report/CuMsgSink.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 // What is half written goes with the program, however it ends.
-#include "platform/files/files.h"
 #include "platform/files/leftovers.h"
+#include "platform/files/files.h"
 
 #include <gtest/gtest.h>
 

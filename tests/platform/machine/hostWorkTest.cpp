@@ -1,9 +1,9 @@
 // What the host is told and what it tells, where a test cannot let it act.
+#include "platform/machine/inside/hostWork.h"
 #include "platform/error.h"
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
 #include "platform/files/inside/driveTable.h"
-#include "platform/machine/inside/hostWork.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
+#include "script/loading/CuNameValueParser.h"
 #include "messages.h"
 #include "platform/files/files.h"
-#include "script/loading/CuNameValueParser.h"
 
 #include <gtest/gtest.h>
 

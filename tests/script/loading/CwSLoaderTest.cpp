@@ -1,9 +1,9 @@
 // Programs of several files, as they lie on the disk.
+#include "script/loading/CwSLoader.h"
 #include "LibraryWriter.h"
 #include "messages.h"
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
-#include "script/loading/CwSLoader.h"
 
 #include <gmock/gmock.h>
 

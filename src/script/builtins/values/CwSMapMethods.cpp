@@ -1,6 +1,6 @@
 // The methods that scripts call on maps.
-#include "script/catalogue/CwSFuncDef.h"
 #include "script/catalogue/CwSCatalogue.h"
+#include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
