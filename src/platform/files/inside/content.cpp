@@ -145,14 +145,16 @@ Descriptor openPlain (const std::string& host, int access)
 
 // What the program has noted about a file. Not every volume keeps that as an attribute, or knows when a file was made:
 // there a note holds until the next change, so it comes last.
-bool copyRecord (const std::string& from, int to, bool keepsCreation)
+bool copyRecord (const std::string& from, int to, bool isMoved)
 {
     const auto source = hostInfo (from, true), target = hostInfo (to);
     if (!source || !target)
         return failHost ();
     FileRecords records;
     FileRecord record = records.read (*source, from);
-    if (keepsCreation && record.created == 0)
+    if (!isMoved)
+        record.saved = 0; // other content, however old it is
+    else if (record.created == 0)
         record.created = source->times.created;
     return record == records.read (*target, to) || records.write (*target, to, record);
 }

@@ -166,7 +166,7 @@ private:
         if (!made_.contains (to) && ((!isTop && !CuPath::LiesBelow (to, target_)) || !MakeDirectory (from, to)))
             return false;
         const auto source = CuPath::FullPath (from), target = CuPath::FullPath (to);
-        if (!source || !target)
+        if (!source || !target || source->is64 != target->is64)
             return false;
         const auto view = source->View ();
         plainCopies_.emplace (source->text, target->text,
