@@ -59,12 +59,12 @@ const Files& filesOf (std::size_t megabytes)
     for (const auto& entry : std::filesystem::directory_iterator (home / "drive_c")) // the program keeps its drive
         std::filesystem::remove_all (entry);
     setenv ("VELANTIS_HOME", home.c_str (), 1);
-    platform::createDirectory ("C:\\in");
+    platform::createDirectory ({"C:\\in"});
     for (std::size_t i = 0; i < files->contents.size (); ++i)
     {
         const std::string directory = "C:\\in\\" + std::to_string (i / 50);
-        platform::createDirectory (directory);
-        platform::File (directory + '\\' + std::to_string (i),
+        platform::createDirectory ({directory});
+        platform::File ({directory + '\\' + std::to_string (i)},
                         {.access = platform::Access::Write, .disposition = platform::Disposition::CreateNew})
             .write (files->contents[i]);
     }
@@ -136,7 +136,7 @@ void unpackAlone (benchmark::State& state)
 void unpackArchive (benchmark::State& state)
 {
     filesOf (state.range ());
-    if (!platform::fileInfo ("C:\\a.qvk"))
+    if (!platform::fileInfo ({"C:\\a.qvk"}))
         CuArc::PackDirectory ("C:\\a.qvk", "C:\\in");
     int run = 0;
     for (auto _ : state)

@@ -58,7 +58,7 @@ BENCHMARK (hostCalls)->Unit (benchmark::kMillisecond);
 
 void listDirectory (benchmark::State& state)
 {
-    const std::string path = platform::programPath (directory ());
+    const platform::Path path {platform::programPath (directory ())};
     for (auto _ : state)
         benchmark::DoNotOptimize (platform::listDirectory (path));
 }
@@ -137,7 +137,7 @@ BENCHMARK (copyFile)->Unit (benchmark::kMillisecond)->UseRealTime ()->Iterations
 // Each new name must first be searched for in all letter cases.
 void makeFiles (benchmark::State& state)
 {
-    const std::string path = platform::programPath (directory ());
+    const platform::Path path {platform::programPath (directory ())};
     int number = 0;
     for (auto _ : state)
         platform::File (path + "\\New " + std::to_string (number++),

@@ -164,11 +164,11 @@ bool CuArcIO::Complete ()
 {
     if (!Close ())
         return false;
-    std::vector<platform::Replacement> beside = written_;
-    std::erase_if (beside, [] (const platform::Replacement& volume) { return volume.path == volume.fresh; });
+    std::vector<CuFile::Replacement> beside = written_;
+    std::erase_if (beside, [] (const CuFile::Replacement& volume) { return volume.path == volume.fresh; });
     if (!beside.empty () && !CuFile::ReplaceTogether (beside, isPrivate_))
         return false;
-    for (platform::Replacement& volume : written_)
+    for (CuFile::Replacement& volume : written_)
         volume.fresh = volume.path;
     return true;
 }
@@ -178,7 +178,7 @@ void CuArcIO::Discard ()
     const CuMsgSuppress quiet;
     output_.clear ();
     Close ();
-    for (const platform::Replacement& volume : written_)
+    for (const CuFile::Replacement& volume : written_)
         CuDrive::DeleteFileForced (volume.fresh);
     written_.clear ();
 }

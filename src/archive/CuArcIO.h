@@ -7,8 +7,7 @@
 
 #include "archive/CuArcFormat.h"
 #include "base/CuText.h"
-#include "files/CuFileB.h"
-#include "platform/files/replaceTogether.h"
+#include "files/CuReplaceFile.h"
 
 #include <optional>
 #include <string>
@@ -119,7 +118,7 @@ private:
     bool Flush ();
 
     std::string baseName_, firstExtension_, currentName_;
-    std::vector<platform::Replacement> written_; // where the old archive is written itself, both paths are one
+    std::vector<CuFile::Replacement> written_; // where the old archive is written itself, both paths are one
     CuFileB file_;
     std::uint32_t version_ = 2;
     std::uint16_t volume_ = 0;

@@ -346,8 +346,7 @@ bool Extractor::Pin ()
     const auto full = CuDrive::CreateDirectory (directory) ? CuPath::FullPath (directory, 13268) : std::nullopt;
     if (!full)
         return false;
-    const auto view = full->View ();
-    pinned_.emplace (full->text);
+    pinned_.emplace (*full);
     return *pinned_ || CuFail (13268, "[*]", CuSysError ());
 }
 
@@ -491,15 +490,14 @@ bool Extractor::FinishTarget (const std::string& path, const EntryRecord& record
     const auto full = CuPath::FullPath (path, 13268);
     if (!full)
         return false;
-    const auto view = full->View ();
-    platform::File file = CuStuff::CreateFileRetry (full->text, {.access = platform::Access::ReadWrite});
+    platform::File file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite});
     if (!file)
         return CuFail (13233, AttributesFailed, path, CuSysError ("CreateFileW"));
     if (!file.setTimes ({.created = systemTimeOf (local.created), .written = systemTimeOf (local.written)}))
         return CuFail (13234, AttributesFailed, path, CuSysError ("SetFileTime"));
     file.close ();
     const std::uint32_t attributes = record.attributes & StoredAttributes;
-    return platform::setFileAttributes (full->text, attributes ? attributes : platform::attribute::normal) ||
+    return platform::setFileAttributes (*full, attributes ? attributes : platform::attribute::normal) ||
            CuFail (13235, AttributesFailed, path, CuSysError ("SetFileAttributesW"));
 }
 }
@@ -512,7 +510,7 @@ std::string CuArc::DefaultExtension (std::string_view path)
 bool CuArc::IsArchive (std::string_view path)
 {
     const CuMsgSuppress quiet;
-    if (const auto info = platform::fileInfo (path); info && info->isStream)
+    if (CuDrive::InfoOf (path).isStream)
         return false; // what is read from a pipe has gone for whoever reads it next
     CuFileB file;
     std::string start (8, '\0');

@@ -18,8 +18,7 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
         const CuMsgSuppress quiet;
         CuDrive::ClearReadOnly (target); // such a file is replaced like others, at once if nobody uses it
     }
-    const auto view = path->View ();
-    if (platform::File (path->text, {.access = platform::Access::ReadWrite}) ||
+    if (platform::File (*path, {.access = platform::Access::ReadWrite}) ||
         platform::lastError () != platform::error::sharingViolation)
         return true; // the reader finds out, and tells, why it cannot be written
 
@@ -29,9 +28,9 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
     for (unsigned number = 0; !beside; ++number)
     {
         suffix = CuFormat (".[*]", CuSpec {3, CuSpec::ZeroFill}, number);
-        beside = platform::File (path->text + suffix, {.access = platform::Access::Write,
-                                                       .disposition = platform::Disposition::CreateNew});
-        if (!beside && !platform::fileInfo (path->text + suffix))
+        beside = platform::File (
+            *path + suffix, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateNew});
+        if (!beside && !platform::fileInfo (*path + suffix))
             return true; // and so here
     }
     beside.close ();

@@ -60,22 +60,21 @@ std::optional<bool> CuArc::CheckReplace (std::string_view target, const CuFileVe
     const auto path = CuPath::FullPath (target, 13270);
     if (!path)
         return std::nullopt;
-    const auto view = path->View ();
-    const auto known = platform::fileInfo (path->text);
+    const auto known = platform::fileInfo (*path);
     const bool exists = known && !(known->attributes & platform::attribute::directory);
     if (!exists || mode != ReplaceMode::ByVersion)
         return !exists || mode <= ReplaceMode::Always;
 
     constexpr CuText failed {"Fehler beim Auslesen der Dateiattribute von \"[*]\": [*]",
                              "Couldn't read the attributes of file \"[*]\": [*]"};
-    const platform::File file (path->text);
+    const platform::File file (*path);
     const auto times = file ? file.times () : std::nullopt;
     if (!times)
     {
         CuFail (13256, failed, target, CuSysError (file ? "GetFileTime" : "CreateFileW"));
         return std::nullopt;
     }
-    CuFileVersion existing = GetFileVersion (path->text);
+    CuFileVersion existing = GetFileVersion (target);
     existing.written = platform::toLocalTime (times->written).value_or (0);
     return DecideReplace (existing, fresh, mode, flags, preferredLanguage);
 }

@@ -181,13 +181,12 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFile
     const auto path = CuPath::FullPath (entry.source, 13271);
     if (!path)
         return false;
-    const auto view = path->View ();
-    const auto found = platform::fileAttributes (path->text);
+    const auto found = platform::fileAttributes (*path);
     if (!found)
         return CuFail (13208, AttributesFailed, entry.source, CuSysError ("GetFileAttributesW"));
     attributes = *found & StoredAttributes;
 
-    platform::File source (path->text, {.share = platform::Share::Read});
+    platform::File source (*path, {.share = platform::Share::Read});
     if (!source)
         return CuFail (13206, AttributesFailed, entry.source, CuSysError ("CreateFileW"));
     const auto times = source.times ();
@@ -195,7 +194,7 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFile
         return CuFail (13207, AttributesFailed, entry.source, CuSysError ("GetFileTime"));
     source.close ();
 
-    const auto version = CuArc::GetFileVersion (path->text);
+    const auto version = CuArc::GetFileVersion (entry.source);
     if (!file.Open (entry.source, CuFileBOpenArgs::Read))
         return false;
     KeepPrivate (entry, file.Handle ());
@@ -221,15 +220,15 @@ void Creator::KeepPrivate (const CuArcEntry& entry, const platform::File& file)
     if (!path)
         return;
     const auto source = CuPath::FullPathWide (entry.source);
-    const bool isBehindLink = !source || !CuEndsWith (*path, *source);
+    const bool isBehindLink = !source || !CuEndsWith (path->text, *source);
     bool isClosed = platform::isClosedToOthers (*path) || (isBehindLink && platform::isInClosedDirectory (*path));
-    std::string directory = path->substr (0, path->rfind ('\\'));
+    std::string directory = path->text.substr (0, path->text.rfind ('\\'));
     if (directory != openDirectory_)
     {
         openDirectory_ = directory;
         for (auto levels = std::ranges::count (entry.name, '\\'); !isClosed && levels >= 0; --levels)
         {
-            isClosed = platform::isClosedToOthers (directory);
+            isClosed = platform::isClosedToOthers ({directory, true});
             directory.resize (std::min (directory.rfind ('\\'), directory.size ()));
         }
     }
@@ -384,7 +383,7 @@ bool CuArc::IsReplaced (std::string_view file, std::string_view archive, bool is
     { return text.size () >= 3 && std::ranges::all_of (text, CuIsDigit); };
     const bool isVolume =
         isSplit && CuStartsWith (name, start) && isNumber (std::string_view (name).substr (start.size ()));
-    return (isVolume || CuStrIEqual (name, first)) && platform::isSameFile (file, directory + name);
+    return (isVolume || CuStrIEqual (name, first)) && platform::isSameFile ({std::string (file)}, {directory + name});
 }
 
 bool CuArc::Create (std::string_view path, CuArcEntries& entries, const CreateOptions& options, CuArcIO* io,

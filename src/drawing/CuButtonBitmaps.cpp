@@ -13,7 +13,7 @@
 
 QImage CuStuff::LoadBitmap (std::string_view file)
 {
-    const auto data = platform::readFile (CuPath::FromHostForm (file));
+    const auto data = platform::readFile ({CuPath::FromHostForm (file)});
     const QImage picture = data ? platform::imageFromFile (*data) : QImage ();
     if (data && picture.isNull ())
         platform::setLastError (platform::error::invalidParameter);

@@ -66,9 +66,9 @@ QIcon LoadIconFromSpec (std::string_view specification, std::string_view baseDir
         return {};
     std::string data;
     if (parts.size () == 2)
-        data = CuProgramFile (file).Icon (static_cast<std::size_t> (place));
+        data = CuProgramFile ({file}).Icon (static_cast<std::size_t> (place));
     if (data.empty () && place == 0) // an icon file holds one icon
-        data = platform::readFile (file).value_or ("");
+        data = platform::readFile ({file}).value_or ("");
     return platform::iconFromData (data);
 }
 

@@ -14,18 +14,15 @@
 
 namespace
 {
-constexpr std::string_view marker = ">64";
-
 // Asks the host about a path, without messages. What cannot be a path is nothing.
 template <class Result>
-Result ask (Result question (std::string_view path), std::string_view path)
+Result ask (Result question (const platform::Path& path), std::string_view path)
 {
     const CuMsgSuppress quiet;
     const auto full = CuHasWildcards (path) || path.empty () ? std::nullopt : CuPath::FullPath (path);
     if (!full)
         return {};
-    const auto view = full->View ();
-    return question (full->text);
+    return question (*full);
 }
 
 std::string withoutEnd (std::string_view path)
@@ -37,7 +34,7 @@ std::string withoutEnd (std::string_view path)
 
 bool makeLevel (std::string_view path, bool is64, const CuDrive::DirectoryMade& made)
 {
-    const std::string level = std::string (path).append (is64 ? marker : "");
+    const std::string level = std::string (path).append (is64 ? CuPath::Marker64 : "");
     if (CuDrive::DirExists (level))
         return true;
     if (CuDrive::FileExists (level))
@@ -46,8 +43,7 @@ bool makeLevel (std::string_view path, bool is64, const CuDrive::DirectoryMade& 
     const auto full = CuPath::FullPath (level, 10162);
     if (!full)
         return false;
-    const auto view = full->View ();
-    if (!platform::createDirectory (full->text))
+    if (!platform::createDirectory (*full))
     {
         const CuSysError error ("CreateDirectoryW");
         if (error.code == platform::error::alreadyExists && CuDrive::DirExists (level)) // somebody was faster
@@ -81,8 +77,7 @@ bool makeLast (std::string_view path, const CuDrive::DirectoryMade& made)
     const auto full = CuPath::Has64Marker (path) ? std::nullopt : CuPath::FullPath (path);
     if (!full)
         return false;
-    const auto view = full->View ();
-    const platform::Making result = platform::makeDirectory (full->text);
+    const platform::Making result = platform::makeDirectory (*full);
     if (made && result == platform::Making::Done)
         made (path);
     return result != platform::Making::Failed;
@@ -152,8 +147,7 @@ bool CuDrive::PrepareCreate (std::string_view path, bool createParent)
         return true;
     const CuMsgSuppress quiet;
     const auto full = CuPath::FullPath (path);
-    const auto view = full->View ();
-    platform::setFileAttributes (full->text, *attributes & ~protectedMarks);
+    platform::setFileAttributes (*full, *attributes & ~protectedMarks);
     return true;
 }
 
@@ -162,8 +156,7 @@ bool CuDrive::DeleteFile (std::string_view path)
     const auto full = CuPath::FullPath (path, 10136);
     if (!full)
         return false;
-    const auto view = full->View ();
-    return platform::deleteFile (full->text) ||
+    return platform::deleteFile (*full) ||
            CuFail (10136, {"Die Datei \"[*]\" kann nicht gelöscht werden: [*]", "Couldn't delete file \"[*]\": [*]"},
                    path, CuSysError ("DeleteFileW"));
 }
@@ -185,12 +178,11 @@ bool CuDrive::ClearReadOnly (std::string_view path)
         platform::fail (platform::error::invalidName);
         return failReadOnly (10160, path);
     }
-    const auto view = full->View ();
-    const auto attributes = platform::fileAttributes (full->text);
+    const auto attributes = platform::fileAttributes (*full);
     if (!attributes)
         return failReadOnly (10151, path);
     return !(*attributes & platform::attribute::readOnly) ||
-           platform::setFileAttributes (full->text, *attributes & ~platform::attribute::readOnly) ||
+           platform::setFileAttributes (*full, *attributes & ~platform::attribute::readOnly) ||
            failReadOnly (10152, path);
 }
 
@@ -204,8 +196,7 @@ bool CuDrive::RemoveDirectory (std::string_view path, unsigned flags)
     const auto full = CuPath::FullPath (plain.Peek (), 10126);
     if (!full)
         return false;
-    const auto view = full->View ();
-    const auto isRemoved = [&] { return platform::removeDirectory (full->text); };
+    const auto isRemoved = [&] { return platform::removeDirectory (*full); };
     const auto isFull = [] { return platform::lastError () == platform::error::directoryNotEmpty; };
     bool isGone = isRemoved ();
     if (!isGone && platform::lastError () == platform::error::accessDenied)
@@ -241,9 +232,7 @@ bool CuDrive::MoveFile (std::string_view from, std::string_view to)
                  "Cannot rename files with mixed Wow64 redirection."});
         return CuFail (10139, failed, from, to, CuSysError (platform::error::notSupported, "MoveFileW"));
     }
-    const auto view = source->View ();
-    return platform::moveFile (source->text, target->text) ||
-           CuFail (10139, failed, from, to, CuSysError ("MoveFileW"));
+    return platform::moveFile (*source, *target) || CuFail (10139, failed, from, to, CuSysError ("MoveFileW"));
 }
 
 std::optional<std::string> CuDrive::GetFinalPath (std::string_view path)
@@ -252,23 +241,25 @@ std::optional<std::string> CuDrive::GetFinalPath (std::string_view path)
     const auto full = CuPath::FullPath (withoutEnd (path), 10105);
     if (!full)
         return std::nullopt;
-    const auto view = full->View ();
-    const platform::File file (full->text, {.directories = true});
+    const platform::File file (*full, {.directories = true});
     auto found = file ? file.finalPath () : std::nullopt;
     if (!found)
+    {
         CuFail (10105, "[*]", CuSysError (file ? "GetFinalPathNameByHandle" : "CreateFileW"));
-    else if (found->starts_with (networkPrefix))
-        found->replace (0, networkPrefix.size (), "\\\\");
-    else if (found->starts_with (prefix))
-        found->erase (0, prefix.size ());
-    return found;
+        return std::nullopt;
+    }
+    std::string& text = found->text;
+    if (text.starts_with (networkPrefix))
+        text.replace (0, networkPrefix.size (), "\\\\");
+    else if (text.starts_with (prefix))
+        text.erase (0, prefix.size ());
+    return std::move (text);
 }
 
 std::optional<CuDrive::LinkType> CuDrive::GetLinkType (std::string_view path)
 {
     const auto full = CuPath::FullPath (withoutEnd (path), 10103);
-    const auto view = full ? full->View () : platform::NativeSystemView (false);
-    const auto info = full ? platform::fileInfo (full->text) : std::nullopt;
+    const auto info = full ? platform::fileInfo (*full) : std::nullopt;
     if (!info)
     {
         if (full)

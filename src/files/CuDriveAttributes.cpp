@@ -18,8 +18,7 @@ std::optional<std::uint32_t> CuDrive::GetAttributes (std::string_view path, bool
 {
     if (const auto full = CuPath::FullPath (path, 10164))
     {
-        const auto view = full->View ();
-        if (const auto attributes = platform::fileAttributes (full->text))
+        if (const auto attributes = platform::fileAttributes (*full))
             return attributes;
         CuFail (10156, "[*]", CuSysError ("GetFileAttributesW"));
     }
@@ -33,8 +32,7 @@ bool CuDrive::SetAttributes (std::string_view path, std::uint32_t attributes, bo
 {
     if (const auto full = CuPath::FullPath (path, 10164))
     {
-        const auto view = full->View ();
-        if (platform::setFileAttributes (full->text, attributes))
+        if (platform::setFileAttributes (*full, attributes))
             return true;
         CuFail (10156, "[*]", CuSysError ("SetFileAttributesW"));
     }
@@ -47,9 +45,8 @@ std::optional<platform::FileTimes> CuDrive::GetFileTimes (std::string_view path,
 {
     if (const auto full = CuPath::FullPath (path, 10163))
     {
-        const auto view = full->View ();
         // Opened as a directory is, a pipe does not wait for somebody who writes. Directories themselves are refused.
-        const platform::File file = CuStuff::CreateFileRetry (full->text, {.directories = !DirExists (path)});
+        const platform::File file = CuStuff::CreateFileRetry (*full, {.directories = !DirExists (path)});
         if (const auto times = file ? file.times () : std::nullopt)
             return times;
         CuFail (file ? 10146 : 10145, "[*]", CuSysError (file ? "GetFileTime" : "CreateFileW"));
@@ -64,9 +61,8 @@ bool CuDrive::SetFileTimes (std::string_view path, const platform::FileTimes& ti
 {
     if (const auto full = CuPath::FullPath (path, 10163))
     {
-        const auto view = full->View ();
-        platform::File file = CuStuff::CreateFileRetry (
-            full->text, {.access = platform::Access::ReadWrite, .share = platform::Share::None});
+        platform::File file =
+            CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite, .share = platform::Share::None});
         if (file && file.setTimes (times))
             return true;
         CuFail (file ? 10148 : 10147, "[*]", CuSysError (file ? "SetFileTime" : "CreateFileW"));

@@ -24,8 +24,7 @@ bool isSameFile (std::string_view a, std::string_view b)
 {
     const CuMsgSuppress quiet;
     const auto first = CuDrive::GetFinalPath (a), second = CuDrive::GetFinalPath (b);
-    const platform::NativeSystemView real (true);
-    return first && second && platform::isSameFile (*first, *second);
+    return first && second && platform::isSameFile ({*first, true}, {*second, true});
 }
 
 // As it is spelled on the disk.
@@ -185,8 +184,8 @@ void takeDirectoryRights (std::string source, const std::vector<std::string>& ma
         const auto original = CuPath::FullPath (source), copy = CuPath::FullPath (*target);
         if (!original || !copy)
             return;
-        platform::File directory (copy->text, {.access = platform::Access::Write, .directories = true});
-        directory.takeRights (platform::File (original->text, {.directories = true}));
+        platform::File directory (*copy, {.access = platform::Access::Write, .directories = true});
+        directory.takeRights (platform::File (*original, {.directories = true}));
         source = from.directory;
     }
 }
@@ -233,8 +232,7 @@ void CuDrive::KeepApart (platform::OwnNames& names, std::string_view target)
     const CuMsgSuppress quiet;
     if (const auto full = CuPath::FullPath (target))
     {
-        const auto view = full->View ();
-        names.add (full->text);
+        names.add (*full);
     }
 }
 

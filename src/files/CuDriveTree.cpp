@@ -33,8 +33,7 @@ bool isOutOfReach (std::string_view path)
     const auto full = CuHasWildcards (path) ? std::nullopt : CuPath::FullPath (path);
     if (!full)
         return false;
-    const auto view = full->View ();
-    return !platform::fileAttributes (full->text) && platform::lastError () != platform::error::fileNotFound &&
+    return !platform::fileAttributes (*full) && platform::lastError () != platform::error::fileNotFound &&
            platform::lastError () != platform::error::pathNotFound;
 }
 
@@ -65,8 +64,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
     if (!full)
         return std::nullopt;
     std::vector<CuDirEntry> entries;
-    const auto view = full->View ();
-    auto found = CuWalk::Read (full->text, isInside, platform::Detail::Names);
+    auto found = CuWalk::Read (*full, isInside, platform::Detail::Names);
     // Every directory has the name ".", so a pattern for all names always finds something.
     const auto fits = [&] (const platform::FileInfo& info) { return CuMatchFileMask (pattern, info.name); };
     if (found && !CuMatchFileMask (pattern, ".") && std::none_of (found->begin (), found->end (), fits))
@@ -115,13 +113,12 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
         const auto full = CuPath::FullPath (CuJoinedDirectory (directory), 10137);
         if (!full)
             return false;
-        const auto view = full->View ();
         using Links = platform::PinnedDirectory::Links;
-        const platform::PinnedDirectory pinned (full->text, keepRoot ? Links::Followed : Links::OnTheWay);
-        const auto entries = pinned ? CuWalk::Read (full->text, true, platform::Detail::Names) : std::nullopt;
+        const platform::PinnedDirectory pinned (*full, keepRoot ? Links::Followed : Links::OnTheWay);
+        const auto entries = pinned ? CuWalk::Read (*full, true, platform::Detail::Names) : std::nullopt;
         if (!entries)
             return CuFail (10137, CuSearchFailed, pinned ? CuJoinPath (directory, "*.*") : directory, CuSysError ());
-        platform::PlainDeletion plain (full->text);
+        platform::PlainDeletion plain (*full);
         return std::ranges::all_of (*entries,
                                     [&] (const platform::FileInfo& entry)
                                     {

@@ -62,12 +62,11 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
     const bool isDirectory = row.disposition != platform::Disposition::OpenExisting && name_.ends_with ('\\');
     if (const auto full = isDirectory ? std::nullopt : CuPath::FullPath (name_))
     {
-        const auto view = full->View ();
         const platform::OpenMode mode = {.access = row.access,
                                          .disposition = row.disposition,
                                          .appendOnly = args.shared,
                                          .isPrivate = args.isPrivate};
-        file_ = CuStuff::CreateFileRetry (full->text, mode);
+        file_ = CuStuff::CreateFileRetry (*full, mode);
         if (!file_ && args.mode == CuFileBOpenArgs::Create && canPrepare (platform::lastError ()))
         {
             if (!CuDrive::PrepareCreate (name_, true))
@@ -75,14 +74,14 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
                 hasFailed_ = true;
                 return false;
             }
-            file_ = CuStuff::CreateFileRetry (full->text, mode);
+            file_ = CuStuff::CreateFileRetry (*full, mode);
         }
         for (int left = args.retries; !file_ && left > 0; --left)
         {
             if (args.retryError != platform::error::none && platform::lastError () != args.retryError)
                 break;
             CuStuff::Sleep (args.pause);
-            file_ = CuStuff::CreateFileRetry (full->text, mode);
+            file_ = CuStuff::CreateFileRetry (*full, mode);
         }
     }
     else

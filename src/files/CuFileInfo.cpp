@@ -54,10 +54,9 @@ std::optional<Type> typeOfHeader (std::string_view header)
 }
 
 // Leaves the error's number.
-std::optional<Type> typeOf (const CuPath::Full& path)
+std::optional<Type> typeOf (const platform::Path& path)
 {
-    const auto view = path.View ();
-    platform::File file (path.text);
+    platform::File file (path);
     std::array<char, 64> start {};
     const auto size = file ? file.read (start.data (), start.size ()) : std::nullopt;
     if (!size)
@@ -165,7 +164,7 @@ bool CuStuff::CheckFileVersion (std::string_view file, std::uint32_t version, st
                          : CuFail (messageId, isOld ? oldFile : newFile, file, version, limit);
 }
 
-platform::File CuStuff::CreateFileRetry (std::string_view path, const platform::OpenMode& mode)
+platform::File CuStuff::CreateFileRetry (const platform::Path& path, const platform::OpenMode& mode)
 {
     constexpr int retries = 20;
     constexpr std::uint32_t pause = 250;
@@ -188,8 +187,9 @@ bool CuStuff::DeleteFileAtReboot (std::string_view file)
 bool CuStuff::MoveFileAtReboot (std::string_view file, std::string_view newName)
 {
     std::string from (file), to (newName);
-    const platform::NativeSystemView view (CuPath::Take64Marker (from) | CuPath::Take64Marker (to));
-    if (platform::moveAtRestart (from, to.empty () ? std::nullopt : std::optional<std::string_view> (to)))
+    const bool isFrom64 = CuPath::Take64Marker (from), isTo64 = CuPath::Take64Marker (to);
+    if (platform::moveAtRestart ({from, isFrom64},
+                                 to.empty () ? std::nullopt : std::optional (platform::Path {to, isTo64})))
         return true;
     return to.empty ()
                ? failDelayed ({"Fehler beim Vormerken der Datei \"[*]\" zum späteren Löschen: [*]",

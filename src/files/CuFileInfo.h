@@ -34,7 +34,7 @@ bool CheckFileVersion (std::string_view file, std::uint32_t version, std::uint32
                        int messageId);
 
 // Opens a file. For writing it waits up to five seconds for others who have it open.
-platform::File CreateFileRetry (std::string_view path, const platform::OpenMode& mode);
+platform::File CreateFileRetry (const platform::Path& path, const platform::OpenMode& mode);
 
 bool DeleteFileAtReboot (std::string_view file);
 bool MoveFileAtReboot (std::string_view file, std::string_view newName);

@@ -11,8 +11,7 @@ platform::FileInfo CuDrive::InfoOf (std::string_view path)
     const auto full = CuPath::FullPath (path);
     if (!full)
         return {};
-    const auto view = full->View ();
-    return platform::fileInfo (full->text).value_or (platform::FileInfo {});
+    return platform::fileInfo (*full).value_or (platform::FileInfo {});
 }
 
 bool CuDrive::IsStream (std::string_view path)
@@ -31,12 +30,12 @@ CuFileTarget::~CuFileTarget ()
     if (!isUnfinished_)
         return;
     const CuMsgSuppress quiet;
-    auto place = file_.Handle ().finalPath ();
+    const auto place = file_.Handle ().finalPath ();
     file_.Close ();
-    place = place ? place : CuDrive::GetFinalPath (fresh_.empty () ? path_ : fresh_);
-    const platform::NativeSystemView real (true);
     if (place)
         platform::deleteFile (*place);
+    else if (const auto found = CuDrive::GetFinalPath (fresh_.empty () ? path_ : fresh_))
+        platform::deleteFile ({*found, true});
 }
 
 bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate)

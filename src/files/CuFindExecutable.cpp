@@ -18,9 +18,9 @@ namespace
 {
 using CuStuff::CmdLineParts;
 
-bool isFile (std::string_view path)
+bool isFile (std::string_view path, bool is64 = false)
 {
-    return platform::presenceOf (CuPath::FromHostForm (path)) == platform::Presence::File;
+    return platform::presenceOf ({CuPath::FromHostForm (path), is64}) == platform::Presence::File;
 }
 
 constexpr std::string_view here = ".";
@@ -28,8 +28,8 @@ constexpr std::string_view here = ".";
 class ExecutableSearch
 {
 public:
-    ExecutableSearch (const CuStuff::PathParts& name, std::string_view directory)
-        : name_ (name.name), directory_ (directory.empty () ? here : directory)
+    ExecutableSearch (const CuStuff::PathParts& name, std::string_view directory, bool is64)
+        : name_ (name.name), directory_ (directory.empty () ? here : directory), is64_ (is64)
     {
         if (!name.extension.empty ())
             extensions_ = {'.' + name.extension};
@@ -76,14 +76,15 @@ private:
             if (!result_.empty ())
                 return;
             // Only the mark of the host tells a program without an extension from any other file.
-            const std::string path = CuFormat ("[*][*][*]", directory, CuPathPiece {name_}, extension);
-            if ((extension.empty () ? platform::isProgramFile (path) : isFile (path)) &&
+            const platform::Path path {CuFormat ("[*][*][*]", directory, CuPathPiece {name_}, extension), is64_};
+            if ((extension.empty () ? platform::isProgramFile (path) : isFile (path.text, is64_)) &&
                 (directory != here || platform::isOwnProgram (path)))
-                result_ = path;
+                result_ = path.text;
         }
     }
 
     std::string name_, directory_, result_;
+    const bool is64_;
     std::vector<std::string> extensions_;
 };
 
@@ -115,22 +116,23 @@ std::string withSingleBackslashes (std::string_view line)
 
 std::optional<std::string> CuStuff::FindExecutable (std::string_view name, unsigned flags, std::string_view directory)
 {
-    if ((flags & ~FindQuietly) == 0)
+    if ((flags & ~(FindQuietly | Find64)) == 0)
         flags |= FindDefault;
+    const bool is64 = flags & Find64;
     const PathParts parts = SplitPath (name);
     std::string found;
     if (!parts.drive.empty () || !parts.directory.empty ())
     {
         const bool isRelative = parts.drive.empty () && !name.starts_with ('\\');
         const std::string below = CuFormat ("[*][*]", directory, CuPathPiece {name});
-        if ((!isRelative || directory.empty ()) && isFile (name))
+        if ((!isRelative || directory.empty ()) && isFile (name, is64))
             found = name;
-        else if (parts.drive.empty () && !directory.empty () && isFile (below))
+        else if (parts.drive.empty () && !directory.empty () && isFile (below, is64))
             found = below;
     }
     else if (!name.empty ())
     {
-        ExecutableSearch search (parts, directory);
+        ExecutableSearch search (parts, directory, is64);
         for (int step = 0; step < 3 && search.result ().empty (); ++step)
             if (!search.run (flags >> step & 0x111))
                 return std::nullopt;

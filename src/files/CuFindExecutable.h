@@ -14,6 +14,7 @@ enum FindFlags : unsigned
 {
     FindDefault = 0x210,     // the current directory, then the system's
     FindOwnFirst = 0x421,    // the program's own directory before them
+    Find64 = 0x20000000,     // in the 64-bit system directory, where that is searched
     FindQuietly = 0x40000000 // an empty result for a program that is not there, which is a failure otherwise
 };
 

@@ -88,17 +88,16 @@ std::optional<std::vector<FINDDATA>> CuFindFile::ReadEntries (const std::string&
     const auto full = CuPath::FullPath (isOne ? searched : CuJoinedDirectory (path), 10161);
     if (!full)
         return std::nullopt;
-    const auto view = full->View ();
     if (isOne)
     {
-        if (auto entry = platform::fileInfo (full->text))
+        if (auto entry = platform::fileInfo (*full))
             return std::vector<FINDDATA> {std::move (*entry)};
     }
     else
     {
         if (!walk_)
-            walk_.emplace (full->text);
-        if (auto entries = CuWalk::Read (full->text, true, platform::Detail::Host))
+            walk_.emplace (*full);
+        if (auto entries = CuWalk::Read (*full, true, platform::Detail::Host))
             return entries;
     }
 

@@ -17,7 +17,7 @@ std::atomic<int> CuPath::RedirectionOffDepth = 0;
 
 namespace
 {
-constexpr std::string_view marker = ">64", longPrefix = "\\\\?\\", longNetworkPrefix = "\\\\?\\UNC\\";
+constexpr std::string_view longPrefix = "\\\\?\\", longNetworkPrefix = "\\\\?\\UNC\\";
 constexpr CuText noLongForm = {"Der Langname des Pfadnamens \"[*]\" kann nicht bestimmt werden: [*]",
                                "Couldn't get the long form of path \"[*]\": [*]"};
 
@@ -159,8 +159,7 @@ bool CuPathExists (std::string_view path)
     const auto full = CuHasWildcards (path) ? std::nullopt : CuPath::FullPath (path);
     if (!full)
         return false;
-    const auto view = full->View ();
-    return platform::presenceOf (full->text) != platform::Presence::None;
+    return platform::presenceOf (*full) != platform::Presence::None;
 }
 
 bool CuPath::Take64Marker (std::string& path)
@@ -168,30 +167,30 @@ bool CuPath::Take64Marker (std::string& path)
     constexpr std::size_t shortest = 3;
     if (path.size () <= shortest || !Has64Marker (path))
         return false;
-    const std::string asName = '\\' + std::string (marker);
+    const std::string asName = '\\' + std::string (Marker64);
     if (path.ends_with (asName) && path != asName && !path.ends_with (':' + asName)) // a root keeps its backslash
         path.resize (path.size () - asName.size ());
     for (std::size_t at = 0; (at = path.find (asName + '\\', at)) != std::string::npos;)
         path.erase (at, asName.size ());
-    for (std::size_t at = 0; (at = path.find (marker, at)) != std::string::npos;)
-        path.erase (at, marker.size ());
+    for (std::size_t at = 0; (at = path.find (Marker64, at)) != std::string::npos;)
+        path.erase (at, Marker64.size ());
     return true;
 }
 
 bool CuPath::Has64Marker (std::string_view path) noexcept
 {
-    return path.find (marker) != std::string_view::npos;
+    return path.find (Marker64) != std::string_view::npos;
 }
 
 void CuMove64Marker (std::string& to, std::string& from)
 {
     if (CuPath::Take64Marker (from))
-        to += marker;
+        to += CuPath::Marker64;
 }
 
-std::optional<CuPath::Full> CuPath::FullPath (std::string_view path, int errorId)
+std::optional<platform::Path> CuPath::FullPath (std::string_view path, int errorId)
 {
-    Full full;
+    platform::Path full;
     if (path.empty ())
         return full;
     if (isCleanToo (path))
@@ -222,7 +221,7 @@ std::optional<std::string> CuPath::FullPathWide (std::string_view path)
     if (!full)
         return std::nullopt;
     std::string plain = withoutPrefix (full->text);
-    return Has64Marker (path) ? plain.append (marker) : plain;
+    return Has64Marker (path) ? plain.append (Marker64) : plain;
 }
 
 std::optional<std::string> CuPath::LongPath (std::string_view path)
@@ -241,11 +240,10 @@ std::optional<std::string> CuPath::LongPath (std::string_view path)
     for (const std::string_view name : splitNames (rest))
     {
         tried.append (separator).append (name);
-        const auto full = FullPath (hasMarker ? tried + std::string (marker) : tried, 12002);
+        const auto full = FullPath (hasMarker ? tried + std::string (Marker64) : tried, 12002);
         if (!full)
             return std::nullopt;
-        const auto view = full->View ();
-        const auto found = platform::fileInfo (full->text);
+        const auto found = platform::fileInfo (*full);
         if (!found)
         {
             CuFail (12002, noLongForm, path, CuSysError ("FindFirstFileW"));
@@ -254,7 +252,7 @@ std::optional<std::string> CuPath::LongPath (std::string_view path)
         result.append (separator).append (name == "." || name == ".." ? name : found->name);
         separator = "\\";
     }
-    return hasMarker ? result.append (marker) : result;
+    return hasMarker ? result.append (Marker64) : result;
 }
 
 std::optional<std::string> CuPath::ShortPath (std::string_view path)
@@ -262,8 +260,7 @@ std::optional<std::string> CuPath::ShortPath (std::string_view path)
     const auto full = FullPath (path, 12001);
     if (!full)
         return std::nullopt;
-    const auto view = full->View ();
-    if (platform::fileAttributes (full->text))
+    if (platform::fileAttributes (*full))
         return std::string (path);
     CuFail (12001,
             {"Der Kurzname des Pfadnamens \"[*]\" kann nicht bestimmt werden: [*]",

@@ -5,7 +5,7 @@
 // marker ">64": it asks for the 64-bit view of the system directory, which a 32-bit program does not see otherwise.
 #pragma once
 
-#include "platform/files/drives.h"
+#include "platform/files/path.h"
 
 #include <atomic>
 #include <optional>
@@ -32,22 +32,15 @@ namespace CuPath
 // While it is above 0, the program works in the 64-bit view: scripts count it up and down.
 extern std::atomic<int> RedirectionOffDepth;
 
-// Removes the marker ">64"; tells whether there was one.
+inline constexpr std::string_view Marker64 = ">64";
+
+// Removes that marker; tells whether there was one.
 bool Take64Marker (std::string& path);
 bool Has64Marker (std::string_view path) noexcept;
 
-// A path in the form that the platform's calls take, "\\?\X:\..." or "\\?\UNC\server\share\...".
-struct Full
-{
-    std::string text;
-    bool is64 = false;
-
-    // To be held during the calls.
-    platform::NativeSystemView View () const noexcept { return platform::NativeSystemView (is64); }
-};
-
-// Fails with the reason and, under the given number, the path that could not be completed. An empty path stays empty.
-std::optional<Full> FullPath (std::string_view path, int errorId = 0);
+// In the form that the platform's calls take, "\\?\X:\..." or "\\?\UNC\server\share\...". Fails with the reason and,
+// under the given number, the path that could not be completed. An empty path stays empty.
+std::optional<platform::Path> FullPath (std::string_view path, int errorId = 0);
 
 // The same in the form that people know. A marker stays at its end.
 std::optional<std::string> FullPathWide (std::string_view path);

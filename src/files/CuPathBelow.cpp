@@ -9,37 +9,43 @@
 namespace
 {
 // A plain file is where its directory is. It is not asked itself, since somebody may have it for himself.
-bool canLeadElsewhere (std::string_view path)
+bool canLeadElsewhere (const platform::Path& path)
 {
     const auto info = platform::fileInfo (path);
     return info && (info->attributes & platform::attribute::directory || info->link != platform::LinkKind::None);
 }
 
-std::optional<std::string> finalPath (std::string_view path)
+std::string finalPath (const platform::Path& path)
 {
     const platform::File file (path, {.directories = true});
-    return file ? file.finalPath () : std::nullopt;
+    const auto found = file ? file.finalPath () : std::nullopt;
+    return found ? found->text : std::string ();
 }
 }
 
 bool CuPath::LiesBelow (std::string_view path, std::string_view directory)
 {
-    const auto fullPath = FullPath (path), fullDirectory = FullPath (CuJoinedDirectory (directory));
-    if (!fullPath || !fullDirectory)
+    const auto full = FullPath (CuJoinedDirectory (directory));
+    return full && LiesBelow (path, *full);
+}
+
+bool CuPath::LiesBelow (std::string_view path, const platform::Path& fullDirectory)
+{
+    auto rest = FullPath (path);
+    if (!rest)
         return false;
-    const std::string root = fullDirectory->text + (fullDirectory->text.ends_with ('\\') ? "" : "\\");
-    std::string_view rest = fullPath->text;
-    if (rest.size () <= root.size () || !CuStartsWith (rest, root))
+    const platform::Path root = fullDirectory + (fullDirectory.text.ends_with ('\\') ? "" : "\\");
+    const std::size_t shortest = root.text.size ();
+    if (rest->text.size () <= shortest || !CuStartsWith (rest->text, root.text))
         return false;
 
     // The deepest directory or link that is there already decides.
-    const auto view = fullPath->View ();
-    while (rest.size () >= root.size () && !canLeadElsewhere (rest))
-        rest = rest.substr (0, rest.rfind ('\\'));
-    if (rest.size () < root.size ())
+    while (rest->text.size () >= shortest && !canLeadElsewhere (*rest))
+        rest->text.resize (rest->text.rfind ('\\'));
+    if (rest->text.size () < shortest)
         return true;
-    const auto target = finalPath (rest), start = finalPath (root);
-    return target && start && target->starts_with (start->ends_with ('\\') ? *start : *start + '\\');
+    const std::string target = finalPath (*rest), start = finalPath (root);
+    return !start.empty () && target.starts_with (start.ends_with ('\\') ? start : start + '\\');
 }
 
 bool CuPath::LeadsBack (std::string_view path)
@@ -48,11 +54,9 @@ bool CuPath::LeadsBack (std::string_view path)
     const auto link = FullPath (path);
     if (!link)
         return false;
-    const auto view = link->View ();
-    const std::string_view full = link->text;
-    for (std::size_t end = full.rfind ('\\'); end != std::string_view::npos && end > 0;
-         end = full.rfind ('\\', end - 1))
-        if (platform::isSameFile (full, full.substr (0, full[end - 1] == ':' ? end + 1 : end)))
+    const std::string& full = link->text;
+    for (std::size_t end = full.rfind ('\\'); end != std::string::npos && end > 0; end = full.rfind ('\\', end - 1))
+        if (platform::isSameFile (*link, link->upTo (full[end - 1] == ':' ? end + 1 : end)))
             return true;
     return false;
 }

@@ -13,7 +13,7 @@
 class CuProgramFile
 {
 public:
-    explicit CuProgramFile (std::string_view path);
+    explicit CuProgramFile (const platform::Path& path);
 
     // The first resource of a kind, that at a place, or that with an id; the first language will do. At most `longest`
     // bytes; empty where there is none, or the file is no program.

@@ -8,6 +8,7 @@
 #include "files/CuTempName.h"
 #include "platform/files/files.h"
 #include "platform/files/leftovers.h"
+#include "platform/files/replaceTogether.h"
 #include "text/CuLineEnds.h"
 #include "text/CuSplitPath.h"
 
@@ -22,7 +23,7 @@ bool reportWriting (std::string_view path)
                    CuSysError ("WriteFile"));
 }
 
-std::optional<CuPath::Full> placeOf (std::string_view path)
+std::optional<platform::Path> placeOf (std::string_view path)
 {
     auto full = CuPath::FullPath (path);
     if (!full)
@@ -40,9 +41,8 @@ bool CuFile::IsMissing (std::string_view path)
     const auto full = CuPath::FullPath (path);
     if (!full)
         return false;
-    const auto view = full->View ();
-    return !platform::fileAttributes (full->text) && (platform::lastError () == platform::error::fileNotFound ||
-                                                      platform::lastError () == platform::error::pathNotFound);
+    return !platform::fileAttributes (*full) && (platform::lastError () == platform::error::fileNotFound ||
+                                                 platform::lastError () == platform::error::pathNotFound);
 }
 
 bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, platform::Flush flush)
@@ -52,16 +52,15 @@ bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, plat
     const auto full = placeOf (path);
     if (!full)
         return false;
-    const auto view = full->View ();
-    if (!path.ends_with ('\\') && platform::replacePlain (full->text, bytes, flush))
+    if (!path.ends_with ('\\') && platform::replacePlain (*full, bytes, flush))
         return true;
     if (!CuDrive::PrepareCreate (path, true))
         return false;
-    bool ok = platform::replaceFile (full->text, bytes);
+    bool ok = platform::replaceFile (*full, bytes);
     for (int i = 0; i < retries && !ok && platform::lastError () == platform::error::sharingViolation; ++i)
     {
         CuStuff::Sleep (pause);
-        ok = platform::replaceFile (full->text, bytes);
+        ok = platform::replaceFile (*full, bytes);
     }
     return ok || reportWriting (path);
 }
@@ -76,16 +75,17 @@ std::optional<std::string> CuFile::MakeBeside (std::string_view path)
     const auto full = placeOf (path);
     if (!full || !CuDrive::PrepareCreate (path, true))
         return std::nullopt;
-    const auto view = full->View ();
     // One that cannot be replaced is noticed now, not after hours.
-    if (!CuStuff::CreateFileRetry (full->text, {.access = platform::Access::ReadWrite}) &&
+    if (!CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite}) &&
         platform::lastError () != platform::error::fileNotFound)
         return reportWriting (path), std::nullopt;
-    const std::string place = platform::behindLinks (full->text);
-    std::string fresh = CuPath::MakeTempName (CuTempName::Create | CuTempName::Private,
-                                              CuStuff::SplitDirFile (place == full->text ? path : place).directory);
+    const platform::Path place = platform::behindLinks (*full);
+    auto [directory, name] = CuStuff::SplitDirFile (place.text == full->text ? path : place.text);
+    if (place.is64 && !CuPath::Has64Marker (directory))
+        directory += CuPath::Marker64;
+    std::string fresh = CuPath::MakeTempName (CuTempName::Create | CuTempName::Private, directory);
     if (const auto file = CuPath::FullPath (fresh))
-        platform::removeAtExit (file->text);
+        platform::removeAtExit (*file);
     return fresh;
 }
 
@@ -94,26 +94,21 @@ bool CuFile::ReplaceBy (std::string_view path, std::string_view fresh)
     const auto to = CuPath::FullPath (path), from = CuPath::FullPath (fresh);
     if (!to || !from)
         return false;
-    platform::keepAtExit (from->text);
-    const auto view = to->View ();
-    return platform::replaceFileBy (to->text, from->text) || reportWriting (path);
+    platform::keepAtExit (*from);
+    return platform::replaceFileBy (*to, *from) || reportWriting (path);
 }
 
-bool CuFile::ReplaceTogether (std::span<const platform::Replacement> files, bool isPrivate)
+bool CuFile::ReplaceTogether (std::span<const Replacement> files, bool isPrivate)
 {
     std::vector<platform::Replacement> full;
-    std::optional<platform::NativeSystemView> view;
-    for (const platform::Replacement& file : files)
+    for (const Replacement& file : files)
     {
         const auto to = CuPath::FullPath (file.path), from = CuPath::FullPath (file.fresh);
         if (!to || !from)
             return false;
-        if (!view)
-            view.emplace (to->is64);
-        if (isPrivate && platform::fileAttributes (to->text)) // the new file gets the rights of the old one
-            platform::File (to->text, {.access = platform::Access::ReadWrite})
-                .takeRights (platform::File (from->text));
-        full.push_back ({to->text, from->text});
+        if (isPrivate && platform::fileAttributes (*to)) // the new file gets the rights of the old one
+            platform::File (*to, {.access = platform::Access::ReadWrite}).takeRights (platform::File (*from));
+        full.push_back ({*to, *from});
     }
     return platform::replaceTogether (full, isPrivate) || reportWriting (files.front ().path);
 }

@@ -4,9 +4,9 @@
 
 #include "files/CuFileB.h"
 #include "platform/files/plainContent.h"
-#include "platform/files/replaceTogether.h"
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -27,7 +27,11 @@ std::optional<std::string> MakeBeside (std::string_view path);
 bool ReplaceBy (std::string_view path, std::string_view fresh);
 
 // For several files that belong together, as platform/files/replaceTogether.h tells. The first one tells of the others.
-bool ReplaceTogether (std::span<const platform::Replacement> files, bool isPrivate);
+struct Replacement
+{
+    std::string path, fresh;
+};
+bool ReplaceTogether (std::span<const Replacement> files, bool isPrivate);
 }
 
 // The same for content that comes piece by piece.

@@ -19,14 +19,14 @@
 
 namespace
 {
-bool makeDirectories (const std::string& path)
+bool makeDirectories (const platform::Path& path)
 {
     if (platform::createDirectory (path))
         return true;
-    const std::size_t end = path.rfind ('\\');
+    const std::size_t end = path.text.rfind ('\\');
     if (platform::lastError () != platform::error::pathNotFound || end == std::string::npos)
         return false;
-    makeDirectories (path.substr (0, end)); // its failure says nothing about this name: a file may be in the way
+    makeDirectories (path.upTo (end)); // its failure says nothing about this name: a file may be in the way
     return platform::createDirectory (path);
 }
 
@@ -44,13 +44,12 @@ Made make (std::string_view path, unsigned flags)
     const auto full = CuPath::FullPath (path);
     if (!full)
         return Made::Failed;
-    const auto view = full->View ();
     const platform::OpenMode exclusive = {.access = platform::Access::ReadWrite,
                                           .share = platform::Share::None,
                                           .disposition = platform::Disposition::CreateNew,
                                           .isPrivate = (flags & CuTempName::Private) != 0};
-    if (flags & CuTempName::Directory ? makeDirectories (full->text)
-                                      : static_cast<bool> (platform::File (full->text, exclusive)))
+    if (flags & CuTempName::Directory ? makeDirectories (*full)
+                                      : static_cast<bool> (platform::File (*full, exclusive)))
         return Made::Yes;
     const auto error = platform::lastError ();
     return error == platform::error::alreadyExists || error == platform::error::fileExists ? Made::Taken
@@ -103,8 +102,7 @@ std::optional<std::string> CuPath::MakeNumberedName (const NumberedName& name)
     const auto full = FullPath (directory.empty () ? "." : directory, 10137);
     if (!full)
         return std::nullopt;
-    const auto view = full->View ();
-    const auto files = CuWalk::Read (full->text, true, platform::Detail::Names);
+    const auto files = CuWalk::Read (*full, true, platform::Detail::Names);
     if (!files)
     {
         CuFail (10137, CuSearchFailed, std::string (name.base) + "*.*", CuSysError ());

@@ -1,6 +1,8 @@
 #include "files/CuVersionResource.h"
 
 #include "base/CuBytes.h"
+#include "base/CuFail.h"
+#include "files/CuPath.h"
 #include "files/CuProgramFile.h"
 #include "platform/text.h"
 
@@ -106,7 +108,9 @@ void readTranslations (const NodeReader& nodes, std::string_view variables, CuVe
 
 std::optional<CuVersionResource> CuVersionResource::Load (std::string_view path)
 {
-    const std::string bytes = CuProgramFile (path).Resource (VersionType, LongestVersion);
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    const std::string bytes = full ? CuProgramFile (*full).Resource (VersionType, LongestVersion) : std::string ();
     const NodeReader nodes (bytes);
     std::string_view rest = bytes;
     const auto root = nodes.Next (rest);

@@ -3,7 +3,7 @@
 #include "files/CuPathBelow.h"
 #include "platform/signals.h"
 
-CuWalk::CuWalk (std::string_view base) : base_ (base)
+CuWalk::CuWalk (const platform::Path& base) : base_ (base)
 {
     if (const auto info = platform::fileInfo (base))
         entered_.insert (info->id);
@@ -17,7 +17,7 @@ bool CuWalk::Enters (const platform::FileInfo& directory, std::string_view path)
     return entered_.insert (directory.id).second;
 }
 
-std::optional<std::vector<platform::FileInfo>> CuWalk::Read (std::string_view directory, bool mayBeGone,
+std::optional<std::vector<platform::FileInfo>> CuWalk::Read (const platform::Path& directory, bool mayBeGone,
                                                              platform::Detail detail)
 {
     if (platform::stopRequest ().isSet ())

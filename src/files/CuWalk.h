@@ -16,17 +16,17 @@ class CuWalk
 {
 public:
     // Paths as CuPath::FullPath gives them.
-    explicit CuWalk (std::string_view base);
+    explicit CuWalk (const platform::Path& base);
 
     // Whether to go into a directory that the walk has found at this path. A link to one that the walk comes to by itself
     // is not followed.
     bool Enters (const platform::FileInfo& directory, std::string_view path);
 
     // Nothing after a failure, whose number is the thread's last error.
-    static std::optional<std::vector<platform::FileInfo>> Read (std::string_view directory, bool mayBeGone,
+    static std::optional<std::vector<platform::FileInfo>> Read (const platform::Path& directory, bool mayBeGone,
                                                                 platform::Detail detail);
 
 private:
-    std::string base_;
+    const platform::Path base_;
     std::set<platform::FileId> entered_;
 };

@@ -227,8 +227,7 @@ bool CwFind::SearchDirectory (Run& run, std::string_view directory)
     const auto full = CuPath::FullPath (node->path, 15710);
     if (!full)
         return false;
-    const auto view = full->View ();
-    run.walk.emplace (full->text);
+    run.walk.emplace (*full);
     return Walk (run, *node);
 }
 
@@ -267,8 +266,7 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     const auto full = CuPath::FullPath (node.path, 15710);
     if (!full)
         return false;
-    const auto view = full->View ();
-    auto found = CuWalk::Read (full->text, node.id != platform::FileId {}, platform::Detail::All);
+    auto found = CuWalk::Read (*full, node.id != platform::FileId {}, platform::Detail::All);
     if (!found)
     {
         const CuSysError error ("FindFirstFileW");

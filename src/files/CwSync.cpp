@@ -93,15 +93,14 @@ private:
             platform::fail (platform::error::invalidName);
             return std::nullopt;
         }
-        const auto view = full->View ();
         if (!isOne)
         {
             if (!walk_)
-                walk_.emplace (full->text);
-            return CuWalk::Read (full->text, mayBeGone,
+                walk_.emplace (*full);
+            return CuWalk::Read (*full, mayBeGone,
                                  flags_ & CwSync::OnlyNames ? platform::Detail::Names : platform::Detail::All);
         }
-        auto info = platform::fileInfo (full->text);
+        auto info = platform::fileInfo (*full);
         return info ? std::optional (std::vector {std::move (*info)}) : std::nullopt;
     }
 
@@ -142,12 +141,11 @@ private:
             const auto full = CuPath::FullPath (*target, 11302);
             if (!full)
                 return false;
-            const auto view = full->View ();
             entry.target = *target;
             const bool isAsked = !isNew_ && !(flags_ & CwSync::OnlyNames);
-            const auto there = isAsked ? platform::fileInfo (full->text) : std::nullopt;
+            const auto there = isAsked ? platform::fileInfo (*full) : std::nullopt;
             if (there && !there->isStream) // opening a pipe waits for somebody who writes
-                entry.targetSize = platform::File (full->text).size ().value_or (0);
+                entry.targetSize = platform::File (*full).size ().value_or (0);
         }
         entries_.push_back (std::move (entry));
         return true;

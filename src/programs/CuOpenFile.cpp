@@ -32,8 +32,9 @@ std::string pathOf (std::string_view target)
 {
     const bool isMereName = target.find ('\\') == target.npos;
     const std::string path =
-        platform::fileAttributes (target) &&
-                !(isMereName && platform::isProgramFile (target) && !platform::isOwnProgram (target))
+        platform::fileAttributes ({std::string (target)}) &&
+                !(isMereName && platform::isProgramFile ({std::string (target)}) &&
+                  !platform::isOwnProgram ({std::string (target)}))
             ? std::string (target)
             : CuStuff::FindExecutable (target, CuStuff::FindDefault | CuStuff::FindQuietly).value_or ("");
     return path.empty () ? path : CuPath::FullPathWide (path).value_or ("");
@@ -69,7 +70,7 @@ bool CuStuff::OpenFile (std::string_view target)
     if (path.empty ())
         return platform::fail (platform::error::fileNotFound);
     // On some volumes every file has the mark of a program.
-    if (platform::isProgramFile (path))
+    if (platform::isProgramFile ({path}))
     {
         if (platform::Process::start (startOf (path)))
             return true;

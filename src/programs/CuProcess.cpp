@@ -75,14 +75,14 @@ StartResult findAndStart (std::string_view program, std::string_view parameters,
                           Start start)
 {
     std::string name (program);
-    const bool isNative = CuPath::Take64Marker (name);
-    const platform::NativeSystemView view (isNative || CuPath::RedirectionOffDepth > 0);
-    const auto path = CuStuff::FindExecutable (name, flags & CuStuff::StartOwnDirectoryFirst ? CuStuff::FindOwnFirst
-                                                                                             : CuStuff::FindDefault);
+    const bool is64 = CuPath::Take64Marker (name) || CuPath::RedirectionOffDepth > 0;
+    const unsigned places = flags & CuStuff::StartOwnDirectoryFirst ? CuStuff::FindOwnFirst : CuStuff::FindDefault;
+    const auto path = CuStuff::FindExecutable (name, places | (is64 ? CuStuff::Find64 : 0u));
     if (!path)
         return {};
     platform::ProcessStart what;
     what.program = *path;
+    what.is64 = is64;
     what.login = CwImp::LoginForPrograms ();
     what.inheritStreams = !(flags & CuStuff::StartWithoutHandles);
     return complete (start (what), joined (*path, parameters), flags, timeout);
@@ -112,10 +112,9 @@ StartResult startPowerShell (std::string_view script, std::string_view parameter
     const std::string own = platform::windowsDirectory () + "\\System32\\WindowsPowershell\\v1.0\\powershell.exe";
     const std::string arguments =
         joined (CuFormat ("-NonInteractive -ExecutionPolicy Bypass -file \"[*]\"", script), parameters);
-    const platform::NativeSystemView view (true);
-    if (platform::fileAttributes (own))
+    if (platform::fileAttributes ({own, true}))
         return CuStuff::StartProcess (own + ">64", "-WindowStyle Hidden " + arguments, flags, timeout);
-    return CuStuff::StartProcess ("pwsh", arguments, flags, timeout);
+    return CuStuff::StartProcess ("pwsh>64", arguments, flags, timeout);
 }
 }
 

@@ -10,10 +10,10 @@
 
 namespace
 {
-platform::File openForAppending (std::string_view name)
+platform::File openForAppending (const std::string& name)
 {
     return platform::File (
-        name,
+        {name},
         {.access = platform::Access::Write, .disposition = platform::Disposition::OpenAlways, .appendOnly = true});
 }
 

@@ -230,8 +230,7 @@ platform::FileTurn CuIni::TakeTurn (bool makesFile) const
 {
     const CuMsgSuppress quiet;
     const auto full = CuPath::FullPath (name_);
-    const auto view = full ? full->View () : platform::NativeSystemView (false);
-    return platform::FileTurn (full ? full->text : std::string (), makesFile);
+    return platform::FileTurn (full.value_or (platform::Path ()), makesFile);
 }
 
 bool CuIni::LoadLines (Lines& lines)

@@ -533,7 +533,7 @@ bool Reader::ReadOwnTexts (std::string_view text, bool escaped, CwRegValue& valu
 
 std::optional<CwRegTree> CwReg::ReadRegFile (std::string_view file, const ReadOptions& options)
 {
-    const auto bytes = platform::readFile (file);
+    const auto bytes = platform::readFile ({std::string (file)});
     if (!bytes)
     {
         CuFail (10301,

@@ -90,7 +90,7 @@ bool checkExists (const std::string& definition)
     if (CuStuff::SplitDirFile (definition).file.starts_with ('-')) // "--help"
         CuFail (0, {"Schalter beginnen hier mit \"/\"; \"/?\" erklärt sie alle.",
                     "Switches begin with \"/\" here; \"/?\" explains them all."});
-    if (!platform::fileInfo (definition) && platform::lastError () == platform::error::accessDenied)
+    if (!platform::fileInfo ({definition}) && platform::lastError () == platform::error::accessDenied)
         CuFail (0, "[*]", CuSysError ());
     return CuFail (0,
                    {"Die Wizard-Definitionsdatei \"[*]\" mit der Hauptfunktion des Programm existiert nicht.",

@@ -47,7 +47,7 @@ bool isSwitchArg (std::string_view argument)
 
 bool isOnHost (std::string_view hostPath)
 {
-    return !hostPath.empty () && platform::fileInfo (platform::programPath (hostPath));
+    return !hostPath.empty () && platform::fileInfo ({platform::programPath (hostPath)});
 }
 
 std::string pathFromHost (std::string_view argument)

@@ -113,7 +113,7 @@ bool CuCmdLine::WriteVersionInfoFile (std::string_view path) const
     const std::optional<std::string> full = CuPath::FullPathWide (path);
     if (!full)
         return false;
-    if (!platform::fileInfo (*full) && platform::lastError () == platform::error::pathNotFound)
+    if (!platform::fileInfo ({*full}) && platform::lastError () == platform::error::pathNotFound)
         return CuFail (10301, CuCannotCreate, path, CuSysError ());
     const CuModuleInfo::List modules = CuModuleInfo::BuildList ();
     std::string text = CuFormat ("[*]\n[*]\n[*]\n[*]\n[*]\n[*]\n", CuProgramVersion.name, CuProgramVersion.major,

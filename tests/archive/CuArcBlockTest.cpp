@@ -69,9 +69,9 @@ TEST (ArchiveBlock, aloneInAFile)
     }
     EXPECT_EQ (read (kind)->data, "text") << "the old file is lost on a full disk";
 
-    std::string bytes = platform::readFile ("C:\\block").value ();
+    std::string bytes = platform::readFile ({"C:\\block"}).value ();
     ++bytes.back ();
-    ASSERT_TRUE (platform::replaceFile ("C:\\block", bytes));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\block"}, bytes));
     EXPECT_FALSE (read (kind));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13267);
 }

@@ -52,8 +52,8 @@ std::string messages ()
 void writeFile (const std::string& path, std::string_view content)
 {
     for (std::size_t i = path.find ('\\', 3); i != path.npos; i = path.find ('\\', i + 1))
-        platform::createDirectory (path.substr (0, i));
-    platform::File file (path,
+        platform::createDirectory ({path.substr (0, i)});
+    platform::File file ({path},
                          {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways});
     ASSERT_EQ (file.write (content), content.size ());
 }
@@ -64,12 +64,12 @@ TEST (Archive, readsAndWritesWhatOthersDo)
     writeFile ("C:\\t\\hello.qvk", Hello);
     EXPECT_TRUE (CuArc::IsArchive ("C:\\t\\hello.qvk"));
     EXPECT_TRUE (CuArc::Extract ("C:\\t\\hello", "C:\\t\\out")) << messages ();
-    EXPECT_EQ (platform::readFile ("C:\\t\\out\\a.txt"), "hello");
+    EXPECT_EQ (platform::readFile ({"C:\\t\\out\\a.txt"}), "hello");
     const auto time = platform::toSystemTime (*platform::fileTimeOf ({2024, 1, 2, 3, 4, 6}));
-    EXPECT_EQ (platform::fileInfo ("C:\\t\\out\\a.txt")->times.written, time);
+    EXPECT_EQ (platform::fileInfo ({"C:\\t\\out\\a.txt"})->times.written, time);
 
     EXPECT_TRUE (CuArc::PackDirectory ("C:\\t\\again.qvk", "C:\\t\\out", {}, SmallFormat)) << messages ();
-    std::string again = platform::readFile ("C:\\t\\again.qvk").value ();
+    std::string again = platform::readFile ({"C:\\t\\again.qvk"}).value ();
     again.replace (36, 8, Hello, 36, 8); // the time at which the archive was made
     EXPECT_EQ (again, Hello);
 
@@ -77,7 +77,7 @@ TEST (Archive, readsAndWritesWhatOthersDo)
                              "4E2D.txt";
     writeFile ("C:\\t\\newer.qvk", NewerHello);
     EXPECT_TRUE (CuArc::Extract ("C:\\t\\newer", "C:\\t\\newer")) << messages ();
-    EXPECT_EQ (platform::readFile ("C:\\t\\newer\\" + name), "hello");
+    EXPECT_EQ (platform::readFile ({"C:\\t\\newer\\" + name}), "hello");
     const auto entries = CuArc::ReadDirectoryFile ("C:\\t\\newer");
     ASSERT_TRUE (entries) << messages ();
     EXPECT_EQ (entries->at (0).name, name);
@@ -89,7 +89,7 @@ namespace
 std::string describeTree (const std::string& directory, const std::string& relative = "")
 {
     std::string result;
-    const auto files = platform::listDirectory (directory + relative, platform::Detail::All);
+    const auto files = platform::listDirectory ({directory + relative}, platform::Detail::All);
     for (const auto& file : files.value ())
     {
         const std::string name = relative + '\\' + file.name;
@@ -97,7 +97,8 @@ std::string describeTree (const std::string& directory, const std::string& relat
             result += describeTree (directory, name);
         else
             result += name + ' ' + std::to_string (file.attributes & 7) + ' ' + std::to_string (file.times.created) +
-                      ' ' + std::to_string (file.times.written) + ' ' + *platform::readFile (directory + name) + '\n';
+                      ' ' + std::to_string (file.times.written) + ' ' + *platform::readFile ({directory + name}) +
+                      '\n';
     }
     return result;
 }
@@ -127,12 +128,12 @@ void writeTree (const std::string& directory)
     for (const auto& [name, content] : files)
     {
         writeFile (directory + name, content);
-        platform::File file (directory + name, {.access = platform::Access::ReadWrite});
+        platform::File file ({directory + name}, {.access = platform::Access::ReadWrite});
         const platform::FileTime time = 133'000'000'000'000'001 + attributes * 3 * platform::unitsPerDay * 365;
         ASSERT_TRUE (file.setTimes ({.created = time + 5, .written = time}));
         file.close ();
         ASSERT_TRUE (
-            platform::setFileAttributes (directory + name, attributes ? attributes : platform::attribute::normal));
+            platform::setFileAttributes ({directory + name}, attributes ? attributes : platform::attribute::normal));
         attributes = (attributes + 1) % 8;
     }
 }
@@ -154,7 +155,7 @@ TEST (Archive, givesBackWhatWasPacked)
             EXPECT_EQ (describeTree (target), expected);
             // Again, over files that are read-only or hidden.
             EXPECT_TRUE (CuArc::Extract (archive, target)) << messages ();
-            EXPECT_EQ (platform::fileInfo (archive + ".002").has_value (), volumeSize != 0);
+            EXPECT_EQ (platform::fileInfo ({archive + ".002"}).has_value (), volumeSize != 0);
         }
 }
 
@@ -173,7 +174,7 @@ TEST (Archive, noticesEveryChangedByte)
 {
     writeFile ("C:\\damage\\in\\a.txt", std::string (100, 'a'));
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\damage\\good", "C:\\damage\\in"));
-    const std::string good = platform::readFile ("C:\\damage\\good.QVK").value ();
+    const std::string good = platform::readFile ({"C:\\damage\\good.QVK"}).value ();
     for (std::size_t i = 0; i < good.size (); ++i)
     {
         const std::string path = "C:\\damage\\" + std::to_string (i) + ".qvk";
@@ -197,7 +198,7 @@ TEST (Archive, writesNothingOutsideOfTheTarget)
     writeFile ("C:\\evil\\evil", "evil");
     writeFile ("C:\\evil\\outside\\kept", "kept");
     writeFile ("C:\\evil\\out\\x", "");
-    const std::string host = platform::hostPath ("C:\\evil").value ();
+    const std::string host = platform::hostPath ({"C:\\evil"}).value ();
     std::filesystem::create_directory_symlink (host + "/outside", host + "/out/Link");
     std::filesystem::create_symlink (host + "/outside/kept", host + "/out/kept");
     std::filesystem::create_symlink (host + "/outside/fresh", host + "/out/fresh");
@@ -213,7 +214,7 @@ TEST (Archive, writesNothingOutsideOfTheTarget)
     int failures = 0;
     EXPECT_TRUE (CuArc::Extract ("C:\\evil\\evil.qvk", "C:\\evil\\out", nullptr, &failures)) << messages ();
     EXPECT_EQ (describeTree ("C:\\evil\\outside"), before);
-    EXPECT_EQ (platform::readFile ("C:\\evil\\out\\inside"), "evil");
+    EXPECT_EQ (platform::readFile ({"C:\\evil\\out\\inside"}), "evil");
     EXPECT_EQ (failures, static_cast<int> (entries.size ()) - 1) << messages ();
     EXPECT_FALSE (CuArc::Extract ("C:\\evil\\evil.qvk", "C:\\evil\\out"));
 }
@@ -225,19 +226,19 @@ TEST (Archive, asksForMissingVolumes)
         bool AskVolume (const std::string& name, unsigned volume) override
         {
             EXPECT_EQ (volume, 1u);
-            return ++times == 2 ? platform::moveFile ("C:\\volumes\\away", name) : times < 2;
+            return ++times == 2 ? platform::moveFile ({"C:\\volumes\\away"}, {name}) : times < 2;
         }
         int times = 0;
     } io;
     writeFile ("C:\\volumes\\in\\noise", noise (150'000));
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\volumes\\a.qvk", "C:\\volumes\\in", {}, {.volumeSize = 1}));
-    ASSERT_TRUE (platform::moveFile ("C:\\volumes\\a.001", "C:\\volumes\\away"));
+    ASSERT_TRUE (platform::moveFile ({"C:\\volumes\\a.001"}, {"C:\\volumes\\away"}));
     EXPECT_FALSE (CuArc::Extract ("C:\\volumes\\a.qvk", "C:\\volumes\\out"));
     EXPECT_FALSE (CuArc::ReadDirectoryFile ("C:\\volumes\\a.qvk"));
     EXPECT_THAT (messages (), testing::StartsWith ("Couldn't open the input file \"C:\\volumes\\a.001\""));
     EXPECT_TRUE (CuArc::Extract ("C:\\volumes\\a.qvk", "C:\\volumes\\out", &io)) << messages ();
     EXPECT_EQ (io.times, 2);
-    EXPECT_EQ (platform::readFile ("C:\\volumes\\out\\noise"), noise (150'000));
+    EXPECT_EQ (platform::readFile ({"C:\\volumes\\out\\noise"}), noise (150'000));
 }
 
 TEST (Archive, unpacksWhatWasSelected)
@@ -255,8 +256,8 @@ TEST (Archive, unpacksWhatWasSelected)
     entries->at (2).selected = true;
     CuSubdirIO io ("sub");
     EXPECT_TRUE (CuArc::Extract ("C:\\select\\a", "C:\\select\\out", &io, nullptr, &*entries)) << messages ();
-    EXPECT_EQ (platform::listDirectory ("C:\\select\\out")->size (), 1u);
-    EXPECT_EQ (platform::readFile ("C:\\select\\out\\c.txt"), "c");
+    EXPECT_EQ (platform::listDirectory ({"C:\\select\\out"})->size (), 1u);
+    EXPECT_EQ (platform::readFile ({"C:\\select\\out\\c.txt"}), "c");
     EXPECT_TRUE (entries->at (2).extracted);
 
     // A list of a small archive that would fill the disk.
@@ -271,54 +272,54 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     writeFile ("C:\\used\\in\\b.txt", "fresh");
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\used\\a", "C:\\used\\in"));
     writeFile ("C:\\used\\out\\a.txt", "old");
-    platform::File user ("C:\\used\\out\\a.txt", {.share = platform::Share::None});
+    platform::File user ({"C:\\used\\out\\a.txt"}, {.share = platform::Share::None});
 
     CuDelayedIO io ("C:\\used\\out");
     EXPECT_TRUE (CuArc::Extract ("C:\\used\\a", "C:\\used\\out", &io)) << messages ();
     EXPECT_TRUE (io.IsReplacePending ());
     std::string outside = "C:\\used\\out\\..\\out\\a.txt";
     EXPECT_TRUE (CuDelayedIO ("C:\\used\\in").MapTarget ("a.txt", outside, nullptr));
-    EXPECT_FALSE (platform::fileInfo ("C:\\used\\out\\a.txt.001")) << "of others, nothing is replaced";
+    EXPECT_FALSE (platform::fileInfo ({"C:\\used\\out\\a.txt.001"})) << "of others, nothing is replaced";
     user.close ();
-    EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt"), "old");
-    EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt.000"), "fresh");
+    EXPECT_EQ (platform::readFile ({"C:\\used\\out\\a.txt"}), "old");
+    EXPECT_EQ (platform::readFile ({"C:\\used\\out\\a.txt.000"}), "fresh");
 
     // Nobody uses a directory of that name, or a file that is only protected.
     CuDelayedIO idle ("C:\\used");
     std::string directory = "C:\\used\\out";
     EXPECT_TRUE (idle.MapTarget ("out", directory, nullptr));
     EXPECT_EQ (directory, "C:\\used\\out");
-    platform::setFileAttributes ("C:\\used\\out\\a.txt", platform::attribute::readOnly);
+    platform::setFileAttributes ({"C:\\used\\out\\a.txt"}, platform::attribute::readOnly);
     EXPECT_TRUE (CuArc::Extract ("C:\\used\\a", "C:\\used\\out", &idle)) << messages ();
     EXPECT_FALSE (idle.IsReplacePending ());
-    EXPECT_EQ (platform::readFile ("C:\\used\\out\\a.txt"), "fresh");
+    EXPECT_EQ (platform::readFile ({"C:\\used\\out\\a.txt"}), "fresh");
 
     // The same for files to be packed: the archive is whole without them, or the older one stays.
-    const platform::File writer ("C:\\used\\in\\a.txt", {.access = platform::Access::Write});
-    const auto older = platform::readFile ("C:\\used\\a.QVK");
+    const platform::File writer ({"C:\\used\\in\\a.txt"}, {.access = platform::Access::Write});
+    const auto older = platform::readFile ({"C:\\used\\a.QVK"});
     EXPECT_FALSE (CuArc::PackDirectory ("C:\\used\\a", "C:\\used\\in", {}, {.volumeSize = 1}));
-    EXPECT_EQ (platform::readFile ("C:\\used\\a.QVK"), older);
-    EXPECT_EQ (platform::listDirectory ("C:\\used")->size (), 3u);
+    EXPECT_EQ (platform::readFile ({"C:\\used\\a.QVK"}), older);
+    EXPECT_EQ (platform::listDirectory ({"C:\\used"})->size (), 3u);
     EXPECT_FALSE (CuArc::PackDirectory ("C:\\used\\b", "C:\\used\\in"));
-    EXPECT_FALSE (platform::fileInfo ("C:\\used\\b.QVK"));
+    EXPECT_FALSE (platform::fileInfo ({"C:\\used\\b.QVK"}));
     int failures = 0;
     EXPECT_TRUE (CuArc::PackDirectory ("C:\\used\\b", "C:\\used\\in", {}, {}, nullptr, &failures));
     EXPECT_EQ (failures, 1);
     EXPECT_TRUE (CuArc::Extract ("C:\\used\\b", "C:\\used\\out b")) << messages ();
-    EXPECT_EQ (platform::listDirectory ("C:\\used\\out b")->size (), 1u);
+    EXPECT_EQ (platform::listDirectory ({"C:\\used\\out b"})->size (), 1u);
 }
 
 TEST (Archive, namesThatDifferInCaseOnlyStayTwoFiles)
 {
     writeFile ("C:\\twins\\in\\Makefile", "one");
-    const std::string host = platform::hostPath ("C:\\twins").value ();
+    const std::string host = platform::hostPath ({"C:\\twins"}).value ();
     std::ofstream (host + "/in/makefile") << "other";
     std::filesystem::permissions (host + "/in/makefile", std::filesystem::perms::owner_read);
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\twins\\a", "C:\\twins\\in")) << messages ();
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE (CuArc::Extract ("C:\\twins\\a", "C:\\TWINS\\out")) << messages ();
-    EXPECT_EQ (platform::readFile ("C:\\twins\\out\\Makefile"), "one");
-    EXPECT_EQ (platform::readFile ("C:\\twins\\out\\makefile"), "other");
+    EXPECT_EQ (platform::readFile ({"C:\\twins\\out\\Makefile"}), "one");
+    EXPECT_EQ (platform::readFile ({"C:\\twins\\out\\makefile"}), "other");
 
     std::filesystem::create_directories (host + "/both/Dir");
     std::filesystem::create_directories (host + "/both/dir");
@@ -327,15 +328,15 @@ TEST (Archive, namesThatDifferInCaseOnlyStayTwoFiles)
     std::ofstream (host + "/both/dir/y") << "y";
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\twins\\b", "C:\\twins\\both")) << messages ();
     EXPECT_TRUE (CuArc::Extract ("C:\\twins\\b", "C:\\twins\\out b")) << messages ();
-    EXPECT_EQ (platform::readFile ("C:\\twins\\out b\\Dir\\x"), "one");
-    EXPECT_EQ (platform::readFile ("C:\\twins\\out b\\dir\\x"), "other");
-    EXPECT_EQ (platform::listDirectory ("C:\\twins\\out b\\dir")->size (), 2u);
+    EXPECT_EQ (platform::readFile ({"C:\\twins\\out b\\Dir\\x"}), "one");
+    EXPECT_EQ (platform::readFile ({"C:\\twins\\out b\\dir\\x"}), "other");
+    EXPECT_EQ (platform::listDirectory ({"C:\\twins\\out b\\dir"})->size (), 2u);
 }
 
 TEST (Archive, neitherItselfNorWhatNeverEndsIsPacked)
 {
     writeFile ("C:\\loop\\sub\\a.txt", "a");
-    const std::string host = platform::hostPath ("C:\\loop").value ();
+    const std::string host = platform::hostPath ({"C:\\loop"}).value ();
     std::filesystem::create_directory_symlink (host, host + "/sub/up");
     ASSERT_EQ (mkfifo ((host + "/pipe").c_str (), 0600), 0);
     writeFile ("C:\\loop\\sub\\noise", noise (250'000));
@@ -351,7 +352,7 @@ TEST (Archive, refusals)
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13201);
     EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\a", "C:\\refused\\in", {}, {.wide = false}));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13245);
-    EXPECT_FALSE (platform::fileInfo ("C:\\refused\\a.QVK"));
+    EXPECT_FALSE (platform::fileInfo ({"C:\\refused\\a.QVK"}));
     writeFile ("C:\\refused\\b.txt", "b");
     CuArcEntries sameName {{.source = "C:\\refused\\in\\a.txt", .name = "x"},
                            {.source = "C:\\refused\\b.txt", .name = "x"}};
@@ -359,7 +360,7 @@ TEST (Archive, refusals)
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13223);
     CuArcEntries itself {{.source = "C:\\refused\\b.txt", .name = "b.txt"}};
     EXPECT_FALSE (CuArc::Create ("C:\\REFUSED\\B.txt", itself));
-    EXPECT_EQ (platform::readFile ("C:\\refused\\b.txt"), "b");
+    EXPECT_EQ (platform::readFile ({"C:\\refused\\b.txt"}), "b");
     writeFile ("C:\\refused\\in\\b.txt", noise (200'000));
     EXPECT_FALSE (CuArc::PackDirectory ("C:\\refused\\a.001", "C:\\refused\\in", {}, {.volumeSize = 1}));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13225);

@@ -107,7 +107,7 @@ TEST (FileVersion, isReadFromPrograms)
     const std::string program = programWithVersion ();
     const auto load = [] (const std::string& path, std::string_view content)
     {
-        platform::File (path, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateNew})
+        platform::File ({path}, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateNew})
             .write (content);
         return CuVersionResource::Load (path);
     };

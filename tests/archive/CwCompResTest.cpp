@@ -86,12 +86,12 @@ TEST (ResourceFile, isRefusedWhenItDoesNotFit)
     EXPECT_THAT (loadError (Program, 1, {{1, 4}}),
                  HasSubstr ("with Velantis version 1.3.20, while you are using version 1.4 of"));
 
-    const std::string good = platform::readFile (File).value ();
+    const std::string good = platform::readFile ({File}).value ();
     const auto errorAfterChange = [&] (std::size_t place)
     {
         std::string bad = good;
         bad[place] ^= 1;
-        platform::File (File, {.access = platform::Access::Write}).write (bad);
+        platform::File ({File}, {.access = platform::Access::Write}).write (bad);
         return loadError ();
     };
     EXPECT_THAT (errorAfterChange (8), HasSubstr ("15801"));

@@ -107,10 +107,10 @@ TEST (Cabinet, givesItsFilesOnlyToThoseWhoNeedThem)
     constexpr std::size_t withoutFiles = 2, withFiles = 0;
     ASSERT_TRUE (ReadCabinet (File));
     ASSERT_TRUE (ReadCabinet (File, {.directory = "C:\\out", .parts = {&withoutFiles, 1}}));
-    EXPECT_FALSE (platform::fileInfo ("C:\\out"));
+    EXPECT_FALSE (platform::fileInfo ({"C:\\out"}));
     ASSERT_TRUE (ReadCabinet (File, {.directory = "C:\\out", .parts = {&withFiles, 1}})) << messages ();
-    EXPECT_EQ (platform::readFile ("C:\\out\\Files\\tool.txt"), "Files\\tool.txt");
-    EXPECT_FALSE (platform::fileInfo ("C:\\out\\Other"));
+    EXPECT_EQ (platform::readFile ({"C:\\out\\Files\\tool.txt"}), "Files\\tool.txt");
+    EXPECT_FALSE (platform::fileInfo ({"C:\\out\\Other"}));
 }
 
 TEST (Cabinet, isRefusedWhenItDoesNotFit)

@@ -205,12 +205,12 @@ private:
 
 inline bool write (const std::string& file, const Cabinet& cabinet)
 {
-    platform::createDirectory ("C:\\in");
+    platform::createDirectory ({"C:\\in"});
     CuArcEntries entries;
     for (const char* const name : {"Files\\tool.txt", "Other\\note.txt"})
     {
         const std::string source = "C:\\in\\"s + (name + 6);
-        platform::File (source,
+        platform::File ({source},
                         {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways})
             .write (name);
         entries.push_back ({.source = source, .name = name});

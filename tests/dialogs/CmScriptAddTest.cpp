@@ -204,7 +204,7 @@ TEST (ProcessDlg, waitsUntilAllHaveEnded)
     EXPECT_EQ (host.ProcessDlg (arguments), true) << "not shown";
 
     // Others may have programs of the usual names running.
-    ASSERT_TRUE (platform::createDirectory ("C:\\bin"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\bin"}));
     std::filesystem::copy_file ("/bin/sleep", std::filesystem::path (std::getenv ("VELANTIS_HOME")) /
                                                   "drive_c/bin/velantis-sleeper");
     auto sleeper = platform::Process::start ({.program = "C:\\bin\\velantis-sleeper", .arguments = {"60"}});

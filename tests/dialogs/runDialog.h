@@ -9,7 +9,8 @@
 // What the script returns as a text, or its messages.
 inline std::string runDialog (std::string_view statements)
 {
-    platform::replaceFile ("C:\\ask.qtz", "FUNCTION Main () AS STRING\n" + std::string (statements) + "\nENDFUNCTION\n");
+    platform::replaceFile ({"C:\\ask.qtz"},
+                           "FUNCTION Main () AS STRING\n" + std::string (statements) + "\nENDFUNCTION\n");
     takeMessages ();
     CmScriptAdd host ({});
     CwScript engine (CwScript::Globals::Lasting, &host);

@@ -34,7 +34,7 @@ std::unique_ptr<platform::Picture> paint (int bits)
 std::unique_ptr<platform::Picture> reload (std::string_view content)
 {
     const std::string path = "C:\\picture";
-    EXPECT_TRUE (platform::replaceFile (path, content));
+    EXPECT_TRUE (platform::replaceFile ({path}, content));
     return velantisPictures ()->load (path);
 }
 

@@ -23,7 +23,7 @@ using Drive = HostFolder;
 
 platform::File openForWriting (const std::string& path)
 {
-    return platform::File (path, {.access = platform::Access::ReadWrite});
+    return platform::File ({path}, {.access = platform::Access::ReadWrite});
 }
 }
 
@@ -187,7 +187,7 @@ TEST_F (Drive, aPipeWaitsForItsReader)
     ASSERT_EQ (mkfifo ((host / "pipe").c_str (), 0600), 0);
     put ("file", "through");
     const auto copy = [&] { return CuDrive::CopyFile (path + "file", path + "pipe"); };
-    const auto replace = [&] { return platform::replaceFile (path + "pipe", "through"); };
+    const auto replace = [&] { return platform::replaceFile ({path + "pipe"}, "through"); };
     const auto append = [&]
     {
         CuFileB pipe;

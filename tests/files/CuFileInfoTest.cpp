@@ -41,13 +41,13 @@ TEST (FileInfo, kindsOfPrograms)
                              Case {program ("NE"s + std::string (0x34, '\0') + '\2'), 2, "Windows 16 bit"},
                              Case {"MZ", 1, "MS-Dos"}, Case {"#!/bin/sh\n", 4, "POSIX"}})
     {
-        ASSERT_TRUE (platform::replaceFile ("C:\\a.exe", test.content));
+        ASSERT_TRUE (platform::replaceFile ({"C:\\a.exe"}, test.content));
         const auto type = CuStuff::GetBinaryType ("C:\\a.exe");
         ASSERT_TRUE (type) << test.description;
         EXPECT_EQ (type->code, test.code);
         EXPECT_EQ (type->description, test.description);
     }
-    ASSERT_TRUE (platform::replaceFile ("C:\\a.exe", "text"));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\a.exe"}, "text"));
     EXPECT_FALSE (CuStuff::GetBinaryType ("C:\\a.exe"));
     EXPECT_TRUE (messages ().starts_with ("Couldn't retrieve information on file \"C:\\a.exe\": "));
     EXPECT_FALSE (CuStuff::GetFileVersion ("C:\\a.exe"));
@@ -70,16 +70,16 @@ TEST (FileInfo, writersWaitForOthersAndReadersDoNot)
 {
     const platform::OpenMode alone = {platform::Access::ReadWrite, platform::Share::None,
                                       platform::Disposition::OpenAlways};
-    platform::File other ("C:\\busy", alone);
+    platform::File other ({"C:\\busy"}, alone);
     ASSERT_TRUE (other);
-    EXPECT_FALSE (CuStuff::CreateFileRetry ("C:\\busy", {}));
+    EXPECT_FALSE (CuStuff::CreateFileRetry ({"C:\\busy"}, {}));
     std::thread later (
         [&]
         {
             std::this_thread::sleep_for (std::chrono::milliseconds (50));
             other.close ();
         });
-    EXPECT_TRUE (CuStuff::CreateFileRetry ("C:\\busy", alone));
+    EXPECT_TRUE (CuStuff::CreateFileRetry ({"C:\\busy"}, alone));
     later.join ();
 }
 
@@ -109,7 +109,7 @@ TEST (FileInfo, storedTexts)
 
 TEST (SystemDirs, drivesAndFolders)
 {
-    ASSERT_TRUE (platform::createDirectory ("C:\\data"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\data"}));
     ASSERT_TRUE (platform::defineDrive ('x', "C:\\data"));
     EXPECT_EQ (CuStuff::GetSubstTarget ("x:\\a"), "C:\\data");
     EXPECT_EQ (CuStuff::GetSubstTarget ("C:\\Windows"), "");

@@ -171,8 +171,8 @@ TEST_F (Walk, listsHaveDirectoriesFirst)
 
 TEST_F (Walk, aLetterAloneIsTheRootOfItsDrive)
 {
-    ASSERT_TRUE (platform::createDirectory ("C:\\here"));
-    ASSERT_TRUE (platform::replaceFile ("C:\\root.txt", "x"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\here"}));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\root.txt"}, "x"));
     ASSERT_TRUE (platform::setCurrentDirectory ("C:\\here"));
     recorder.Find ("C:", "*.txt", CuFindFile::Files);
     EXPECT_THAT (recorder.seen, ElementsAre ("<C:", "root.txt", "C:>"));

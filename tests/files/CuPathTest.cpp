@@ -19,9 +19,9 @@ std::string messages ()
     return text;
 }
 
-void put (std::string_view path)
+void put (const std::string& path)
 {
-    EXPECT_TRUE (platform::replaceFile (path, ""));
+    EXPECT_TRUE (platform::replaceFile ({path}, ""));
 }
 }
 
@@ -114,18 +114,14 @@ TEST (Path, fullForms)
 
 TEST (Path, theMarkerShowsTheOtherSystemDirectory)
 {
-    const platform::NativeSystemView native (true);
-    put ("C:\\Windows\\System32\\only64");
-    {
-        const std::string path = "C:\\Windows\\System32\\only64";
-        platform::setNativeSystemView (false);
-        EXPECT_FALSE (CuPathExists (path));
-        EXPECT_TRUE (CuPathExists (path + ">64"));
-        EXPECT_TRUE (CuPathExists ("C:\\Windows\\System32\\>64\\only64"));
-        ++CuPath::RedirectionOffDepth;
-        EXPECT_TRUE (CuPathExists (path));
-        --CuPath::RedirectionOffDepth;
-    }
+    const std::string path = "C:\\Windows\\System32\\only64";
+    ASSERT_TRUE (platform::replaceFile ({path, true}, ""));
+    EXPECT_FALSE (CuPathExists (path));
+    EXPECT_TRUE (CuPathExists (path + ">64"));
+    EXPECT_TRUE (CuPathExists ("C:\\Windows\\System32\\>64\\only64"));
+    ++CuPath::RedirectionOffDepth;
+    EXPECT_TRUE (CuPathExists (path));
+    --CuPath::RedirectionOffDepth;
     std::string to = "C:\\a", from = "b>64";
     CuMove64Marker (to, from);
     EXPECT_EQ (to + from, "C:\\a>64b");
@@ -136,7 +132,7 @@ TEST (Path, theMarkerShowsTheOtherSystemDirectory)
 
 TEST (Path, namesAsTheyAreOnTheDisk)
 {
-    ASSERT_TRUE (platform::createDirectory ("C:\\Größe"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\Größe"}));
     put ("C:\\Größe\\Datei.txt");
     EXPECT_EQ (CuPath::LongPath ("C:\\GRÖSSE"), std::nullopt);
     EXPECT_EQ (CuPath::LongPath ("c:\\gRÖßE\\DATEI.TXT"), "c:\\Größe\\Datei.txt");
@@ -177,16 +173,16 @@ TEST (TempName, eachIsNewAndMadeExclusively)
     // One that is there already, be it a link to somewhere else, is never opened.
     const std::string taken = CuPath::MakeTempName (CuTempName::Create | CuTempName::Plain, "C:\\", "Lock");
     EXPECT_EQ (taken, "C:\\Lock.tmp");
-    EXPECT_TRUE (platform::replaceFile (taken, "content"));
+    EXPECT_TRUE (platform::replaceFile ({taken}, "content"));
     const std::string next = CuPath::MakeTempName (CuTempName::Create | CuTempName::Plain, "C:\\", "Lock");
     EXPECT_NE (next, taken);
-    EXPECT_EQ (platform::readFile (taken), "content");
-    EXPECT_EQ (platform::readFile (next), "");
+    EXPECT_EQ (platform::readFile ({taken}), "content");
+    EXPECT_EQ (platform::readFile ({next}), "");
 
     const std::string directory =
         CuPath::MakeTempName (CuTempName::Create | CuTempName::Directory, "C:\\new\\levels", "a?b");
     EXPECT_TRUE (directory.starts_with ("C:\\new\\levels\\a_b_"));
-    EXPECT_EQ (platform::fileAttributes (directory), platform::attribute::directory);
+    EXPECT_EQ (platform::fileAttributes ({directory}), platform::attribute::directory);
 }
 
 TEST (TempName, numberedNamesGoOnBehindTheLast)

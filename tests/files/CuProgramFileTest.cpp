@@ -54,20 +54,20 @@ std::string program ()
 TEST (CuProgramFile, findsIcons)
 {
     const std::string path = "C:\\icons.exe", whole = program ();
-    ASSERT_TRUE (platform::replaceFile (path, whole));
+    ASSERT_TRUE (platform::replaceFile ({path}, whole));
     const std::string icon ("\0\0\1\0\1\0"
                             "\x10\x10\0\0\1\0\x20\0"
                             "\7\0\0\0"
                             "\x16\0\0\0"
                             "PICTURE",
                             29);
-    EXPECT_EQ (CuProgramFile (path).Icon (0), icon);
-    EXPECT_EQ (CuProgramFile (path).Icon (1), icon);
-    EXPECT_EQ (CuProgramFile (path).Icon (2), "");
+    EXPECT_EQ (CuProgramFile ({path}).Icon (0), icon);
+    EXPECT_EQ (CuProgramFile ({path}).Icon (1), icon);
+    EXPECT_EQ (CuProgramFile ({path}).Icon (2), "");
 
     for (std::size_t length = 0; length < whole.size (); length += 17) // a damaged file has other icons or none
     {
-        ASSERT_TRUE (platform::replaceFile (path, whole.substr (0, length)));
-        EXPECT_LE (CuProgramFile (path).Icon (0).size (), icon.size ()) << length;
+        ASSERT_TRUE (platform::replaceFile ({path}, whole.substr (0, length)));
+        EXPECT_LE (CuProgramFile ({path}).Icon (0).size (), icon.size ()) << length;
     }
 }

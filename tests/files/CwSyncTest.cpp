@@ -130,7 +130,7 @@ TEST_F (Sync, treesAreCopiedWithWhatTheirLinksLeadTo)
     std::filesystem::create_directory_symlink (host / "outside", host / "top/link");
     std::filesystem::permissions (host / "top/b.doc", std::filesystem::perms::owner_read);
     const OtherProcess other (
-        [&] { return platform::File (path + "top\\a.txt", {.access = platform::Access::ReadWrite}); });
+        [&] { return platform::File ({path + "top\\a.txt"}, {.access = platform::Access::ReadWrite}); });
     ASSERT_TRUE (other.succeeds ());
 
     plan ("top", CwSync::Recursive, {}, "copy");

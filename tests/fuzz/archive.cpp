@@ -10,8 +10,8 @@ namespace
 // One of each version that is written, and one block alone.
 std::vector<std::string> makeArchives ()
 {
-    platform::createDirectory ("C:\\in");
-    platform::createDirectory ("C:\\in\\sub");
+    platform::createDirectory ({"C:\\in"});
+    platform::createDirectory ({"C:\\in\\sub"});
     writeFile ("C:\\in\\sub\\text", std::string (9000, 't'));
     writeFile ("C:\\in\\short", "short");
     std::vector<std::string> archives;
@@ -21,7 +21,7 @@ std::vector<std::string> makeArchives ()
     {
         if (!CuArc::PackDirectory ("C:\\a.qvk", "C:\\in", {}, options))
             std::abort ();
-        archives.push_back (platform::readFile ("C:\\a.qvk").value ());
+        archives.push_back (platform::readFile ({"C:\\a.qvk"}).value ());
     }
     CuArc::PackToBuffer (archives.emplace_back (), "", std::string (100, 'b'), CuArc::Compress | CuArc::Encipher);
     return archives;
@@ -32,7 +32,7 @@ extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* data, std::size_t siz
 {
     static const std::string home = makeHome ();
     static const std::vector<std::string> archives = makeArchives ();
-    static const std::size_t known = platform::listDirectory ("C:\\")->size ();
+    static const std::size_t known = platform::listDirectory ({"C:\\"})->size ();
     if (size == 0)
         return 0;
     const std::string archive = changed (archives, {data, size});
@@ -50,7 +50,7 @@ extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* data, std::size_t siz
         CuArc::Extract ("C:\\a.qvk", "C:\\out", nullptr, nullptr, &*entries);
     }
     std::filesystem::remove_all (home + "/drive_c/out");
-    if (platform::listDirectory ("C:\\")->size () != known || platform::listDirectory ("C:\\in")->size () != 2)
+    if (platform::listDirectory ({"C:\\"})->size () != known || platform::listDirectory ({"C:\\in"})->size () != 2)
         std::abort (); // something was written elsewhere
     return 0;
 }

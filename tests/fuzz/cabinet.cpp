@@ -22,7 +22,7 @@ std::vector<std::string> makeCabinets ()
             if (!write ("C:\\c", {.format = format, .kind = kind, .section = section}) ||
                 !ReadCabinet ("C:\\c.qvk", {.kind = kind, .directory = "C:\\out"}))
                 std::abort ();
-            files.push_back (platform::readFile ("C:\\c.qvk").value ());
+            files.push_back (platform::readFile ({"C:\\c.qvk"}).value ());
             kinds.push_back (kind);
         }
     return files;

@@ -26,7 +26,7 @@ const std::string& makeHome ()
 
 void writeFile (const std::string& path, std::string_view content)
 {
-    platform::File (path, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways})
+    platform::File ({path}, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways})
         .write (content);
 }
 

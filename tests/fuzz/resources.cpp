@@ -26,7 +26,7 @@ std::vector<std::string> makeResources ()
         resources.blocks = {{{1, 2}, "data"}};
         if (!resources.Save ("C:\\r.res") || !resources.Load ("C:\\r.res", "", 0, ~0u))
             std::abort ();
-        files.push_back (platform::readFile ("C:\\r.res").value ());
+        files.push_back (platform::readFile ({"C:\\r.res"}).value ());
     }
     return files;
 }

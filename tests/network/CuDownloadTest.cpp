@@ -91,13 +91,13 @@ protected:
     }
     std::string Failure (const std::string& url)
     {
-        EXPECT_TRUE (platform::replaceFile ("C:\\old.bin", "old"));
-        const std::size_t entries = platform::listDirectory ("C:\\")->size ();
+        EXPECT_TRUE (platform::replaceFile ({"C:\\old.bin"}, "old"));
+        const std::size_t entries = platform::listDirectory ({"C:\\"})->size ();
         download_.url = url;
         download_.file = "C:\\old.bin";
         EXPECT_FALSE (CuStuff::DownloadUrl (download_));
-        EXPECT_THAT (platform::readFile ("C:\\old.bin"), Optional ("old"s));
-        EXPECT_EQ (platform::listDirectory ("C:\\")->size (), entries);
+        EXPECT_THAT (platform::readFile ({"C:\\old.bin"}), Optional ("old"s));
+        EXPECT_EQ (platform::listDirectory ({"C:\\"})->size (), entries);
         return takeMessages ();
     }
 
@@ -111,7 +111,7 @@ TEST_F (Download, completeFile)
     download_.crc32 = 0;
     download_.progress = [&] (CuDownloadProgress& progress) { steps.push_back (progress.done); };
     ASSERT_TRUE (Get (server_.Url ("/"))) << takeMessages ();
-    EXPECT_EQ (platform::readFile (path), body ());
+    EXPECT_EQ (platform::readFile ({path}), body ());
     EXPECT_EQ (download_.size, body ().size ());
     EXPECT_EQ (download_.crc32, CuCrc32 (0, body ()));
     EXPECT_THAT (steps, ElementsAre (65536, 131072, 196608, body ().size ()));
@@ -126,10 +126,10 @@ TEST_F (Download, asksForWhatWasWritten)
     for (const auto& [written, asked] : cases)
     {
         ASSERT_TRUE (Get (server_.Url (written))) << takeMessages ();
-        EXPECT_THAT (platform::readFile (path), Optional (asked));
+        EXPECT_THAT (platform::readFile ({path}), Optional (asked));
     }
     ASSERT_TRUE (Get ("HTTP" + server_.Url ("/moved").substr (4))) << takeMessages ();
-    EXPECT_THAT (platform::readFile (path), Optional ("/a%3Fb%20%e4?x=%231"s));
+    EXPECT_THAT (platform::readFile ({path}), Optional ("/a%3Fb%20%e4?x=%231"s));
 }
 
 TEST_F (Download, failuresLeaveTheOldFile)
@@ -172,7 +172,7 @@ TEST_F (Download, logsOnToServersAndProxies)
     download_.proxyPort = server_.Port ();
     download_.proxyAccount = {"user", "pwörd"};
     EXPECT_TRUE (Get ("http://far.example/x")) << takeMessages ();
-    EXPECT_THAT (platform::readFile (path), Optional ("http://far.example/x"s));
+    EXPECT_THAT (platform::readFile ({path}), Optional ("http://far.example/x"s));
 }
 
 // An account is for one server: another one, to which the first leads, does not get it.
@@ -212,7 +212,7 @@ TEST_F (Download, trustsOnlyKnownCertificates)
     platform::setEnvironment ("SSL_CERT_FILE", (folder / "certificate").string ());
     EXPECT_THAT (Failure ("https://localhost" + server.substr (server.rfind (':')) + "/x"), HasSubstr ("12038"));
     EXPECT_TRUE (Get (server + "/x")) << takeMessages ();
-    EXPECT_THAT (platform::readFile (path), Optional ("secret"s));
+    EXPECT_THAT (platform::readFile ({path}), Optional ("secret"s));
     EXPECT_THAT (Failure (server + "/open"), HasSubstr ("(HTTP code 302)"));
     pclose (pipe);
 }

@@ -30,7 +30,7 @@ protected:
 
     CWizardScript::Started Start (const std::string& text, bool showActionAlways = false)
     {
-        platform::replaceFile ("C:\\wizard.qtz", text);
+        platform::replaceFile ({"C:\\wizard.qtz"}, text);
         window.script = &script;
         return script.Start ("C:\\wizard.qtz", showActionAlways);
     }
@@ -229,7 +229,7 @@ TEST_F (WizardScript, reportsWhatFails)
         RecordingWindow ownWindow;
         CWizardScript own (ownHost, ownWindow);
         ownWindow.script = &own;
-        platform::replaceFile ("C:\\wizard.qtz", Make ({"A"}, {"Do"}, parts));
+        platform::replaceFile ({"C:\\wizard.qtz"}, Make ({"A"}, {"Do"}, parts));
         EXPECT_EQ (own.Start ("C:\\wizard.qtz", false), started) << parts;
         EXPECT_THAT (takeMessages (), HasSubstr (message)) << parts;
     }
@@ -332,7 +332,7 @@ TEST_F (WizardScript, canBeChecked)
 {
     CDataExt main;
     ASSERT_TRUE (host.extensions.Attach (main));
-    platform::replaceFile ("C:\\wizard.qtz",
+    platform::replaceFile ({"C:\\wizard.qtz"},
                            Make ({"A"}, {"Do"}) + "FUNCTION F () AS STRING\nRETURN (VxPageB)\nENDFUNCTION\n");
     std::vector<CwSMsg> messages;
     EXPECT_TRUE (CheckScriptFile (host, "C:\\wizard.qtz", messages));

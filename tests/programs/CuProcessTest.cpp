@@ -24,7 +24,7 @@ constexpr unsigned waitAndCheck = StartWait | StartCheckExitCode;
 // A program that writes its arguments, each in brackets, into the file that its first one names.
 std::string makeProgram (const std::string& path)
 {
-    EXPECT_TRUE (platform::replaceFile (path, "#!/bin/sh\nfile=$1; shift; printf '[%s]' \"$@\" >\"$file\"\n"));
+    EXPECT_TRUE (platform::replaceFile ({path}, "#!/bin/sh\nfile=$1; shift; printf '[%s]' \"$@\" >\"$file\"\n"));
     return path;
 }
 
@@ -64,7 +64,7 @@ TEST (SplitPath, namesThePieces)
 TEST (FindExecutable, looksWhereItIsTold)
 {
     CuMsgSink::ClearError ();
-    ASSERT_TRUE (platform::createDirectory ("C:\\bin") && platform::createDirectory ("C:\\here"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\bin"}) && platform::createDirectory ({"C:\\here"}));
     makeProgram ("C:\\bin\\tool.EXE");
     makeProgram ("C:\\here\\other.bat");
     makeProgram ("C:\\here\\ls"); // lacks the host's mark for programs
@@ -86,21 +86,21 @@ TEST (FindExecutable, looksWhereItIsTold)
 TEST (StartProcess, handsParametersOver)
 {
     CuMsgSink::ClearError ();
-    ASSERT_TRUE (platform::createDirectory ("C:\\My Programs"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\My Programs"}));
     const std::string program = makeProgram ("C:\\My Programs\\größe.exe");
     markAsProgram (program);
     const std::string parameters = "\"C:\\My Programs\\out.txt\" \"a  b\" \"\\\"&\\\"\" Ärger $HOME";
     for (const unsigned flags : {waitAndCheck, waitAndCheck | StartDirectly})
     {
         EXPECT_TRUE (StartProcess (program, parameters, flags)) << takeMessages ();
-        EXPECT_EQ (platform::readFile ("C:\\My Programs\\out.txt"), "[a  b][\"&\"][\xC3\x84rger][$HOME]");
+        EXPECT_EQ (platform::readFile ({"C:\\My Programs\\out.txt"}), "[a  b][\"&\"][\xC3\x84rger][$HOME]");
     }
     EXPECT_TRUE (
         StartProcess ("", '"' + program + "\" \"C:\\My Programs\\out.txt\" x", waitAndCheck | StartDirectly));
-    EXPECT_EQ (platform::readFile ("C:\\My Programs\\out.txt"), "[x]");
+    EXPECT_EQ (platform::readFile ({"C:\\My Programs\\out.txt"}), "[x]");
     ASSERT_TRUE (platform::setCurrentDirectory ("C:\\My Programs"));
     EXPECT_TRUE (StartProcess ("größe", "out.txt y & exit 0", waitAndCheck)); // found in the current directory
-    EXPECT_EQ (platform::readFile ("out.txt"), "[y]");
+    EXPECT_EQ (platform::readFile ({"out.txt"}), "[y]");
     EXPECT_EQ (takeMessages (), "");
 }
 
@@ -113,7 +113,7 @@ TEST (StartProcess, reportsExitCodesAndWhatCannotStart)
     EXPECT_TRUE (StartProcess ("exit 3", "", StartWait | StartInterpreterText));
     EXPECT_EQ (StartProcess ("exit 3", "", StartInterpreterText).exitCode, 0u); // nobody waits
 
-    ASSERT_TRUE (platform::replaceFile ("C:\\text.exe", "no program"));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\text.exe"}, "no program"));
     result = StartProcess ("C:\\text.exe", "x", waitAndCheck);
     EXPECT_FALSE (result);
     EXPECT_EQ (result.systemError, platform::error::badProgram);
@@ -132,16 +132,15 @@ TEST (StartProcess, endsAProgramWhoseTimeIsUp)
 
 TEST (StartProcess, runsPowerShellScriptsThroughTheirInterpreter)
 {
-    const platform::NativeSystemView view (true);
-    std::string folder = platform::windowsDirectory ();
+    platform::Path path {platform::windowsDirectory (), true};
     for (const char* const piece : {"\\System32", "\\WindowsPowershell", "\\v1.0"})
-        platform::createDirectory (folder += piece);
-    const std::string interpreter = folder + "\\powershell.exe";
+        platform::createDirectory (path = path + piece);
+    const platform::Path interpreter = path + "\\powershell.exe";
     ASSERT_TRUE (platform::replaceFile (interpreter, "#!/bin/sh\nprintf '[%s]' \"$@\" >\"$7.out\"\n"));
-    markAsProgram (interpreter);
-    ASSERT_TRUE (platform::replaceFile ("C:\\a b.ps1", ""));
+    ASSERT_TRUE (platform::File (interpreter).letRun ());
+    ASSERT_TRUE (platform::replaceFile ({"C:\\a b.ps1"}, ""));
     EXPECT_TRUE (StartProcess ("\"C:\\a b.ps1\"", "-x", waitAndCheck)) << takeMessages ();
-    const std::string output = platform::readFile ("C:\\a b.ps1.out").value_or ("");
+    const std::string output = platform::readFile ({"C:\\a b.ps1.out"}).value_or ("");
     EXPECT_TRUE (output.starts_with ("[-WindowStyle][Hidden][-NonInteractive][-ExecutionPolicy][Bypass][-file][/"));
     EXPECT_TRUE (output.ends_with ("/a b.ps1][-x]"));
 }
@@ -156,10 +155,10 @@ TEST (EnumProcesses, stopsWhenTold)
 TEST (SplitCmdLine, namesTheProgramThatIsMeant)
 {
     for (const char* const folder : {"C:\\T", "C:\\My Tools"})
-        ASSERT_TRUE (platform::createDirectory (folder));
+        ASSERT_TRUE (platform::createDirectory ({folder}));
     for (const char* const file : {"C:\\T\\set", "C:\\T\\setup.cmd", "C:\\My Tools\\run it.exe", "C:\\My"})
         makeProgram (file);
-    ASSERT_TRUE (platform::createDirectory ("C:\\share"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\share"}));
     makeProgram ("C:\\share\\setup.exe");
     const std::string home = std::getenv ("VELANTIS_HOME");
     std::ofstream (home + "/drives") << "\\\\srv\\share " + home + "/drive_c/share\n";

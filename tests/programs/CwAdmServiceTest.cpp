@@ -67,7 +67,7 @@ TEST (AdministrationService, runsCommandFiles)
         {
             EXPECT_EQ (question.Get<std::uint16_t> (), 4u);
             const std::string path (question.GetText ()), copy (question.GetText ());
-            EXPECT_EQ (platform::readFile (copy.empty () ? path : copy), "commands");
+            EXPECT_EQ (platform::readFile ({copy.empty () ? path : copy}), "commands");
             EXPECT_EQ (question.GetText (), copy.empty () ? "" : "C:\\");
             EXPECT_EQ (question.Get<std::uint16_t> (), copy.empty () ? 0u : 2u);
             if (copy.empty ())
@@ -81,7 +81,7 @@ TEST (AdministrationService, runsCommandFiles)
                                           }));
         });
     trust (service.account);
-    platform::File ("C:\\c.txt",
+    platform::File ({"C:\\c.txt"},
                     {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways})
         .write ("commands");
     ASSERT_TRUE (CuDrive::SubstDrive ('S', "C:\\"));

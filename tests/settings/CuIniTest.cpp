@@ -26,12 +26,12 @@ const char* const path = "C:\\test.ini";
 
 void write (std::string_view text)
 {
-    ASSERT_TRUE (platform::replaceFile (path, text));
+    ASSERT_TRUE (platform::replaceFile ({path}, text));
 }
 
 std::string content ()
 {
-    return platform::readFile (path).value_or ("(missing)");
+    return platform::readFile ({path}).value_or ("(missing)");
 }
 
 TEST (Ini, findsWhatPeopleWrote)
@@ -104,7 +104,7 @@ TEST (Ini, changesOnePlace)
     CuIni ini;
     ASSERT_TRUE (ini.Open ("C:\\new\\dir\\a.ini", false));
     EXPECT_TRUE (ini.WriteValue ("S", "k", "v"));
-    EXPECT_THAT (platform::readFile ("C:\\new\\dir\\a.ini"), Optional ("[S]\r\nk=v"s));
+    EXPECT_THAT (platform::readFile ({"C:\\new\\dir\\a.ini"}), Optional ("[S]\r\nk=v"s));
 
     const struct
     {
@@ -137,7 +137,7 @@ TEST (Ini, changesOnePlace)
 TEST (Ini, programsThatChangeItAtOnceLoseNothing)
 {
     constexpr int programs = 4, entries = 50;
-    platform::deleteFile (path);
+    platform::deleteFile ({path});
     std::vector<pid_t> children;
     for (int program = 0; program < programs; ++program)
         if (children.push_back (fork ()); children.back () == 0)
@@ -254,7 +254,7 @@ TEST (Ini, neverLosesWhatItCannotReadOrWrite)
         CuIni fresh;
         EXPECT_TRUE (fresh.Open ("C:\\new.ini", false));
         EXPECT_FALSE (fresh.WriteValue ("S", "a", std::string (100'000, 'x')));
-        EXPECT_FALSE (platform::fileAttributes ("C:\\new.ini"));
+        EXPECT_FALSE (platform::fileAttributes ({"C:\\new.ini"}));
     }
     EXPECT_TRUE (ini.HasFailed ());
     EXPECT_THAT (takeMessages (), HasSubstr ("test.ini"));

@@ -308,7 +308,7 @@ TEST (CfgFile, savesAllOrNothing)
     ASSERT_TRUE (file.OpenFile (path, CwCfgFile::Mode::ReadIfThere));
     file.SetValue ("Größe", "x", "„é“");
     EXPECT_TRUE (file.WriteFile ());
-    EXPECT_THAT (platform::readFile (path), Optional ("\r\n[Größe]\r\nx=„é“\r\n"s));
+    EXPECT_THAT (platform::readFile ({path}), Optional ("\r\n[Größe]\r\nx=„é“\r\n"s));
 
     const std::string big (100'000, 'x');
     file.SetValue ("Größe", "y", big);
@@ -317,7 +317,7 @@ TEST (CfgFile, savesAllOrNothing)
         EXPECT_FALSE (file.WriteFile ());
         EXPECT_THAT (takeMessages (), HasSubstr ("test.cfg"));
     }
-    EXPECT_THAT (platform::readFile (path), Optional ("\r\n[Größe]\r\nx=„é“\r\n"s));
+    EXPECT_THAT (platform::readFile ({path}), Optional ("\r\n[Größe]\r\nx=„é“\r\n"s));
 
     CwCfgFile other;
     other.SetValue ("S", "town", "Paranaguá"); // in a text of its own, "á" would be taken for an old "ß"

@@ -16,7 +16,7 @@ std::optional<CwRegTree> read (const CwReg::Lines& lines, const CwReg::ReadOptio
     std::string text;
     for (const std::string& line : lines)
         text += line + "\r\n";
-    EXPECT_TRUE (platform::replaceFile ("C:\\test.reg", text));
+    EXPECT_TRUE (platform::replaceFile ({"C:\\test.reg"}, text));
     return CwReg::ReadRegFile ("C:\\test.reg", options);
 }
 

@@ -109,18 +109,18 @@ TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
 {
     using platform::PinnedDirectory;
     {
-        const PinnedDirectory pinned (path + "his\\sub");
+        const PinnedDirectory pinned ({path + "his\\sub"});
         exchange ("his/sub");
-        EXPECT_TRUE (platform::setFileAttributes (path + "his\\sub\\a", platform::attribute::readOnly));
-        EXPECT_TRUE (platform::deleteFile (path + "his\\sub\\b"));
-        EXPECT_FALSE (platform::PlainDeletion (path + "his\\sub").remove ("b"));
-        EXPECT_EQ (platform::listDirectory (path + "his\\sub")->size (), 1u);
+        EXPECT_TRUE (platform::setFileAttributes ({path + "his\\sub\\a"}, platform::attribute::readOnly));
+        EXPECT_TRUE (platform::deleteFile ({path + "his\\sub\\b"}));
+        EXPECT_FALSE (platform::PlainDeletion ({path + "his\\sub"}).remove ("b"));
+        EXPECT_EQ (platform::listDirectory ({path + "his\\sub"})->size (), 1u);
     }
-    EXPECT_FALSE (PinnedDirectory (path + "his\\sub"));
-    EXPECT_FALSE (platform::File (path + "his\\sub", {.access = platform::Access::Write, .directories = true}));
-    const PinnedDirectory above (path + "his");
-    EXPECT_FALSE (platform::deleteFile (path + "his\\sub\\a"));
-    EXPECT_FALSE (platform::setFileAttributes (path + "his\\sub\\a", platform::attribute::readOnly));
+    EXPECT_FALSE (PinnedDirectory ({path + "his\\sub"}));
+    EXPECT_FALSE (platform::File ({path + "his\\sub"}, {.access = platform::Access::Write, .directories = true}));
+    const PinnedDirectory above ({path + "his"});
+    EXPECT_FALSE (platform::deleteFile ({path + "his\\sub\\a"}));
+    EXPECT_FALSE (platform::setFileAttributes ({path + "his\\sub\\a"}, platform::attribute::readOnly));
     expectSecretIsAsBefore ();
     EXPECT_NE (modeOf (host / "secret/a") & 0200, 0u);
 }
@@ -135,26 +135,26 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
     for (const char* const name : {"a", "new", "way\\a", "way\\new"})
     {
         const std::string link = path + "his\\" + name;
-        const platform::FileTurn turn (link, true);
+        const platform::FileTurn turn ({link}, true);
         EXPECT_FALSE (platform::File (
-            link, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways}));
-        platform::replaceFile (link, "his");
+            {link}, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways}));
+        platform::replaceFile ({link}, "his");
         expectSecretIsAsBefore ();
         EXPECT_FALSE (has ("secret/new"));
     }
-    EXPECT_FALSE (platform::setFileAttributes (path + "his\\way\\a", platform::attribute::readOnly));
-    EXPECT_FALSE (platform::moveFile (path + "his\\way\\a", path + "his\\mine"));
-    EXPECT_FALSE (platform::deleteFile (path + "his\\way\\a"));
+    EXPECT_FALSE (platform::setFileAttributes ({path + "his\\way\\a"}, platform::attribute::readOnly));
+    EXPECT_FALSE (platform::moveFile ({path + "his\\way\\a"}, {path + "his\\mine"}));
+    EXPECT_FALSE (platform::deleteFile ({path + "his\\way\\a"}));
     EXPECT_EQ (platform::lastError (), platform::error::accessDenied);
     expectSecretIsAsBefore ();
     {
-        const platform::PinnedDirectory copies (path + "copies");
-        EXPECT_FALSE (platform::File (path + "his\\a") || platform::File (path + "his\\way\\a"))
+        const platform::PinnedDirectory copies ({path + "copies"});
+        EXPECT_FALSE (platform::File ({path + "his\\a"}) || platform::File ({path + "his\\way\\a"}))
             << "he might be able to read a copy";
     }
     std::filesystem::create_symlink ("sub/a", host / "his/own");
     give ("his/own");
-    EXPECT_TRUE (platform::replaceFile (path + "his\\own", "new"));
+    EXPECT_TRUE (platform::replaceFile ({path + "his\\own"}, "new"));
     EXPECT_EQ (get ("his/sub/a"), "new");
 }
 
@@ -176,7 +176,7 @@ TEST_F (OtherUsers, getNeitherRightsNorDeletionsByAMoveToAnotherVolume)
                 ;
             exchange ("his/sub");
         });
-    EXPECT_TRUE (platform::moveFile (path + "his\\sub\\a", platform::programPath (volume) + "\\a"));
+    EXPECT_TRUE (platform::moveFile ({path + "his\\sub\\a"}, {platform::programPath (volume) + "\\a"}));
     attacker.join ();
     EXPECT_EQ (modeOf (std::string (volume) + "/a") & 04000, 0u);
     expectSecretIsAsBefore ();
@@ -221,7 +221,7 @@ TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
 
 TEST_F (OtherUsers, doNotChooseWhatIsDeletedAtTheNextStart)
 {
-    ASSERT_TRUE (platform::moveAtRestart (path + "his\\sub\\a"));
+    ASSERT_TRUE (platform::moveAtRestart ({path + "his\\sub\\a"}));
     exchange ("his/sub");
     const std::filesystem::path list = home () / "restart";
     writeText (list, "an earlier start" + readText (list).substr (36));
@@ -265,9 +265,9 @@ TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
         });
     ASSERT_TRUE (reader.succeeds ());
     const auto start = std::chrono::steady_clock::now ();
-    const platform::FileTurn turn (path + "secret\\a");
-    EXPECT_TRUE (platform::replaceFile (path + "secret\\a", "new"));
-    EXPECT_TRUE (platform::deleteFile (path + "secret\\a"));
+    const platform::FileTurn turn ({path + "secret\\a"});
+    EXPECT_TRUE (platform::replaceFile ({path + "secret\\a"}, "new"));
+    EXPECT_TRUE (platform::deleteFile ({path + "secret\\a"}));
     EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (5));
 
     // The registry of the machine, which all may read.

@@ -26,7 +26,7 @@ std::string answerOf (const std::string& command, const std::string& file)
                                         std::vector<std::string> {"-c", "{ " + command + "; } >" + file},
                                         CuStuff::StartWait | CuStuff::StartCheckExitCode))
         << takeMessages ();
-    return platform::readFile (platform::programPath (file)).value_or ("nothing");
+    return platform::readFile ({platform::programPath (file)}).value_or ("nothing");
 }
 
 // Names may be those of earlier users with the same number.
@@ -60,13 +60,13 @@ TEST (RunAsUser, programsAreTheUsersToo)
     const platform::HostOverride inPlaceOfTheMachine (host);
     const std::string self = platform::currentAccount ().name, file = "/home/" + user.name + "/answer";
     const std::string secret = std::getenv ("VELANTIS_HOME") + std::string ("/secret");
-    ASSERT_TRUE (platform::replaceFile (platform::programPath (secret), "x"));
+    ASSERT_TRUE (platform::replaceFile ({platform::programPath (secret)}, "x"));
     {
         Context context;
         ASSERT_TRUE (CwImp::RunAsUser ("", user.name, user.password, context, Mode::Full)) << takeMessages ();
         EXPECT_EQ (ownSid (), sidOf (user));
         EXPECT_EQ (CwUserContext::GetUserName (), self);
-        EXPECT_FALSE (platform::readFile (platform::programPath (secret)));
+        EXPECT_FALSE (platform::readFile ({platform::programPath (secret)}));
         EXPECT_EQ (
             answerOf (
                 "echo $(id -un) $(id -run) $(id -gn) $HOME $USER; grep -E '^(Uid|Gid|Groups)' /proc/self/status "
@@ -79,7 +79,7 @@ TEST (RunAsUser, programsAreTheUsersToo)
         EXPECT_EQ (ownSid (), sidOf (user));
     }
     EXPECT_EQ (ownSid (), platform::programSid ());
-    EXPECT_TRUE (platform::readFile (platform::programPath (secret)));
+    EXPECT_TRUE (platform::readFile ({platform::programPath (secret)}));
     EXPECT_EQ (answerOf ("id -un", secret), self + '\n');
     EXPECT_EQ (host.calls, (std::vector<std::string> {"allowOnScreen " + user.name, "forbidOnScreen " + user.name}));
 }

@@ -51,7 +51,7 @@ TEST (Expand, variablesThatNameEachOtherEnd)
 
 TEST (Expand, valuesInIniFiles)
 {
-    ASSERT_TRUE (platform::replaceFile ("C:\\a.ini", "[S|T]\nkey=100 %"));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\a.ini"}, "[S|T]\nkey=100 %"));
     EXPECT_EQ (ExpandVariables ("%C:\\a.ini|s|t|KEY%|%C:\\a.ini|S|T|no%|%C:\\b.ini|S|key%|%a.ini|S%", FromIni),
                "100 %|%C:\\a.ini|S|T|no%|%C:\\b.ini|S|key%|%a.ini|S%");
 }

@@ -30,10 +30,10 @@ TEST (CDlgStart, tellsWhatIsWrong)
     };
     for (const auto& [text, script, message, exitCode] : cases)
     {
-        platform::replaceFile ("C:\\w.cfg", text);
-        platform::deleteFile ("C:\\w.qtz");
+        platform::replaceFile ({"C:\\w.cfg"}, text);
+        platform::deleteFile ({"C:\\w.qtz"});
         if (*script)
-            platform::replaceFile ("C:\\w.qtz", script);
+            platform::replaceFile ({"C:\\w.qtz"}, script);
         std::string report;
         CuMsgSink::SetDisplay (CuMsgKind::Error, true);
         CuMsgSink::SetDisplayCallback (

@@ -141,7 +141,7 @@ std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarI
 bool passesProgram (const CwSetVarVar& variable, const std::string& value)
 {
     const std::string file = CuPath::MakeTempName (CuTempName::InTempDir);
-    const auto hostFile = platform::hostPath (file);
+    const auto hostFile = platform::hostPath ({file});
     if ((CuDrive::FileExists (file) && !CuDrive::DeleteFileForced (file)) || !hostFile)
         return CuFail (10826, {"Fehler beim Löschen der temporären Ausgabedatei zur Überprüfung der Variablen.",
                                "Couldn't delete the temporary file used for validation of a variable."});

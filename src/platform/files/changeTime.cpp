@@ -4,7 +4,7 @@
 
 #include <sys/stat.h>
 
-std::optional<platform::FileTime> platform::changeTime (std::string_view path)
+std::optional<platform::FileTime> platform::changeTime (const Path& path)
 {
     struct stat info;
     if (!onHost (path, [&] (const std::string& host) { return lstat (host.c_str (), &info) == 0; }))

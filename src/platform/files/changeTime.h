@@ -2,13 +2,13 @@
 // nobody can set it.
 #pragma once
 
+#include "platform/files/path.h"
 #include "platform/time.h"
 
 #include <optional>
-#include <string_view>
 
 namespace platform
 {
 // In UTC. Of a link, its own.
-std::optional<FileTime> changeTime (std::string_view path);
+std::optional<FileTime> changeTime (const Path& path);
 }

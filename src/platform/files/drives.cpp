@@ -134,14 +134,14 @@ static DriveType volumeType (const std::string& host)
 
 bool isOwnVolume (std::string_view path)
 {
-    const auto host = hostPath (path);
+    const auto host = hostPath ({std::string (path)});
     const DriveType type = host ? volumeType (*host) : DriveType::NoRoot;
     return type != DriveType::Remote && type != DriveType::CdRom;
 }
 
 DriveType driveType (std::string_view path)
 {
-    const auto host = hostPath (path);
+    const auto host = hostPath ({std::string (path)});
     const DriveType type = host ? volumeType (*host) : DriveType::NoRoot;
     struct stat info;
     if (type != DriveType::Fixed)
@@ -160,7 +160,8 @@ DriveType driveType (std::string_view path)
 std::optional<DiskSpace> diskSpace (std::string_view path)
 {
     struct statvfs volume;
-    if (!onHost (path, [&] (const std::string& host) { return statvfs (host.c_str (), &volume) == 0; }))
+    if (!onHost ({std::string (path)},
+                 [&] (const std::string& host) { return statvfs (host.c_str (), &volume) == 0; }))
         return std::nullopt;
     const std::uint64_t unit = volume.f_frsize;
     return DiskSpace {volume.f_bavail * unit, volume.f_blocks * unit, volume.f_bfree * unit};
@@ -179,7 +180,7 @@ std::string currentDirectory (char drive)
 bool setCurrentDirectory (std::string_view path)
 {
     const std::string full = fullPath (path);
-    if (!onHost (full, [] (const std::string& host) { return chdir (host.c_str ()) == 0; }))
+    if (!onHost ({full}, [] (const std::string& host) { return chdir (host.c_str ()) == 0; }))
         return false;
     current ().set (full);
     return true;

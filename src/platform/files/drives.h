@@ -9,6 +9,8 @@
 // the current directory. Names are taken literally.
 #pragma once
 
+#include "platform/files/path.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -17,7 +19,7 @@
 namespace platform
 {
 // The host's path (UTF-8) for a path of the program. The last name need not exist, those before it must.
-std::optional<std::string> hostPath (std::string_view path);
+std::optional<std::string> hostPath (const Path& path);
 
 // The program's path for a path of the host: its C: form inside that tree, else its Z: form. A relative one counts
 // from the host's current directory.
@@ -58,21 +60,4 @@ std::optional<DiskSpace> diskSpace (std::string_view path);
 std::string currentDirectory ();
 std::string currentDirectory (char drive);
 bool setCurrentDirectory (std::string_view path);
-
-// While one is alive and `on` is set, this thread finds the 64-bit system directory under its own name; otherwise a
-// 32-bit program finds the 32-bit one there.
-class NativeSystemView
-{
-public:
-    explicit NativeSystemView (bool on) noexcept;
-    ~NativeSystemView ();
-    NativeSystemView (const NativeSystemView&) = delete;
-    NativeSystemView& operator= (const NativeSystemView&) = delete;
-
-private:
-    bool before_;
-};
-
-// The same as a plain switch, for this thread; returns what was set before.
-bool setNativeSystemView (bool on) noexcept;
 }

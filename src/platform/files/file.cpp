@@ -70,7 +70,7 @@ Opened claim (int handle, const HostInfo& info, const OpenMode& mode)
     return {};
 }
 
-Opened openForReading (std::string_view path, const OpenMode& mode)
+Opened openForReading (const Path& path, const OpenMode& mode)
 {
     int handle = -1;
     const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
@@ -165,7 +165,7 @@ std::optional<Opened> make (const std::string& host, const OpenMode& mode)
     return Opened {};
 }
 
-Opened openForWriting (std::string_view path, const OpenMode& mode)
+Opened openForWriting (const Path& path, const OpenMode& mode)
 {
     const auto plain = plainHostPath (path);
     if (const auto again = plain && !PinnedDirectory::isThere () ? reopen (*plain, mode) : std::nullopt)
@@ -227,7 +227,7 @@ Opened openForWriting (std::string_view path, const OpenMode& mode)
 }
 }
 
-File::File (std::string_view path, const OpenMode& mode)
+File::File (const Path& path, const OpenMode& mode)
 {
     const bool onlyReads = mode.access == Access::Read && mode.disposition == Disposition::OpenExisting;
     const Opened opened = onlyReads ? openForReading (path, mode) : openForWriting (path, mode);
@@ -313,7 +313,7 @@ bool File::flush ()
     return fsync (handle_) == 0 || errno == EINVAL || failHost (); // a pipe or a terminal has no disk
 }
 
-std::optional<std::uint64_t> sizeOf (std::string_view path)
+std::optional<std::uint64_t> sizeOf (const Path& path)
 {
     std::optional<HostInfo> info;
     onHost (path, [&] (const std::string& host) { return (info = latestHostInfo (host)).has_value (); });
@@ -366,7 +366,7 @@ bool File::letRun ()
     return info && (fchmod (handle_, (info->mode & 07777) | (info->mode & 0444) >> 2) == 0 || failHost ());
 }
 
-std::optional<std::string> File::finalPath () const
+std::optional<Path> File::finalPath () const
 {
     std::array<char, PATH_MAX> host {};
     const ssize_t length = readlink (openPath (handle_).c_str (), host.data (), host.size ());
@@ -376,6 +376,6 @@ std::optional<std::string> File::finalPath () const
         return std::nullopt;
     }
     const std::string path = finalPathOf ({host.data (), static_cast<std::size_t> (length)});
-    return hasDrive (path) ? "\\\\?\\" + path : "\\\\?\\UNC" + path.substr (1);
+    return Path {hasDrive (path) ? "\\\\?\\" + path : "\\\\?\\UNC" + path.substr (1), true};
 }
 }

@@ -49,7 +49,7 @@ FileTurn::~FileTurn ()
 }
 
 // A file is replaced by another one, so the turn is at the one that has the name once the lock is there.
-FileTurn::FileTurn (std::string_view path, bool makesFile)
+FileTurn::FileTurn (const Path& path, bool makesFile)
 {
     constexpr int most = 5000;
     const auto host = hostPath (path);

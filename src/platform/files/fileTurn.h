@@ -2,10 +2,10 @@
 // the result in its place must not lose what another does meanwhile.
 #pragma once
 
+#include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
 #include <string>
-#include <string_view>
 
 namespace platform
 {
@@ -15,7 +15,7 @@ namespace platform
 class FileTurn
 {
 public:
-    explicit FileTurn (std::string_view path, bool makesFile = false);
+    explicit FileTurn (const Path& path, bool makesFile = false);
     ~FileTurn ();
     FileTurn (const FileTurn&) = delete;
     FileTurn& operator= (const FileTurn&) = delete;

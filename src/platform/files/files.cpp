@@ -29,7 +29,7 @@ struct Entry
 };
 
 // What a path names itself, be it a link.
-std::optional<Entry> findEntry (std::string_view path)
+std::optional<Entry> findEntry (const Path& path)
 {
     Entry entry;
     const auto look = [&] (const std::string& host)
@@ -189,13 +189,13 @@ std::optional<HostInfo> silentVolume (int directory, const NameList::Name& name)
 }
 }
 
-std::optional<FileInfo> fileInfo (std::string_view path)
+std::optional<FileInfo> fileInfo (const Path& path)
 {
     const auto entry = findEntry (path);
     if (!entry)
         return std::nullopt;
     FileInfo info = FileRecords ().describe (entry->info, entry->host);
-    if (!fullPath (path).ends_with ('\\'))
+    if (!fullPath (path.text).ends_with ('\\'))
     {
         info.name = lastName (entry->host.ends_with ("/.") ? plainHostPath (path).value_or ("") : entry->host);
         return info;
@@ -205,7 +205,7 @@ std::optional<FileInfo> fileInfo (std::string_view path)
     return info;
 }
 
-std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detail detail)
+std::optional<std::vector<FileInfo>> listDirectory (const Path& path, Detail detail)
 {
     Descriptor opened;
     std::string directory;
@@ -256,7 +256,7 @@ std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detai
     return found;
 }
 
-Presence presenceOf (std::string_view path)
+Presence presenceOf (const Path& path)
 {
     bool isDirectory = false;
     const auto look = [&] (const std::string& host)
@@ -270,19 +270,19 @@ Presence presenceOf (std::string_view path)
     return isDirectory ? Presence::Directory : Presence::File;
 }
 
-std::optional<FileTimes> timesOf (std::string_view path)
+std::optional<FileTimes> timesOf (const Path& path)
 {
     const auto entry = findEntry (path);
     return entry ? std::optional (entry->info.times) : std::nullopt;
 }
 
-std::optional<std::uint32_t> fileAttributes (std::string_view path)
+std::optional<std::uint32_t> fileAttributes (const Path& path)
 {
     const auto info = fileInfo (path);
     return info ? std::optional (info->attributes) : std::nullopt;
 }
 
-bool setFileAttributes (std::string_view path, std::uint32_t attributes)
+bool setFileAttributes (const Path& path, std::uint32_t attributes)
 {
     std::string host;
     Descriptor opened; // the same file from here on, whatever somebody puts under its name
@@ -322,7 +322,7 @@ bool setFileAttributes (std::string_view path, std::uint32_t attributes)
            (!changes || !isReadOnly || setMode (info.mode & ~(0222u | S_ISVTX)));
 }
 
-Making makeDirectory (std::string_view path)
+Making makeDirectory (const Path& path)
 {
     const auto plain = plainHostPath (path);
     auto host = plain ? exactHostPath (*plain) : std::nullopt;
@@ -346,12 +346,12 @@ Making makeDirectory (std::string_view path)
     return (way && mkdirat (way.directory (), way.name (), 0777) == 0) || failHost () ? Making::Done : Making::Failed;
 }
 
-bool createDirectory (std::string_view path)
+bool createDirectory (const Path& path)
 {
     return makeDirectory (path) == Making::Done;
 }
 
-bool removeDirectory (std::string_view path)
+bool removeDirectory (const Path& path)
 {
     const auto entry = findEntry (path);
     if (!entry)
@@ -367,7 +367,7 @@ bool removeDirectory (std::string_view path)
     return (way && unlinkat (way.directory (), way.name (), kind) == 0) || failHost ();
 }
 
-bool deleteFile (std::string_view path)
+bool deleteFile (const Path& path)
 {
     const auto entry = findEntry (path);
     if (!entry)
@@ -380,7 +380,7 @@ bool deleteFile (std::string_view path)
     return (way && unlinkat (way.directory (), way.name (), 0) == 0) || failHost ();
 }
 
-bool moveFile (std::string_view from, std::string_view to)
+bool moveFile (const Path& from, const Path& to)
 {
     const auto source = findEntry (from);
     auto target = source ? hostPath (to) : std::nullopt;
@@ -402,9 +402,9 @@ bool moveFile (std::string_view from, std::string_view to)
     return errno == EXDEV && source->info.isFile () ? moveToVolume (start.host (), end.host ()) : failHost ();
 }
 
-bool isSameFile (std::string_view a, std::string_view b)
+bool isSameFile (const Path& a, const Path& b)
 {
-    const auto follow = [] (std::string_view path)
+    const auto follow = [] (const Path& path)
     {
         const auto entry = findEntry (path);
         return entry ? hostInfo (entry->host, true) : std::nullopt;

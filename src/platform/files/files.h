@@ -11,6 +11,7 @@
 #include "platform/error.h"
 #include "platform/files/drives.h"
 #include "platform/files/folders.h"
+#include "platform/files/path.h"
 #include "platform/time.h"
 
 #include <compare>
@@ -114,7 +115,7 @@ class File
 {
 public:
     File () noexcept = default;
-    explicit File (std::string_view path, const OpenMode& mode = {});
+    explicit File (const Path& path, const OpenMode& mode = {});
     File (File&& other) noexcept;
     File& operator= (File&& other) noexcept;
     ~File ();
@@ -152,7 +153,7 @@ public:
     bool letRun ();
 
     // The path behind all links and assigned letters, "\\?\X:\..." or "\\?\UNC\...".
-    std::optional<std::string> finalPath () const;
+    std::optional<Path> finalPath () const;
 
 private:
     int handle_ = -1;
@@ -160,7 +161,7 @@ private:
 };
 
 // One file, directory or link; error 2 when there is none, 3 when its directory is missing.
-std::optional<FileInfo> fileInfo (std::string_view path);
+std::optional<FileInfo> fileInfo (const Path& path);
 
 // How much a list tells about its entries. The less, the fewer calls it takes.
 enum class Detail
@@ -171,42 +172,42 @@ enum class Detail
 };
 
 // The entries of a directory in the order of their names, without "." and "..".
-std::optional<std::vector<FileInfo>> listDirectory (std::string_view path, Detail detail = Detail::Host);
+std::optional<std::vector<FileInfo>> listDirectory (const Path& path, Detail detail = Detail::Host);
 
-std::optional<std::uint32_t> fileAttributes (std::string_view path);
-bool setFileAttributes (std::string_view path, std::uint32_t attributes);
+std::optional<std::uint32_t> fileAttributes (const Path& path);
+bool setFileAttributes (const Path& path, std::uint32_t attributes);
 
 // One level; error 183 when the name is taken.
-bool createDirectory (std::string_view path);
+bool createDirectory (const Path& path);
 
 // Error 145 while something is in it. Of a link to a directory, only the link goes.
-bool removeDirectory (std::string_view path);
+bool removeDirectory (const Path& path);
 
 // Error 5 for directories and read-only files, 32 while somebody has it open.
-bool deleteFile (std::string_view path);
+bool deleteFile (const Path& path);
 
 // Never replaces anything (error 183). A file also moves to another volume, a directory does not (error 17).
-bool moveFile (std::string_view from, std::string_view to);
+bool moveFile (const Path& from, const Path& to);
 
 // Whether two paths lead to one and the same file or directory.
-bool isSameFile (std::string_view a, std::string_view b);
+bool isSameFile (const Path& a, const Path& b);
 
 // Puts new content in place of a file, or makes the file, in one step: whatever happens, the old content is there or
 // the new one. Attributes and access rights stay. Directories must exist.
-bool replaceFile (std::string_view path, std::string_view content);
+bool replaceFile (const Path& path, std::string_view content);
 
 // The same with content that has been written to a file beside it; that file is gone afterwards.
-bool replaceFileBy (std::string_view path, std::string_view fresh);
+bool replaceFileBy (const Path& path, const Path& fresh);
 
 // Where a file is, or would be, if its path is that of a link; else the path itself.
-std::string behindLinks (std::string_view path);
+Path behindLinks (const Path& path);
 
 // The whole content of a file. For files that are known to be small.
-std::optional<std::string> readFile (std::string_view path);
+std::optional<std::string> readFile (const Path& path);
 
 // Noted now, done when the program runs first after the next start of the machine. Without a new name the file, or the
 // empty directory, is deleted, a read-only one too. Error 5 for who may not do that now.
-bool moveAtRestart (std::string_view from, std::optional<std::string_view> to = std::nullopt);
+bool moveAtRestart (const Path& from, const std::optional<Path>& to = std::nullopt);
 
 // Does what was noted before the machine started. For the program's start.
 void finishDelayedMoves ();

@@ -118,7 +118,7 @@ std::string onDrive (std::string_view path)
 {
     std::string full = "C:\\" + std::string (path);
     std::error_code ignored; // whoever uses it meets the reason
-    if (const auto host = plainHostPath (full))
+    if (const auto host = plainHostPath ({full}))
         std::filesystem::create_directories (*host, ignored);
     return full;
 }

@@ -35,7 +35,7 @@ void removeAll ()
 }
 }
 
-void removeAtExit (std::string_view path)
+void removeAtExit (const Path& path)
 {
     const auto file = hostPath (path);
     if (!file)
@@ -46,7 +46,7 @@ void removeAtExit (std::string_view path)
     leftovers ().files.insert (*file);
 }
 
-void keepAtExit (std::string_view path)
+void keepAtExit (const Path& path)
 {
     const auto file = hostPath (path);
     const std::lock_guard lock (leftovers ().mutex);

@@ -4,10 +4,10 @@
 // the exit does it.
 #pragma once
 
-#include <string_view>
+#include "platform/files/path.h"
 
 namespace platform
 {
-void removeAtExit (std::string_view path);
-void keepAtExit (std::string_view path); // it is complete
+void removeAtExit (const Path& path);
+void keepAtExit (const Path& path); // it is complete
 }

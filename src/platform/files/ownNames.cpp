@@ -46,7 +46,7 @@ OwnNames::~OwnNames ()
     count -= hostPaths_.size ();
 }
 
-void OwnNames::add (std::string_view path)
+void OwnNames::add (const Path& path)
 {
     const auto host = plainHostPath (path);
     if (!host || !hostPaths_.insert (*host).second)

@@ -4,9 +4,10 @@
 // names differ in nothing else would then find the copy of the first one in place of the second, and write over it.
 #pragma once
 
+#include "platform/files/path.h"
+
 #include <set>
 #include <string>
-#include <string_view>
 
 namespace platform
 {
@@ -20,7 +21,7 @@ public:
     OwnNames (const OwnNames&) = delete;
     OwnNames& operator= (const OwnNames&) = delete;
 
-    void add (std::string_view path);
+    void add (const Path& path);
 
 private:
     std::set<std::string> hostPaths_;

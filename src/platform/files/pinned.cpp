@@ -24,7 +24,7 @@ int openDirectory (int start, const std::string& path, std::uint64_t resolve)
 }
 }
 
-PinnedDirectory::PinnedDirectory (std::string_view path, Links links) : outer_ (innermost)
+PinnedDirectory::PinnedDirectory (const Path& path, Links links) : outer_ (innermost)
 {
     if (geteuid () != 0)
         return;

@@ -2,6 +2,7 @@
 // administrator would delete or write where that leads.
 #pragma once
 
+#include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
 #include <deque>
@@ -25,7 +26,7 @@ public:
     };
 
     // False, with the error, where the path is no directory any more.
-    explicit PinnedDirectory (std::string_view path, Links links = Links::Followed);
+    explicit PinnedDirectory (const Path& path, Links links = Links::Followed);
     ~PinnedDirectory ();
     PinnedDirectory (const PinnedDirectory&) = delete;
     PinnedDirectory& operator= (const PinnedDirectory&) = delete;

@@ -2,6 +2,8 @@
 // one that needs care.
 #pragma once
 
+#include "platform/files/path.h"
+
 #include <string_view>
 
 namespace platform
@@ -17,8 +19,8 @@ enum class Flush
 // Puts the content in place of a file, or makes the file, in one step; rights stay. False, and nothing has changed, for
 // whatever is not a plain file with a single name and no marks that can be replaced at once: replaceFile, or whoever writes
 // it, tells what is wrong.
-bool replacePlain (std::string_view path, std::string_view content, Flush flush);
+bool replacePlain (const Path& path, std::string_view content, Flush flush);
 
 // The same without a wait for the disk, and faster for a new file: that can be seen before it is complete.
-bool writePlain (std::string_view path, std::string_view content);
+bool writePlain (const Path& path, std::string_view content);
 }

@@ -44,7 +44,7 @@ bool copyAll (int from, int to, std::uint64_t size)
 
 }
 
-PlainCopies::PlainCopies (std::string_view source, std::string_view target, const Options& options)
+PlainCopies::PlainCopies (const Path& source, const Path& target, const Options& options)
     : source_ (openPlace (source)),
       target_ (openPlace (target)),
       options_ (options),
@@ -69,7 +69,7 @@ std::optional<HostInfo> PlainCopies::infoOfPlain (int handle)
     return isPlain && claimFile (handle, Access::Read, Share::ReadWrite) ? info : std::nullopt;
 }
 
-bool PlainCopies::copyOne (std::string_view source, std::string_view target, const Options& options)
+bool PlainCopies::copyOne (const Path& source, const Path& target, const Options& options)
 {
     const auto from = plainHostPath (source), to = from ? plainHostPath (target) : std::nullopt;
     if (!to || PinnedDirectory::isThere () || isOwnName (*to))

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/files/inside/hostInfo.h"
+#include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
 #include <set>
@@ -22,7 +23,7 @@ public:
         bool copiesAttributes = false; // read-only, hidden, system and archive, beside the times
     };
 
-    PlainCopies (std::string_view source, std::string_view target, const Options& options);
+    PlainCopies (const Path& source, const Path& target, const Options& options);
 
     // With its times, and the rights of a copy or of the file that it replaces. That one stays until the new one is
     // complete. False, and nothing has changed, for whatever is not a plain file of moderate size that can be copied at
@@ -30,7 +31,7 @@ public:
     bool add (std::string_view name);
 
     // One file, by the paths of both. False as for `add`.
-    static bool copyOne (std::string_view source, std::string_view target, const Options& options);
+    static bool copyOne (const Path& source, const Path& target, const Options& options);
 
 private:
     struct File

@@ -7,7 +7,7 @@
 
 #include <unistd.h>
 
-platform::PlainDeletion::PlainDeletion (std::string_view directory) : directory_ (openPlace (directory))
+platform::PlainDeletion::PlainDeletion (const Path& directory) : directory_ (openPlace (directory))
 {
     if (directory_)
         opened_ = openFilesIn (directory_.get ());

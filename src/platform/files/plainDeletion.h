@@ -1,6 +1,7 @@
 // Deletes many files of one directory, with two host calls for each.
 #pragma once
 
+#include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
 #include <set>
@@ -12,7 +13,7 @@ namespace platform
 class PlainDeletion
 {
 public:
-    explicit PlainDeletion (std::string_view directory);
+    explicit PlainDeletion (const Path& directory);
 
     // False, and it is still there, for what is no file, or when something stands against it: deleteFile tells what.
     bool remove (std::string_view name);

@@ -5,7 +5,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <string_view>
 
 namespace platform
 {
@@ -16,7 +15,7 @@ enum class Presence
     Directory
 };
 
-Presence presenceOf (std::string_view path);
+Presence presenceOf (const Path& path);
 
 // Makes one level, and leaves the reason why not as createDirectory does.
 enum class Making
@@ -26,11 +25,11 @@ enum class Making
     Failed
 };
 
-Making makeDirectory (std::string_view path);
+Making makeDirectory (const Path& path);
 
 // Of a plain file that can be read. Whoever gets nothing opens the file, which tells why.
-std::optional<std::uint64_t> sizeOf (std::string_view path);
+std::optional<std::uint64_t> sizeOf (const Path& path);
 
 // Of a link, its own. That of the creation may be another one, which only this program notes.
-std::optional<FileTimes> timesOf (std::string_view path);
+std::optional<FileTimes> timesOf (const Path& path);
 }

@@ -29,13 +29,13 @@ bool isOwn (const std::string& host)
 }
 }
 
-bool isClosedToOthers (std::string_view path)
+bool isClosedToOthers (const Path& path)
 {
     const auto host = hostPath (path);
     return host && isClosed (*host);
 }
 
-bool isInClosedDirectory (std::string_view path)
+bool isInClosedDirectory (const Path& path)
 {
     const auto host = geteuid () == 0 ? hostPath (path) : std::nullopt;
     for (std::filesystem::path above = host.value_or ("/"); above.has_relative_path ();)
@@ -44,7 +44,7 @@ bool isInClosedDirectory (std::string_view path)
     return false;
 }
 
-bool isOwnProgram (std::string_view path)
+bool isOwnProgram (const Path& path)
 {
     const auto host = hostPath (path);
     return host && isOwn (*host) && isOwn (host->substr (0, host->rfind ('/') + 1));

@@ -1,14 +1,15 @@
 // Several files that belong together, such as the volumes of an archive, take the places of older ones.
 #pragma once
 
+#include "platform/files/path.h"
+
 #include <span>
-#include <string>
 
 namespace platform
 {
 struct Replacement
 {
-    std::string path, fresh; // where the file shall be, and where it is: beside that
+    Path path, fresh; // where the file shall be, and where it is: beside that
 };
 
 // Whatever happens, all of the old files are there or all of the new ones, even if the program is killed meanwhile. The

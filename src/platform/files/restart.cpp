@@ -23,9 +23,9 @@ std::string listFile ()
     return homeDirectory () + "/restart";
 }
 
-std::string_view directoryOf (std::string_view path)
+Path directoryOf (const Path& path)
 {
-    return path.substr (0, path.rfind ('\\') + 1);
+    return path.upTo (path.text.rfind ('\\') + 1);
 }
 
 // Without links in front of the name.
@@ -39,16 +39,15 @@ std::string realPath (const std::string& hostPath)
 // Nobody waits for the result: what is gone, or in the way, stays so.
 void carryOut (const std::string& line)
 {
-    const NativeSystemView real (true);
     const std::size_t separator = line.find ('\t');
-    const std::string from = line.substr (0, separator), to = line.substr (separator + 1);
+    const Path from {line.substr (0, separator), true}, to {line.substr (separator + 1), true};
     // Who has put a link into the way since then would decide what is deleted.
     const PinnedDirectory source (directoryOf (from), PinnedDirectory::Links::Refused);
-    const PinnedDirectory target (directoryOf (to.empty () ? from : to), PinnedDirectory::Links::Refused);
+    const PinnedDirectory target (directoryOf (to.text.empty () ? from : to), PinnedDirectory::Links::Refused);
     if (!source || !target)
         return;
     const std::uint32_t attributes = fileAttributes (from).value_or (0);
-    if (!to.empty ())
+    if (!to.text.empty ())
         moveFile (from, to);
     else if (attributes & attribute::readOnly && !setFileAttributes (from, attributes & ~attribute::readOnly))
         return;
@@ -69,7 +68,7 @@ bool mayChange (const std::string& hostPath)
 }
 }
 
-bool moveAtRestart (std::string_view from, std::optional<std::string_view> to)
+bool moveAtRestart (const Path& from, const std::optional<Path>& to)
 {
     const auto source = fileAttributes (from) ? hostPath (from) : std::nullopt;
     const auto target = to ? hostPath (*to) : std::string ();

@@ -38,7 +38,7 @@ public:
 
     bool noteRecentFile (std::string_view path) override
     {
-        const auto file = hostPath (path);
+        const auto file = hostPath ({std::string (path)});
         return file && noteRecentHostFile (*file);
     }
     bool forgetRecentFiles () override { return forgetRecentHostFiles (); }

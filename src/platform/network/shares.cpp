@@ -72,7 +72,7 @@ std::optional<NetworkShare> findShare (std::string_view name, const std::string&
 
 bool offerOwnShare (const NetworkShare& share)
 {
-    const auto path = hostPath (share.path);
+    const auto path = hostPath ({share.path});
     struct stat info;
     if (!path || stat (path->c_str (), &info) != 0 || !S_ISDIR (info.st_mode))
         return fail (unknownDirectory);

@@ -76,6 +76,8 @@ private:
 class ShellText
 {
 public:
+    explicit ShellText (bool is64) : is64_ (is64) {}
+
     void addArgument (std::string argument)
     {
         arguments_.push_back (argument);
@@ -124,7 +126,7 @@ private:
         if (std::equal (name.begin (), name.end (), nothing.begin (), nothing.end (),
                         [] (char a, char b) { return (a | 0x20) == b; }))
             return "Z:\\dev\\null";
-        const auto path = hostPath (name);
+        const auto path = hostPath ({name, is64_});
         std::error_code isGone;
         if (path && std::filesystem::is_fifo (*path, isGone)) // to open one can take for ever
             isPlain_ = false;
@@ -134,6 +136,7 @@ private:
     std::string text_;
     std::vector<std::string> values_, arguments_;
     std::vector<Redirection> redirections_;
+    const bool is64_;
     bool isPlain_ = true;
 };
 
@@ -278,10 +281,10 @@ std::vector<std::string> splitArguments (std::string_view parameters)
 
 std::optional<Process> startCommand (ProcessStart what, std::string_view parameters)
 {
-    const auto program = hostPath (what.program);
+    const auto program = hostPath ({what.program, what.is64});
     if (!program)
         return std::nullopt;
-    ShellText shell;
+    ShellText shell (what.is64);
     shell.addArgument (programPath (*program)); // the full path: a shell knows only the host's relative ones
     CommandReader (parameters, shell).read ();
     if (shell.isPlain ())

@@ -106,7 +106,7 @@ std::string convertList (std::string_view list, char from, char to, Convert conv
 
 std::string toHostDirectory (std::string_view directory)
 {
-    return hostPath (directory).value_or ("");
+    return hostPath ({std::string (directory)}).value_or ("");
 }
 
 std::string toHostValue (Form form, std::string_view value)

@@ -120,14 +120,14 @@ std::shared_ptr<Library> loadLibrary (std::string_view name, bool besideProgram)
     void* handle = nullptr;
     if (file.find ('\\') != file.npos)
     {
-        const auto path = hostPath (file);
+        const auto path = hostPath ({file});
         handle = path ? open (*path) : nullptr;
     }
     else
     {
         const auto program = besideProgram ? ownProgram () : std::nullopt;
         if (const auto path =
-                program ? hostPath (program->substr (0, program->rfind ('\\') + 1) + file) : std::nullopt)
+                program ? hostPath ({program->substr (0, program->rfind ('\\') + 1) + file}) : std::nullopt)
             handle = open (*path);
         if (!handle)
             handle = open (toHostText (file));

@@ -170,25 +170,25 @@ void endFamily (pid_t first, std::string_view mark)
 }
 
 // Directories that do not exist yet are part of it: the program may be about to make them.
-std::optional<std::string> newHostPath (std::string_view path)
+std::optional<std::string> newHostPath (const Path& path)
 {
     if (auto known = hostPath (path))
         return known;
-    const auto end = path.rfind ('\\');
-    if (lastError () != error::pathNotFound || end == path.npos || end < 3)
+    const std::size_t end = path.text.rfind ('\\');
+    if (lastError () != error::pathNotFound || end == path.text.npos || end < 3)
         return std::nullopt;
-    const auto name = toHostName (path.substr (end + 1));
-    const auto directory = name ? newHostPath (path.substr (0, end)) : std::nullopt;
+    const auto name = toHostName (std::string_view (path.text).substr (end + 1));
+    const auto directory = name ? newHostPath (path.upTo (end)) : std::nullopt;
     return directory ? std::optional (*directory + '/' + *name) : std::nullopt;
 }
 
 // A separator at the end stays: programs that copy take it for "what is in the directory".
-std::string hostArgument (const std::string& argument)
+std::string hostArgument (const std::string& argument, bool is64)
 {
     const bool isDrivePath = argument.size () > 2 && argument[1] == ':' && argument[2] == '\\';
     const std::size_t end = argument.find_last_not_of ('\\') + 1;
     if (isDrivePath || argument.starts_with ("\\\\"))
-        if (auto path = newHostPath (std::string_view (argument).substr (0, std::max<std::size_t> (end, 3))))
+        if (auto path = newHostPath ({argument.substr (0, std::max<std::size_t> (end, 3)), is64}))
             return end < argument.size () && !path->ends_with ('/') ? *path + '/' : *path;
     return toHostText (argument);
 }
@@ -271,7 +271,7 @@ public:
 
     void use (int source, int target) { posix_spawn_file_actions_adddup2 (&actions, source, target); }
     void useNothing (int target) { posix_spawn_file_actions_addopen (&actions, target, "/dev/null", O_RDWR, 0); }
-    void redirect (const Redirection& how)
+    void redirect (const Redirection& how, bool is64)
     {
         using enum Redirection::Kind;
         const int flags =
@@ -279,7 +279,8 @@ public:
         if (how.kind == Follows)
             use (how.other, how.stream);
         else
-            posix_spawn_file_actions_addopen (&actions, how.stream, hostArgument (how.file).c_str (), flags, 0666);
+            posix_spawn_file_actions_addopen (&actions, how.stream, hostArgument (how.file, is64).c_str (), flags,
+                                              0666);
     }
     void closeFrom (int first) { posix_spawn_file_actions_addclosefrom_np (&actions, first); }
 
@@ -375,7 +376,7 @@ std::optional<Process> Process::start (const ProcessStart& what)
 {
     keepExitCodes ();
     abandoned.clear ();
-    const auto program = hostPath (what.program);
+    const auto program = hostPath ({what.program, what.is64});
     if (!program)
         return std::nullopt;
 
@@ -401,14 +402,14 @@ std::optional<Process> Process::start (const ProcessStart& what)
         rules.use (toldExitCode.write.get (), exitCodeDescriptor);
     rules.closeFrom (exitCodeDescriptor + (tellsExitCode ? 1 : 0));
     for (const Redirection& each : what.redirections)
-        rules.redirect (each);
+        rules.redirect (each, what.is64);
 
     auto state = std::make_unique<State> ();
     state->mark = newMark ();
     std::vector<std::string> variables = environmentFor (what, state->mark, tellsExitCode);
     std::vector<std::string> arguments {*program};
     for (const std::string& argument : what.arguments)
-        arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument));
+        arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument, what.is64));
 
     const int failure =
         spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data (),
@@ -481,7 +482,7 @@ std::string Process::output ()
     return std::move (state_->written);
 }
 
-bool isProgramFile (std::string_view path)
+bool isProgramFile (const Path& path)
 {
     const auto file = hostPath (path);
     struct stat info;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "platform/error.h"
+#include "platform/files/path.h"
 #include "platform/users/accounts.h"
 
 #include <cstdint>
@@ -39,6 +40,7 @@ struct Redirection
 struct ProcessStart
 {
     std::string program; // a path of the program's own kind
+    bool is64 = false;   // that path, and those among the arguments, mean the 64-bit system directory; see path.h
     std::vector<std::string> arguments;
     bool literalArguments = false; // paths in them stay as they are
     bool inheritStreams = true;    // else it reads nothing, and what it writes is lost
@@ -84,7 +86,7 @@ private:
 };
 
 // Whether the host takes this file for a program.
-bool isProgramFile (std::string_view path);
+bool isProgramFile (const Path& path);
 
 // Splits the parameters of a command line by the rules that programs for this system expect: blanks separate, quotes
 // hold together, a backslash before a quote makes it a plain character.

@@ -219,7 +219,7 @@ public:
     std::unique_ptr<Picture> load (std::string_view path) const override
     {
         std::unique_ptr<std::FILE, decltype (&std::fclose)> file (nullptr, std::fclose);
-        if (!onHost (path,
+        if (!onHost ({std::string (path)},
                      [&file] (const std::string& host)
                      {
                          file.reset (std::fopen (host.c_str (), "rbe"));

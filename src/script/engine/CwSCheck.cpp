@@ -2,7 +2,6 @@
 
 #include "base/CuStr.h"
 #include "files/CuPath.h"
-#include "platform/files/files.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSLower.h"
 #include "script/engine/CwSUnusedNames.h"
@@ -392,7 +391,7 @@ void CwSCheck::CallInFile (const CwSFuncCall& call, std::span<const Operand> arg
              "angegeben ist",
              "Couldn't check an external function call since the target file is specified as an expression"});
     const std::string path = CuPath::MakeAbsolute (CwSPathOf (literal->text), mainFile_, false);
-    if (!platform::fileInfo (path))
+    if (!CuPathExists (path))
         return Notice (UncheckedCall,
                        {"Der Aufruf einer externen Funktion konnte nicht geprüft werden, da die Zieldatei nicht "
                         "existiert",

@@ -26,9 +26,9 @@ public:
             text += CuFormat ("Lib (\"[*]\")\n", QuoteScriptString (library));
         text += CuFormat ("Uses (\"[*]\")\n", QuoteScriptString (file));
         path_ = CuPath::MakeTempName (CuTempName::InTempDir | CuTempName::Create, {}, "Check");
-        platform::replaceFile (path_, std::string (mark) + platform::toUtf8 (text));
+        platform::replaceFile ({path_}, std::string (mark) + platform::toUtf8 (text));
     }
-    ~Frame () { platform::deleteFile (path_); }
+    ~Frame () { platform::deleteFile ({path_}); }
     Frame (const Frame&) = delete;
     Frame& operator= (const Frame&) = delete;
 

@@ -4,8 +4,8 @@
 #include "base/CuFail.h"
 #include "files/CuFile.h"
 #include "files/CuFileB.h"
+#include "files/CuFileTarget.h"
 #include "files/CuStoredText.h"
-#include "platform/files/files.h"
 #include "settings/CuSettings.h"
 
 #include <algorithm>
@@ -20,7 +20,7 @@ constexpr std::string_view markDirect = "\xCD\xA4\x6E\x03", markWithWord = "\xA4
 std::optional<std::string> decipher (std::string_view path)
 {
     const CuMsgSuppress quiet;
-    if (const auto info = platform::fileInfo (path); info && info->isStream)
+    if (CuDrive::InfoOf (path).isStream)
         return std::nullopt; // what is read from a pipe has gone for whoever reads it next
     CuFileB file;
     const std::uint64_t size = file.Open (path) ? file.GetSize ().value_or (0) : 0;

@@ -155,7 +155,7 @@ bool CwSGraphic::Save (std::string_view path) const
                        {"Das Graphic-Objekt kann nicht gespeichert werden, da es noch keine Grafik enthält.",
                         "The object cannot be saved sinc it does not contain a graphic yet."});
     const std::optional<std::string> content = picture_->encode (extensionOf (path));
-    if (content && platform::replaceFile (path, *content))
+    if (content && platform::replaceFile ({std::string (path)}, *content))
         return true;
     return CuFail (
         messageId,

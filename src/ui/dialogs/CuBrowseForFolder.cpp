@@ -198,7 +198,7 @@ void Dialog::rename (UiTreeItem& item)
     if (name.empty () || name.find_first_of ("\\/:") != std::string::npos || !CuCheckPathName (name, reason))
         return item.setText (old);
     const std::string parent = from.substr (0, from.rfind ('\\') + 1);
-    disk_.Start ([parent, from, name] { return platform::moveFile (from, parent + name); },
+    disk_.Start ([parent, from, name] { return platform::moveFile ({from}, {parent + name}); },
                  [&item, parent, name, old] (bool isDone)
                  {
                      if (isDone)

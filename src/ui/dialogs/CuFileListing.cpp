@@ -32,7 +32,7 @@ std::string CuFileListing::Join (std::string_view directory, std::string_view na
 CuFileListing::Contents CuFileListing::Read (const std::string& directory)
 {
     const auto full = CuPath::FullPathWide (directory);
-    auto entries = full ? platform::listDirectory (*full, platform::Detail::All) : std::nullopt;
+    auto entries = full ? platform::listDirectory ({*full}, platform::Detail::All) : std::nullopt;
     if (!entries)
         return failed ();
     return {.directory = *full, .entries = std::move (*entries), .file = {}};
@@ -56,7 +56,7 @@ CuFileListing::Contents CuFileListing::ReadFirst (const std::string& path, const
 CuFileListing::Contents CuFileListing::MakeDirectory (const std::string& directory, const std::string& name)
 {
     std::string fresh = name;
-    for (int number = 2; !platform::createDirectory (Join (directory, fresh)); ++number)
+    for (int number = 2; !platform::createDirectory ({Join (directory, fresh)}); ++number)
     {
         if (platform::lastError () != platform::error::alreadyExists)
             return failed ();
@@ -70,7 +70,7 @@ CuFileListing::Contents CuFileListing::MakeDirectory (const std::string& directo
 CuFileListing::Contents CuFileListing::Rename (const std::string& directory, const std::string& from,
                                                const std::string& to)
 {
-    const bool isDone = platform::moveFile (Join (directory, from), Join (directory, to));
+    const bool isDone = platform::moveFile ({Join (directory, from)}, {Join (directory, to)});
     const CuSysError error;
     Contents contents = Read (directory);
     contents.file = isDone ? to : from;
@@ -104,7 +104,7 @@ std::vector<CuFileListing::Target> CuFileListing::Find (const std::vector<std::s
     for (const std::string& name : names)
     {
         Target target {.path = complete (name, naming), .found = {}};
-        target.found = platform::fileInfo (target.path);
+        target.found = platform::fileInfo ({target.path});
         target.isDirectory = CuDrive::DirExists (target.path);
         target.isPlaceThere = CuDrive::DirExists (CuStuff::SplitDirFile (target.path).directory);
         targets.push_back (std::move (target));

@@ -32,7 +32,7 @@ public:
 
     bool load (std::string_view iconFile) override
     {
-        const auto data = platform::readFile (iconFile);
+        const auto data = platform::readFile ({std::string (iconFile)});
         if (!data)
             return false;
         const QIcon icon = platform::askGui ([&] { return platform::iconFromData (*data); });

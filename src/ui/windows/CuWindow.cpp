@@ -164,6 +164,6 @@ bool CuStuff::OpenOnDesktop (std::string_view target)
 {
     if (CuIsUrl (target) || CuStrNICmp (target, "mailto:", 7) == 0)
         return QDesktopServices::openUrl (QUrl (platform::toQt (target), QUrl::TolerantMode));
-    const auto file = platform::hostPath (target);
+    const auto file = platform::hostPath ({std::string (target)});
     return file && QDesktopServices::openUrl (QUrl::fromLocalFile (QString::fromUtf8 (*file)));
 }

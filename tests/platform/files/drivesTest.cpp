@@ -20,14 +20,13 @@ TEST (Drives, pathsLeadToTheHostAndBack)
                              Case {"c:\\WINDOWS\\sysnative", tree + "/Windows/System32"}, Case {"Z:\\", "/"},
                              Case {"Z:\\tmp\\x.txt", "/tmp/x.txt"}, Case {"\\\\?\\C:\\Users", tree + "/Users"},
                              Case {"C:\\Windows\\..\\Users\\.", tree + "/Users"}})
-        EXPECT_EQ (hostPath (test.path), test.host) << test.path;
+        EXPECT_EQ (hostPath ({test.path}), test.host) << test.path;
     EXPECT_EQ (programPath (tree + "/Windows"), "C:\\Windows");
     EXPECT_EQ (programPath ("/etc/../tmp/a?"), "Z:\\tmp\\a\x8F"
                                                "003F");
-    EXPECT_FALSE (hostPath ("\\\\?\\C:\\Windows\\..\\.."));
+    EXPECT_FALSE (hostPath ({"\\\\?\\C:\\Windows\\..\\.."}));
 
-    const NativeSystemView native (true);
-    EXPECT_EQ (hostPath ("C:\\Windows\\System32"), tree + "/Windows/System32");
+    EXPECT_EQ (hostPath ({"C:\\Windows\\System32", true}), tree + "/Windows/System32");
 }
 
 TEST (Drives, lettersAndNetworkPathsAreAddedBySetting)
@@ -37,11 +36,12 @@ TEST (Drives, lettersAndNetworkPathsAreAddedBySetting)
     std::filesystem::create_directories (share);
     std::ofstream (homeDirectory () + "/drives") << "d: " << data << "/\r\n\\\\server\\my files " << share << '\n';
 
-    EXPECT_EQ (hostPath ("D:\\sub"), data + "/sub");
-    EXPECT_EQ (File ("Z:" + programPath (data).substr (2) + "\\sub", {.directories = true}).finalPath (),
+    EXPECT_EQ (hostPath ({"D:\\sub"}), data + "/sub");
+    EXPECT_EQ (File ({"Z:" + programPath (data).substr (2) + "\\sub"}, {.directories = true}).finalPath ()->text,
                "\\\\?\\D:\\sub");
-    EXPECT_EQ (hostPath ("\\\\SERVER\\My Files\\x"), share + "/x");
-    EXPECT_EQ (File ("\\\\server\\my files", {.directories = true}).finalPath (), "\\\\?\\UNC\\server\\my files\\");
+    EXPECT_EQ (hostPath ({"\\\\SERVER\\My Files\\x"}), share + "/x");
+    EXPECT_EQ (File ({"\\\\server\\my files"}, {.directories = true}).finalPath ()->text,
+               "\\\\?\\UNC\\server\\my files\\");
     EXPECT_EQ (driveMask (), 1u << 2 | 1u << 3 | 1u << 25);
 
     EXPECT_FALSE (driveTarget ('x'));
@@ -51,21 +51,21 @@ TEST (Drives, lettersAndNetworkPathsAreAddedBySetting)
     EXPECT_TRUE (removeDrive ('X'));
     EXPECT_FALSE (defineDrive ('D', "C:\\"));
     EXPECT_EQ (driveTarget ('X'), "\\??\\D:\\sub");
-    EXPECT_EQ (hostPath ("X:\\a"), data + "/sub/a");
+    EXPECT_EQ (hostPath ({"X:\\a"}), data + "/sub/a");
     EXPECT_TRUE (removeDrive ('X'));
     EXPECT_FALSE (removeDrive ('D'));
-    EXPECT_FALSE (hostPath ("X:\\a"));
+    EXPECT_FALSE (hostPath ({"X:\\a"}));
 }
 
 TEST (Drives, eachDriveHasItsCurrentDirectory)
 {
     ASSERT_TRUE (setCurrentDirectory ("C:\\Windows"));
-    EXPECT_EQ (hostPath ("x"), homeDirectory () + "/drive_c/Windows/x");
+    EXPECT_EQ (hostPath ({"x"}), homeDirectory () + "/drive_c/Windows/x");
     ASSERT_TRUE (setCurrentDirectory ("Z:\\tmp"));
     EXPECT_EQ (std::filesystem::current_path (), "/tmp");
     EXPECT_EQ (currentDirectory ('c'), "C:\\Windows");
-    EXPECT_EQ (hostPath ("C:x"), homeDirectory () + "/drive_c/Windows/x");
-    EXPECT_EQ (hostPath ("\\x"), "/x");
+    EXPECT_EQ (hostPath ({"C:x"}), homeDirectory () + "/drive_c/Windows/x");
+    EXPECT_EQ (hostPath ({"\\x"}), "/x");
     EXPECT_FALSE (setCurrentDirectory ("Z:\\tmp\\missing"));
     EXPECT_EQ (currentDirectory (), "Z:\\tmp");
 }

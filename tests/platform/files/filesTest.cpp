@@ -35,7 +35,7 @@ std::string encoded (std::string name)
 class Files : public testing::Test
 {
 protected:
-    Files () : host (homeDirectory () + "/host"), path (programPath (host.string ()) + '\\')
+    Files () : host (homeDirectory () + "/host"), path {programPath (host.string ()) + '\\'}
     {
         std::filesystem::remove_all (host);
         std::filesystem::create_directories (host);
@@ -71,7 +71,7 @@ protected:
     }
 
     const std::filesystem::path host;
-    const std::string path;
+    const Path path;
 };
 }
 
@@ -303,8 +303,8 @@ TEST_F (Files, errorsAreTheOnesThatCallersTestFor)
     EXPECT_EQ (errorOf (!!File (path + "d")), error::accessDenied);
     EXPECT_EQ (errorOf (!!File (path + "a.txt", {Access::Write, Share::None, Disposition::CreateNew})),
                error::fileExists);
-    EXPECT_EQ (errorOf (!!File ("Q:\\x")), error::pathNotFound);
-    EXPECT_EQ (errorOf (!!File ("\\\\server\\share\\x")), error::badNetworkPath);
+    EXPECT_EQ (errorOf (!!File ({"Q:\\x"})), error::pathNotFound);
+    EXPECT_EQ (errorOf (!!File ({"\\\\server\\share\\x"})), error::badNetworkPath);
     EXPECT_EQ (errorOf (removeDirectory (path + "d")), error::directoryNotEmpty);
     EXPECT_EQ (errorOf (deleteFile (path + "d")), error::accessDenied);
     EXPECT_EQ (errorOf (moveFile (path + "a.txt", path + "b.txt")), error::alreadyExists);
@@ -322,7 +322,7 @@ TEST_F (Files, linksStandForThemselvesUnlessOpened)
     EXPECT_EQ (link.attributes, attribute::directory | attribute::link);
     EXPECT_EQ (link.link, LinkKind::SymbolicLink);
     EXPECT_EQ (link.size, 0);
-    EXPECT_EQ (File (path + "toFile").finalPath (), "\\\\?\\" + path + "d\\a.txt");
+    EXPECT_EQ (File (path + "toFile").finalPath ()->text, "\\\\?\\" + path.text + "d\\a.txt");
     EXPECT_TRUE (isSameFile (path + "toFile", path + "D\\A.TXT"));
 
     // Links keep no attributes on the host, so these lie in the program's home.
@@ -333,7 +333,7 @@ TEST_F (Files, linksStandForThemselvesUnlessOpened)
     EXPECT_TRUE (replaceFile (path + "toFile", "new"));
     EXPECT_EQ (get ("d/a.txt"), "new");
     std::filesystem::create_symlink ("d/later.txt", host / "toNothing");
-    EXPECT_EQ (behindLinks (path + "toNothing"), path + "d\\later.txt") << "on whatever volume that is";
+    EXPECT_EQ (behindLinks (path + "toNothing").text, path.text + "d\\later.txt") << "on whatever volume that is";
     EXPECT_TRUE (replaceFile (path + "toNothing", "made"));
     EXPECT_EQ (get ("d/later.txt"), "made");
     EXPECT_TRUE (removeDirectory (path + "toDirectory"));
@@ -435,15 +435,15 @@ TEST_F (Files, movesToAnotherVolume)
     const FileInfo before = *fileInfo (path + "a.txt");
     std::filesystem::create_directory (host / "d");
 
-    EXPECT_TRUE (moveFile (path + "a.txt", programPath (other.string ())));
+    EXPECT_TRUE (moveFile (path + "a.txt", {programPath (other.string ())}));
     EXPECT_FALSE (std::filesystem::exists (host / "a.txt"));
-    const FileInfo moved = *fileInfo (programPath (other.string ()));
+    const FileInfo moved = *fileInfo ({programPath (other.string ())});
     EXPECT_EQ (moved.times.written, before.times.written);
     EXPECT_EQ (moved.times.created, before.times.created);
     EXPECT_EQ (moved.attributes, attribute::hidden);
-    EXPECT_EQ (readFile (programPath (other.string ())), "content");
+    EXPECT_EQ (readFile ({programPath (other.string ())}), "content");
     std::filesystem::remove (other);
-    EXPECT_FALSE (moveFile (path + "d", programPath (other.string ())));
+    EXPECT_FALSE (moveFile (path + "d", {programPath (other.string ())}));
     EXPECT_EQ (lastError (), error::notSameDevice);
 }
 
@@ -457,7 +457,7 @@ TEST_F (Files, delayedMovesWaitForTheNextStart)
     EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt"));
 
     const std::string list = homeDirectory () + "/restart";
-    std::string text = "an earlier start" + readFile (programPath (list))->substr (36);
+    std::string text = "an earlier start" + readFile ({programPath (list)})->substr (36);
     std::ofstream (list) << text;
     finishDelayedMoves ();
     EXPECT_THAT (hostNames (), ElementsAre ("a.txt"));

@@ -12,13 +12,13 @@ TEST (Leftovers, goAtTheExit)
         {
             for (const char* const name : {"C:\\half", "C:\\whole"})
             {
-                platform::replaceFile (name, "x");
-                platform::removeAtExit (name);
+                platform::replaceFile ({name}, "x");
+                platform::removeAtExit ({name});
             }
-            platform::keepAtExit ("C:\\whole");
+            platform::keepAtExit ({"C:\\whole"});
             std::exit (0);
         },
         testing::ExitedWithCode (0), "");
-    EXPECT_FALSE (platform::fileAttributes ("C:\\half"));
-    EXPECT_TRUE (platform::fileAttributes ("C:\\whole"));
+    EXPECT_FALSE (platform::fileAttributes ({"C:\\half"}));
+    EXPECT_TRUE (platform::fileAttributes ({"C:\\whole"}));
 }

@@ -183,7 +183,7 @@ TEST (Desktop, givesWhatIsCopiedToAProgramThatItWaitsFor)
     const RealDisplay display;
     constexpr std::uint32_t tooLong = 20000;
     ASSERT_TRUE (platform::replaceFile (
-        "C:\\paste.qtz", "FUNCTION Main\nSetExitCode (GetClipboardText () = \"copied\" ? 3 : 4)\nENDFUNCTION\n"));
+        {"C:\\paste.qtz"}, "FUNCTION Main\nSetExitCode (GetClipboardText () = \"copied\" ? 3 : 4)\nENDFUNCTION\n"));
     ASSERT_TRUE (platform::setClipboard ("copied"));
     EXPECT_EQ (CuStuff::StartProcess (platform::programPath (VELANTIS_PROGRAM), "C:\\paste.qtz", CuStuff::StartWait,
                                       {tooLong})
@@ -238,7 +238,7 @@ TEST (Desktop, windowsAreFoundAndAnswered)
 TEST (Desktop, otherInstancesAreAnsweredToo)
 {
     const RealDisplay display;
-    ASSERT_TRUE (platform::replaceFile ("C:\\broken.qtz", "this is no script"));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\broken.qtz"}, "this is no script"));
     CwIdentWin watch (velantisScreenPart ());
     CwWindowRequest request;
     request.criteria = {{{}, "#32770", {}}, {{}, "Static", "*broken.qtz*"}, {CwMsgBox::AnswerOk, "Button", "*Ok"}};

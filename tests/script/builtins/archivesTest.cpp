@@ -22,22 +22,22 @@ TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
     const auto call = [&] (const char* text) { return engine.EvalCall (*engine.ParseExpr (text), nullptr); };
     for (const auto& [directory, content] : {std::pair ("C:\\in", "fresh"), {"C:\\out", "old"}})
     {
-        platform::createDirectory (directory);
-        platform::replaceFile (std::string (directory) + "\\a.txt", content);
+        platform::createDirectory ({directory});
+        platform::replaceFile ({std::string (directory) + "\\a.txt"}, content);
     }
     ASSERT_TRUE (call ("PackDir (\"C:\\a\", \"C:\\in\")")) << takeMessages ();
 
-    const platform::File user ("C:\\out\\a.txt", {.share = platform::Share::Read});
+    const platform::File user ({"C:\\out\\a.txt"}, {.share = platform::Share::Read});
     EXPECT_TRUE (call ("UnpackComponent (ccCopyKeep, \"C:\\a\", \"C:\\out\")")) << takeMessages ();
     EXPECT_FALSE (engine.NeedsFinish ());
     EXPECT_TRUE (call ("UnpackComponent (ccCopyAlways, \"C:\\a\", \"C:\\out\")")) << takeMessages ();
     EXPECT_TRUE (engine.NeedsFinish ());
     EXPECT_EQ (host.lines, "File \"C:\\out\\a.txt.000\"...");
-    EXPECT_EQ (platform::readFile ("C:\\out\\a.txt.000"), "fresh");
+    EXPECT_EQ (platform::readFile ({"C:\\out\\a.txt.000"}), "fresh");
 
     // A name that leads upwards could not be unpacked.
     ASSERT_TRUE (platform::setCurrentDirectory ("C:\\out"));
     EXPECT_TRUE (call ("PackFiles (\"C:\\b\", { \"..\\in\\a.txt\" })")) << takeMessages ();
     EXPECT_TRUE (call ("UnpackComponent (ccCopyAlways, \"C:\\b\", \"C:\\up\")")) << takeMessages ();
-    EXPECT_EQ (platform::readFile ("C:\\up\\in\\a.txt"), "fresh");
+    EXPECT_EQ (platform::readFile ({"C:\\up\\in\\a.txt"}), "fresh");
 }

@@ -113,20 +113,21 @@ struct Case
 std::string callWith (Host& host, const Case& test)
 {
     const std::string call = test.call;
-    platform::replaceFile ("C:\\main.qtz", "Function Main () As String\n"
-                                           "  Table [4] Of String t\n"
-                                           "  Tree tr\n"
-                                           "  Map String To String ms\n"
-                                           "  ms[\"a\\b\"] = \"x|y\"\n"
-                                           "  Struct ccDialogButtons u\n"
-                                           "  u.arsOk[2] = \"Later\"\n"
-                                           "  List Of Struct ccTreeResult lu\n"
-                                           "  Struct ccTreeResult uTree\n"
-                                           "  uTree.iCount = 4\n"
-                                           "  uTree.sText = \"a|b\"\n"
-                                           "  lu.Add (uTree)\n" +
-                                               (test.result ? "  Return (" + call + ")" : call + "  Return (\"\")") +
-                                               "\nEndFunction\n");
+    platform::replaceFile ({"C:\\main.qtz"},
+                           "Function Main () As String\n"
+                           "  Table [4] Of String t\n"
+                           "  Tree tr\n"
+                           "  Map String To String ms\n"
+                           "  ms[\"a\\b\"] = \"x|y\"\n"
+                           "  Struct ccDialogButtons u\n"
+                           "  u.arsOk[2] = \"Later\"\n"
+                           "  List Of Struct ccTreeResult lu\n"
+                           "  Struct ccTreeResult uTree\n"
+                           "  uTree.iCount = 4\n"
+                           "  uTree.sText = \"a|b\"\n"
+                           "  lu.Add (uTree)\n" +
+                               (test.result ? "  Return (" + call + ")" : call + "  Return (\"\")") +
+                               "\nEndFunction\n");
     CwScript engine (CwScript::Globals::Lasting, &host);
     CwSProgram program;
     CwSValue result;

@@ -83,7 +83,7 @@ TEST_F (Calls, downloadFilesWhole)
     {
         takeMessages ();
         const bool done = Call ("DownloadFile (\"" + server.Url (path) + "\", \"" + file + "\", " + flags + ")");
-        return (done ? "+" : "-") + platform::readFile (file).value_or ("");
+        return (done ? "+" : "-") + platform::readFile ({file}).value_or ("");
     };
     for (const auto& [flags, function] :
          {std::pair ("0", "URLDownloadToFile"), std::pair ("ccDownloadWinInet", "InternetReadFile")})

@@ -8,7 +8,7 @@
 // The statements become the function Main; more may follow behind it. Gives the messages.
 inline std::string runScript (std::string_view statements, std::string_view rest = {})
 {
-    platform::replaceFile ("C:\\main.qtz",
+    platform::replaceFile ({"C:\\main.qtz"},
                            "FUNCTION Main\n" + std::string (statements) + "\nENDFUNCTION\n" + std::string (rest));
     takeMessages ();
     CwScript engine;

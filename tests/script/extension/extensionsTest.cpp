@@ -28,7 +28,7 @@ protected:
     bool Load (std::string_view script, bool checkOnly = false)
     {
         extensions_.Unload (this);
-        platform::replaceFile ("C:\\main.qtz", script);
+        platform::replaceFile ({"C:\\main.qtz"}, script);
         EXPECT_TRUE (CwSLoader (pool_, host_).LoadScriptFile ("C:\\main.qtz", program_)) << takeMessages ();
         return extensions_.Load (this, program_, structs_, {directory_, ""}, checkOnly);
     }
@@ -106,7 +106,7 @@ TEST_F (Extensions, mayBeMissing)
     EXPECT_FALSE (Load ("EXTENSIONDLL (\"gone.dll\", DONTCOMPLAINMISSING)", true));
     EXPECT_FALSE (Load ("EXTENSIONDLL (\"gone.dll\", DONTCOMPLAINMISSING) EXTENSIONDLL (\"gone.dll\")"));
     EXPECT_THAT (takeMessages (), HasSubstr ("Couldn't load library \"gone.dll\": "));
-    platform::replaceFile ("C:\\text.so", "no library");
+    platform::replaceFile ({"C:\\text.so"}, "no library");
     EXPECT_FALSE (Load ("EXTENSIONDLL (\"text.dll\")"));
     EXPECT_THAT (takeMessages (), HasSubstr ("Couldn't load library \"text.dll\": system error code 193"));
 }

@@ -42,7 +42,8 @@ TEST (CuNameValueParser, readsTheCommandLine)
 
 TEST (CuNameValueParser, readsASectionOfAFile)
 {
-    platform::replaceFile ("C:\\wiz.qxr", "[Config]\r\na=1\r\nitem\r\nb=x=y\r\n[Setup]\r\nc=3\r\n[List]\r\nitem\r\n");
+    platform::replaceFile ({"C:\\wiz.qxr"},
+                           "[Config]\r\na=1\r\nitem\r\nb=x=y\r\n[Setup]\r\nc=3\r\n[List]\r\nitem\r\n");
     EXPECT_EQ (parse ({.configSec = "Config"}), "a:1;b:x=y;");
     EXPECT_EQ (parse ({.configSec = "Setup"}), "c:3;");
     EXPECT_EQ (parse ({.configFile = "C:\\wiz.qxr"}, "C:\\other"), "a:1;b:x=y;");

@@ -17,13 +17,13 @@ class CwSLoaderTest : public testing::Test
 protected:
     CwSLoaderTest ()
     {
-        platform::createDirectory ("C:\\s");
+        platform::createDirectory ({"C:\\s"});
         takeMessages ();
     }
 
-    static void Write (std::string_view path, std::string_view text)
+    static void Write (const std::string& path, std::string_view text)
     {
-        ASSERT_TRUE (platform::replaceFile (path, text)) << path;
+        ASSERT_TRUE (platform::replaceFile ({path}, text)) << path;
     }
     bool Load (std::string_view path) { return CwSLoader (pool_, host_).LoadScriptFile (path, program_); }
 
@@ -43,12 +43,12 @@ protected:
 
 TEST_F (CwSLoaderTest, ReadsEachUsedFileOnce)
 {
-    platform::createDirectory ("C:\\s\\sub");
+    platform::createDirectory ({"C:\\s\\sub"});
     Write ("C:\\s\\main.qtz",
            "USES (\"sub\\a.qtz\") USES (\"\\b.qtz\") USES (\"MAIN.QTZ\")\nFUNCTION Main ENDFUNCTION");
     Write ("C:\\s\\sub\\a.qtz", "USES (\"..\\B.qtz\") USES (\"C:\\s\\c.qtz\")");
     Write ("C:\\s\\c.qtz", "");
-    Write ("C:\\s\\b.qtz", "USES (\"main.qtz\") USES (\"" + platform::hostPath ("C:\\s\\c.qtz").value () + "\")");
+    Write ("C:\\s\\b.qtz", "USES (\"main.qtz\") USES (\"" + platform::hostPath ({"C:\\s\\c.qtz"}).value () + "\")");
     ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
     EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "C:\\s\\sub\\a.qtz", "C:\\s\\b.qtz", "C:\\s\\c.qtz"));
     EXPECT_EQ (program_.files[0].lists.functions[0]->name, "Main");
@@ -104,7 +104,7 @@ TEST_F (CwSLoaderTest, ReadsEncipheredScripts)
 // main.qtz takes one source of a.qtb, which needs b.qtb beside it, which needs all of a.qtb.
 TEST_F (CwSLoaderTest, LoadsLibraries)
 {
-    platform::createDirectory ("C:\\s\\lib");
+    platform::createDirectory ({"C:\\s\\lib"});
     Write ("C:\\s\\main.qtz", R"(LIB ("lib\a.qtb" FILTER "one.qtz") LIB ("lib\A.QTB" FILTER "none")
 LIB ("missing.qtb" DONTCOMPLAINMISSING) LIB ("C:\s\missing.qtb" DONTCOMPLAINMISSING) LIB ("gone.qtb"))");
     Write ("C:\\s\\lib\\a.qtb",
@@ -125,10 +125,10 @@ LIB ("missing.qtb" DONTCOMPLAINMISSING) LIB ("C:\s\missing.qtb" DONTCOMPLAINMISS
     const CwSLibBinFile* const file = program_.FindLibraryBinFile ("{ID}");
     ASSERT_TRUE (file);
     const std::string path = file->GetPath ().value_or ("");
-    EXPECT_EQ (platform::readFile (path), std::string ("a\0b", 3));
+    EXPECT_EQ (platform::readFile ({path}), std::string ("a\0b", 3));
     EXPECT_EQ (file->GetPath (), path);
     program_ = {};
-    EXPECT_FALSE (platform::fileInfo (path));
+    EXPECT_FALSE (platform::fileInfo ({path}));
 
     // A library that is needed as a whole is taken as a whole, also when that turns out late.
     Write ("C:\\s\\lib\\b.qtb", packLibrary (2, libraryContent ({{"three.qtz", ""}}, {{"a.qtb", true}})));
@@ -138,7 +138,7 @@ LIB ("missing.qtb" DONTCOMPLAINMISSING) LIB ("C:\s\missing.qtb" DONTCOMPLAINMISS
 
 TEST_F (CwSLoaderTest, FindsLibrariesByPatternAndList)
 {
-    platform::createDirectory ("C:\\s\\lib");
+    platform::createDirectory ({"C:\\s\\lib"});
     Write ("C:\\s\\main.qtz", "LIBPAT (\"lib\\1*.qtb\") LIBLIST (\"lib\\list.txt\") LIBLIST (\"none.txt\")");
     Write ("C:\\s\\lib\\list.txt", "\n  2.qtb\nnone.qtb\n");
     for (const std::string name : {"1a", "1b", "2"})

@@ -21,9 +21,9 @@ CwSRepoDecl declare (std::span<CwSRepoColumn> columns, bool isGlobal)
 }
 
 // Runs "Main" of a script in an engine of its own, and gives its result or the messages.
-std::string run (std::string_view source, std::string_view path)
+std::string run (std::string_view source, const std::string& path)
 {
-    EXPECT_TRUE (platform::replaceFile (path, source));
+    EXPECT_TRUE (platform::replaceFile ({path}, source));
     CwScript engine;
     CwSProgram program;
     CwSValue result;

@@ -298,7 +298,7 @@ TEST (CuButtonBitmaps, paintsThreePictures)
         QBuffer buffer (&data);
         buffer.open (QIODevice::WriteOnly);
         picture.save (&buffer, "BMP");
-        ASSERT_TRUE (platform::replaceFile (name, data.toStdString ()));
+        ASSERT_TRUE (platform::replaceFile ({name}, data.toStdString ()));
     };
     save ("C:\\top.bmp", 10, 5, Qt::red);
     save ("C:\\bottom.bmp", 20, 5, Qt::blue);
@@ -351,8 +351,8 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
 TEST (CuBrowseForFolder, choosesAndMakesFolders)
 {
     const UiDriver user;
-    ASSERT_TRUE (platform::createDirectory ("C:\\One"));
-    ASSERT_TRUE (platform::createDirectory ("C:\\One\\Two"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\One"}));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\One\\Two"}));
     user.expect ("Choose a directory",
                  [] (UiWindow& window)
                  {
@@ -363,7 +363,7 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
                      window.press ("Ok");
                  });
     EXPECT_EQ (CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\one\\two"}), "C:\\One\\Two\\Three");
-    EXPECT_TRUE (platform::fileInfo ("C:\\One\\Two\\Three"));
+    EXPECT_TRUE (platform::fileInfo ({"C:\\One\\Two\\Three"}));
 
     user.expect ("Choose a directory",
                  [] (UiWindow& window)
@@ -379,11 +379,11 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
 TEST (CuFileDialog, choosesFilesToOpen)
 {
     const UiDriver user;
-    ASSERT_TRUE (platform::createDirectory ("C:\\Files"));
-    ASSERT_TRUE (platform::createDirectory ("C:\\Files\\Sub"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\Files"}));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\Files\\Sub"}));
     const std::string ofHost = platform::fromHostName ("c: d.log");
     for (const std::string& name : Texts {"a.txt", "b.txt", ofHost, "Sub\\e.txt"})
-        ASSERT_TRUE (platform::replaceFile ("C:\\Files\\" + name, "x"));
+        ASSERT_TRUE (platform::replaceFile ({"C:\\Files\\" + name}, "x"));
     const std::string current = platform::currentDirectory ();
 
     CuStuff::FileChoice choice {.flags = CuStuff::FileChoice::FileMustExist | CuStuff::FileChoice::MultiSelect,
@@ -437,7 +437,7 @@ TEST (CuFileDialog, choosesFilesToOpen)
 TEST (CuFileDialog, asksBeforeItReplaces)
 {
     const UiDriver user;
-    ASSERT_TRUE (platform::replaceFile ("C:\\old.txt", "x"));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\old.txt"}, "x"));
     CuStuff::FileChoice choice {.toSave = true,
                                 .flags = CuStuff::FileChoice::OverwritePrompt | CuStuff::FileChoice::PathMustExist,
                                 .title = "Save file",
@@ -465,8 +465,8 @@ TEST (CuFileDialog, asksBeforeItReplaces)
 TEST (CuFileDialog, makesDirectoriesAndHidesDotFiles)
 {
     const UiDriver user;
-    ASSERT_TRUE (platform::createDirectory ("C:\\Save"));
-    ASSERT_TRUE (platform::replaceFile ("C:\\Save\\.settings", "x"));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\Save"}));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\Save\\.settings"}, "x"));
     CuStuff::FileChoice choice {.toSave = true, .initial = "C:\\Save"};
     user.expect ("Save as",
                  [] (UiWindow& window)

@@ -329,8 +329,8 @@ TEST (CuIconSpec, findsIconsAsScriptsNameThem)
     picture.fill (Qt::red);
     picture.save (&file, "PNG");
     const std::string folder = "C:\\icons";
-    ASSERT_TRUE (platform::createDirectory (folder));
-    ASSERT_TRUE (platform::replaceFile (folder + "\\red.ico", std::string_view (bytes.data (), bytes.size ())));
+    ASSERT_TRUE (platform::createDirectory ({folder}));
+    ASSERT_TRUE (platform::replaceFile ({folder + "\\red.ico"}, std::string_view (bytes.data (), bytes.size ())));
 
     for (const char* const known : {"*.txt", "2370", "ccIconHwinfoModel", "32513", "red.ico", "red.ico|0"})
         EXPECT_FALSE (LoadIconFromSpec (known, folder).isNull ()) << known;

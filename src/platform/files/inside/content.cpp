@@ -179,7 +179,7 @@ struct Target
     std::optional<HostInfo> old;
 };
 
-std::optional<Target> findTarget (std::string_view path)
+std::optional<Target> findTarget (const Path& path)
 {
     const auto plain = plainHostPath (path);
     auto host = plain ? exactHostPath (*plain) : std::nullopt;
@@ -259,7 +259,7 @@ struct Place
     bool isNew = false, mayRename = false; // a file with further names must stay the same one
 };
 
-std::optional<Place> prepareReplacement (std::string_view path, std::string_view fresh, bool flushes, bool isPrivate)
+std::optional<Place> prepareReplacement (const Path& path, const Path& fresh, bool flushes, bool isPrivate)
 {
     const auto host = hostPath (path), from = hostPath (fresh);
     if (!host || !from)
@@ -352,7 +352,7 @@ std::uint32_t newFileMode ()
     return 0666 & ~mask;
 }
 
-Descriptor openPlace (std::string_view path)
+Descriptor openPlace (const Path& path)
 {
     int handle = -1;
     onHost (path, [&] (const std::string& host)
@@ -506,7 +506,7 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
     return ok;
 }
 
-bool replacePlain (std::string_view path, std::string_view content, Flush flush)
+bool replacePlain (const Path& path, std::string_view content, Flush flush)
 {
     const auto target = findTarget (path);
     if (!target || target->old)
@@ -515,7 +515,7 @@ bool replacePlain (std::string_view path, std::string_view content, Flush flush)
     return isFilled (fresh, content, flush == Flush::Always) && fresh.take (true);
 }
 
-bool writePlain (std::string_view path, std::string_view content)
+bool writePlain (const Path& path, std::string_view content)
 {
     const auto target = findTarget (path);
     if (!target || target->old)
@@ -526,7 +526,7 @@ bool writePlain (std::string_view path, std::string_view content)
     return fresh >= 0 && close (fresh) == 0 && ok;
 }
 
-bool replaceFile (std::string_view path, std::string_view content)
+bool replaceFile (const Path& path, std::string_view content)
 {
     const auto host = hostPath (path);
     if (!host)
@@ -558,7 +558,7 @@ bool replaceFile (std::string_view path, std::string_view content)
             rewrite (old, content));
 }
 
-bool replaceFileBy (std::string_view path, std::string_view fresh)
+bool replaceFileBy (const Path& path, const Path& fresh)
 {
     const auto place = prepareReplacement (path, fresh, false, false);
     if (!place)
@@ -596,16 +596,16 @@ bool replaceTogether (std::span<const Replacement> files, bool isPrivate)
                         [] (const Replacement& file) { return replaceFileBy (file.path, file.fresh); });
 }
 
-std::string behindLinks (std::string_view path)
+Path behindLinks (const Path& path)
 {
     const auto host = hostPath (path);
     const std::string place = host ? linkedPath (*host) : std::string ();
     std::error_code error;
     const std::string real = std::filesystem::weakly_canonical (place, error).string ();
-    return !host || place == *host || error ? std::string (path) : finalPathOf (real);
+    return !host || place == *host || error ? path : Path {finalPathOf (real), true};
 }
 
-std::optional<std::string> readFile (std::string_view path)
+std::optional<std::string> readFile (const Path& path)
 {
     File file (path);
     if (!file)

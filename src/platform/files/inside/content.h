@@ -1,6 +1,7 @@
 // The content of files, by the host's handle, and whole files that come from elsewhere.
 #pragma once
 
+#include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
 #include <cstddef>
@@ -12,7 +13,7 @@
 namespace platform
 {
 // A directory, for calls that name what is in it. Nothing behind an error.
-Descriptor openPlace (std::string_view path);
+Descriptor openPlace (const Path& path);
 
 // What others may do with a new file, as the user has set it.
 std::uint32_t newFileMode ();

@@ -22,8 +22,6 @@ namespace
 {
 constexpr std::string_view literalPrefix = "\\\\?\\";
 
-thread_local bool nativeSystemView = false;
-
 using Names = std::vector<std::string_view>;
 
 // "C:\a\b" or "\\server\share\a\b", taken apart.
@@ -93,7 +91,7 @@ bool appendNames (std::string& host, const Names& names)
 }
 
 // A letter may stand for a directory below another letter, and that again, but not without end.
-std::optional<std::string> mapPath (std::string_view path, int depth)
+std::optional<std::string> mapPath (std::string_view path, bool is64, int depth = 0)
 {
     constexpr int deepest = 8;
     if (depth > deepest)
@@ -107,13 +105,13 @@ std::optional<std::string> mapPath (std::string_view path, int depth)
     {
         host = systemTree ();
         // A 32-bit program finds its own system directory under this name, and the 64-bit one under one of its own.
-        if (!nativeSystemView && names.size () >= 2 && isPlainName (names[0], "Windows"))
+        if (!is64 && names.size () >= 2 && isPlainName (names[0], "Windows"))
             names[1] = isPlainName (names[1], "System32")    ? "SysWOW64"
                        : isPlainName (names[1], "Sysnative") ? "System32"
                                                              : names[1];
     }
     else if (const auto entry = findDriveEntry (root))
-        host = entry->isAssigned ? mapPath (entry->target, depth + 1) : entry->target;
+        host = entry->isAssigned ? mapPath (entry->target, is64, depth + 1) : entry->target;
     else
         return failPath (hasDrive (root) ? error::pathNotFound : error::badNetworkPath);
 
@@ -127,19 +125,20 @@ std::optional<std::string> mapPath (std::string_view path, int depth)
 struct KnownDirectory
 {
     std::string path, host; // with their last separators
-    bool isNative = false;
+    bool is64 = false;
 
-    bool holds (std::string_view file) const noexcept
+    bool holds (std::string_view file, bool isFile64) const noexcept
     {
-        return isNative == nativeSystemView && !path.empty () && file.starts_with (path) &&
+        return is64 == isFile64 && !path.empty () && file.starts_with (path) &&
                file.find ('\\', path.size ()) == file.npos;
     }
 };
 thread_local std::array<KnownDirectory, 2> knownDirectories; // the latest first
 
-std::optional<std::string> mapKnown (std::string_view path)
+std::optional<std::string> mapKnown (std::string_view path, bool is64)
 {
-    const auto known = std::ranges::find_if (knownDirectories, [&] (const auto& each) { return each.holds (path); });
+    const auto known =
+        std::ranges::find_if (knownDirectories, [&] (const auto& each) { return each.holds (path, is64); });
     if (known == knownDirectories.end ())
         return std::nullopt;
     std::string host;
@@ -148,7 +147,7 @@ std::optional<std::string> mapKnown (std::string_view path)
     return appendHostName (host, path.substr (known->path.size ())) ? std::optional (std::move (host)) : std::nullopt;
 }
 
-void noteDirectory (std::string_view path, std::string_view host)
+void noteDirectory (std::string_view path, bool is64, std::string_view host)
 {
     constexpr std::ptrdiff_t fewest = 3;
     const bool isFixed = path.starts_with ("C:") || path.starts_with ("Z:");
@@ -156,7 +155,7 @@ void noteDirectory (std::string_view path, std::string_view host)
         return;
     std::swap (knownDirectories[0], knownDirectories[1]);
     knownDirectories[0] = {std::string (path.substr (0, path.rfind ('\\') + 1)),
-                           std::string (host.substr (0, host.rfind ('/') + 1)), nativeSystemView};
+                           std::string (host.substr (0, host.rfind ('/') + 1)), is64};
 }
 
 bool exists (const std::string& host)
@@ -291,16 +290,17 @@ std::optional<std::string> exactHostPath (const std::string& plain)
     return reached;
 }
 
-std::optional<std::string> plainHostPath (std::string_view path)
+std::optional<std::string> plainHostPath (const Path& path)
 {
-    if (path.empty ())
+    const std::string_view text = path.text;
+    if (text.empty ())
         return failPath (error::pathNotFound);
-    auto host = mapKnown (path.substr (path.starts_with (literalPrefix) ? literalPrefix.size () : 0));
+    auto host = mapKnown (text.substr (text.starts_with (literalPrefix) ? literalPrefix.size () : 0), path.is64);
     if (!host)
     {
-        const std::string full = fullPath (path);
-        if ((host = mapPath (full, 0)))
-            noteDirectory (full, *host);
+        const std::string full = fullPath (text);
+        if ((host = mapPath (full, path.is64)))
+            noteDirectory (full, path.is64, *host);
     }
     return host && isTakenByTwin (*host) ? failPath (error::alreadyExists) : std::move (host);
 }
@@ -313,7 +313,7 @@ static std::optional<std::string> reachedHostPath (const std::string& spelled)
     return reached;
 }
 
-std::optional<std::string> hostPath (std::string_view path)
+std::optional<std::string> hostPath (const Path& path)
 {
     const auto plain = plainHostPath (path);
     if (!plain)
@@ -355,20 +355,5 @@ std::string finalPathOf (const std::string& host)
         if (!entry.isAssigned)
             consider (entry.name, realPath (entry.target));
     return namesBelow (host, name, directory);
-}
-
-bool setNativeSystemView (bool on) noexcept
-{
-    return std::exchange (nativeSystemView, on);
-}
-
-NativeSystemView::NativeSystemView (bool on) noexcept : before_ (nativeSystemView)
-{
-    nativeSystemView = nativeSystemView || on;
-}
-
-NativeSystemView::~NativeSystemView ()
-{
-    nativeSystemView = before_;
 }
 }

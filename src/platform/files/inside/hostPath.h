@@ -22,7 +22,7 @@ char upperLetter (char letter) noexcept;
 std::string fullPath (std::string_view path);
 
 // The host's path as the names are spelled, without a look at the disk.
-std::optional<std::string> plainHostPath (std::string_view path);
+std::optional<std::string> plainHostPath (const Path& path);
 
 // That path for calls; empty where a call would find nothing.
 std::optional<std::string> exactHostPath (const std::string& plain);
@@ -40,7 +40,7 @@ const std::string& systemTree ();
 // case is thought of only when that is missing. `call` tells whether it succeeded and leaves errno. Not for calls that
 // make a file: they would make a second spelling of it. `isQuestion`: the file may well be missing.
 template <class Call>
-bool onHost (std::string_view path, Call call, bool isQuestion = false)
+bool onHost (const Path& path, Call call, bool isQuestion = false)
 {
     const auto plain = plainHostPath (path);
     const auto reached = plain && PinnedDirectory::isThere () ? exactHostPath (*plain) : std::nullopt;

@@ -89,7 +89,7 @@ std::vector<std::string> wordsOf (std::string_view command)
     const bool isQuoted = command.starts_with ('"');
     for (std::size_t end = command.size (); !isQuoted && end != 0 && end != command.npos;
          end = command.rfind (' ', end - 1))
-        if (isProgramFile (command.substr (0, end)))
+        if (isProgramFile ({std::string (command.substr (0, end))}))
         {
             std::vector<std::string> words = splitArguments (command.substr (end));
             words.emplace (words.begin (), command.substr (0, end));
@@ -102,14 +102,14 @@ std::vector<std::string> wordsOf (std::string_view command)
 std::optional<std::string> commandLine (std::string_view command)
 {
     const std::vector<std::string> words = wordsOf (command);
-    const auto program = words.empty () ? std::nullopt : hostPath (words.front ());
-    if (!program || !isProgramFile (words.front ()))
+    const auto program = words.empty () ? std::nullopt : hostPath ({words.front ()});
+    if (!program || !isProgramFile ({words.front ()}))
         return std::nullopt;
     std::string line = commandWord (*program, true);
     for (std::size_t i = 1; i < words.size (); ++i)
     {
         const bool isPath = words[i].size () > 2 && words[i].substr (1, 2) == ":\\";
-        const auto path = isPath ? hostPath (words[i]) : std::nullopt;
+        const auto path = isPath ? hostPath ({words[i]}) : std::nullopt;
         line += ' ' + commandWord (path ? *path : toHostText (words[i]));
     }
     return line.find ('\n') == line.npos ? std::optional (line) : std::nullopt;

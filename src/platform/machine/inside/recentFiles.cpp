@@ -62,7 +62,7 @@ bool changeList (const std::function<bool (std::string& list)>& change)
     if (const Descriptor forOneUser (open (file.c_str (), O_RDONLY | O_CREAT | O_CLOEXEC, 0600)); !forOneUser)
         return failHost ();
 
-    const std::string path = programPath (file.string ());
+    const Path path {programPath (file.string ())};
     auto list = readFile (path);
     if (list && list->empty ())
         *list = emptyList;

@@ -71,8 +71,7 @@ bool writeFew (std::string_view path, CuTextEncoding encoding, std::span<const s
             return false;
     if (!full || path.ends_with ('\\'))
         return false;
-    const auto view = full->View ();
-    return platform::writePlain (full->text, CuFileOut::BytesOf (text.Detach (), encoding));
+    return platform::writePlain (*full, CuFileOut::BytesOf (text.Detach (), encoding));
 }
 
 // An old file stays until all of the new one is there.

@@ -88,8 +88,7 @@ private:
             MakeDirectory (isCopy ? source : "", target_) ? CuPath::FullPath (target_, 14660) : std::nullopt;
         if (!full)
             return false;
-        const auto view = full->View ();
-        pinned.emplace (full->text);
+        pinned.emplace (*full);
         return *pinned || CuFail (14660, "[*]", CuSysError ());
     }
 
@@ -166,10 +165,9 @@ private:
         if (!made_.contains (to) && ((!isTop && !CuPath::LiesBelow (to, target_)) || !MakeDirectory (from, to)))
             return false;
         const auto source = CuPath::FullPath (from), target = CuPath::FullPath (to);
-        if (!source || !target || source->is64 != target->is64)
+        if (!source || !target)
             return false;
-        const auto view = source->View ();
-        plainCopies_.emplace (source->text, target->text,
+        plainCopies_.emplace (*source, *target,
                               platform::PlainCopies::Options {.isNew = made_.contains (to),
                                                               .replaces = mode_ != ByVersion && mode_ != Keep,
                                                               .copiesAttributes = (flags_ & CopyAttributes) != 0});
@@ -181,8 +179,7 @@ private:
         const auto full = CuPath::FullPath (entry.name, 14660);
         if (!full)
             return std::nullopt;
-        const auto view = full->View ();
-        const platform::File file (full->text);
+        const platform::File file (*full);
         const auto times = file ? file.times () : std::nullopt;
         if (!times)
         {
@@ -231,10 +228,7 @@ bool copyPlain (std::string_view source, std::string_view target, const platform
 {
     const CuMsgSuppress quiet;
     const auto from = CuPath::FullPath (source), to = from ? CuPath::FullPath (target) : std::nullopt;
-    if (!to || from->is64 != to->is64)
-        return false;
-    const auto view = from->View ();
-    return platform::PlainCopies::copyOne (from->text, to->text, options);
+    return to && platform::PlainCopies::copyOne (*from, *to, options);
 }
 }
 

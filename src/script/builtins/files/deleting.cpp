@@ -66,11 +66,10 @@ public:
         const auto full = CuPath::FullPath (directory, 14661);
         if (!full)
             return std::nullopt;
-        const auto view = full->View ();
-        const platform::PinnedDirectory pinned (full->text, platform::PinnedDirectory::Links::OnTheWay);
+        const platform::PinnedDirectory pinned (*full, platform::PinnedDirectory::Links::OnTheWay);
         if (pinned)
         {
-            platform::PlainDeletion plain (full->text);
+            platform::PlainDeletion plain (*full);
             return Level (entries, &plain);
         }
         CuFail (14661, "[*]", CuSysError ());
@@ -111,8 +110,7 @@ bool deletePlain (std::string_view path)
     const auto full = path.ends_with ('\\') ? std::nullopt : CuPath::FullPath (path);
     if (!full || full->text.empty ())
         return false;
-    const auto view = full->View ();
-    return platform::deleteFile (full->text);
+    return platform::deleteFile (*full);
 }
 
 bool deleteDirectory (CwSCall& call, const std::string& path, Deletion& deletion,

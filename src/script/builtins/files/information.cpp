@@ -26,15 +26,14 @@ std::optional<platform::FileTime> readTime (std::string_view path, std::int64_t 
     const auto full = CuPath::FullPath (path, 14663);
     if (!full)
         return std::nullopt;
-    const auto view = full->View ();
     if (which == Changed)
-        return platform::changeTime (full->text);
+        return platform::changeTime (*full);
     if (which == Created)
     {
-        const auto info = platform::fileInfo (full->text);
+        const auto info = platform::fileInfo (*full);
         return info ? std::optional (info->times.created) : std::nullopt;
     }
-    const auto times = platform::timesOf (full->text);
+    const auto times = platform::timesOf (*full);
     return times ? std::optional (which == Accessed ? times->accessed : times->written) : std::nullopt;
 }
 
@@ -44,8 +43,7 @@ std::optional<std::uint64_t> quickSize (std::string_view path)
     const auto full = CuPath::FullPath (path);
     if (!full)
         return std::nullopt;
-    const auto view = full->View ();
-    return platform::sizeOf (full->text);
+    return platform::sizeOf (*full);
 }
 
 // In local time; 0 where the call is only checked.
@@ -72,8 +70,7 @@ bool writeTime (std::string_view path, platform::FileTime local, std::int64_t wh
     const auto full = CuPath::FullPath (path, 14691);
     if (!full)
         return platform::fail (platform::error::invalidName);
-    const auto view = full->View ();
-    platform::File file = CuStuff::CreateFileRetry (full->text, {.access = platform::Access::Write});
+    platform::File file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::Write});
     platform::FileTimes times;
     (which == Created ? times.created : which == Accessed ? times.accessed : times.written) = *utc;
     return file && file.setTimes (times);
@@ -112,13 +109,12 @@ bool Func_CanWriteFile (CwSCall& call)
     const auto full = CuPath::FullPath (CwSPathOf (call.Text (0)));
     if (!full || full->text.empty ())
         return call.ReturnBool (false);
-    const auto view = full->View ();
     // Only what was made here is deleted again, not what somebody else makes at the same moment.
-    platform::File fresh (full->text,
+    platform::File fresh (*full,
                           {.access = platform::Access::ReadWrite, .disposition = platform::Disposition::CreateNew});
     if (fresh)
-        return call.ReturnBool (fresh.close () && platform::deleteFile (full->text));
-    return call.ReturnBool (static_cast<bool> (platform::File (full->text, {.access = platform::Access::ReadWrite})));
+        return call.ReturnBool (fresh.close () && platform::deleteFile (*full));
+    return call.ReturnBool (static_cast<bool> (platform::File (*full, {.access = platform::Access::ReadWrite})));
 }
 
 // ---- Attributes
@@ -131,8 +127,7 @@ bool Func_GetFileAttr (CwSCall& call)
     const auto full = CuPath::FullPath (path, 14689);
     if (!full)
         return false;
-    const auto view = full->View ();
-    if (const auto attributes = platform::fileAttributes (full->text))
+    if (const auto attributes = platform::fileAttributes (*full))
         return call.Return (*attributes);
     return CuFail (14689,
                    {"Fehler beim Ermitteln der Attribute der Datei \"[*]\": [*]",
@@ -149,8 +144,7 @@ bool Func_SetFileAttr (CwSCall& call)
     const auto full = CuPath::FullPath (path, 14690);
     if (!full)
         return false;
-    const auto view = full->View ();
-    return platform::setFileAttributes (full->text, static_cast<std::uint32_t> (*attributes)) ||
+    return platform::setFileAttributes (*full, static_cast<std::uint32_t> (*attributes)) ||
            CuFail (14690,
                    {"Fehler beim Setzen der Attribute der Datei \"[*]\": [*]",
                     "Error while setting attributes of file \"[*]\": [*]"},
@@ -217,8 +211,7 @@ bool Func_GetFileInfo (CwSCall& call)
     const auto full = CuPath::FullPath (path, 14685);
     if (!full)
         return false;
-    const auto view = full->View ();
-    const platform::File file (full->text);
+    const platform::File file (*full);
     const auto times = file ? file.times () : std::nullopt;
     if (!times)
         return CuFail (14685,

@@ -58,8 +58,7 @@ bool Func_GetLink (CwSCall& call)
     const auto full = CuPath::FullPath (name, 14686);
     if (!full)
         return false;
-    const auto view = full->View ();
-    const auto bytes = platform::readFile (full->text);
+    const auto bytes = platform::readFile (*full);
     const auto link = bytes ? CuLinkFile::Parse (*bytes) : std::nullopt;
     if (!link)
         return CuFail (14686,

@@ -24,16 +24,16 @@ bool isDirectory (const platform::FileInfo& entry) noexcept
 }
 
 // What matches a pattern in full form, in the order of the names.
-std::optional<std::vector<platform::FileInfo>> listMatches (std::string_view pattern)
+std::optional<std::vector<platform::FileInfo>> listMatches (const platform::Path& pattern)
 {
-    const std::size_t nameStart = pattern.rfind ('\\') + 1;
-    const std::string_view mask = pattern.substr (nameStart);
+    const std::size_t nameStart = pattern.text.rfind ('\\') + 1;
+    const std::string_view mask = std::string_view (pattern.text).substr (nameStart);
     if (!CuHasWildcards (mask))
     {
         const std::optional<platform::FileInfo> entry = platform::fileInfo (pattern);
         return entry ? std::optional (std::vector {*entry}) : std::nullopt;
     }
-    auto entries = platform::listDirectory (pattern.substr (0, nameStart), platform::Detail::All);
+    auto entries = platform::listDirectory (pattern.upTo (nameStart), platform::Detail::All);
     if (entries)
         std::erase_if (*entries, [&] (const auto& entry) { return !CuMatchFileMask (mask, entry.name); });
     return entries;
@@ -57,8 +57,7 @@ std::optional<bool> CwSFFind::FindFirst (std::string_view pattern, bool director
         return std::nullopt;
     if (path->text.empty () || path->text.ends_with ('\\'))
         return false; // nothing, or a root, which is in no directory
-    const auto view = path->View ();
-    auto matches = listMatches (path->text);
+    auto matches = listMatches (*path);
     if (!matches)
     {
         const platform::ErrorCode error = platform::lastError ();

@@ -14,8 +14,9 @@ constexpr const char* inactive =
 
 TEST (FileSearch, GivesFilesOrDirectoriesOneByOne)
 {
-    ASSERT_TRUE (platform::createDirectory ("C:\\find") && platform::createDirectory ("C:\\find\\sub"));
-    ASSERT_TRUE (platform::replaceFile ("C:\\find\\a.txt", "12345") && platform::replaceFile ("C:\\find\\b.txt", ""));
+    ASSERT_TRUE (platform::createDirectory ({"C:\\find"}) && platform::createDirectory ({"C:\\find\\sub"}));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\find\\a.txt"}, "12345") &&
+                 platform::replaceFile ({"C:\\find\\b.txt"}, ""));
     CwSValue search = CwSValue::Default (CwSType::FFind);
     runSteps (search, {
                           {Func_FFind_Name, {}, inactive},
@@ -41,7 +42,7 @@ TEST (FileSearch, GivesFilesOrDirectoriesOneByOne)
                           {Func_FFind_FindFirstFile, {"c:\\FIND\\A.TXT"}, "True"},
                       });
 
-    platform::File file ("C:\\find\\a.txt", {.access = platform::Access::ReadWrite});
+    platform::File file ({"C:\\find\\a.txt"}, {.access = platform::Access::ReadWrite});
     const auto time = [] (const char* text)
     { return platform::toSystemTime (valueOf ("Dt", text).GetTime ()).value (); };
     ASSERT_TRUE (file.setTimes ({.accessed = time ("2.3.2024, 04:05:06"), .written = time ("5.3.2024, 08:05:09")}));
@@ -106,16 +107,16 @@ TEST (RegistrySearch, GivesSubkeysAndEntries)
 
 TEST (RegistrySearch, GoesThroughFiles)
 {
-    ASSERT_TRUE (platform::replaceFile ("C:\\keys.reg", "REGEDIT4\r\n\r\n"
-                                                        "[HKEY_CURRENT_USER\\Z]\r\n"
-                                                        "\"text\"=\"abc\"\r\n"
-                                                        "\"number\"=dword:00000010\r\n"
-                                                        "\"gone\"=-\r\n"
-                                                        "\"open\"=<later>\r\n\r\n"
-                                                        "[-HKEY_CURRENT_USER\\Old]\r\n\r\n"
-                                                        "[HKEY_CURRENT_USER\\B]\r\n"
-                                                        "[HKEY_CURRENT_USER\\A]\r\n"
-                                                        "\"x\"=\"y\"\r\n"));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\keys.reg"}, "REGEDIT4\r\n\r\n"
+                                                          "[HKEY_CURRENT_USER\\Z]\r\n"
+                                                          "\"text\"=\"abc\"\r\n"
+                                                          "\"number\"=dword:00000010\r\n"
+                                                          "\"gone\"=-\r\n"
+                                                          "\"open\"=<later>\r\n\r\n"
+                                                          "[-HKEY_CURRENT_USER\\Old]\r\n\r\n"
+                                                          "[HKEY_CURRENT_USER\\B]\r\n"
+                                                          "[HKEY_CURRENT_USER\\A]\r\n"
+                                                          "\"x\"=\"y\"\r\n"));
     constexpr int placeholders = 0x40000000, keepDelete = 0x20000000;
     CwSValue search = CwSValue::Default (CwSType::RFind), entries = CwSValue::Default (CwSType::RFind);
     runSteps (search,

@@ -215,7 +215,7 @@ TEST (BinFile, KeepsValuesWithTheirTypes)
                          "An error occurred while converting the data."},
                         {Func_BinFile_GetNum, {}, "0"},
                     });
-    ASSERT_TRUE (platform::replaceFile ("C:\\other.bin", std::string (100, 'x')));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\other.bin"}, std::string (100, 'x')));
     EXPECT_EQ (callMethod (Func_BinFile_ReadFile, read, {"C:\\other.bin"}),
                "File \"C:\\other.bin\" is not a QTZ binary file.");
 }
