@@ -190,6 +190,13 @@ void takeDirectoryRights (std::string source, const std::vector<std::string>& ma
     }
 }
 
+platform::PlainCopies::Options plainOptions (unsigned flags, bool isNew = false)
+{
+    return {.isNew = isNew,
+            .replaces = !(flags & CuDrive::KeepOld),
+            .copiesAttributes = (flags & CuDrive::CopyAllAttributes) != 0};
+}
+
 bool copy (std::string_view source, std::string_view target, unsigned flags, const CuDrive::CbCopy& progress,
            CuDrive::CopyDetails& details)
 {
@@ -244,13 +251,30 @@ bool CuDrive::CopyDirectory (std::string_view source, std::string_view target)
     return ok;
 }
 
+bool CuDrive::CopyAtOnce (std::string_view source, std::string_view target, unsigned flags)
+{
+    const CuMsgSuppress quiet;
+    const auto from = CuPath::FullPath (source), to = from ? CuPath::FullPath (target) : std::nullopt;
+    return to && platform::PlainCopies::copyOne (*from, *to, plainOptions (flags));
+}
+
 bool CuDrive::CopyFile (std::string_view source, std::string_view target, unsigned flags, const CbCopy& progress,
                         CopyDetails* details)
 {
+    const bool asksForMore = progress || details || flags & ClearTargetReadOnly || !(flags & CopyTimes);
+    if (!asksForMore && CopyAtOnce (source, target, flags))
+        return true;
     CopyDetails own;
     return copy (source, target, flags, progress, details ? *details : own) ||
            CuFail (0,
                    {"Das Kopieren der Quelldatei \"[*]\" in die Zieldatei \"[*]\" ist fehlgeschlagen:",
                     "Couldn't copy source file \"[*]\" into target file \"[*]\":"},
                    source, target);
+}
+
+CuCopies::CuCopies (std::string_view source, std::string_view target, bool isNew, unsigned flags)
+{
+    const auto from = CuPath::FullPath (source), to = from ? CuPath::FullPath (target) : std::nullopt;
+    if (to)
+        files_.emplace (*from, *to, plainOptions (flags, isNew));
 }

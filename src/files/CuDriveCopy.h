@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/files/ownNames.h"
+#include "platform/files/plainCopies.h"
 
 #include <cstdint>
 #include <functional>
@@ -26,6 +27,7 @@ enum CopyFlags : unsigned
     CopyTimes = 2,
     ClearTargetReadOnly = 4,
     CopyAllAttributes = 8,
+    KeepOld = 0x10,   // only for copies at once: what is there already needs a closer look
     FlushOften = 0x20 // so that the progress of large files is that of the disk
 };
 
@@ -46,6 +48,23 @@ void KeepApart (platform::OwnNames& names, std::string_view target);
 // original cannot enter the copy; CopyFile sees to the same for the directories that it makes.
 bool CopyDirectory (std::string_view source, std::string_view target);
 
+// A plain file in whose way nothing stands, like most, with its times. False, without a message, and nothing has changed,
+// for all others: CopyFile copies them, or tells what is wrong.
+bool CopyAtOnce (std::string_view source, std::string_view target, unsigned flags);
+
 bool CopyFile (std::string_view source, std::string_view target, unsigned flags = 0, const CbCopy& progress = {},
                CopyDetails* details = nullptr);
 }
+
+// CopyAtOnce for the files of one directory, which all go into another one: these two are looked at once.
+class CuCopies
+{
+public:
+    // `isNew`: the target was just made for them.
+    CuCopies (std::string_view source, std::string_view target, bool isNew, unsigned flags);
+
+    bool Copy (std::string_view name) { return files_ && files_->add (name); }
+
+private:
+    std::optional<platform::PlainCopies> files_;
+};

@@ -9,8 +9,6 @@
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
 #include "files/CuWalk.h"
-#include "platform/files/pinned.h"
-#include "platform/files/plainDeletion.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -101,6 +99,19 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
 }
 }
 
+CuEmptying::CuEmptying (const platform::Path& directory, bool mayBeLink)
+    : pinned_ (directory,
+               mayBeLink ? platform::PinnedDirectory::Links::Followed : platform::PinnedDirectory::Links::OnTheWay)
+{
+    if (pinned_)
+        files_.emplace (directory);
+}
+
+bool CuEmptying::Delete (std::string_view name, std::uint32_t attributes)
+{
+    return !(attributes & needsCare) && files_->remove (name);
+}
+
 bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bool keepRoot)
 {
     if (!DirExists (directory))
@@ -113,17 +124,15 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
         const auto full = CuPath::FullPath (CuJoinedDirectory (directory), 10137);
         if (!full)
             return false;
-        using Links = platform::PinnedDirectory::Links;
-        const platform::PinnedDirectory pinned (*full, keepRoot ? Links::Followed : Links::OnTheWay);
-        const auto entries = pinned ? CuWalk::Read (*full, true, platform::Detail::Names) : std::nullopt;
+        CuEmptying emptying (*full, keepRoot);
+        const auto entries = emptying ? CuWalk::Read (*full, true, platform::Detail::Names) : std::nullopt;
         if (!entries)
-            return CuFail (10137, CuSearchFailed, pinned ? CuJoinPath (directory, "*.*") : directory, CuSysError ());
-        platform::PlainDeletion plain (*full);
+            return CuFail (10137, CuSearchFailed, emptying ? CuJoinPath (directory, "*.*") : directory,
+                           CuSysError ());
         return std::ranges::all_of (*entries,
                                     [&] (const platform::FileInfo& entry)
                                     {
-                                        const bool isPlain = !progress && !(entry.attributes & needsCare);
-                                        return (isPlain && plain.remove (entry.name)) ||
+                                        return (!progress && emptying.Delete (entry.name, entry.attributes)) ||
                                                deleteEntry (CuJoinPath (directory, entry.name), entry, progress);
                                     });
     };

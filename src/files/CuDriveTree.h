@@ -4,6 +4,8 @@
 #pragma once
 
 #include "files/CuDriveCopy.h"
+#include "platform/files/pinned.h"
+#include "platform/files/plainDeletion.h"
 
 #include <cstdint>
 #include <functional>
@@ -17,6 +19,23 @@ struct CuDirEntry
     std::string name, path;
     std::uint32_t attributes = 0;     // directory or link
     std::vector<CuDirEntry> children; // in a tree
+};
+
+// Deletes what is in one directory. As long as it lives, the administrator meets what was in there, and nothing that a link
+// put in its place leads to.
+class CuEmptying
+{
+public:
+    // False, with the system's error, for what is no directory, or no longer.
+    explicit CuEmptying (const platform::Path& directory, bool mayBeLink = false);
+    explicit operator bool () const noexcept { return static_cast<bool> (pinned_); }
+
+    // A plain file that nobody uses. False, and it is still there, for all else: deleting it by its path tells what it is.
+    bool Delete (std::string_view name, std::uint32_t attributes);
+
+private:
+    const platform::PinnedDirectory pinned_;
+    std::optional<platform::PlainDeletion> files_;
 };
 
 namespace CuDrive

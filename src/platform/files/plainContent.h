@@ -11,7 +11,7 @@ namespace platform
 // Whether the disk must have new content before the file has it. Else it may come there a moment later.
 enum class Flush
 {
-    Never,
+    Never,   // and a new file can be seen before it is complete
     OverOld, // so that a power failure cannot take the old content together with the new one
     Always
 };
@@ -20,7 +20,4 @@ enum class Flush
 // whatever is not a plain file with a single name and no marks that can be replaced at once: replaceFile, or whoever writes
 // it, tells what is wrong.
 bool replacePlain (const Path& path, std::string_view content, Flush flush);
-
-// The same without a wait for the disk, and faster for a new file: that can be seen before it is complete.
-bool writePlain (const Path& path, std::string_view content);
 }

@@ -365,10 +365,10 @@ TEST_F (Files, aFileWithTwoNamesKeepsItsContentOnAFullDisk)
 // The short ways of replacing a file leave those that need care to the long ones.
 TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
 {
-    const auto replace = [&] (const std::string& name) { return replacePlain (path + name, "new", Flush::Never); };
+    const auto replace = [&] (const std::string& name) { return replacePlain (path + name, "new", Flush::OverOld); };
     const auto copy = [&] (const std::string& name)
     { return PlainCopies::copyOne (path + "source", path + name, {.replaces = true}); };
-    const auto write = [&] (const std::string& name) { return writePlain (path + name, "written"); };
+    const auto write = [&] (const std::string& name) { return replacePlain (path + name, "written", Flush::Never); };
     put ("source", "copied");
     EXPECT_TRUE (write ("plain")); // a new one
     EXPECT_EQ (get ("plain"), "written");

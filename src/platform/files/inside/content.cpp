@@ -218,6 +218,14 @@ bool replaceOld (const Target& target, std::string_view content, bool flushes)
            (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
 }
 
+bool makeFile (const std::string& host, std::string_view content)
+{
+    const int fresh = openUnlessTrap (host, O_RDWR | O_CREAT | O_EXCL | O_NOCTTY | O_CLOEXEC, 0666);
+    const bool ok = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite) &&
+                    writeTo (fresh, content) == content.size ();
+    return fresh >= 0 && close (fresh) == 0 && ok;
+}
+
 // The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
 // its place. What makes it longer is written first: the disk can be full only for that, and then the old content stays.
 bool rewrite (File& file, std::string_view content)
@@ -511,19 +519,10 @@ bool replacePlain (const Path& path, std::string_view content, Flush flush)
     const auto target = findTarget (path);
     if (!target || target->old)
         return target && replaceOld (*target, content, flush != Flush::Never);
+    if (flush == Flush::Never)
+        return makeFile (target->host, content);
     NewContent fresh (target->host);
     return isFilled (fresh, content, flush == Flush::Always) && fresh.take (true);
-}
-
-bool writePlain (const Path& path, std::string_view content)
-{
-    const auto target = findTarget (path);
-    if (!target || target->old)
-        return target && replaceOld (*target, content, false);
-    const int fresh = openUnlessTrap (target->host, O_RDWR | O_CREAT | O_EXCL | O_NOCTTY | O_CLOEXEC, 0666);
-    const bool ok = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite) &&
-                    writeTo (fresh, content) == content.size ();
-    return fresh >= 0 && close (fresh) == 0 && ok;
 }
 
 bool replaceFile (const Path& path, std::string_view content)

@@ -60,25 +60,22 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
     return file.Flush () && file.Close ();
 }
 
-// The short way for most files. False leaves it to the long one, which also tells what is wrong.
-bool writeFew (std::string_view path, CuTextEncoding encoding, std::span<const std::string_view> lines)
+// Nothing for so many that they are better written piece by piece.
+std::optional<std::string> textOf (std::span<const std::string_view> lines)
 {
-    const CuMsgSuppress quiet;
-    const auto full = CuPath::FullPath (path);
     CuStrVar text;
     for (const std::string_view line : lines)
         if (appendLine (text, line); text.Peek ().size () > block)
-            return false;
-    if (!full || path.ends_with ('\\'))
-        return false;
-    return platform::writePlain (*full, CuFileOut::BytesOf (text.Detach (), encoding));
+            return std::nullopt;
+    return text.Detach ();
 }
 
 // An old file stays until all of the new one is there.
 bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<const std::string_view> lines)
 {
-    if (writeFew (path, encoding, lines))
-        return true;
+    if (auto text = textOf (lines))
+        return CuFile::ReplaceContent (path, CuFileOut::BytesOf (std::move (*text), encoding),
+                                       platform::Flush::Never);
     std::optional<std::string> fresh;
     if (CuDrive::FileExists (path) && !CuDrive::IsStream (path))
     {

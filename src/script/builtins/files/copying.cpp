@@ -14,7 +14,6 @@
 #include "files/CuPathBelow.h"
 #include "files/CwSync.h"
 #include "platform/files/pinned.h"
-#include "platform/files/plainCopies.h"
 #include "platform/signals.h"
 #include "system/CuSystemInfo.h"
 #include "text/CuSplitPath.h"
@@ -45,6 +44,14 @@ enum Mode : std::int64_t
     ByVersion = 2,
     Keep = 4
 };
+
+// What is there is looked at first, where not all of it is replaced.
+unsigned copyFlags (std::int64_t flags, std::int64_t mode)
+{
+    const bool replaces = flags & Simple || (mode != ByVersion && mode != Keep);
+    return CuDrive::CreateParents | CuDrive::CopyTimes | (flags & CopyAttributes ? CuDrive::CopyAllAttributes : 0u) |
+           (flags & FlushOften ? CuDrive::FlushOften : 0u) | (replaces ? 0u : CuDrive::KeepOld);
+}
 
 class Copy
 {
@@ -106,7 +113,7 @@ private:
     bool CopyEntry (const CwSync::Entry& entry)
     {
         const bool isDirectory = entry.attributes & platform::attribute::directory;
-        if (!isDirectory && !intoFile_ && CopyPlain (entry))
+        if (!isDirectory && !intoFile_ && CopyAtOnce (entry))
             return true;
         if (platform::stopRequest ().isSet ())
             return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
@@ -125,11 +132,7 @@ private:
         std::string target = entry.target;
         if (MayDelay () && !delayed_.MapTarget (entry.name, target, nullptr))
             return false;
-        return CuDrive::CopyFile (entry.name, target,
-                                  CuDrive::CreateParents | CuDrive::CopyTimes |
-                                      (flags_ & CopyAttributes ? CuDrive::CopyAllAttributes : 0u) |
-                                      (flags_ & FlushOften ? CuDrive::FlushOften : 0u),
-                                  progress_);
+        return CuDrive::CopyFile (entry.name, target, copyFlags (flags_, mode_), progress_);
     }
 
     bool MayDelay ()
@@ -139,39 +142,29 @@ private:
         return *mayDelay_;
     }
 
-    // The short way for most files of a tree. False leaves a file to the long one, which also tells what is wrong.
-    bool CopyPlain (const CwSync::Entry& entry)
+    bool CopyAtOnce (const CwSync::Entry& entry)
     {
         const auto [from, name] = CuStuff::SplitDirFile (entry.name);
         const std::string to = CuStuff::SplitDirFile (entry.target).directory;
         constexpr unsigned fewFiles = 16;
-        if (++plainCount_ % fewFiles == 0 && platform::stopRequest ().isSet ())
+        if (++count_ % fewFiles == 0 && platform::stopRequest ().isSet ())
             return false;
-        if (to != plainDirectory_)
+        if (to != directory_)
         {
-            plainCopies_.reset ();
-            plainDirectory_ = to;
-            if (!OpenPlain (from, to))
+            copies_.reset ();
+            directory_ = to;
+            if (!made_.contains (to) && (!IsInside (to) || !MakeDirectory (from, to)))
                 return false;
+            copies_.emplace (from, to, made_.contains (to), copyFlags (flags_, mode_));
         }
-        if (plainCopies_ && tell_)
+        if (copies_ && tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
-        return plainCopies_ && plainCopies_->add (name);
+        return copies_ && copies_->Copy (name);
     }
 
-    bool OpenPlain (const std::string& from, const std::string& to)
+    bool IsInside (const std::string& directory) const
     {
-        const bool isTop = to.size () <= target_.size () + 1;
-        if (!made_.contains (to) && ((!isTop && !CuPath::LiesBelow (to, target_)) || !MakeDirectory (from, to)))
-            return false;
-        const auto source = CuPath::FullPath (from), target = CuPath::FullPath (to);
-        if (!source || !target)
-            return false;
-        plainCopies_.emplace (*source, *target,
-                              platform::PlainCopies::Options {.isNew = made_.contains (to),
-                                                              .replaces = mode_ != ByVersion && mode_ != Keep,
-                                                              .copiesAttributes = (flags_ & CopyAttributes) != 0});
-        return true;
+        return directory.size () <= target_.size () + 1 || CuPath::LiesBelow (directory, target_);
     }
 
     std::optional<bool> IsWanted (const CwSync::Entry& entry) const
@@ -216,20 +209,12 @@ private:
     const std::uint16_t language_ =
         mode_ == ByVersion || mode_ == Keep ? static_cast<std::uint16_t> (CuStuff::GetSystemLanguage ()) : 0;
     std::set<std::string> made_; // with their last backslash
-    std::string plainDirectory_;
-    std::optional<platform::PlainCopies> plainCopies_; // into that one
-    unsigned plainCount_ = 0;
+    std::string directory_;
+    std::optional<CuCopies> copies_; // into that one
+    unsigned count_ = 0;
     std::uint32_t shownPercent_ = 0;
     std::string shownTarget_;
 };
-
-// The short way for one file. False leaves it to the long one, which also tells what is wrong.
-bool copyPlain (std::string_view source, std::string_view target, const platform::PlainCopies::Options& options)
-{
-    const CuMsgSuppress quiet;
-    const auto from = CuPath::FullPath (source), to = from ? CuPath::FullPath (target) : std::nullopt;
-    return to && platform::PlainCopies::copyOne (*from, *to, options);
-}
 }
 
 bool Func_Copy (CwSCall& call)
@@ -242,12 +227,8 @@ bool Func_Copy (CwSCall& call)
         return CuFail (14660, {"Quelle und Ziel des Kopierens müssen angegeben werden.",
                                "The source and the target of a copy must be specified."});
     constexpr std::int64_t needsPlan = Recursive | EmptyDirectories | TargetIsDirectory;
-    const std::int64_t replacement = *flags & Simple ? std::int64_t (Always) : mode.value_or (Always);
     if (!(*flags & needsPlan) && !source.ends_with ('\\') && !target.ends_with ('\\') &&
-        !CwSProgress (call, *flags) &&
-        copyPlain (source, target,
-                   {.replaces = replacement != ByVersion && replacement != Keep,
-                    .copiesAttributes = (*flags & CopyAttributes) != 0}))
+        !CwSProgress (call, *flags) && CuDrive::CopyAtOnce (source, target, copyFlags (*flags, *mode)))
         return true;
     const bool intoDirectory = *flags & TargetIsDirectory || (target.ends_with ('\\') && !(*flags & TargetIsFile));
     if (intoDirectory && CuDrive::FileExists (target))

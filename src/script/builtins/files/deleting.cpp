@@ -10,8 +10,6 @@
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
 #include "platform/files/files.h"
-#include "platform/files/pinned.h"
-#include "platform/files/plainDeletion.h"
 
 namespace
 {
@@ -42,13 +40,12 @@ public:
     }
 
     // Gives whether something is left for the next start; nothing after a message.
-    std::optional<bool> Level (const std::vector<CuDirEntry>& entries, platform::PlainDeletion* plain = nullptr)
+    std::optional<bool> Level (const std::vector<CuDirEntry>& entries, CuEmptying* emptying = nullptr)
     {
-        constexpr std::uint32_t needsCare = isDirectory | platform::attribute::readOnly | platform::attribute::link;
         bool isLeft = false;
         for (const CuDirEntry& entry : entries)
         {
-            if (plain && !tell_ && !(entry.attributes & needsCare) && plain->remove (entry.name))
+            if (emptying && !tell_ && emptying->Delete (entry.name, entry.attributes))
                 continue;
             const auto left = entry.attributes & isDirectory ? Directory (entry) : File (entry.path);
             if (!left)
@@ -58,7 +55,6 @@ public:
         return isLeft;
     }
 
-    // The administrator meets what was in the directory, and nothing that a link put in its place leads to.
     std::optional<bool> Content (const std::string& directory, const std::vector<CuDirEntry>& entries)
     {
         if (entries.empty ())
@@ -66,12 +62,8 @@ public:
         const auto full = CuPath::FullPath (directory, 14661);
         if (!full)
             return std::nullopt;
-        const platform::PinnedDirectory pinned (*full, platform::PinnedDirectory::Links::OnTheWay);
-        if (pinned)
-        {
-            platform::PlainDeletion plain (*full);
-            return Level (entries, &plain);
-        }
+        if (CuEmptying emptying (*full); emptying)
+            return Level (entries, &emptying);
         CuFail (14661, "[*]", CuSysError ());
         return std::nullopt;
     }
@@ -107,10 +99,7 @@ private:
 bool deletePlain (std::string_view path)
 {
     const CuMsgSuppress quiet;
-    const auto full = path.ends_with ('\\') ? std::nullopt : CuPath::FullPath (path);
-    if (!full || full->text.empty ())
-        return false;
-    return platform::deleteFile (*full);
+    return !path.empty () && !path.ends_with ('\\') && CuDrive::DeleteFile (path);
 }
 
 bool deleteDirectory (CwSCall& call, const std::string& path, Deletion& deletion,
