@@ -35,7 +35,7 @@ enum RemoveFlags : unsigned
 };
 bool RemoveDirectory (std::string_view path, unsigned flags = 0);
 
-// Never replaces anything. Directories stay on their drive.
+// Never replaces anything. Directories stay on their drive, whatever volumes that has.
 bool MoveFile (std::string_view from, std::string_view to);
 
 // Where a file or directory really is, behind links and assigned letters.

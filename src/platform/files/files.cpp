@@ -92,6 +92,12 @@ bool isInUse (const Entry& entry, const Way& way)
     return entry.info.isFile () && isOpenElsewhere (way.directory (), way.name ());
 }
 
+bool isSameDrive (std::string_view a, std::string_view b)
+{
+    const std::string first = fullPath (a), second = fullPath (b);
+    return hasDrive (first) && second.starts_with (std::string_view (first).substr (0, 2));
+}
+
 std::optional<std::vector<FileInfo>> failList ()
 {
     failHost ();
@@ -399,7 +405,10 @@ bool moveFile (const Path& from, const Path& to)
         return failHost ();
     if (*target == source->host || renameToNew (start.directory (), start.name (), end.directory (), end.name ()))
         return true;
-    return errno == EXDEV && source->info.isFile () ? moveToVolume (start.host (), end.host ()) : failHost ();
+    if (errno != EXDEV || !(source->info.isFile () || isSameDrive (from.text, to.text)))
+        return failHost ();
+    return source->info.isFile () ? moveToVolume (start.host (), end.host ())
+                                  : moveTreeToVolume (start.host (), end.host ());
 }
 
 bool isSameFile (const Path& a, const Path& b)

@@ -186,7 +186,7 @@ bool removeDirectory (const Path& path);
 // Error 5 for directories and read-only files, 32 while somebody has it open.
 bool deleteFile (const Path& path);
 
-// Never replaces anything (error 183). A file also moves to another volume, a directory does not (error 17).
+// Never replaces anything (error 183). What is no file moves to another volume of its own drive only (error 17).
 bool moveFile (const Path& from, const Path& to);
 
 // Whether two paths lead to one and the same file or directory.

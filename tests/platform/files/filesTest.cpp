@@ -443,8 +443,24 @@ TEST_F (Files, movesToAnotherVolume)
     EXPECT_EQ (moved.attributes, attribute::hidden);
     EXPECT_EQ (readFile ({programPath (other.string ())}), "content");
     std::filesystem::remove (other);
-    EXPECT_FALSE (moveFile (path + "d", {programPath (other.string ())}));
+
+    // A directory goes along with all that is in it, but keeps to its drive.
+    put ("d/a.txt", "content");
+    std::filesystem::permissions (host / "d/a.txt", static_cast<std::filesystem::perms> (0440));
+    std::filesystem::create_symlink ("nowhere", host / "d/link");
+    std::filesystem::create_directory (host / "d/empty");
+    std::filesystem::permissions (host / "d", static_cast<std::filesystem::perms> (0750));
+    ASSERT_TRUE (defineDrive ('X', programPath ("/dev/shm")));
+    EXPECT_FALSE (moveFile (path + "d", {"X:\\velantis-files-test"}));
     EXPECT_EQ (lastError (), error::notSameDevice);
+    removeDrive ('X');
+    EXPECT_TRUE (moveFile (path + "d", {programPath (other.string ())}));
+    EXPECT_FALSE (std::filesystem::exists (host / "d"));
+    EXPECT_EQ (std::filesystem::status (other).permissions (), static_cast<std::filesystem::perms> (0750));
+    EXPECT_EQ (std::filesystem::status (other / "a.txt").permissions (), static_cast<std::filesystem::perms> (0440));
+    EXPECT_EQ (std::filesystem::read_symlink (other / "link"), "nowhere");
+    EXPECT_TRUE (std::filesystem::is_empty (other / "empty"));
+    std::filesystem::remove_all (other);
 }
 
 TEST_F (Files, delayedMovesWaitForTheNextStart)

@@ -476,16 +476,15 @@ bool renameToNew (int fromDirectory, const char* from, int toDirectory, const ch
     return renameat (fromDirectory, from, toDirectory, to) == 0;
 }
 
-bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
+void copyAllRights (int from, int to)
+{
+    copyRights (openPath (from), to); // somebody may have put another file under that name
+    copyRecord (openPath (from), to, true);
+}
+
+bool copyToVolume (int source, const std::string& hostTo, bool flushes)
 {
     struct stat info;
-    // Copying takes its time, and then the way there may lead to another directory with such a file.
-    const std::size_t nameStart = hostFrom.rfind ('/') + 1;
-    const char* const name = hostFrom.c_str () + nameStart;
-    const Descriptor directory (open (hostFrom.substr (0, nameStart).c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC));
-    const int source = openat (directory.get (), name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-    if (source < 0)
-        return failHost ();
     NewContent copy (hostTo, 0600); // whatever it holds, its rights come at the end
     bool ok = (copy.handle () >= 0 && fstat (source, &info) == 0) || failHost ();
     std::string block (1 << 18, '\0');
@@ -495,23 +494,33 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
         count = readFrom (source, block.data (), std::min<std::uint64_t> (block.size (), next.data));
         ok = count && writeTo (copy.handle (), std::string_view (block).substr (0, *count)) == *count;
     }
-    if (ok)
-    {
-        copyRights (openPath (source), copy.handle ()); // somebody may have put another file under that name
-        const std::array times = {info.st_atim, info.st_mtim};
-        ok = ((futimens (copy.handle (), times.data ()) == 0 && fsync (copy.handle ()) == 0) || failHost ()) &&
-             (hasStayed (source, info) || fail (error::sharingViolation));
-        if (ok)
-            copyRecord (openPath (source), copy.handle (), true);
-        ok = ok && copy.take (false);
-    }
-    if (ok && unlinkat (directory.get (), name, 0) != 0)
-    {
-        ok = failHost ();
-        unlink (hostTo.c_str ()); // a move that fails changes nothing
-    }
-    close (source);
-    return ok;
+    if (!ok)
+        return false;
+    copyRights (openPath (source), copy.handle ());
+    const std::array times = {info.st_atim, info.st_mtim};
+    ok = (futimens (copy.handle (), times.data ()) == 0 && (!flushes || fsync (copy.handle ()) == 0)) || failHost ();
+    if (!ok || !(hasStayed (source, info) || fail (error::sharingViolation)))
+        return false;
+    copyRecord (openPath (source), copy.handle (), true);
+    return copy.take (false);
+}
+
+bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
+{
+    // Copying takes its time, and then the way there may lead to another directory with such a file.
+    const std::size_t nameStart = hostFrom.rfind ('/') + 1;
+    const char* const name = hostFrom.c_str () + nameStart;
+    const Descriptor directory (open (hostFrom.substr (0, nameStart).c_str (), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    const Descriptor source (openat (directory.get (), name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    if (!source)
+        return failHost ();
+    if (!copyToVolume (source.get (), hostTo, true))
+        return false;
+    if (unlinkat (directory.get (), name, 0) == 0)
+        return true;
+    failHost ();
+    unlink (hostTo.c_str ()); // a move that fails changes nothing
+    return false;
 }
 
 bool replacePlain (const Path& path, std::string_view content, Flush flush)

@@ -47,6 +47,12 @@ bool copyRights (const std::string& hostFrom, int to);
 // Renames, unless the new name is taken. Leaves errno. The names are in open directories, or paths beside AT_FDCWD.
 bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to);
 
-// Renames from one volume to another, where the host can only copy. Never replaces a file.
+// Renames from one volume to another, where the host can only copy. Never replaces anything. Of a directory, all that is in
+// it goes along.
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo);
+bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo);
+
+// Their copies of a file, with all that belongs to it, and of what belongs to a directory. With `flushes`, the disk has it.
+bool copyToVolume (int from, const std::string& hostTo, bool flushes);
+void copyAllRights (int from, int to);
 }

@@ -1,0 +1,148 @@
+// Moving a directory to another volume, where the host can only copy. Nothing is deleted before all of it is there.
+#include "platform/files/inside/content.h"
+#include "platform/files/inside/entries.h"
+#include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/sharing.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <vector>
+
+namespace platform
+{
+namespace
+{
+constexpr int directoryFlags = O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
+
+// An entry of an open directory.
+struct Place
+{
+    int directory;
+    const char* name;
+};
+
+Descriptor open (const Place& place, int flags)
+{
+    return Descriptor (openat (place.directory, place.name, flags));
+}
+
+std::optional<std::vector<std::string>> namesIn (int directory)
+{
+    std::vector<std::string> names;
+    const auto add = [&] (const dirent64& entry)
+    {
+        if (const std::string_view name = entry.d_name; name != "." && name != "..")
+            names.emplace_back (name);
+    };
+    return forEachEntry (directory, add) ? std::optional (std::move (names)) : std::nullopt;
+}
+
+bool removeTree (const Place& place)
+{
+    if (unlinkat (place.directory, place.name, 0) == 0)
+        return true;
+    const Descriptor directory = open (place, directoryFlags);
+    const auto names = directory ? namesIn (directory.get ()) : std::nullopt;
+    return names &&
+           std::ranges::all_of (*names,
+                                [&] (const std::string& name) {
+                                    return removeTree ({directory.get (), name.c_str ()});
+                                }) &&
+           unlinkat (place.directory, place.name, AT_REMOVEDIR) == 0;
+}
+
+class TreeCopy
+{
+public:
+    // Another volume that is mounted below stays where it is, and so does the whole directory.
+    explicit TreeCopy (dev_t volume) : volume_ (volume) {}
+
+    // False with the error.
+    bool copy (const Place& from, const Place& to)
+    {
+        struct stat info;
+        if (fstatat (from.directory, from.name, &info, AT_SYMLINK_NOFOLLOW) != 0)
+            return failHost ();
+        if (info.st_dev != volume_)
+            return fail (error::notSameDevice);
+        if (S_ISDIR (info.st_mode))
+            return copyDirectory (from, to, info);
+        if (S_ISREG (info.st_mode))
+        {
+            const Descriptor file = open (from, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+            return file ? copyToVolume (file.get (), openPath (to.directory) + '/' + to.name, false) : failHost ();
+        }
+        const bool isMade = S_ISLNK (info.st_mode) ? copyLink (from, to)
+                                                   : mknodat (to.directory, to.name, info.st_mode, info.st_rdev) == 0;
+        return (isMade && finish (to, info)) || failHost ();
+    }
+
+private:
+    static bool copyLink (const Place& from, const Place& to)
+    {
+        std::array<char, PATH_MAX> target {};
+        return readlinkat (from.directory, from.name, target.data (), target.size () - 1) > 0 &&
+               symlinkat (target.data (), to.directory, to.name) == 0;
+    }
+
+    static bool finish (const Place& to, const struct stat& info)
+    {
+        const std::array times = {info.st_atim, info.st_mtim};
+        const bool isOwned = fchownat (to.directory, to.name, info.st_uid, info.st_gid, AT_SYMLINK_NOFOLLOW) == 0;
+        return (isOwned || errno == EPERM) &&
+               utimensat (to.directory, to.name, times.data (), AT_SYMLINK_NOFOLLOW) == 0;
+    }
+
+    // Until all is in it, the copy is its owner's alone.
+    bool copyDirectory (const Place& from, const Place& to, const struct stat& info)
+    {
+        const Descriptor source = open (from, directoryFlags);
+        const auto names = source ? namesIn (source.get ()) : std::nullopt;
+        if (!names || (!names->empty () && faccessat (source.get (), ".", W_OK | X_OK, AT_EACCESS) != 0))
+            return failHost (); // what cannot be deleted later would be there twice
+        if (!openFilesIn (source.get ()).empty ())
+            return fail (error::sharingViolation);
+        const Descriptor copies =
+            mkdirat (to.directory, to.name, 0700) == 0 ? open (to, directoryFlags) : Descriptor ();
+        if (!copies)
+            return failHost ();
+        for (const std::string& name : *names)
+            if (!copy ({source.get (), name.c_str ()}, {copies.get (), name.c_str ()}))
+                return false;
+        const std::array times = {info.st_atim, info.st_mtim};
+        copyAllRights (source.get (), copies.get ());
+        return futimens (copies.get (), times.data ()) == 0 || failHost ();
+    }
+
+    const dev_t volume_;
+};
+}
+
+bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo)
+{
+    const auto split = [] (const std::string& host) { return host.rfind ('/') + 1; };
+    const std::size_t nameFrom = split (hostFrom), nameTo = split (hostTo);
+    constexpr int place = O_PATH | O_DIRECTORY | O_CLOEXEC;
+    const Descriptor above = open ({AT_FDCWD, hostFrom.substr (0, nameFrom).c_str ()}, place),
+                     target = open ({AT_FDCWD, hostTo.substr (0, nameTo).c_str ()}, place);
+    const Place from = {above.get (), hostFrom.c_str () + nameFrom}, to = {target.get (), hostTo.c_str () + nameTo};
+    struct stat info;
+    if (!above || !target || fstatat (from.directory, from.name, &info, AT_SYMLINK_NOFOLLOW) != 0)
+        return failHost ();
+    if (hostInfo (to.directory, to.name))
+        return fail (error::alreadyExists);
+    if (!TreeCopy (info.st_dev).copy (from, to))
+    {
+        const ErrorCode reason = lastError ();
+        removeTree (to);
+        return fail (reason);
+    }
+    const Descriptor copies = open (to, directoryFlags);
+    return (copies && syncfs (copies.get ()) == 0 && removeTree (from)) || failHost ();
+}
+}
