@@ -64,6 +64,7 @@ public:
     CuCopies (std::string_view source, std::string_view target, bool isNew, unsigned flags);
 
     bool Copy (std::string_view name) { return files_ && files_->add (name); }
+    bool CopyLink (std::string_view name) { return files_ && files_->addLink (name); } // as such
 
 private:
     std::optional<platform::PlainCopies> files_;

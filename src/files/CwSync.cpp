@@ -126,8 +126,10 @@ private:
     {
         if (self)
             ++entries_[*self].counts.files;
-        const bool isWanted = !info.isStream || !CuHasWildcards (pattern_); // a pipe must be asked for by its name
-        if (!isWanted || !CuMatchFileMask (pattern_, info.name) ||
+        const bool isNamed = !CuHasWildcards (pattern_); // as a pipe must be
+        const bool isBareLink =
+            flags_ & CwSync::BareLinks && info.isStream && !isNamed && info.link == platform::LinkKind::SymbolicLink;
+        if ((info.isStream && !isNamed && !isBareLink) || !CuMatchFileMask (pattern_, info.name) ||
             CwExclude::Matches (directory, info.name, exclusions_))
         {
             if (self)
@@ -136,6 +138,7 @@ private:
         }
         CwSync::Entry entry = {.name = path, .attributes = info.attributes, .size = info.size, .times = info.times};
         entry.ownNames = ownNames_;
+        entry.isBareLink = isBareLink;
         if (target)
         {
             const auto full = CuPath::FullPath (*target, 11302);

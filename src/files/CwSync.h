@@ -28,7 +28,8 @@ enum Flags : unsigned
     Quiet = 0x10,           // a missing source, or nothing in it, is no failure
     ListDirectories = 0x40, // each as an entry before what is in it
     AddCounts = 0x80,       // counts of a directory include those below
-    OnlyNames = 0x100       // of plain files, nothing else is told
+    OnlyNames = 0x100,      // of plain files, nothing else is told
+    BareLinks = 0x200       // those that have no content, or none that may be read, are listed as well
 };
 
 struct Entry
@@ -40,6 +41,7 @@ struct Entry
 
     std::string target;
     std::uint64_t targetSize = 0; // 0 when there is none yet
+    bool isBareLink = false;
 
     // As long as the entries live, names that differ in letter case only stay apart in the target as well.
     std::shared_ptr<platform::OwnNames> ownNames;

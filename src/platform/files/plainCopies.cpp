@@ -16,6 +16,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <climits>
 #include <cstdio>
 
 namespace platform
@@ -42,6 +43,11 @@ bool copyAll (int from, int to, std::uint64_t size)
     return true;
 }
 
+// Until it is complete.
+std::string nameOfFresh ()
+{
+    return ".velantis-" + std::to_string (getpid ()) + "-copy";
+}
 }
 
 PlainCopies::PlainCopies (const Path& source, const Path& target, const Options& options)
@@ -127,6 +133,35 @@ bool PlainCopies::add (std::string_view name)
     return errno == ENOENT && !isSpelledOtherwise (*host) && create (original, *host);
 }
 
+// It belongs to whom the original does, or the administrator would follow what somebody else has made.
+bool PlainCopies::addLink (std::string_view name)
+{
+    const std::string host = toHostName (name).value_or ("");
+    struct stat link;
+    std::array<char, PATH_MAX> target {};
+    if (fstatat (source_.get (), host.c_str (), &link, AT_SYMLINK_NOFOLLOW) != 0 ||
+        readlinkat (source_.get (), host.c_str (), target.data (), target.size () - 1) <= 0)
+        return failHost ();
+    const auto old = options_.isNew ? std::nullopt : hostInfo (target_.get (), host.c_str ());
+    if (old && !options_.replaces)
+        return true;
+    if (old ? old->isDirectory () || old->isReadOnly () || opened_.contains (host)
+            : !options_.isNew && isSpelledOtherwise (host))
+        return fail (error::accessDenied);
+    const std::string fresh = nameOfFresh ();
+    if (symlinkat (target.data (), target_.get (), fresh.c_str ()) != 0)
+        return errno == EPERM || failHost (); // a volume without links
+    const std::array times = {link.st_atim, link.st_mtim};
+    if ((fchownat (target_.get (), fresh.c_str (), link.st_uid, link.st_gid, AT_SYMLINK_NOFOLLOW) == 0 ||
+         geteuid () != 0) &&
+        utimensat (target_.get (), fresh.c_str (), times.data (), AT_SYMLINK_NOFOLLOW) == 0 &&
+        renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
+        return true;
+    failHost ();
+    unlinkat (target_.get (), fresh.c_str (), 0);
+    return false;
+}
+
 bool PlainCopies::replace (const File& original, int old, const std::string& host)
 {
     const auto info = hostInfo (old);
@@ -135,7 +170,7 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
         return false;
     // Nobody else may use it before it belongs to whom it will.
     const mode_t mode = info->owner == geteuid () ? info->mode & 0777 : 0600;
-    const std::string fresh = ".velantis-" + std::to_string (getpid ()) + "-copy";
+    const std::string fresh = nameOfFresh ();
     const Descriptor to (openat (target_.get (), fresh.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!to)
         return false;

@@ -30,6 +30,9 @@ public:
     // once: who copies a single file knows what to do with it, or says what is wrong.
     bool add (std::string_view name);
 
+    // A link as such, and not what it leads to. False with the error; left out without one where the volume has no links.
+    bool addLink (std::string_view name);
+
     // One file, by the paths of both. False as for `add`.
     static bool copyOne (const Path& source, const Path& target, const Options& options);
 

@@ -70,7 +70,7 @@ public:
 
     bool Run (std::string_view source)
     {
-        const unsigned plan = CwSync::OnlyNames | (flags_ & Recursive ? CwSync::Recursive : 0u) |
+        const unsigned plan = CwSync::OnlyNames | CwSync::BareLinks | (flags_ & Recursive ? CwSync::Recursive : 0u) |
                               (intoFile_ ? CwSync::TargetIsFile : 0u) | (flags_ & Optional ? CwSync::Quiet : 0u) |
                               (flags_ & EmptyDirectories ? CwSync::ListDirectories : 0u);
         std::vector<CwSync::Entry> entries; // they keep names apart as long as they live
@@ -115,6 +115,7 @@ private:
         const bool isDirectory = entry.attributes & platform::attribute::directory;
         if (!isDirectory && !intoFile_ && CopyAtOnce (entry))
             return true;
+        const platform::ErrorCode refusal = platform::lastError ();
         if (platform::stopRequest ().isSet ())
             return CuFail (14660, "[*]", CuSysError (platform::error::cancelled, ""));
         if (!intoFile_ && entry.target != target_ && !CuPath::LiesBelow (entry.target, target_))
@@ -124,6 +125,10 @@ private:
                            entry.target, target_);
         if (isDirectory)
             return MakeDirectory (entry.name, entry.target);
+        if (entry.isBareLink)
+            return CuFail (14660,
+                           {"Der Link \"[*]\" kann nicht kopiert werden: [*]", "Couldn't copy the link \"[*]\": [*]"},
+                           entry.name, CuSysError (refusal, ""));
         const auto isWanted = mode_ == ByVersion || mode_ == Keep ? IsWanted (entry) : true;
         if (!isWanted || !*isWanted)
             return isWanted.has_value ();
@@ -159,7 +164,7 @@ private:
         }
         if (copies_ && tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
-        return copies_ && copies_->Copy (name);
+        return copies_ && (entry.isBareLink ? copies_->CopyLink (name) : copies_->Copy (name));
     }
 
     bool IsInside (const std::string& directory) const
