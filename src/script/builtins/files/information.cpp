@@ -71,9 +71,25 @@ bool writeTime (std::string_view path, platform::FileTime local, std::int64_t wh
     if (!full)
         return platform::fail (platform::error::invalidName);
     platform::File file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::Write});
-    platform::FileTimes times;
-    (which == Created ? times.created : which == Accessed ? times.accessed : times.written) = *utc;
-    return file && file.setTimes (times);
+    const auto time = which == Created    ? &platform::FileTimes::created
+                      : which == Accessed ? &platform::FileTimes::accessed
+                                          : &platform::FileTimes::written;
+    const auto set = [&] (platform::FileTime value)
+    {
+        platform::FileTimes times;
+        times.*time = value;
+        return file.setTimes (times);
+    };
+    const auto before = file ? file.times () : std::nullopt;
+    if (!before || !set (*utc))
+        return false;
+    // A volume that does not know the year has taken the nearest one. Some know no more than the day.
+    constexpr std::uint64_t day = 24 * 60 * 60 * platform::unitsPerSecond;
+    const auto now = file.times ();
+    if (now && std::max ((*now).*time, *utc) - std::min ((*now).*time, *utc) <= day)
+        return true;
+    set ((*before).*time);
+    return platform::fail (platform::error::invalidParameter);
 }
 
 bool setTime (CwSCall& call, platform::FileTime local, std::size_t whichAt)
