@@ -302,7 +302,12 @@ std::optional<std::string> CuPath::RelativePath (std::string_view from, std::str
 std::string CuPath::FromHostForm (std::string_view path)
 {
     if (!path.starts_with ('/'))
-        return std::string (path);
+    {
+        std::string text (path);
+        if (rootLength (path) == 0 && path.find ("://") == path.npos)
+            std::ranges::replace (text, '/', '\\');
+        return text;
+    }
     std::string hostPath = platform::toHostText (path);
     std::ranges::replace (hostPath, '\\', '/');
     return platform::programPath (hostPath);

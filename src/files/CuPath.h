@@ -55,8 +55,8 @@ std::optional<std::string> ShortPath (std::string_view path);
 // when asked for.
 std::optional<std::string> RelativePath (std::string_view from, std::string_view to, bool failOnOtherDrive = false);
 
-// A path as people of this host write it, /srv/data, with a drive; any other as it is. Whoever takes a path that somebody
-// has typed asks here before looking at it.
+// A path as people of this host write it: /srv/data with a drive, sub/data with backslashes; any other as it is. Whoever
+// takes a path that somebody has typed asks here before looking at it.
 std::string FromHostForm (std::string_view path);
 
 // Completes a relative path against a directory, or against the directory of a file.

@@ -7,7 +7,7 @@
 std::string CwSPathOf (std::string_view text)
 {
     if (!text.starts_with ('/'))
-        return std::string (text);
+        return CuPath::FromHostForm (text);
     const std::size_t name = text.find_last_of ("/\\") + 1;
     if (name == text.size ()) // a directory, also where there is none yet
     {
