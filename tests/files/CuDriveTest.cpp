@@ -310,6 +310,19 @@ TEST_F (Drive, linksAndRealPlaces)
     EXPECT_TRUE (CuDrive::MoveFile (path + "real", path + "Moved") && has ("Moved/second"));
 }
 
+TEST_F (Drive, treesMayBeDeeperThanThePathsOfTheHost)
+{
+    std::string deepest = path + "tree";
+    for (int i = 0; i < 30; ++i)
+        deepest += '\\' + std::string (200, 'd');
+    put ("file", "content");
+    EXPECT_TRUE (CuDrive::CopyFile (path + "file", deepest + "\\a", CuDrive::CreateParents)) << messages ();
+    EXPECT_TRUE (CuDrive::CopyFile (deepest + "\\A", path + "copy")) << messages ();
+    EXPECT_EQ (get ("copy"), "content");
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
+    EXPECT_FALSE (has ("tree"));
+}
+
 TEST_F (Drive, aDirectoryThatIsNotEmptyMayStay)
 {
     put ("full/file");

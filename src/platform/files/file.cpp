@@ -2,6 +2,7 @@
 #include "platform/files/files.h"
 
 #include "platform/files/inside/content.h"
+#include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/nameSearch.h"
@@ -227,6 +228,27 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
 }
 }
 
+// The host does not tell what is too long for its own calls: the names of such directories are looked up above them.
+static std::optional<std::string> placeOf (int handle)
+{
+    std::array<char, PATH_MAX> host {};
+    const ssize_t length = readlink (openPath (handle).c_str (), host.data (), host.size ());
+    if (length >= 0)
+        return std::string (host.data (), static_cast<std::size_t> (length));
+    const Descriptor above (errno == ENAMETOOLONG ? openat (handle, "..", O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1);
+    const auto info = above ? hostInfo (handle) : std::nullopt;
+    std::string name;
+    const auto compare = [&] (const dirent64& entry)
+    {
+        if (entry.d_ino == info->inode)
+            name = entry.d_name;
+    };
+    if (!info || !forEachEntry (above.get (), compare) || name.empty ())
+        return std::nullopt;
+    const auto place = placeOf (above.get ());
+    return place ? std::optional (*place + '/' + name) : std::nullopt;
+}
+
 File::File (const Path& path, const OpenMode& mode)
 {
     const bool onlyReads = mode.access == Access::Read && mode.disposition == Disposition::OpenExisting;
@@ -368,14 +390,13 @@ bool File::letRun ()
 
 std::optional<Path> File::finalPath () const
 {
-    std::array<char, PATH_MAX> host {};
-    const ssize_t length = readlink (openPath (handle_).c_str (), host.data (), host.size ());
-    if (length < 0)
+    const auto host = placeOf (handle_);
+    if (!host)
     {
         failHost ();
         return std::nullopt;
     }
-    const std::string path = finalPathOf ({host.data (), static_cast<std::size_t> (length)});
+    const std::string path = finalPathOf (*host);
     return Path {hasDrive (path) ? "\\\\?\\" + path : "\\\\?\\UNC" + path.substr (1), true};
 }
 }

@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 
 namespace platform
 {
@@ -21,6 +22,38 @@ int openDirectory (int start, const std::string& path, std::uint64_t resolve)
 {
     const open_how how = {.flags = O_PATH | O_DIRECTORY | O_CLOEXEC, .mode = 0, .resolve = resolve};
     return static_cast<int> (syscall (SYS_openat2, start, path.c_str (), &how, sizeof how));
+}
+
+Descriptor openBelow (int start, std::string_view path)
+{
+    for (Descriptor way;;)
+    {
+        const std::size_t end = path.size () < longestHostPath ? path.size () : path.rfind ('/', longestHostPath);
+        Descriptor next (
+            openDirectory (way ? way.get () : start, std::string (path.substr (0, end)), RESOLVE_BENEATH));
+        if (!next || end == path.size ())
+            return next;
+        path.remove_prefix (end + 1);
+        way = std::move (next);
+    }
+}
+
+std::optional<std::string> reachInSteps (std::string path)
+{
+    thread_local std::array<Descriptor, 4> kept; // a call names two files at most, and may look at each twice
+    thread_local std::size_t latest = 0;
+    for (Descriptor way; path.size () >= longestHostPath;)
+    {
+        const std::size_t end = path.rfind ('/', longestHostPath);
+        Descriptor next (openUnlessTrap (path.substr (0, end), O_PATH | O_DIRECTORY | O_CLOEXEC));
+        if (!next)
+            return std::nullopt;
+        path = openPath (next.get ()) + path.substr (end);
+        way = std::move (next);
+        if (path.size () < longestHostPath)
+            kept[++latest % kept.size ()] = std::move (way);
+    }
+    return path;
 }
 }
 
@@ -60,7 +93,7 @@ std::optional<std::string> PinnedDirectory::reach (const std::string& hostPath)
         if (hostPath.size () + 1 == pinned->host_.size () && pinned->host_.starts_with (hostPath))
             return openPath (pinned->directory_.get ()) + "/.";
     }
-    return hostPath;
+    return hostPath.size () < longestHostPath ? hostPath : reachInSteps (hostPath);
 }
 
 bool PinnedDirectory::isReached (std::string_view hostPath) noexcept
@@ -84,7 +117,7 @@ std::optional<std::string> PinnedDirectory::below (std::string_view names)
         std::ranges::find (parents_, parent, [] (const auto& each) -> const std::string& { return each.first; });
     if (known == parents_.end ())
     {
-        Descriptor opened (openDirectory (directory_.get (), parent, RESOLVE_BENEATH));
+        Descriptor opened = openBelow (directory_.get (), parent);
         if (!opened && (errno == ENOSYS || errno == EPERM)) // an old host, or one that does not let the call through
             return host_ + std::string (names);
         if (!opened)

@@ -33,7 +33,8 @@ public:
 
     explicit operator bool () const noexcept { return isReached_; }
 
-    // For paths of the host, on their way to a call. Nothing, with errno, when a link leads out of the directory.
+    // For paths of the host, on their way to a call, also for those that are too long for one. Nothing, with errno, when a
+    // link leads out of the directory.
     static std::optional<std::string> reach (const std::string& hostPath);
     static bool isReached (std::string_view hostPath) noexcept; // whether it comes from there
     static bool isThere () noexcept;                            // one lives

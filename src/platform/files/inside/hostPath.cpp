@@ -161,7 +161,18 @@ void noteDirectory (std::string_view path, bool is64, std::string_view host)
 bool exists (const std::string& host)
 {
     struct stat info;
-    return lstat (host.c_str (), &info) == 0;
+    if (host.size () < longestHostPath)
+        return lstat (host.c_str (), &info) == 0;
+    const auto reached = PinnedDirectory::reach (host);
+    return reached && lstat (reached->c_str (), &info) == 0;
+}
+
+NameMatch search (const std::string& directory, std::string& name)
+{
+    if (directory.size () < longestHostPath)
+        return searchName (directory.empty () ? "/" : directory, name, name);
+    const auto reached = PinnedDirectory::reach (directory + "/.");
+    return reached ? searchName (*reached, name, name) : NameMatch::NoDirectory;
 }
 
 bool isBelow (std::string_view path, std::string_view directory)
@@ -202,8 +213,7 @@ static std::optional<std::string> spelledHostPath (const std::string& exact)
     // Nearly always only the last name is missing.
     std::size_t known = exact.rfind ('/');
     std::string host = exact.substr (0, known), name = exact.substr (known + 1);
-    NameMatch match =
-        isOwnName (exact) ? NameMatch::NoDirectory : searchName (host.empty () ? "/" : host, name, name);
+    NameMatch match = isOwnName (exact) ? NameMatch::NoDirectory : search (host, name);
     if (match == NameMatch::Several)
         return failPath (error::cannotAccessFile);
     if (match != NameMatch::NoDirectory)
@@ -220,7 +230,7 @@ static std::optional<std::string> spelledHostPath (const std::string& exact)
         if (!exists (host + '/' + name))
         {
             const bool isOwn = isOwnName (exact.substr (0, end));
-            match = isOwn ? NameMatch::None : searchName (host.empty () ? "/" : host, name, name);
+            match = isOwn ? NameMatch::None : search (host, name);
             if (match == NameMatch::Several)
                 return failPath (error::cannotAccessFile);
             if (match != NameMatch::One && end < exact.size ())

@@ -36,6 +36,9 @@ std::string finalPathOf (const std::string& hostPath);
 // The directory of the host that is C:. It is made, with what every system has in it, at the first call.
 const std::string& systemTree ();
 
+// A little less than the host takes at once.
+inline constexpr std::size_t longestHostPath = 4000;
+
 // Makes a host call on a path. Nearly all callers spell a name as it is, so the exact one is tried first, and letter
 // case is thought of only when that is missing. `call` tells whether it succeeded and leaves errno. Not for calls that
 // make a file: they would make a second spelling of it. `isQuestion`: the file may well be missing.
@@ -43,8 +46,9 @@ template <class Call>
 bool onHost (const Path& path, Call call, bool isQuestion = false)
 {
     const auto plain = plainHostPath (path);
-    const auto reached = plain && PinnedDirectory::isThere () ? exactHostPath (*plain) : std::nullopt;
-    if (!plain || (PinnedDirectory::isThere () && !reached))
+    const bool isDirect = plain && !PinnedDirectory::isThere () && plain->size () < longestHostPath;
+    const auto reached = plain && !isDirect ? exactHostPath (*plain) : std::nullopt;
+    if (!isDirect && !reached)
         return false;
     const std::string& exact = reached ? *reached : *plain;
     if (isQuestion && isKnownToMiss (exact))
