@@ -123,6 +123,28 @@ std::u16string unitsIn (std::string_view bytes)
     return units;
 }
 
+// A character beyond the first plane is one, though it has two units.
+std::size_t unitsOfFirst (std::u16string_view text)
+{
+    return text.size () > 1 && (text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00 ? 2 : 1;
+}
+
+std::optional<std::string> toProgramPage (std::u16string_view text, bool strict)
+{
+    std::string bytes;
+    for (bytes.reserve (text.size ()); !text.empty (); text.remove_prefix (unitsOfFirst (text)))
+    {
+        const auto byte = byteOf (text[0]);
+        if (!byte && strict)
+        {
+            fail (error::noUnicodeTranslation);
+            return std::nullopt;
+        }
+        bytes += byte.value_or ('?');
+    }
+    return bytes;
+}
+
 // In the code page of the units themselves, only halves of a character can be wrong.
 bool isInUnits (std::u16string_view text, const std::string& page)
 {
@@ -151,23 +173,14 @@ std::optional<std::u16string> decodeText (std::string_view text, int codePage, b
 std::optional<std::string> encodeText (std::u16string_view text, int codePage, bool strict)
 {
     if (isProgramPage (codePage))
-    {
-        if (!strict || std::ranges::all_of (text, [] (char16_t unit) { return byteOf (unit).has_value (); }))
-            return fromUtf16 (text);
-        fail (error::noUnicodeTranslation);
-        return std::nullopt;
-    }
+        return toProgramPage (text, strict);
     const std::string page = pageName (codePage);
     if (isInUnits (text, page))
         return std::string (bytesOf (text));
-    // A character beyond the first plane is one, though it has two units.
     const auto skip = [] (Converter& converter, std::string& result, std::string_view rest)
     {
         converter.convert (result, bytesOf (u"?"));
-        char16_t units[2] {};
-        std::memcpy (units, rest.data (), std::min (rest.size (), sizeof units));
-        const bool pair = (units[0] & 0xFC00) == 0xD800 && (units[1] & 0xFC00) == 0xDC00;
-        return pair ? sizeof units : sizeof (char16_t);
+        return unitsOfFirst (unitsIn (rest.substr (0, 2 * sizeof (char16_t)))) * sizeof (char16_t);
     };
     return convert (bytesOf (text), page.c_str (), unicodeName, strict, skip);
 }

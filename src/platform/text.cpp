@@ -1,5 +1,8 @@
 #include "platform/text.h"
 
+#include "platform/ascii.h"
+#include "platform/names.h"
+
 #include <algorithm>
 #include <array>
 
@@ -13,13 +16,37 @@ constexpr std::array<char16_t, 32> upperControls = {0x20AC, 0x0081, 0x201A, 0x01
                                                     0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
                                                     0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
 
-constexpr bool isHighSurrogate (char16_t unit)
+// The unit of a letter that code page 1252 lacks, where the text begins with its code.
+std::optional<char16_t> otherLetter (std::string_view text) noexcept
 {
-    return unit >= 0xD800 && unit < 0xDC00;
+    const auto unit = readEncodedUnit (text);
+    return unit && !byteOf (*unit) ? unit : std::nullopt;
 }
-constexpr bool isLowSurrogate (char16_t unit)
+
+constexpr bool isHalf (char16_t unit, char16_t kind) noexcept
 {
-    return unit >= 0xDC00 && unit < 0xE000;
+    return (unit & 0xFC00) == kind;
+}
+
+// Moves behind the character at the start of the text. Half a character has none in UTF-8, and stays a code.
+char32_t takeCharacter (std::string_view& text) noexcept
+{
+    constexpr char16_t firstHalf = 0xD800, secondHalf = 0xDC00;
+    char32_t character = unicodeOf (text[0]);
+    std::size_t length = 1;
+    if (const auto unit = otherLetter (text); unit && !isHalf (*unit, firstHalf) && !isHalf (*unit, secondHalf))
+    {
+        character = *unit;
+        length = encodedLength;
+    }
+    else if (unit && isHalf (*unit, firstHalf))
+        if (const auto second = otherLetter (text.substr (encodedLength)); second && isHalf (*second, secondHalf))
+        {
+            character = 0x10000 + ((*unit - firstHalf) << 10) + (*second - secondHalf);
+            length = 2 * encodedLength;
+        }
+    text.remove_prefix (length);
+    return character;
 }
 }
 
@@ -41,8 +68,14 @@ std::optional<char> byteOf (char32_t character) noexcept
 
 std::u16string toUtf16 (std::string_view text)
 {
-    std::u16string result (text.size (), u'\0');
-    std::transform (text.begin (), text.end (), result.begin (), unicodeOf);
+    std::u16string result;
+    result.reserve (text.size ());
+    while (!text.empty ())
+    {
+        const auto letter = text[0] < 0x80 ? std::nullopt : otherLetter (text);
+        result += letter.value_or (unicodeOf (text[0]));
+        text.remove_prefix (letter ? encodedLength : 1);
+    }
     return result;
 }
 
@@ -50,21 +83,23 @@ std::string toUtf8 (std::string_view text)
 {
     std::string result;
     result.reserve (text.size () + text.size () / 8);
-    for (char byte : text)
-        appendUtf8 (result, unicodeOf (byte));
-    return result;
+    while (true)
+    {
+        const std::size_t plain = asciiLength (text);
+        result.append (text, 0, plain);
+        text.remove_prefix (plain);
+        if (text.empty ())
+            return result;
+        appendUtf8 (result, takeCharacter (text));
+    }
 }
 
-std::string fromUtf16 (std::u16string_view text, char replacement)
+std::string fromUtf16 (std::u16string_view text)
 {
     std::string result;
     result.reserve (text.size ());
-    for (std::size_t i = 0; i < text.size (); ++i)
-    {
-        const bool pair = isHighSurrogate (text[i]) && i + 1 < text.size () && isLowSurrogate (text[i + 1]);
-        result += pair ? replacement : byteOf (text[i]).value_or (replacement);
-        i += pair;
-    }
+    for (const char16_t unit : text)
+        appendCharacter (result, unit);
     return result;
 }
 
@@ -72,12 +107,26 @@ std::string fromUtf8 (std::string_view text, char replacement)
 {
     std::string result;
     result.reserve (text.size ());
-    for (std::size_t position = 0; position < text.size ();)
+    for (std::size_t position = 0;;)
     {
-        const auto character = nextUtf8 (text, position);
-        result += character ? byteOf (*character).value_or (replacement) : replacement;
+        const std::size_t plain = asciiLength (text.substr (position));
+        result.append (text, position, plain);
+        position += plain;
+        if (position == text.size ())
+            return result;
+        if (const auto character = nextUtf8 (text, position))
+            appendCharacter (result, *character);
+        else
+            result += replacement;
     }
-    return result;
+}
+
+bool hasOtherLetters (std::string_view text) noexcept
+{
+    for (std::size_t at = 0; (at = text.find ('\x8F', at)) != text.npos; ++at)
+        if (otherLetter (text.substr (at)))
+            return true;
+    return false;
 }
 
 std::optional<char32_t> nextUtf8 (std::string_view text, std::size_t& position) noexcept

@@ -43,7 +43,18 @@ TEST (Texts, everyByteSurvivesUnicode)
     EXPECT_EQ (platform::fromUtf16 (platform::toUtf16 (all)), all);
     EXPECT_EQ (platform::fromUtf8 (platform::toUtf8 (all)), all);
     EXPECT_EQ (platform::toUtf8 ("ä€"), "\xC3\xA4\xE2\x82\xAC");
-    EXPECT_EQ (platform::fromUtf8 ("a\xD0\x96\xF0\x9F\x98\x80\xC0\x80z"), "a????z");
+
+    const std::string utf8 = "a\xD0\x96\xF0\x9F\x98\x80z", inside = "a\x8F"
+                                                                    "0416\x8F"
+                                                                    "D83D\x8F"
+                                                                    "DE00z";
+    EXPECT_EQ (platform::fromUtf8 (utf8), inside);
+    EXPECT_EQ (platform::toUtf8 (inside), utf8);
+    EXPECT_EQ (platform::toUtf16 (inside), u"a\x0416\xD83D\xDE00z");
+    EXPECT_EQ (platform::fromUtf8 ("a\xC0\x80z"), "a??z");
+    // These are no letters: the name of a file with a colon, one with a byte that is no text, and half a character.
+    for (const std::string code : {"003A", "DCE4", "D83D"})
+        EXPECT_EQ (platform::fromUtf8 (platform::toUtf8 ('\x8F' + code)), '\x8F' + code);
 }
 
 TEST (Texts, namedLists)

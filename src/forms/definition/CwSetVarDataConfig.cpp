@@ -6,14 +6,13 @@
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
 #include "forms/layout/CwSetVarDlgLayout.h"
+#include "platform/text.h"
 #include "settings/CuSettings.h"
-#include "text/CuTextConvert.h"
 
 namespace
 {
 constexpr std::string_view start = "*<", tag = "\xF4\x52\x17\xB1", version = "1";
 constexpr unsigned packed = CuArc::Compress | CuArc::Encipher;
-constexpr int codePage = 1252;
 
 std::optional<std::vector<std::string>> readItems (std::string_view text)
 {
@@ -27,8 +26,7 @@ std::optional<std::vector<std::string>> readItems (std::string_view text)
     std::u16string wide;
     for (std::size_t i = 0; i + 1 < bytes->size () && ((*bytes)[i] || (*bytes)[i + 1]); i += 2)
         wide += static_cast<char16_t> ((*bytes)[i] | (*bytes)[i + 1] << 8);
-    const auto list = CuStuff::WideToMultiByte (wide, false, codePage);
-    auto items = list ? CuSplitEscaped (*list, '|', '\\') : std::vector<std::string> ();
+    auto items = CuSplitEscaped (platform::fromUtf16 (wide), '|', '\\');
     if (items.size () != 4 || items[0] != tag || CuStrToSInt64 (items[1]) != CuStrToSInt64 (version))
         return {};
     return items;
@@ -39,12 +37,10 @@ std::optional<std::string> CwSetVarDlgLayout::EncodeDataConfig (CwSetVarSource& 
 {
     if (!source.OpenConfig ())
         return {};
-    const auto wide = CuStuff::MultiByteToWide (
-        CuJoinEscaped ({tag, version, source.Text (), source.FileName ()}, '|', '\\'), codePage);
-    if (!wide)
-        return {};
+    const std::u16string wide =
+        platform::toUtf16 (CuJoinEscaped ({tag, version, source.Text (), source.FileName ()}, '|', '\\'));
     std::string bytes, block;
-    for (const char16_t letter : *wide + u'\0')
+    for (const char16_t letter : wide + u'\0')
         bytes += {static_cast<char> (letter & 0xFF), static_cast<char> (letter >> 8)};
     if (!CuArc::PackToBuffer (block, CuBuiltinKey (CuKey::DataConfig), bytes, packed))
         return {};

@@ -7,25 +7,13 @@ namespace platform
 {
 QString toQt (std::string_view text)
 {
-    QString result;
-    result.reserve (static_cast<qsizetype> (text.size ()));
-    while (!text.empty ())
-    {
-        const auto encoded = readEncodedUnit (text);
-        const bool isEncoded = encoded && !byteOf (*encoded); // what has a byte would come back as that
-        result += QChar (isEncoded ? *encoded : unicodeOf (text[0]));
-        text.remove_prefix (isEncoded ? encodedLength : 1);
-    }
-    return result;
+    const std::u16string units = toUtf16 (text);
+    return QString (reinterpret_cast<const QChar*> (units.data ()), static_cast<qsizetype> (units.size ()));
 }
 
 std::string fromQt (QStringView text)
 {
-    std::string result;
-    result.reserve (static_cast<std::size_t> (text.size ()));
-    for (const QChar character : text)
-        appendCharacter (result, character.unicode ());
-    return result;
+    return fromUtf16 ({text.utf16 (), static_cast<std::size_t> (text.size ())});
 }
 
 std::string readable (std::string_view text)

@@ -35,18 +35,6 @@ std::u16string unitsOf (std::string_view text)
     return units;
 }
 
-std::string textOf (std::u16string_view units)
-{
-    std::string text;
-    text.reserve (units.size ());
-    for (const char16_t unit : units)
-        if (unit < 0x80)
-            text += static_cast<char> (unit);
-        else
-            platform::appendCharacter (text, unit);
-    return text;
-}
-
 bool returnFileName (CwSCall& call, CuStrBuf::FileNameForm form)
 {
     CuStrVar name (call.Text (0));
@@ -117,7 +105,7 @@ bool Func_DecodeBase64Str (CwSCall& call)
     std::string bytes = CuBase64Decode (call.Text (0));
     if (bytes.size () % 2 != 0)
         bytes += '\0';
-    return call.Return (textOf (platform::decodeText (bytes, utf16).value_or (u"")));
+    return call.Return (platform::fromUtf16 (platform::decodeText (bytes, utf16).value_or (u"")));
 }
 
 bool Func_EncodeBase64 (CwSCall& call)
