@@ -2,11 +2,14 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "platform/names.h"
 #include "platform/text.h"
 #include "text/CuBom.h"
 #include "text/CuTextConvert.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 #include <limits>
 #include <utility>
 
@@ -16,17 +19,28 @@ namespace
 {
 constexpr std::size_t blockSize = 1 << 16, longestCharacter = 4;
 
-constexpr bool isPlain (char c) noexcept
+// How many bytes at the start are no control characters, and with `asciiOnly` not beyond ASCII either. Eight are
+// looked at in one step.
+std::size_t letterLength (std::string_view text, bool asciiOnly) noexcept
 {
-    return c >= ' ' && static_cast<unsigned char> (c) < 0x80;
+    constexpr std::uint64_t ones = 0x0101010101010101, highest = 0x80 * ones;
+    std::size_t length = 0;
+    for (std::uint64_t eight; length + sizeof (eight) <= text.size (); length += sizeof (eight))
+    {
+        std::memcpy (&eight, text.data () + length, sizeof (eight));
+        const std::uint64_t controls = (eight - ' ' * ones) & ~eight;
+        if (const std::uint64_t found = (asciiOnly ? controls | eight : controls) & highest)
+            return length + std::countr_zero (found) / 8;
+    }
+    while (length < text.size () && text[length] >= ' ' && (!asciiOnly || text[length] < 0x80))
+        ++length;
+    return length;
 }
 
-std::u16string toUtf16 (char32_t character)
+// Of a character that has two units in UTF-16.
+constexpr bool isHalf (char32_t unit) noexcept
 {
-    if (character < 0x10000)
-        return {static_cast<char16_t> (character)};
-    character -= 0x10000;
-    return {static_cast<char16_t> (0xD800 + (character >> 10)), static_cast<char16_t> (0xDC00 + (character & 0x3FF))};
+    return unit >= 0xD800 && unit < 0xE000;
 }
 }
 
@@ -118,7 +132,7 @@ bool CuFileIn::LookAhead ()
 bool CuFileIn::ReadLine ()
 {
     line_.clear ();
-    consumed_ = 0;
+    consumed_ = surplus_ = 0;
     if (encoding_ == CuTextEncoding::Default)
     {
         hasFailed_ = true;
@@ -133,36 +147,69 @@ bool CuFileIn::ReadLine ()
     for (;;)
     {
         constexpr std::size_t tabWidth = 3;
-        AppendPlainCharacters ();
-        const auto c = NextChar ();
-        if (!c && (hasFailed_ || line_.empty ()))
+        AppendLetters ();
+        const auto character = NextCharacter ();
+        if (!character && (hasFailed_ || line_.empty ()))
         {
             isAtEnd_ = true;
             return false;
         }
-        if (!c || *c == '\n' || *c == '\r')
+        if (!character || *character == U'\n' || *character == U'\r')
         {
-            isBehindReturn_ = c == '\r';
+            isBehindReturn_ = character == U'\r';
             line_.resize (CuTrimRight (line_).size ());
             return true;
         }
-        if (*c == '\t')
-            line_.append (tabWidth - line_.size () % tabWidth, ' ');
+        if (*character == U'\t')
+            line_.append (tabWidth - Column () % tabWidth, ' ');
         else
-            line_ += *c;
+            Append (*character);
     }
 }
 
-// Most of a text is characters that are the same in all encodings of one byte.
-void CuFileIn::AppendPlainCharacters ()
+// Most of a text is letters, with nothing special about them.
+void CuFileIn::AppendLetters ()
 {
-    if (IsWide ())
-        return;
     const std::string_view text = Available ();
-    const auto length =
-        static_cast<std::size_t> (std::find_if_not (text.begin (), text.end (), isPlain) - text.begin ());
-    line_.append (text.substr (0, length));
-    position_ += length;
+    const bool isAnsi = isEncodingKnown_ && encoding_ == CuTextEncoding::Ansi;
+    std::size_t at = 0;
+    if (IsWide ())
+        for (char32_t unit; at + 1 < text.size () && (unit = UnitAt (at)) >= ' ' && !isHalf (unit); at += 2)
+            Append (unit);
+    while (!IsWide ())
+    {
+        const std::size_t length = letterLength (text.substr (at), !isAnsi);
+        line_.append (text, at, length);
+        at += length;
+        std::size_t behind = at;
+        if (encoding_ != CuTextEncoding::Utf8 || text.size () - at < longestCharacter || text[at] < 0x80)
+            break;
+        const auto letter = platform::nextUtf8 (text, behind);
+        if (!letter)
+            break;
+        Append (*letter);
+        at = behind;
+    }
+    position_ += at;
+}
+
+void CuFileIn::Append (char32_t character)
+{
+    if (const auto byte = platform::byteOf (character); byte || isLenient_)
+    {
+        line_ += byte.value_or ('?');
+        return;
+    }
+    const std::size_t column = Column ();
+    platform::appendCharacter (line_, character);
+    surplus_ = line_.size () - column - 1;
+}
+
+char32_t CuFileIn::UnitAt (std::size_t at) const noexcept
+{
+    const auto first = static_cast<unsigned char> (buffer_[position_ + at]),
+               second = static_cast<unsigned char> (buffer_[position_ + at + 1]);
+    return encoding_ == CuTextEncoding::Utf16Be ? first << 8 | second : second << 8 | first;
 }
 
 void CuFileIn::SkipLineFeed ()
@@ -175,7 +222,7 @@ void CuFileIn::SkipLineFeed ()
 }
 
 // Nothing at the end of the file, and after a failure.
-std::optional<char> CuFileIn::NextChar ()
+std::optional<char32_t> CuFileIn::NextCharacter ()
 {
     if (!Fill (longestCharacter))
         return Fail ();
@@ -191,16 +238,16 @@ std::optional<char> CuFileIn::NextChar ()
     return encoding_ == CuTextEncoding::Utf8 ? NextUtf8 () : NextByte ();
 }
 
-std::optional<char> CuFileIn::NextByte ()
+std::optional<char32_t> CuFileIn::NextByte ()
 {
     std::string letter (1, Available ().front ());
     if (encoding_ == CuTextEncoding::Oem)
         CuOemToAnsiInPlace (letter);
     ++position_;
-    return letter.front ();
+    return platform::unicodeOf (letter.front ());
 }
 
-std::optional<char> CuFileIn::NextUtf8 ()
+std::optional<char32_t> CuFileIn::NextUtf8 ()
 {
     std::size_t length = 0;
     const std::string_view text = Available ();
@@ -220,43 +267,36 @@ std::optional<char> CuFileIn::NextUtf8 ()
     return Fail ();
 }
 
-std::optional<char> CuFileIn::NextWide ()
+std::optional<char32_t> CuFileIn::NextWide ()
 {
     const std::string_view text = Available ();
-    const auto unitAt = [&] (std::size_t at) -> char32_t
-    {
-        const auto first = static_cast<unsigned char> (text[at]), second = static_cast<unsigned char> (text[at + 1]);
-        return encoding_ == CuTextEncoding::Utf16Be ? first << 8 | second : second << 8 | first;
-    };
     if (text.size () == 1)
     {
         CuFail (10220, {"Die Textdatei endet mit einem unvollständigen Unicode-Zeichen.",
                         "The text file ends with an incomplete Unicode character."});
         return Fail ();
     }
-    const char32_t unit = unitAt (0);
+    const char32_t unit = UnitAt (0);
     if (unit == 0)
         return NulByte (2);
     const bool isFirstOfTwo = unit >= 0xD800 && unit < 0xDC00 && text.size () >= 4;
-    const char32_t second = isFirstOfTwo ? unitAt (2) : 0;
-    return second >= 0xDC00 && second < 0xE000 ? Take (0x10000 + ((unit - 0xD800) << 10) + (second - 0xDC00), 4)
-                                               : Take (unit, 2);
+    const char32_t second = isFirstOfTwo ? UnitAt (2) : 0;
+    if (second >= 0xDC00 && second < 0xE000)
+        return Take (0x10000 + ((unit - 0xD800) << 10) + (second - 0xDC00), 4);
+    if (!isHalf (unit) || isLenient_)
+        return Take (unit, 2);
+    CuStuff::WideToMultiByte (std::u16string (1, static_cast<char16_t> (unit)), true, 0); // half a character is none
+    return Fail ();
 }
 
-std::optional<char> CuFileIn::Take (char32_t character, std::size_t length)
+std::optional<char32_t> CuFileIn::Take (char32_t character, std::size_t length) noexcept
 {
-    const auto byte = platform::byteOf (character);
-    if (!byte && !isLenient_)
-    {
-        CuStuff::WideToMultiByte (toUtf16 (character), true, 0);
-        return Fail ();
-    }
     position_ += length;
-    return byte.value_or ('?');
+    return character;
 }
 
 // Some programs end their texts with one.
-std::optional<char> CuFileIn::NulByte (std::size_t length)
+std::optional<char32_t> CuFileIn::NulByte (std::size_t length)
 {
     if (IsLast (length))
         return std::nullopt;
@@ -264,13 +304,13 @@ std::optional<char> CuFileIn::NulByte (std::size_t length)
     return Fail ();
 }
 
-std::optional<char> CuFileIn::Fail ()
+std::optional<char32_t> CuFileIn::Fail ()
 {
     hasFailed_ = true;
     CuFail (0,
             {"Fehler beim Einlesen der Datei \"[*]\" in Zeile [*], Spalte [*]:",
              "Error in line [2], column [3] of file \"[1]\":"},
-            file_.Name (), lineNumber_, line_.size () + 1);
+            file_.Name (), lineNumber_, Column () + 1);
     return std::nullopt;
 }
 

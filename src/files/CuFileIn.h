@@ -20,7 +20,7 @@ public:
     CuFileIn (const CuFileIn&) = delete;
     CuFileIn& operator= (const CuFileIn&) = delete;
 
-    // Characters that code page 1252 lacks become "?" instead of an error. To be set before opening.
+    // Letters that code page 1252 lacks, and what is no valid text, become "?". To be set before opening.
     void SetLenient (bool on) noexcept { isLenient_ = on; }
 
     bool Open (std::string_view name);
@@ -51,18 +51,22 @@ private:
         return encoding_ == CuTextEncoding::Utf16Le || encoding_ == CuTextEncoding::Utf16Be;
     }
 
+    std::size_t Column () const noexcept { return line_.size () - surplus_; }
+
     bool DetectEncoding ();
     bool LookAhead ();
 
-    void AppendPlainCharacters ();
+    void AppendLetters ();
+    void Append (char32_t character);
+    char32_t UnitAt (std::size_t at) const noexcept; // of UTF-16
     void SkipLineFeed ();
-    std::optional<char> NextChar ();
-    std::optional<char> NextByte ();
-    std::optional<char> NextUtf8 ();
-    std::optional<char> NextWide ();
-    std::optional<char> Take (char32_t character, std::size_t length);
-    std::optional<char> NulByte (std::size_t length);
-    std::optional<char> Fail ();
+    std::optional<char32_t> NextCharacter ();
+    std::optional<char32_t> NextByte ();
+    std::optional<char32_t> NextUtf8 ();
+    std::optional<char32_t> NextWide ();
+    std::optional<char32_t> Take (char32_t character, std::size_t length) noexcept;
+    std::optional<char32_t> NulByte (std::size_t length);
+    std::optional<char32_t> Fail ();
 
     CuFileB file_;
     std::string buffer_; // the next part of the file, read from `position_` on
@@ -72,6 +76,7 @@ private:
 
     std::string line_;
     std::size_t consumed_ = 0;
+    std::size_t surplus_ = 0; // letters that code page 1252 lacks take several bytes
     std::uint64_t lineNumber_ = 0;
     CuTextEncoding encoding_ = CuTextEncoding::Default;
     bool isEncodingKnown_ = false; // otherwise the first letter beyond ASCII decides

@@ -208,10 +208,6 @@ bool CwRegValue::SetFromRaw (std::uint32_t type, std::string_view data, bool wid
     const Form form = formOf (type);
     const std::u16string units = wide && data.size () > 1 ? unitsOf (data) : std::u16string ();
     std::u16string_view wideData = units;
-    const bool isText = form == Form::Text || form == Form::Texts;
-    if (isText && !CuStuff::WideToMultiByte (
-                      form == Form::Text ? wideData.substr (0, wideData.find (u'\0')) : wideData, true, 0))
-        return false;
     switch (form)
     {
     case Form::Text:

@@ -63,8 +63,8 @@ public:
     // The data as the registry stores it; wide texts are UTF-16, as registry files write them.
     std::string GetRawData (bool wide = false) const;
 
-    // Texts may lack their closing NULs, numbers may be shorter than their type; another size fails with 10558, and so
-    // does a character that the program cannot hold, with 10612. The value is empty then.
+    // Texts may lack their closing NULs, numbers may be shorter than their type; another size fails with 10558, and the
+    // value is empty then.
     bool SetFromRaw (std::uint32_t type, std::string_view data, bool wide = false);
 
     // Texts count with their case.

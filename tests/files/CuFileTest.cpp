@@ -89,6 +89,17 @@ TEST_F (TextFiles, linesAreReadFromEveryEncoding)
                                       {"\xEF\xBB\xBFGr\xC3\xB6\xC3\x9F"
                                        "e\n",
                                        "Größe|", Utf8},
+                                      // Letters that code page 1252 lacks; a tab counts each as one column.
+                                      {"\xC5\x81\xF0\x9F\x98\x80\ta\n",
+                                       "\x8F"
+                                       "0141\x8F"
+                                       "D83D\x8F"
+                                       "DE00 a|",
+                                       Utf8},
+                                      {"\xFF\xFE\x41\1\t\0"s,
+                                       "\x8F"
+                                       "0141|",
+                                       Utf16Le},
                                       {"\xFF\xFEG\0r\0\xF6\0\r\0\n\0x\0"s, "Grö|x|", Utf16Le},
                                       {"\xFE\xFF\0G\0r\0\xF6\0\r\0\n\0x"s, "Grö|x|", Utf16Be},
                                       // Only the end of a long text tells what its first letter was.
@@ -115,8 +126,7 @@ TEST_F (TextFiles, whatCannotBeReadIsAnErrorWithItsPlace)
              {"\xEF\xBB\xBFo\n\tt\xC3", "The text file ends with an incomplete Unicode character.",
               "line 2, column 5"},
              {"\xEF\xBB\xBFo\nt\xE4wo\n", "Invalid UTF8 character sequence: ", "line 2, column 2"},
-             {"\xFF\xFEo\0\n\0t\0\0\xD8w\0"s, "Couldn't convert a text from Unicode", "line 2, column 2"},
-             {"o\nt\xE2\x86\x92wo\n", "Couldn't convert a text from Unicode", "line 2, column 2"}})
+             {"\xFF\xFEo\0\n\0\x41\1\0\xD8w\0"s, "Couldn't convert a text from Unicode", "line 2, column 2"}})
     {
         EXPECT_THAT (linesOf (test.bytes), StartsWith ("o")) << test.reason;
         EXPECT_THAT (failure, HasSubstr (test.place));

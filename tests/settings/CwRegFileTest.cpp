@@ -80,7 +80,9 @@ TEST (RegFile, restoresWhatItExported)
 
 TEST (RegFile, readsTheEditorsFormats)
 {
-    const std::string v4 = CwReg::RegFileHeader (true), v5 = CwReg::regedit5Header;
+    const std::string v4 = CwReg::RegFileHeader (true), v5 = CwReg::regedit5Header,
+                      letter = "\x8F"
+                               "0141";
     const struct
     {
         std::string header, line;
@@ -97,6 +99,9 @@ TEST (RegFile, readsTheEditorsFormats)
         {v5, R"("m"=hex(7):61,00,00,00,62,00,00,00,00,00)", CwRegValue::FromTexts ({"a", "b"})},
         {v4, R"("q"=hex(b):01,00,00,00,00,00,00,00)", CwRegValue::FromNumber (1, CwReg::QWord)},
         {v4, R"("b"=hex(5):00,00,01,02)", CwRegValue::FromNumber (258, CwReg::DWordBigEndian)},
+        // A letter that code page 1252 lacks.
+        {v5, R"("l"=hex(2):41,01,00,00)", CwRegValue::FromText (letter, CwReg::ExpandSz)},
+        {v4, "\"l\"=\"\xC5\x81\"", CwRegValue::FromText (letter)}, // in UTF-8
     };
     for (const auto& [header, line, value] : cases)
         EXPECT_EQ (readValue ({header, "; comment", "", "[HKEY_CURRENT_USER\\A]", line}), value)
@@ -153,8 +158,6 @@ TEST (RegFile, saysWhatIsWrongWithAFile)
         {{v4, key, R"(d=1)"}, "Missing quote (\") at beginning of value."},
         {{v4, key, R"("d" 1)"}, "Missing equality sign (=) after name of entry."},
         {{v4, key, R"("d"=hex(4):1,2,3)"}, "Invalid control code in line 3"},
-        {{CwReg::regedit5Header, key, R"("d"=hex(2):41,01,00,00)"}, "The character 0x0141 cannot"},
-        {{v4, key, "\"d\"=\"\xC5\x81\""}, "0x0141"}, // in UTF-8
         {{ownHeader, key, "Type=REG_SZ"}, "Unknown or unexpected entry."},
         {{ownHeader, key, "Entry=@", "Type=REG_X"}, "Unknown type."},
         {{ownHeader, key, "Entry=@", "Type=REG_SZ", "XValue=\"\\q\""}, "Invalid control code in line 5"},

@@ -166,7 +166,7 @@ bool passesProgram (const CwSetVarVar& variable, const std::string& value)
         if (CuDrive::FileExists (file))
         {
             if (result.exitCode != 0)
-                complaint = CuFile::ReadAllLines (file, {.lenient = true}).value_or ("");
+                complaint = CuFile::ReadAllLines (file).value_or ("");
             CuDrive::DeleteFileForced (file);
         }
     }
