@@ -12,7 +12,7 @@ namespace CuFile
 {
 struct ReadOptions
 {
-    bool lenient = false; // characters that code page 1252 lacks become "?"
+    bool lenient = false; // letters that code page 1252 lacks become "?"
 
     // The values of the list replace their names between the two marks.
     std::string_view open, close;
@@ -24,6 +24,6 @@ struct ReadOptions
 std::optional<std::string> ReadAllLines (std::string_view path, const ReadOptions& options = {},
                                          CuTextEncoding* encoding = nullptr);
 
-// In the program's default encoding.
+// Written as CuTextForm tells.
 bool WriteAllText (std::string_view path, std::string_view text);
 }

@@ -1,13 +1,12 @@
 // Writes text files. Owners collect a text and flush it; what was not flushed is not written.
 //
-// A new file gets the encoding that was asked for, with its mark; where none was, it is UTF-8 if its letters would read as
-// others in code page 1252. A file that is appended to keeps its own, so that what is in it reads afterwards as it did
-// before.
+// A new file gets the encoding that was asked for, with its mark. Where none was asked for, and in a file that goes on,
+// CuTextForm tells.
 #pragma once
 
 #include "base/CuStrBuf.h"
 #include "files/CuFileB.h"
-#include "files/CuTextEncoding.h"
+#include "files/CuTextForm.h"
 
 #include <cstdint>
 #include <optional>
@@ -21,9 +20,6 @@ public:
     static CuTextEncoding DefaultEncoding () noexcept;
     static void SetDefaultEncoding (CuTextEncoding encoding) noexcept;
 
-    // A text as a new file in an encoding has it, with the mark. Its line feeds stay.
-    static std::string BytesOf (std::string text, CuTextEncoding encoding);
-
     CuFileOut () = default;
     ~CuFileOut ();
     CuFileOut (const CuFileOut&) = delete;
@@ -32,9 +28,11 @@ public:
     // Several programs append to the file at the same time, and none of them loses a line. To be set before opening.
     void SetSharedLog (bool on) noexcept { isSharedLog_ = on; }
 
-    bool Open (std::string_view name, bool append = false, CuTextEncoding encoding = CuTextEncoding::Default);
+    // The file whose place the new one will take: messages call it so. To be set before opening.
+    void SetReplaced (std::string_view path) { replaced_ = path; }
 
-    void ShowAs (std::string_view name) { file_.ShowAs (name); } // see CuFileB
+    bool Open (std::string_view name, bool append = false, CuTextEncoding encoding = CuTextEncoding::Default);
+    bool Open (std::string_view name, bool append, const CuTextForm& form); // of a new file
 
     // The text that the next Flush writes.
     CuStrVar& Pending () noexcept { return pending_; }
@@ -46,20 +44,22 @@ public:
     // Does not flush.
     bool Close ();
 
-    bool HasLineFeeds () const noexcept { return hasLineFeeds_; } // and no CR before them
+    bool HasLineFeeds () const noexcept { return form_.hasLineFeeds; } // and no CR before them
     bool HasFailed () const noexcept { return hasFailed_; }
-    CuTextEncoding Encoding () const noexcept { return encoding_; } // Default while no file is open
 
 private:
-    bool OpenFile (std::string_view name, bool append, bool isFree);
-    bool DetectEncoding (std::uint64_t size);
+    bool OpenFile (std::string_view name, bool append);
+    bool ReadForm (std::uint64_t size);
     void MakeMarkedFile (std::string_view name) const;
     std::optional<std::string> Encode ();
+    bool FindLetters ();
+    bool Settle (CuTextEncoding letters);
 
     CuFileB file_;
     CuStrVar pending_;
-    CuTextEncoding encoding_ = CuTextEncoding::Default;
-    bool isUnmarked_ = false; // the encoding is known when there is a letter beyond ASCII to write
-    bool hasLineFeeds_ = false;
+    CuTextForm form_;
+    std::string replaced_;
+    bool isOpen_ = false, isContinued_ = false; // at the end of what is there
+    bool hasLetters_ = false;                   // beyond ASCII, that were written since
     bool isSharedLog_ = false, hasFailed_ = false;
 };

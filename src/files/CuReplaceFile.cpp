@@ -3,9 +3,10 @@
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuFileInfo.h"
-#include "files/CuFileOut.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
+#include "files/CuTextForm.h"
+#include "platform/ascii.h"
 #include "platform/files/files.h"
 #include "platform/files/leftovers.h"
 #include "platform/files/replaceTogether.h"
@@ -33,6 +34,21 @@ std::optional<platform::Path> placeOf (std::string_view path)
     }
     return full;
 }
+
+bool replaceWithCare (std::string_view path, const platform::Path& full, std::string_view bytes)
+{
+    constexpr int retries = 20;
+    constexpr std::uint32_t pause = 250;
+    if (!CuDrive::PrepareCreate (path, true))
+        return false;
+    bool ok = platform::replaceFile (full, bytes);
+    for (int i = 0; i < retries && !ok && platform::lastError () == platform::error::sharingViolation; ++i)
+    {
+        CuStuff::Sleep (pause);
+        ok = platform::replaceFile (full, bytes);
+    }
+    return ok || reportWriting (path);
+}
 }
 
 bool CuFile::IsMissing (std::string_view path)
@@ -47,27 +63,46 @@ bool CuFile::IsMissing (std::string_view path)
 
 bool CuFile::ReplaceContent (std::string_view path, std::string_view bytes, platform::Flush flush)
 {
-    constexpr int retries = 20;
-    constexpr std::uint32_t pause = 250;
     const auto full = placeOf (path);
-    if (!full)
-        return false;
-    if (!path.ends_with ('\\') && platform::replacePlain (*full, bytes, flush))
-        return true;
-    if (!CuDrive::PrepareCreate (path, true))
-        return false;
-    bool ok = platform::replaceFile (*full, bytes);
-    for (int i = 0; i < retries && !ok && platform::lastError () == platform::error::sharingViolation; ++i)
-    {
-        CuStuff::Sleep (pause);
-        ok = platform::replaceFile (*full, bytes);
-    }
-    return ok || reportWriting (path);
+    return full && ((!path.ends_with ('\\') && platform::replacePlain (*full, bytes, flush)) ||
+                    replaceWithCare (path, *full, bytes));
 }
 
 bool CuFile::ReplaceText (std::string_view path, std::string_view text)
 {
-    return ReplaceContent (path, CuFileOut::BytesOf (CuWithCrLf (text), CuTextEncoding::Default));
+    return ReplaceText (
+        path, [&] (bool hasLineFeeds) { return hasLineFeeds ? std::string (text) : CuWithCrLf (text); },
+        CuTextEncoding::Default);
+}
+
+bool CuFile::ReplaceText (std::string_view path, const TextFor& textFor, CuTextEncoding encoding,
+                          platform::Flush flush)
+{
+    const auto full = placeOf (path);
+    if (!full)
+        return false;
+    const auto contentOver = [&] (std::string_view oldStart, std::uint64_t oldSize) -> std::optional<std::string>
+    {
+        const CuMsgSuppress quiet;
+        CuTextForm form = CuTextForm::New (encoding);
+        if (!form.isSettled && oldSize > 0)
+            form = CuTextForm::Of (oldStart).value_or (form);
+        std::string text = textFor (form.hasLineFeeds);
+        if (!form.isSettled && !platform::isAscii (text))
+        {
+            if (oldSize > oldStart.size ())
+                return std::nullopt;
+            form.FindLetters (CuUnmarkedText (oldStart));
+        }
+        return form.BytesOf (std::move (text));
+    };
+    if (!path.ends_with ('\\') && platform::replacePlain (*full, contentOver, flush))
+        return true;
+    CuTextForm form = encoding == CuTextEncoding::Default ? CuTextForm::ToReplace (path) : CuTextForm::New (encoding);
+    std::string text = textFor (form.hasLineFeeds);
+    if (!platform::isAscii (text))
+        form.FindLetters (path);
+    return replaceWithCare (path, *full, form.BytesOf (std::move (text)));
 }
 
 std::optional<std::string> CuFile::MakeBeside (std::string_view path)

@@ -3,8 +3,10 @@
 #pragma once
 
 #include "files/CuFileB.h"
+#include "files/CuTextEncoding.h"
 #include "platform/files/plainContent.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -18,8 +20,13 @@ bool IsMissing (std::string_view path);
 // Makes the file, and the directories above it, where they are missing. Waits a while for others who have it open.
 bool ReplaceContent (std::string_view path, std::string_view bytes, platform::Flush flush = platform::Flush::Always);
 
-// A text in the program's default encoding; its line feeds become CR LF.
+// A text with line feeds, written as CuTextForm tells.
 bool ReplaceText (std::string_view path, std::string_view text);
+
+// The same for one that comes with its line ends: line feeds alone, or CR LF.
+using TextFor = std::function<std::string (bool hasLineFeeds)>;
+bool ReplaceText (std::string_view path, const TextFor& textFor, CuTextEncoding encoding,
+                  platform::Flush flush = platform::Flush::Always);
 
 // For those who write the new content themselves: the name of a new file beside the one that it shall replace, and
 // putting it into the place of that. Until then it is its owner's alone.

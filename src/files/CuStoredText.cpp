@@ -47,8 +47,7 @@ void unifyLineEnds (std::string& text)
 
 std::string CuStuff::DecodeUnmarked (std::string_view bytes, bool mayBeOem)
 {
-    CuUnmarkedText look;
-    look.Add (bytes);
+    const CuUnmarkedText look (bytes);
     if (look.Encoding () == CuTextEncoding::Utf8)
         return platform::fromUtf8 (bytes);
     std::string text (bytes);

@@ -25,6 +25,9 @@ enum class CuTextEncoding
 class CuUnmarkedText
 {
 public:
+    CuUnmarkedText () = default;
+    explicit CuUnmarkedText (std::string_view text) { Add (text); }
+
     void Add (std::string_view piece);
 
     // The next bytes of a file, as far as they matter.

@@ -17,13 +17,13 @@ platform::File openForAppending (const std::string& name)
         {.access = platform::Access::Write, .disposition = platform::Disposition::OpenAlways, .appendOnly = true});
 }
 
-// In the encoding that the file has.
+// In the encoding that the file has, or that its letters need, whatever scripts have chosen for their files.
 bool append (std::string_view name, std::string_view lines)
 {
     const CuMsgSuppress quiet;
     CuFileOut file;
     file.SetSharedLog (true);
-    if (!file.Open (name, true, CuTextEncoding::Ansi))
+    if (!file.Open (name, true, CuTextForm ()))
         return false;
     file.Pending ().Assign (lines);
     file.Flush ();

@@ -16,30 +16,12 @@ namespace
 {
 constexpr char noLetter = '\0';
 
-CuTextEncoding encodingOf (std::string_view text)
-{
-    CuUnmarkedText look;
-    look.Add (text);
-    return look.Encoding ();
-}
-
-CuBom markOf (CuTextEncoding encoding) noexcept
-{
-    switch (encoding)
-    {
-    case CuTextEncoding::Utf8: return CuBom::Utf8;
-    case CuTextEncoding::Utf16Le: return CuBom::Utf16Le;
-    case CuTextEncoding::Utf16Be: return CuBom::Utf16Be;
-    default: return CuBom::Ansi;
-    }
-}
-
 // The number of the code page, for the encodings that need one.
-std::optional<int> widePage (CuBom mark) noexcept
+std::optional<int> widePage (CuTextEncoding encoding) noexcept
 {
-    if (mark != CuBom::Utf16Le && mark != CuBom::Utf16Be)
+    if (encoding != CuTextEncoding::Utf16Le && encoding != CuTextEncoding::Utf16Be)
         return std::nullopt;
-    return mark == CuBom::Utf16Le ? 1200 : 1201;
+    return encoding == CuTextEncoding::Utf16Le ? 1200 : 1201;
 }
 
 // Lets the reader of text files say what is wrong and where.
@@ -56,14 +38,16 @@ bool reportUnreadable (std::string_view name)
 
 void CuIniText::Create (std::string_view name)
 {
-    const CuTextEncoding encoding = CuFileOut::DefaultEncoding ();
     name_ = name;
     bytes_.clear ();
-    lineEnd_ = "\r\n";
-    lastEnd_ = {};
-    mark_ = markOf (encoding);
-    letters_ = mark_ == CuBom::Ansi ? encoding : CuTextEncoding::Utf8;
+    SetForm (CuTextForm::New (CuTextEncoding::Default));
     next_ = 0;
+}
+
+void CuIniText::SetForm (const CuTextForm& form)
+{
+    form_ = form;
+    letters_ = form.hasMark ? CuTextEncoding::Utf8 : form.letters;
 }
 
 bool CuIniText::Load (std::string_view name)
@@ -78,14 +62,12 @@ bool CuIniText::Load (std::string_view name)
     if (bytes_.empty ()) // as good as a new one
         return true;
 
-    const CuFoundBom found = CuDetectBom (std::string_view (bytes_).substr (0, 4));
-    if (static_cast<int> (found.encoding) >= CuSupportedEncodingCount)
-        return CuReportBadEncoding (found.encoding, name_);
-    mark_ = found.encoding;
-    letters_ = mark_ == CuBom::Ansi ? CuTextEncoding::Default : CuTextEncoding::Utf8;
-    if (found.length > 0)
-        bytes_.erase (0, found.length);
-    if (const auto page = widePage (mark_))
+    const auto form = CuTextForm::Of (bytes_, name_);
+    if (!form)
+        return false;
+    SetForm (*form);
+    bytes_.erase (0, form_.Mark ().size ());
+    if (const auto page = widePage (form_.letters))
     {
         const auto wide = platform::decodeText (bytes_, *page, true);
         auto text = wide ? platform::encodeText (*wide, CuStuff::Utf8CodePage, true) : std::nullopt;
@@ -95,30 +77,19 @@ bool CuIniText::Load (std::string_view name)
     }
     if (bytes_.ends_with ('\0')) // some programs end their texts with one
         bytes_.pop_back ();
-    if (bytes_.find ('\n') != std::string::npos && bytes_.find ('\r') == std::string::npos)
-    {
-        lineEnd_ = "\n";
-        lastEnd_ = bytes_.ends_with ('\n') ? lineEnd_ : "";
-    }
     return true;
-}
-
-// Without a mark, the letters of a text tell what it is written in. A change may take away the ones that told it, or
-// bring others, and all lines would read as other letters. UTF-8 always tells itself.
-bool CuIniText::WouldMisread (std::string_view text)
-{
-    const bool isAskedFor = bytes_.empty () && Letters () == CuTextEncoding::Oem;
-    return !isAskedFor && Letters () != CuTextEncoding::Utf8 && Letters () != encodingOf (text);
 }
 
 bool CuIniText::Save (const Lines& lines)
 {
+    const std::string_view lineEnd = form_.hasLineFeeds ? "\n" : "\r\n";
     std::string text;
     text.reserve (bytes_.size () + bytes_.size () / 16 + 256);
     for (std::size_t i = 0; i < lines.size (); ++i)
-        (text += i ? lineEnd_ : "") += lines[i];
-    text += lastEnd_;
-    if (const auto page = widePage (mark_))
+        (text += i ? lineEnd : "") += lines[i];
+    if (form_.hasLineFeeds && bytes_.ends_with ('\n'))
+        text += lineEnd;
+    if (const auto page = widePage (form_.letters))
     {
         const auto wide = CuStuff::MultiByteToWide (text, CuStuff::Utf8CodePage);
         auto bytes = wide ? CuStuff::WideToMultiByte (*wide, true, *page) : std::nullopt;
@@ -126,13 +97,19 @@ bool CuIniText::Save (const Lines& lines)
             return false;
         text = std::move (*bytes);
     }
-    if (mark_ == CuBom::Ansi && !platform::isAscii (text) && WouldMisread (text))
+    if (!form_.isSettled && !platform::isAscii (text))
     {
-        if (Letters () == CuTextEncoding::Oem)
-            CuOemToAnsiInPlace (text);
-        text = platform::toUtf8 (text);
+        // A change may take away the letters that told what the file is written in, or bring others, and then all lines
+        // would read as other letters.
+        const CuTextEncoder encoder ({.letters = Letters ()}, text);
+        if (encoder.Letters () != Letters ())
+        {
+            if (Letters () == CuTextEncoding::Oem)
+                CuOemToAnsiInPlace (text);
+            text = encoder.Encode (std::move (text));
+        }
     }
-    return CuFile::ReplaceContent (name_, text.insert (0, CuBomBytes (mark_)));
+    return CuFile::ReplaceContent (name_, text.insert (0, form_.Mark ()));
 }
 
 bool CuIniText::Next ()
@@ -176,7 +153,7 @@ CuIniText::Lines CuIniText::AllLines ()
 CuTextEncoding CuIniText::Letters ()
 {
     if (letters_ == CuTextEncoding::Default)
-        letters_ = encodingOf (bytes_);
+        letters_ = CuUnmarkedText (bytes_).Encoding ();
     return letters_;
 }
 
@@ -192,25 +169,15 @@ std::string_view CuIniText::Read (std::string_view part)
 
 std::optional<std::string> CuIniText::ReadExactly (std::string_view part)
 {
-    if (platform::isAscii (part) || Letters () != CuTextEncoding::Utf8)
+    if (platform::isAscii (part) || Letters () != CuTextEncoding::Utf8 || platform::isUtf8 (part))
         return std::string (Read (part));
-    if (!platform::isUtf8 (part))
-    {
-        reportUnreadable (name_);
-        return std::nullopt;
-    }
-    const auto wide = CuStuff::MultiByteToWide (part, CuStuff::Utf8CodePage);
-    return wide ? CuStuff::WideToMultiByte (*wide, true, 0) : std::nullopt;
+    reportUnreadable (name_);
+    return std::nullopt;
 }
 
 std::string CuIniText::Write (std::string_view text)
 {
-    std::string part (text);
-    if (platform::isAscii (text))
-        return part;
-    if (Letters () == CuTextEncoding::Utf8)
-        return platform::toUtf8 (text);
-    if (Letters () == CuTextEncoding::Oem)
-        CuAnsiToOemInPlace (part);
-    return part;
+    return platform::isAscii (text)
+               ? std::string (text)
+               : CuTextForm {.letters = Letters (), .isSettled = true}.BytesOf (std::string (text));
 }

@@ -4,8 +4,7 @@
 // others alone.
 #pragma once
 
-#include "files/CuTextEncoding.h"
-#include "text/CuBom.h"
+#include "files/CuTextForm.h"
 
 #include <cstddef>
 #include <optional>
@@ -37,24 +36,23 @@ public:
     std::string_view Line () const noexcept { return line_; }
     Lines AllLines ();
 
-    // A line, or a part of one, as a text of the program, until the next call. What the program cannot hold becomes a
-    // character that no text has.
+    // A line, or a part of one, as a text of the program, until the next call. What is no valid text becomes a
+    // character that none has.
     std::string_view Read (std::string_view part);
 
-    // A text of its own; nothing, and the reason among the messages, where the program cannot hold it all.
+    // A text of its own; nothing, and the reason among the messages, where it is no valid one.
     std::optional<std::string> ReadExactly (std::string_view part);
 
     // A text as the file has it.
     std::string Write (std::string_view text);
 
 private:
+    void SetForm (const CuTextForm& form);
     CuTextEncoding Letters ();
-    bool WouldMisread (std::string_view text);
 
     std::string name_, bytes_; // without a mark; UTF-8 for a file in UTF-16
-    std::string_view lineEnd_ = "\r\n", lastEnd_;
-    CuBom mark_ = CuBom::Ansi;
-    CuTextEncoding letters_ = CuTextEncoding::Default; // until a letter beyond ASCII in a file without a mark matters
+    CuTextForm form_;
+    CuTextEncoding letters_ = CuTextEncoding::Default; // of the bytes; found out when one beyond ASCII matters
     std::size_t next_ = 0;
     std::string_view line_;
     std::string read_;

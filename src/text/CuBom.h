@@ -23,8 +23,6 @@ enum class CuBom
     Gb18030
 };
 
-inline constexpr int CuSupportedEncodingCount = 4;
-
 struct CuFoundBom
 {
     CuBom encoding;

@@ -167,6 +167,15 @@ TEST_F (TextFiles, everyEncodingIsWrittenAndContinued)
         append ("ß\n", Ansi); // it keeps its own
         EXPECT_EQ (get ("out.txt"), test.bytes);
         EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ü\nß\n");
+
+        // Names of files may hold more than letters, and are found again by what is written.
+        const std::string names = "\x8F"
+                                  "0141\x8F"
+                                  "003A\x8F"
+                                  "DCE4\n";
+        std::filesystem::remove (host / "out.txt");
+        append (names, test.encoding);
+        EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), names);
     }
 
     // A file that other programs wrote reads as before.

@@ -200,7 +200,10 @@ TEST (Ini, changesNoLettersOfOtherLines)
         std::string before, deleted, value;
     } cases[] = {{"[S]\r\nname=Paranaguá\r\nx=ö", "x", "Paranaguá"},
                  {"[S]\r\nname=\x84hnlich\r\nx=T\x81r", "x", "ähnlich"},
-                 {"[S]\r\nname=1", "", "Juliá"}};
+                 {"[S]\r\nname=1", "", "Juliá"},
+                 {"[S]\r\nname=1\r\nx=ö", "",
+                  "\x8F"
+                  "0141ód"}};
     for (const auto& [before, deleted, value] : cases)
     {
         write (before);
@@ -222,12 +225,12 @@ TEST (Ini, neverLosesWhatItCannotReadOrWrite)
     EXPECT_NE (takeMessages (), "");
     EXPECT_EQ (content (), broken);
 
-    write ("[S]\na=\xE2\x86\x92\nb=1");
+    write ("\xEF\xBB\xBF[S]\na=\xFC\nb=1");
     EXPECT_TRUE (ini.Open (path));
     EXPECT_THAT (ini.GetString ("S", "b"), Optional ("1"s));
     EXPECT_EQ (ini.GetString ("S", "a", "none"), std::nullopt);
     EXPECT_TRUE (ini.HasFailed ());
-    EXPECT_THAT (takeMessages (), HasSubstr ("0x2192"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("line 2, column 3"));
 
     EXPECT_FALSE (ini.Open ("C:\\missing.ini"));
     EXPECT_THAT (takeMessages (), HasSubstr ("missing.ini"));

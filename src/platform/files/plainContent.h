@@ -4,6 +4,10 @@
 
 #include "platform/files/path.h"
 
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
 #include <string_view>
 
 namespace platform
@@ -20,4 +24,8 @@ enum class Flush
 // whatever is not a plain file with a single name and no marks that can be replaced at once: replaceFile, or whoever writes
 // it, tells what is wrong.
 bool replacePlain (const Path& path, std::string_view content, Flush flush);
+
+// Makes the content from the start of the old file, and its size; 0 for a new one. Nothing: there is none to write.
+using ContentOver = std::function<std::optional<std::string> (std::string_view oldStart, std::uint64_t oldSize)>;
+bool replacePlain (const Path& path, const ContentOver& contentOver, Flush flush);
 }

@@ -199,7 +199,8 @@ bool isFilled (const NewContent& fresh, std::string_view content, bool flushes)
            (!flushes || fsync (fresh.handle ()) == 0);
 }
 
-bool replaceOld (const Target& target, std::string_view content, bool flushes)
+// `contentOver` gets the open file and its size.
+bool replaceOld (const Target& target, const auto& contentOver, bool flushes)
 {
     if (!target.old->isFile () || target.old->isReadOnly ())
         return false;
@@ -214,7 +215,10 @@ bool replaceOld (const Target& target, std::string_view content, bool flushes)
         return false;
     FileRecords records;
     const FileRecord record = records.read (*info, old.get ());
-    return record.marks == 0 && isFilled (fresh, content, flushes) &&
+    if (record.marks != 0)
+        return false;
+    const auto content = contentOver (old.get (), info->size);
+    return content && isFilled (fresh, *content, flushes) &&
            (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
 }
 
@@ -224,6 +228,21 @@ bool makeFile (const std::string& host, std::string_view content)
     const bool ok = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite) &&
                     writeTo (fresh, content) == content.size ();
     return fresh >= 0 && close (fresh) == 0 && ok;
+}
+
+// `contentOver` gets the open file that is there, and its size; 0 for a new one.
+bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
+{
+    const auto target = findTarget (path);
+    if (!target || target->old)
+        return target && replaceOld (*target, contentOver, flush != Flush::Never);
+    const auto content = contentOver (-1, 0);
+    if (!content)
+        return false;
+    if (flush == Flush::Never)
+        return makeFile (target->host, *content);
+    NewContent fresh (target->host);
+    return isFilled (fresh, *content, flush == Flush::Always) && fresh.take (true);
 }
 
 // The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
@@ -525,13 +544,19 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo)
 
 bool replacePlain (const Path& path, std::string_view content, Flush flush)
 {
-    const auto target = findTarget (path);
-    if (!target || target->old)
-        return target && replaceOld (*target, content, flush != Flush::Never);
-    if (flush == Flush::Never)
-        return makeFile (target->host, content);
-    NewContent fresh (target->host);
-    return isFilled (fresh, content, flush == Flush::Always) && fresh.take (true);
+    return replaceTarget (
+        path, [&] (int, std::uint64_t) { return std::optional (content); }, flush);
+}
+
+bool replacePlain (const Path& path, const ContentOver& contentOver, Flush flush)
+{
+    const auto contentFor = [&] (int old, std::uint64_t size)
+    {
+        std::array<char, 4096> start;
+        const ssize_t length = size > 0 ? pread (old, start.data (), start.size (), 0) : 0;
+        return length < 0 ? std::nullopt : contentOver ({start.data (), static_cast<std::size_t> (length)}, size);
+    };
+    return replaceTarget (path, contentFor, flush);
 }
 
 bool replaceFile (const Path& path, std::string_view content)

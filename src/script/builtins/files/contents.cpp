@@ -45,12 +45,12 @@ void appendLine (CuStrVar& text, std::string_view line, bool hasLineFeeds = fals
 }
 
 bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, std::span<const std::string_view> lines,
-                 std::string_view shownPath)
+                 std::string_view replaced = {})
 {
     CuFileOut file;
+    file.SetReplaced (replaced);
     if (!file.Open (path, append, encoding))
         return false;
-    file.ShowAs (shownPath);
     for (const std::string_view line : lines)
     {
         appendLine (file.Pending (), line, file.HasLineFeeds ());
@@ -60,22 +60,23 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
     return file.Flush () && file.Close ();
 }
 
-// Nothing for so many that they are better written piece by piece.
-std::optional<std::string> textOf (std::span<const std::string_view> lines)
-{
-    CuStrVar text;
-    for (const std::string_view line : lines)
-        if (appendLine (text, line); text.Peek ().size () > block)
-            return std::nullopt;
-    return text.Detach ();
-}
-
 // An old file stays until all of the new one is there.
 bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<const std::string_view> lines)
 {
-    if (auto text = textOf (lines))
-        return CuFile::ReplaceContent (path, CuFileOut::BytesOf (std::move (*text), encoding),
-                                       platform::Flush::Never);
+    std::size_t size = 0;
+    for (const std::string_view line : lines)
+        size += line.size ();
+    if (size <= block) // more is better written piece by piece
+        return CuFile::ReplaceText (
+            path,
+            [&] (bool hasLineFeeds)
+            {
+                CuStrVar text;
+                for (const std::string_view line : lines)
+                    appendLine (text, line, hasLineFeeds);
+                return text.Detach ();
+            },
+            encoding, platform::Flush::Never);
     std::optional<std::string> fresh;
     if (CuDrive::FileExists (path) && !CuDrive::IsStream (path))
     {
@@ -84,7 +85,7 @@ bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<c
         fresh = full ? CuFile::MakeBeside (*full) : std::nullopt;
     }
     if (!fresh) // there is none, or its directory takes no further file
-        return writeLines (path, false, encoding, lines, path);
+        return writeLines (path, false, encoding, lines);
     if (writeLines (*fresh, false, encoding, lines, path) && CuFile::ReplaceBy (path, *fresh))
         return true;
     const CuMsgSuppress quiet;
@@ -203,7 +204,7 @@ bool Func_WriteTextFile (CwSCall& call)
         std::ranges::find_if (encodings, [&] (const auto& entry) { return *flags & entry.first; });
     const CuTextEncoding encoding = asked == std::end (encodings) ? CuTextEncoding::Default : asked->second;
     const std::vector<std::string_view> lines = CwSTexts (call, 1);
-    return *flags & append ? writeLines (path, true, encoding, lines, path) : replaceLines (path, encoding, lines);
+    return *flags & append ? writeLines (path, true, encoding, lines) : replaceLines (path, encoding, lines);
 }
 
 bool Func_AppendTextLine (CwSCall& call)

@@ -1,0 +1,53 @@
+// How the text of a file is written, so that other programs of this host can read it and this one finds its own letters
+// again. Whoever writes text files asks here.
+//
+// A file that is changed stays what it was. Without a mark, letters have to tell themselves what they are written in: a new
+// file is in code page 1252, and in UTF-8 where it would read as others, or has letters that the code page lacks.
+#pragma once
+
+#include "files/CuTextEncoding.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct CuTextForm
+{
+    CuTextEncoding letters = CuTextEncoding::Default; // Default: there is nothing beyond ASCII yet
+    bool isSettled = false;                           // by a mark, or because somebody wants it so
+    bool hasMark = false;
+    bool hasLineFeeds = false; // and no CR before them
+
+    // Of a new file. Default stands for what scripts have chosen for the whole program.
+    static CuTextForm New (CuTextEncoding wanted);
+
+    // Of a file, as far as its start tells.
+    static std::optional<CuTextForm> Of (std::string_view start, std::string_view name = {});
+
+    // For a text that takes the place of a file, if there is one, and for which nobody wants an encoding.
+    static CuTextForm ToReplace (std::string_view path);
+
+    // The letters of a file without a mark are found out by looking at all of it. That is worth it only for a text which
+    // has some.
+    void FindLetters (const CuUnmarkedText& old);
+    void FindLetters (std::string_view path);
+
+    std::string_view Mark () const;
+
+    // All that a file with this text holds. Its line ends stay.
+    std::string BytesOf (std::string text) const;
+};
+
+// Turns a text, or lines of it, into the bytes of a file.
+class CuTextEncoder
+{
+public:
+    CuTextEncoder (const CuTextForm& form, std::string_view text);
+
+    CuTextEncoding Letters () const noexcept { return letters_; }
+    std::string Encode (std::string text) const;
+
+private:
+    CuTextEncoding letters_;
+    bool isUtf8_ = false; // already: scripts can convert texts themselves, and nothing is encoded twice
+};
