@@ -1,6 +1,7 @@
 #include "base/CuStr.h"
 
 #include "base/CuNameHash.h"
+#include "platform/names.h"
 
 #include <algorithm>
 #include <array>
@@ -92,6 +93,54 @@ std::string_view skip (std::string_view text, Skipped skipped) noexcept
     const auto start = std::find_if_not (text.begin (), text.end (), skipped);
     return text.substr (start - text.begin ());
 }
+
+// Looks at the first and the last character of the part only, for many places at once, before it compares the rest.
+std::size_t findAnyCase (std::string_view text, std::string_view part, std::size_t from) noexcept
+{
+    if (from >= text.size () || part.size () > text.size () - from)
+        return std::string_view::npos;
+    if (part.empty ())
+        return from;
+    const std::size_t behind = part.size () - 1;
+    const Places first (part[0]), last (part[behind]);
+    const char* at = text.data () + from;
+    const char* const end = text.data () + text.size () - behind;
+    for (; end - at >= std::ptrdiff_t (sizeof (Block)); at += sizeof (Block))
+    {
+        std::uint64_t hits[2];
+        const Block both = first (at) & last (at + behind);
+        std::memcpy (hits, &both, sizeof (both));
+        for (int half = 0; half < 2; ++half)
+            for (std::uint64_t rest = hits[half]; rest != 0;)
+            {
+                const int place = std::countr_zero (rest) / 8;
+                const char* const found = at + 8 * half + place;
+                if (sameWeights<searchWeights> (found, part.data (), part.size ()))
+                    return found - text.data ();
+                rest &= ~(std::uint64_t (0xFF) << 8 * place);
+            }
+    }
+    for (; at < end; ++at)
+        if (sameWeights<searchWeights> (at, part.data (), part.size ()))
+            return at - text.data ();
+    return std::string_view::npos;
+}
+
+// Letters that code page 1252 lacks stand in a text with their numbers, in which nobody looks for digits.
+bool mayBeInNumber (std::string_view part) noexcept
+{
+    const char first = part.empty () ? ' ' : CuToUpper (part[0]);
+    return CuIsDigit (first) || (first >= 'A' && first <= 'F');
+}
+
+[[gnu::noinline]] std::size_t findOutsideNumbers (std::string_view text, std::string_view part, std::size_t from,
+                                                  auto find) noexcept
+{
+    std::size_t at = find (text, part, from);
+    while (at != text.npos && platform::isInsideEncoded (text, at))
+        at = find (text, part, at + 1);
+    return at;
+}
 }
 
 int CuStrICmp (std::string_view a, std::string_view b) noexcept
@@ -124,36 +173,16 @@ bool CuEndsWith (std::string_view text, std::string_view end) noexcept
            sameWeights (text.data () + text.size () - end.size (), end.data (), end.size ());
 }
 
-// Looks at the first and the last character of the part only, for many places at once, before it compares the rest.
 std::size_t CuStrIStr (std::string_view text, std::string_view part, std::size_t from) noexcept
 {
-    if (from >= text.size () || part.size () > text.size () - from)
-        return std::string_view::npos;
-    if (part.empty ())
-        return from;
-    const std::size_t behind = part.size () - 1;
-    const Places first (part[0]), last (part[behind]);
-    const char* at = text.data () + from;
-    const char* const end = text.data () + text.size () - behind;
-    for (; end - at >= std::ptrdiff_t (sizeof (Block)); at += sizeof (Block))
-    {
-        std::uint64_t hits[2];
-        const Block both = first (at) & last (at + behind);
-        std::memcpy (hits, &both, sizeof (both));
-        for (int half = 0; half < 2; ++half)
-            for (std::uint64_t rest = hits[half]; rest != 0;)
-            {
-                const int place = std::countr_zero (rest) / 8;
-                const char* const found = at + 8 * half + place;
-                if (sameWeights<searchWeights> (found, part.data (), part.size ()))
-                    return found - text.data ();
-                rest &= ~(std::uint64_t (0xFF) << 8 * place);
-            }
-    }
-    for (; at < end; ++at)
-        if (sameWeights<searchWeights> (at, part.data (), part.size ()))
-            return at - text.data ();
-    return std::string_view::npos;
+    return mayBeInNumber (part) ? findOutsideNumbers (text, part, from, findAnyCase) : findAnyCase (text, part, from);
+}
+
+std::size_t CuStrStr (std::string_view text, std::string_view part, std::size_t from) noexcept
+{
+    const auto find = [] (std::string_view all, std::string_view wanted, std::size_t at)
+    { return all.find (wanted, at); };
+    return mayBeInNumber (part) ? findOutsideNumbers (text, part, from, find) : find (text, part, from);
 }
 
 std::string_view CuSkipWhite (std::string_view text) noexcept

@@ -20,8 +20,9 @@ bool CuStartsWith (std::string_view text, std::string_view start) noexcept;
 bool CuEndsWith (std::string_view text, std::string_view end) noexcept;
 
 // The place of the first occurrence at or behind `from`, or npos. An empty part stands at once in a text that is not
-// empty.
+// empty. Letters that code page 1252 lacks stand there with their numbers: those are passed over.
 std::size_t CuStrIStr (std::string_view text, std::string_view part, std::size_t from = 0) noexcept;
+std::size_t CuStrStr (std::string_view text, std::string_view part, std::size_t from = 0) noexcept; // with its case
 
 std::string_view CuSkipWhite (std::string_view text) noexcept;
 std::string_view CuSkipBlanks (std::string_view text) noexcept;

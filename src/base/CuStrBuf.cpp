@@ -331,7 +331,7 @@ std::size_t CuStrBuf::ReplaceAll (std::string_view find, std::string_view replac
     spacing = spacing && replacement.starts_with ('=');
 
     const auto next = [&] (std::size_t from)
-    { return caseSensitive ? text.find (find, from) : CuStrIStr (text, find, from); };
+    { return caseSensitive ? CuStrStr (text, find, from) : CuStrIStr (text, find, from); };
 
     std::string result;
     std::size_t count = 0, copied = 0;

@@ -220,6 +220,14 @@ std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept
     return unit;
 }
 
+bool isInsideEncoded (std::string_view text, std::size_t at) noexcept
+{
+    for (std::size_t back = 1; back < encodedLength && back <= at; ++back)
+        if (text[at - back] == escape)
+            return readEncodedUnit (text.substr (at - back)).has_value ();
+    return false;
+}
+
 std::size_t nameCharLength (std::string_view text) noexcept
 {
     const auto unit = text.empty () ? std::nullopt : readEncodedUnit (text);

@@ -31,6 +31,7 @@ std::size_t nameCharLength (std::string_view text) noexcept;
 // A single unit of UTF-16 in that form; reading gives nothing where the text begins with anything else.
 constexpr std::size_t encodedLength = 5;
 void appendEncodedUnit (std::string& text, char16_t unit);
+bool isInsideEncoded (std::string_view text, std::size_t at) noexcept; // where nobody looks for digits
 std::optional<char16_t> readEncodedUnit (std::string_view text) noexcept;
 
 // A character, or a unit, of any text that comes from outside: its byte, or that form where code page 1252 has none.

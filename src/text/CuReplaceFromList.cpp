@@ -1,5 +1,7 @@
 #include "text/CuReplaceFromList.h"
 
+#include "platform/names.h"
+
 #include <algorithm>
 #include <map>
 #include <tuple>
@@ -63,7 +65,7 @@ std::size_t CuStuff::VariableValues::Replace (std::string& text) const
         const Value* const behind =
             first == last ? first : std::ranges::upper_bound (first, last, rest, {}, &Value::folded);
         for (const Value* value = behind == first ? nullptr : behind - 1; value; value = value->start)
-            if (rest.starts_with (value->folded))
+            if (rest.starts_with (value->folded) && !platform::isInsideEncoded (text, at))
                 matches.push_back ({value->variable, at});
     }
     std::ranges::sort (matches, {}, [] (const Match& match) { return std::tie (match.variable, match.at); });

@@ -51,7 +51,7 @@ public:
         if (isPattern_)
             return CuWildcardMatch (wanted, text, caseSensitive_);
         if (caseSensitive_)
-            return contains_ ? text.find (wanted) != std::string_view::npos : text == wanted;
+            return contains_ ? CuStrStr (text, wanted) != std::string_view::npos : text == wanted;
         if (contains_)
             return subject && wanted_ && CuStrIStr (text, wanted) != std::string_view::npos;
         return subject.has_value () == wanted_.has_value () && CuStrIEqual (text, wanted);

@@ -125,7 +125,7 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
     const auto text = CuFile::ReadAllLines (path, {.lenient = isLenient, .open = {}, .close = {}});
     if (!text)
         return std::nullopt;
-    return (ignoreCase ? CuStrIStr (*text, searched) : text->find (searched)) != std::string::npos;
+    return (ignoreCase ? CuStrIStr (*text, searched) : CuStrStr (*text, searched)) != std::string::npos;
 }
 
 // Large files are read piece by piece; what may begin at the end of one goes on with the next.

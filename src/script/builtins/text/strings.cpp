@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <array>
 #include <bitset>
-#include <cctype>
 #include <charconv>
 
 namespace
@@ -47,15 +46,6 @@ bool returnChanged (CwSCall& call)
     std::ranges::transform (text, changed->Data (), CuChangeCase<Change>);
     call.result = CwSValue (changed);
     return true;
-}
-
-// Letters that code page 1252 lacks stand there with their numbers, in which nobody looks for digits.
-bool isInsideLetter (std::string_view text, std::size_t at) noexcept
-{
-    for (std::size_t back = 1; back < platform::encodedLength && back <= at; ++back)
-        if (text[at - back] == '\x8F')
-            return platform::readEncodedUnit (text.substr (at - back)).has_value ();
-    return false;
 }
 
 bool returnTest (CwSCall& call, bool passes (char))
@@ -112,8 +102,8 @@ bool Func_InStrRev (CwSCall& call)
         return call.Return (call.Has (2) && *start == 0 && length > 0 ? length + 1 : 0);
     std::int64_t at =
         std::min (*start > 0 && *start < length ? length - *start : length - 1, length - std::ssize (part));
-    while (at >= 0 &&
-           (!CuStartsWith (text.substr (at), part) || CuStrIStr (text.substr (at, part.size ()), part) != 0))
+    while (at >= 0 && (!CuStartsWith (text.substr (at), part) ||
+                       CuStrIStr (text.substr (at, part.size ()), part) != 0 || platform::isInsideEncoded (text, at)))
         --at;
     return call.Return (std::max<std::int64_t> (at, -1) + 1);
 }
@@ -207,16 +197,8 @@ bool Func_Replace (CwSCall& call)
     if (!mode)
         return false;
     const std::string_view text = call.Text (0), find = call.Text (1), replacement = call.Text (2);
-    const bool beginsAsCode = std::isxdigit (static_cast<unsigned char> (find.empty () ? ' ' : find[0])) != 0;
     const auto next = [&] (std::size_t from)
-    {
-        for (;; ++from)
-        {
-            from = *mode == ignoreCase ? CuStrIStr (text, find, from) : text.find (find, from);
-            if (!beginsAsCode || from == text.npos || !isInsideLetter (text, from)) [[likely]]
-                return from;
-        }
-    };
+    { return *mode == ignoreCase ? CuStrIStr (text, find, from) : CuStrStr (text, find, from); };
     std::uint64_t count = 0;
     std::array<std::size_t, 16> places;
     if (!find.empty ())
