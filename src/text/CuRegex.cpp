@@ -1,10 +1,13 @@
 #include "text/CuRegex.h"
 
 #include "base/CuFail.h"
+#include "platform/names.h"
+#include "platform/text.h"
 #include "text/CuRegexTranslator.h"
 
 #include <algorithm>
 #include <chrono>
+#include <mutex>
 
 #define PCRE2_CODE_UNIT_WIDTH 8
 #include <pcre2.h>
@@ -17,6 +20,7 @@ struct Freed
     void operator() (auto* object) const { Free (object); }
 };
 
+using Code = std::unique_ptr<pcre2_code, Freed<pcre2_code_free>>;
 using Clock = std::chrono::steady_clock;
 
 // What a pattern may cost on an unlucky text: about a second at each place where it is tried, more in a long text, and
@@ -59,17 +63,48 @@ bool reportExecution (int error, std::string_view pattern)
                     "Could not execute the regular expression \"[*]\":"},
                    pattern);
 }
+
+Code compile (std::string_view pattern, bool atl, CuRegexOptions options)
+{
+    const auto translated = atl ? CuTranslateAtlRegex (pattern, options) : CuTranslateEcmaRegex (pattern, options);
+    if (!translated)
+        return nullptr;
+    int error = 0;
+    std::size_t place = 0;
+    const std::uint32_t flags =
+        PCRE2_MATCH_UNSET_BACKREF | PCRE2_NEVER_UTF | (options.caseSensitive ? 0u : PCRE2_CASELESS);
+    // The callout is for endSearch. The first branch never matches, but gives the pattern more than one first letter:
+    // for a single one, the engine would look for its other case up to the end of the text at each search.
+    const std::string watched = "(?C)(?:[\\x01\\x02](?!)|" + *translated + ')';
+    Code code (pcre2_compile (reinterpret_cast<PCRE2_SPTR> (watched.data ()), watched.size (), flags, &error, &place,
+                              nullptr));
+    if (!code)
+        atl ? CuReportAtlRegexTooLarge () : CuReportEcmaRegexTooLarge ();
+    return code;
+}
 }
 
 struct CuRegex::Engine
 {
-    std::unique_ptr<pcre2_code, Freed<pcre2_code_free>> code;
+    std::string pattern;
+    bool atl, caseSensitive;
+    Code code;
+    mutable std::once_flag isNeeded;
+    mutable Code codeForLetters; // that code page 1252 lacks: few texts hold some
+
+    const pcre2_code* CodeFor (bool hasLetters) const
+    {
+        if (!hasLetters)
+            return code.get ();
+        const CuMsgSuppress quiet; // it is the larger one
+        std::call_once (isNeeded, [this] { codeForLetters = compile (pattern, atl, {caseSensitive, true}); });
+        return (codeForLetters ? codeForLetters : code).get ();
+    }
 };
 
 void CuRegex::Clear () noexcept
 {
     engine_.reset ();
-    pattern_.clear ();
 }
 
 bool CuRegex::Compile (std::string_view pattern, unsigned flags)
@@ -83,51 +118,40 @@ bool CuRegex::Compile (std::string_view pattern, unsigned flags)
         return CuFail (13407, {"Es wurden mehrere Codes für den zu verwendenden RegExp-Parser angegeben.",
                                "Multiple regexp parsers where speficied."});
 
-    const auto translated =
-        atl ? CuTranslateAtlRegex (pattern, caseSensitive) : CuTranslateEcmaRegex (pattern, caseSensitive);
-    std::unique_ptr<pcre2_code, Freed<pcre2_code_free>> code;
-    if (translated)
-    {
-        int error = 0;
-        std::size_t place = 0;
-        const std::uint32_t options =
-            PCRE2_MATCH_UNSET_BACKREF | PCRE2_NEVER_UTF | (caseSensitive ? 0u : PCRE2_CASELESS);
-        // The callout is for endSearch. The first branch never matches, but gives the pattern more than one first letter:
-        // for a single one, the engine would look for its other case up to the end of the text at each search.
-        const std::string watched = "(?C)(?:[\\x01\\x02](?!)|" + *translated + ')';
-        code.reset (pcre2_compile (reinterpret_cast<PCRE2_SPTR> (watched.data ()), watched.size (), options, &error,
-                                   &place, nullptr));
-        if (!code)
-            atl ? CuReportAtlRegexTooLarge () : CuReportEcmaRegexTooLarge ();
-    }
+    Code code = compile (pattern, atl, {caseSensitive});
     if (!code)
         return CuFail (atl ? 13404 : 13405,
                        {"Der reguläre Ausdruck \"[*]\" kann nicht ausgewertet werden:",
                         "Could not parse the regular expression \"[*]\":"},
                        pattern);
-    engine_ = std::make_shared<Engine> (Engine {std::move (code)});
-    pattern_ = pattern;
+    engine_ = std::make_shared<Engine> (std::string (pattern), atl, caseSensitive, std::move (code));
     return true;
 }
 
 // The match and its groups; none where nothing matches.
-bool CuRegex::Execute (std::string_view text, unsigned options, std::vector<Found>& groups) const
+bool CuRegex::Execute (std::string_view text, bool hasLetters, unsigned options, std::vector<Found>& groups) const
 {
     groups.clear ();
     if (!engine_)
         return true;
+    const pcre2_code* const code = engine_->CodeFor (hasLetters);
     const std::unique_ptr<pcre2_match_data, Freed<pcre2_match_data_free>> data (
-        pcre2_match_data_create_from_pattern (engine_->code.get (), nullptr));
+        pcre2_match_data_create_from_pattern (code, nullptr));
     const bool isSearch = !(options & PCRE2_ANCHORED);
     Clock::time_point end = isSearch ? Clock::now () + searchLimit : Clock::time_point ();
-    const int count = pcre2_match (engine_->code.get (), reinterpret_cast<PCRE2_SPTR> (text.data ()), text.size (), 0,
-                                   options, data.get (), limits (text.size (), isSearch ? &end : nullptr));
-    if (count == PCRE2_ERROR_NOMATCH)
-        return true;
-    if (count < 0)
-        return reportExecution (count, pattern_);
-
     const std::size_t* const places = pcre2_get_ovector_pointer (data.get ());
+    std::size_t from = 0;
+    do
+    {
+        const int count = pcre2_match (code, reinterpret_cast<PCRE2_SPTR> (text.data ()), text.size (), from, options,
+                                       data.get (), limits (text.size (), isSearch ? &end : nullptr));
+        if (count == PCRE2_ERROR_NOMATCH)
+            return true;
+        if (count < 0)
+            return reportExecution (count, engine_->pattern);
+        from = places[0] + 1;
+    } while (hasLetters && platform::isInsideEncoded (text, places[0]));
+
     for (std::uint32_t i = 0; i < pcre2_get_ovector_count (data.get ()); ++i)
         groups.push_back (places[2 * i] == PCRE2_UNSET ? Found {0, 0}
                                                        : Found {places[2 * i], places[2 * i + 1] - places[2 * i]});
@@ -137,7 +161,7 @@ bool CuRegex::Execute (std::string_view text, unsigned options, std::vector<Foun
 bool CuRegex::Match (std::string_view text, bool& matched, std::vector<std::string>* groups) const
 {
     std::vector<Found> found;
-    const bool ok = Execute (text, PCRE2_ANCHORED | PCRE2_ENDANCHORED, found);
+    const bool ok = Execute (text, platform::hasOtherLetters (text), PCRE2_ANCHORED | PCRE2_ENDANCHORED, found);
     matched = !found.empty ();
     if (matched && groups)
         std::transform (found.begin () + 1, found.end (), std::back_inserter (*groups),
@@ -146,10 +170,10 @@ bool CuRegex::Match (std::string_view text, bool& matched, std::vector<std::stri
     return ok;
 }
 
-bool CuRegex::Search (std::string_view text, std::optional<Found>& found) const
+bool CuRegex::Search (std::string_view text, std::optional<Found>& found, bool mayHaveLetters) const
 {
     std::vector<Found> groups;
-    const bool ok = Execute (text, 0, groups);
+    const bool ok = Execute (text, mayHaveLetters && platform::hasOtherLetters (text), 0, groups);
     found = groups.empty () ? std::nullopt : std::optional (groups[0]);
     return ok;
 }

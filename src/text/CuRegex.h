@@ -36,16 +36,16 @@ public:
         std::size_t position, length;
     };
 
-    // The first place in the text that matches. False only when the engine gave up.
-    bool Search (std::string_view text, std::optional<Found>& found) const;
+    // The first place in the text that matches. False only when the engine gave up. Whoever searches a long text many
+    // times may know that it holds no letters which code page 1252 lacks.
+    bool Search (std::string_view text, std::optional<Found>& found, bool mayHaveLetters = true) const;
 
 private:
     struct Engine;
 
-    bool Execute (std::string_view text, unsigned options, std::vector<Found>& groups) const;
+    bool Execute (std::string_view text, bool hasLetters, unsigned options, std::vector<Found>& groups) const;
 
     std::shared_ptr<const Engine> engine_; // shared by copies
-    std::string pattern_;
 };
 
 // Compiles a pattern of the older syntax and matches one text. False when either failed.

@@ -47,7 +47,7 @@ constexpr std::array<Abbreviation, 7> abbreviations {{
     {'z', "09", true},
 }};
 
-const Abbreviation* findAbbreviation (char letter)
+const Abbreviation* findAbbreviation (char32_t letter)
 {
     for (const Abbreviation& abbreviation : abbreviations)
         if (abbreviation.letter == letter)
@@ -131,11 +131,11 @@ bool Translator::element (bool& canBeEmpty)
         out_ += several ? "+" : "";
         return true;
     }
-    const char repeat = Take ();
+    const char32_t repeat = Take ();
     if (canBeEmpty && repeat != '?')
         return fail (errorEmptyRepeat);
     // A repeat of "one or more" would try the same split of a word in countless ways.
-    out_ += several && repeat == '?' ? '*' : repeat;
+    out_ += several && repeat == '?' ? '*' : static_cast<char> (repeat);
     if (Skip ('?'))
         out_ += '?';
     canBeEmpty |= repeat != '+';
@@ -145,13 +145,13 @@ bool Translator::element (bool& canBeEmpty)
 bool Translator::atom (bool& canBeEmpty, bool& several)
 {
     canBeEmpty = false;
-    const char c = Take ();
+    const char32_t c = Take ();
     switch (c)
     {
     case '(': return group ("(?:", ')', errorParenthesis, canBeEmpty);
     case '{': ++groups_; return group ("(", '}', errorBrace, canBeEmpty);
     case '[': return brackets ();
-    case '.': out_ += '.'; return true;
+    case '.': PutAny (); return true;
     case '\\': return escape (several);
     default: PutCharacter (c); return true;
     }
@@ -170,12 +170,13 @@ bool Translator::escape (bool& several)
 {
     if (AtEnd ())
         return fail (errorInput);
-    const char c = Take ();
-    if (CuIsDigit (c))
+    const char32_t c = Take ();
+    if (c >= '0' && c <= '9')
     {
-        if (c - '0' >= groups_)
+        const int group = static_cast<int> (c - '0');
+        if (group >= groups_)
             return fail (errorBackReference);
-        PutBackReference (c - '0' + 1);
+        PutBackReference (group + 1);
     }
     else if (const Abbreviation* const known = findAbbreviation (c))
     {
@@ -187,19 +188,19 @@ bool Translator::escape (bool& several)
     else if (c == 'q')
         out_ += "(?:\"[^\"]*\"|'[^']*')";
     else
-        PutCharacter (c == 't' ? '\t' : c);
+        PutCharacter (c == 't' ? U'\t' : c);
     return true;
 }
 
 CuRegexMember Translator::member ()
 {
-    char c = Take ();
+    char32_t c = Take ();
     if (c == '\\' && !AtEnd ())
     {
         c = Take ();
         if (const Abbreviation* const known = findAbbreviation (c))
             return CuRegexRanges (known->ranges);
-        c = c == 't' ? '\t' : c == 'n' ? '\n' : c;
+        c = c == 't' ? U'\t' : c == 'n' ? U'\n' : c;
     }
     return c;
 }
@@ -217,7 +218,7 @@ bool Translator::brackets ()
         return false;
     if (!Skip (']'))
         return fail (errorBracket);
-    if (set.none ())
+    if (set.none () && !HasLetters ())
         return fail (errorEmptyRange);
     PutSet (set, negated);
     return true;
@@ -234,13 +235,13 @@ bool endsWithAnchor (std::string_view pattern)
 }
 
 // The engine is asked for whole texts only, which is what the anchors say.
-std::optional<std::string> CuTranslateAtlRegex (std::string_view pattern, bool caseSensitive)
+std::optional<std::string> CuTranslateAtlRegex (std::string_view pattern, CuRegexOptions options)
 {
     if (endsWithAnchor (pattern))
         pattern.remove_suffix (1);
     if (pattern.starts_with ('^'))
         pattern.remove_prefix (1);
-    return Translator (pattern, caseSensitive).translate ();
+    return Translator (pattern, options).translate ();
 }
 
 bool CuReportAtlRegexTooLarge ()

@@ -129,7 +129,7 @@ bool Translator::pattern ()
 
 bool Translator::term ()
 {
-    const char c = Take ();
+    const char32_t c = Take ();
     bool canRepeat = true;
     switch (c)
     {
@@ -139,7 +139,7 @@ bool Translator::term ()
     case '+':
     case '?':
     case '{': return fail (errorBadRepeat);
-    case '.': out_ += "[^\\r\\n]"; break;
+    case '.': PutSet (CuRegexRanges ("\n\n\r\r"), true); break;
     case '(':
         if (!parenthesis (canRepeat))
             return false;
@@ -160,7 +160,7 @@ bool Translator::term ()
 bool Translator::repeat ()
 {
     if (NextIsOneOf ("?*+"))
-        out_ += Take ();
+        out_ += static_cast<char> (Take ());
     else if (!Skip ('{'))
         return true;
     else if (!count ())
@@ -206,7 +206,7 @@ bool Translator::parenthesis (bool& canRepeat)
         out_ += "(?:";
     else if (NextIsOneOf ("=!"))
     {
-        (out_ += "(?") += Take ();
+        (out_ += "(?") += static_cast<char> (Take ());
         canRepeat = false;
     }
     else
@@ -221,7 +221,7 @@ bool Translator::escape (bool& canRepeat)
 {
     if (NextIsOneOf ("bB"))
     {
-        (out_ += '\\') += Take ();
+        (out_ += '\\') += static_cast<char> (Take ());
         canRepeat = false;
         return true;
     }
@@ -263,9 +263,9 @@ bool Translator::brackets ()
 
 bool Translator::member (CuRegexMember& read)
 {
-    const char c = Take ();
+    const char32_t c = Take ();
     if (c == '[' && NextIsOneOf (":.="))
-        return namedMember (read, Take ());
+        return namedMember (read, static_cast<char> (Take ()));
     if (c != '\\')
     {
         read = c;
@@ -307,7 +307,8 @@ bool Translator::escapedMember (CuRegexMember& read)
     constexpr std::string_view letters = "fnrtv0", meanings = "\f\n\r\t\v\0"sv;
     if (AtEnd ())
         return fail (errorEscape);
-    const char c = Take ();
+    const char32_t character = Take ();
+    const char c = character < 0x100 ? static_cast<char> (character) : '\x8F';
     const auto hexadecimal = [&] (std::size_t count) -> std::optional<char32_t>
     {
         std::size_t used = 0;
@@ -335,21 +336,20 @@ bool Translator::escapedMember (CuRegexMember& read)
         const auto code = hexadecimal (c == 'x' ? 2 : 4);
         if (!code)
             return fail (errorEscape);
-        // A character that no text of this program can hold matches nothing.
         const auto byte = c == 'x' ? std::optional (static_cast<char> (*code)) : platform::byteOf (*code);
-        read = byte ? CuRegexMember (*byte) : CuRegexMember (CuRegexSet ());
+        read = byte ? char32_t {static_cast<unsigned char> (*byte)} : *code;
     }
     else if (CuIsWordChar (c))
         return fail (errorEscape);
     else
-        read = c;
+        read = character;
     return true;
 }
 }
 
-std::optional<std::string> CuTranslateEcmaRegex (std::string_view pattern, bool caseSensitive)
+std::optional<std::string> CuTranslateEcmaRegex (std::string_view pattern, CuRegexOptions options)
 {
-    return Translator (pattern, caseSensitive).translate ();
+    return Translator (pattern, options).translate ();
 }
 
 bool CuReportEcmaRegexTooLarge ()

@@ -1,6 +1,7 @@
 #include "text/CuRegexTokenize.h"
 
 #include "base/CuFail.h"
+#include "platform/text.h"
 
 bool CuRegexRule::Set (std::string_view pattern, unsigned flags, int newId)
 {
@@ -28,6 +29,7 @@ std::optional<std::vector<CuRegexToken>> CuRegexTokenize (std::string_view text,
 
     // Where each rule matches next; searched again only when the text before has been used up.
     std::vector<std::optional<CuRegex::Found>> next (rules.size ());
+    const bool hasLetters = platform::hasOtherLetters (text);
     std::size_t position = 0;
     while (position < text.size ())
     {
@@ -37,7 +39,7 @@ std::optional<std::vector<CuRegexToken>> CuRegexTokenize (std::string_view text,
             if (!next[i] || next[i]->position < position)
             {
                 std::optional<CuRegex::Found> found;
-                if (!rules[i].regex.Search (text.substr (position), found))
+                if (!rules[i].regex.Search (text.substr (position), found, hasLetters))
                     return std::nullopt;
                 next[i] = found ? CuRegex::Found {position + found->position, found->length}
                                 : CuRegex::Found {text.size (), 0};

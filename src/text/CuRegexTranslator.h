@@ -4,12 +4,17 @@
 // Only a small and safe part of that language is written. Characters that could mean something are written by number,
 // and a set of characters always as the plain list of its members, so nothing in a pattern can reach the engine's own
 // extensions. Letters beyond ASCII find their other case here, since the engine knows none.
+//
+// Letters that code page 1252 lacks have several bytes in a text, but are one character here too. That makes a pattern
+// slower, so there is another form of it for the texts that hold some.
 #pragma once
 
 #include <bitset>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 using CuRegexSet = std::bitset<256>;
 
@@ -18,23 +23,27 @@ CuRegexSet CuRegexRange (char first, char last);
 // From pairs of first and last characters.
 CuRegexSet CuRegexRanges (std::string_view pairs);
 
-// What stands between brackets: a character, which can begin or end a range, or a whole class.
+// What stands between brackets: a character, which can begin or end a range, or a whole class. Characters from 100 hex
+// on are the letters that code page 1252 lacks, by their numbers; the others are bytes.
 struct CuRegexMember
 {
     CuRegexMember () = default;
-    CuRegexMember (char c) : set (CuRegexRange (c, c)), single (c) {}
+    CuRegexMember (char32_t character) : single (character) {}
     CuRegexMember (const CuRegexSet& set) : set (set) {}
 
     CuRegexSet set;
-    std::optional<char> single;
+    std::optional<char32_t> single;
+};
+
+struct CuRegexOptions
+{
+    bool caseSensitive = false, forOtherLetters = false;
 };
 
 class CuRegexTranslator
 {
 public:
-    CuRegexTranslator (std::string_view pattern, bool caseSensitive) : rest_ (pattern), caseSensitive_ (caseSensitive)
-    {
-    }
+    CuRegexTranslator (std::string_view pattern, CuRegexOptions options) : rest_ (pattern), options_ (options) {}
 
 protected:
     bool AtEnd () const noexcept { return rest_.empty (); }
@@ -43,11 +52,14 @@ protected:
     {
         return !rest_.empty () && characters.find (rest_[0]) != std::string_view::npos;
     }
-    char Take () noexcept;
+    char32_t Take () noexcept;
     bool Skip (char c) noexcept;
 
-    void PutCharacter (char c);
-    void PutSet (CuRegexSet set, bool negated = false);
+    bool HasLetters () const noexcept { return !letters_.empty (); } // in what ReadSet has read
+
+    void PutCharacter (char32_t character);
+    void PutAny ();                                     // also a line end
+    void PutSet (CuRegexSet set, bool negated = false); // with the letters that ReadSet has found
     void PutBackReference (int group);
 
     // Up to the closing bracket.
@@ -60,14 +72,18 @@ protected:
             if (!readMember (first))
                 return false;
             set |= first.set;
-            if (!first.single || !NextIs ('-') || rest_.size () < 2 || rest_[1] == ']')
+            if (!first.single)
                 continue;
-            Take ();
-            if (!readMember (last))
-                return false;
-            if (!last.single || *first.single > *last.single)
-                return badRange ();
-            set |= CuRegexRange (*first.single, *last.single);
+            last = first;
+            if (NextIs ('-') && rest_.size () >= 2 && rest_[1] != ']')
+            {
+                Take ();
+                if (!readMember (last))
+                    return false;
+                if (!last.single || *first.single > *last.single)
+                    return badRange ();
+            }
+            AddRange (set, *first.single, *last.single);
         }
         return true;
     }
@@ -77,12 +93,16 @@ protected:
     int groups_ = 0;
 
 private:
-    bool caseSensitive_;
+    void AddRange (CuRegexSet& set, char32_t first, char32_t last);
+    void PutBytes (const CuRegexSet& set);
+
+    CuRegexOptions options_;
+    std::vector<std::pair<char32_t, char32_t>> letters_; // first and last ones
 };
 
 // The pattern for the engine; nothing for a wrong one, after the reason was reported.
-std::optional<std::string> CuTranslateAtlRegex (std::string_view pattern, bool caseSensitive);
-std::optional<std::string> CuTranslateEcmaRegex (std::string_view pattern, bool caseSensitive);
+std::optional<std::string> CuTranslateAtlRegex (std::string_view pattern, CuRegexOptions options);
+std::optional<std::string> CuTranslateEcmaRegex (std::string_view pattern, CuRegexOptions options);
 
 // What the engine itself can run out of.
 bool CuReportAtlRegexTooLarge ();
