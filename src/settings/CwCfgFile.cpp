@@ -127,6 +127,12 @@ bool CwCfgFile::CheckWritable (std::string_view path, const CwCfgSection& sectio
                         "The section [[*]] cannot be written to file \"[*]\", since the text behind the @ character "
                         "would be read as a version."},
                        section.name, path);
+    if (section.name.find_first_of ("\r\n") != std::string::npos)
+        return CuFail (10707,
+                       {"Die Sektion [[*]] kann nicht in die Datei \"[*]\" geschrieben werden, da ihr Name mehrere "
+                        "Zeilen hat.",
+                        "The section [[*]] cannot be written to file \"[*]\", since its name has several lines."},
+                       section.name, path);
     for (const CwCfgEntry& entry : section.entries)
     {
         if (!CwCfgIsEntryName (entry.name))

@@ -37,8 +37,9 @@ std::string toComment (std::string_view text, bool asIs)
     std::string comment = "; ";
     for (std::size_t at = 0; at < text.size (); ++at)
     {
-        comment += text[at];
-        if (text[at] != '\n')
+        const bool isLineEnd = text[at] == '\n' || (text[at] == '\r' && !text.substr (at).starts_with ("\r\n"));
+        comment += isLineEnd ? '\n' : text[at];
+        if (!isLineEnd)
             continue;
         if (text.substr (at + 1).starts_with (';'))
             at += text.substr (at + 1).starts_with ("; ") ? 2 : 1;

@@ -1,9 +1,11 @@
 #include "settings/CwCfgWriter.h"
 
 #include "base/CuFormat.h"
+#include "platform/names.h"
 #include "settings/CwCfgReader.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -71,32 +73,41 @@ public:
     }
 
 private:
+    using Shortcuts = std::multiset<std::string>;
     using Iterator = decltype (std::declval<const CwCfgNodes<CwCfgMessage>&> ().begin ());
 
     void WriteBlockStart (Iterator first)
     {
         text_ += first->block == Block::First ? "// SCStart\n" : "// SCStart Wizard\n";
-        std::string german, english;
+        Shortcuts german, english;
         auto message = first;
         do
         {
             AddShortcut (german, message->german);
             AddShortcut (english, message->english);
         } while (++message != messages_.end () && message->block == Block::Further);
-        std::ranges::sort (german);
-        std::ranges::sort (english);
         if (german.empty () && english.empty ())
             return;
-        text_ += "// DE: " + german + '\n';
+        WriteShortcuts ("// DE: ", german);
         if (hasEnglish_)
-            text_ += "// EN: " + english + '\n';
+            WriteShortcuts ("// EN: ", english);
     }
 
-    static void AddShortcut (std::string& letters, const std::optional<std::string>& text)
+    static void AddShortcut (Shortcuts& letters, const std::optional<std::string>& text)
     {
         const std::size_t mark = text ? text->find ('&') : std::string::npos;
-        if (mark != std::string::npos && mark + 1 < text->size ())
-            letters += CuToUpper ((*text)[mark + 1]);
+        const std::string_view rest =
+            mark == std::string::npos ? std::string_view () : std::string_view (*text).substr (mark + 1);
+        if (!rest.empty () && rest[0] >= ' ')
+            letters.insert (CuStrUpperCopy (rest.substr (0, platform::nameCharLength (rest))));
+    }
+
+    void WriteShortcuts (std::string_view start, const Shortcuts& letters)
+    {
+        text_ += start;
+        for (const std::string& letter : letters)
+            text_ += letter;
+        text_ += '\n';
     }
 
     void WriteText (std::string_view language, std::string_view id, const std::optional<std::string>& text,
