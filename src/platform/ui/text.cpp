@@ -3,6 +3,8 @@
 #include "platform/names.h"
 #include "platform/text.h"
 
+#include <QTextDocument>
+
 namespace platform
 {
 QString toQt (std::string_view text)
@@ -14,6 +16,14 @@ QString toQt (std::string_view text)
 std::string fromQt (QStringView text)
 {
     return fromUtf16 ({text.utf16 (), static_cast<std::size_t> (text.size ())});
+}
+
+std::string plainTextOf (const QTextDocument& document)
+{
+    QString text = document.toRawText ();
+    for (const QChar lineEnd : {u'\x2028', u'\x2029', u'\xFDD0', u'\xFDD1'}) // the last two around what is in tables
+        text.replace (lineEnd, u'\n');
+    return fromQt (text);
 }
 
 std::string readable (std::string_view text)

@@ -7,10 +7,15 @@
 #include <string>
 #include <string_view>
 
+class QTextDocument;
+
 namespace platform
 {
 QString toQt (std::string_view text);
 std::string fromQt (QStringView text);
+
+// The letters of a document as they are; the toolkit itself would make blanks of no-break spaces.
+std::string plainTextOf (const QTextDocument& document);
 
 // For texts that people only read: file names in them look as the host has them, not as the program has to write them.
 std::string readable (std::string_view text);

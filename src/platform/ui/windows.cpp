@@ -41,7 +41,7 @@ std::string textOf (const QWidget& window)
     if (const auto* const edit = dynamic_cast<const QLineEdit*> (&window))
         return fromQt (edit->text ());
     if (const auto* const edit = dynamic_cast<const QPlainTextEdit*> (&window))
-        return fromQt (edit->toPlainText ());
+        return plainTextOf (*edit->document ());
     if (const auto* const box = dynamic_cast<const QComboBox*> (&window))
         return fromQt (box->currentText ());
     if (const auto* const box = dynamic_cast<const QGroupBox*> (&window))

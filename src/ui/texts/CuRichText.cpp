@@ -533,7 +533,7 @@ bool CuStuff::SetRichText (QTextEdit& edit, std::string_view text, unsigned flag
 
 std::string CuStuff::GetRichText (const QTextDocument& document, bool isPlain)
 {
-    return isPlain ? platform::fromQt (document.toPlainText ()) : Writer (document).Write ();
+    return isPlain ? platform::plainTextOf (document) : Writer (document).Write ();
 }
 
 std::string CuStuff::GetRichText (const QTextCursor& selection, bool isPlain)

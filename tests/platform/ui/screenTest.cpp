@@ -15,6 +15,7 @@
 #include <gtest/gtest.h>
 
 #include <QCloseEvent>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
 #include <QWindow>
@@ -237,6 +238,8 @@ TEST (Screen, knowsWindowsByNumber)
     EXPECT_EQ (platform::textOf (id), "Größe");
     EXPECT_TRUE (platform::setText (id, "5 €"));
     EXPECT_EQ (platform::fromQt (box->windowTitle ()), "5 €");
+    const QPlainTextEdit area (platform::toQt ("10\xA0€\nx")); // with a no-break space
+    EXPECT_EQ (platform::textOf (area), "10\xA0€\nx");
     box.reset ();
     EXPECT_EQ (platform::windowOf (id), nullptr);
     EXPECT_FALSE (platform::setText (id, "gone"));
