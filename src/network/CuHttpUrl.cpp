@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <charconv>
@@ -35,7 +36,7 @@ std::optional<Parts> split (std::string_view url)
     return parts;
 }
 
-std::string decode (std::string_view text)
+std::string withoutEscapes (std::string_view text)
 {
     std::string result;
     for (std::size_t at = 0; at < text.size (); ++at)
@@ -49,6 +50,13 @@ std::string decode (std::string_view text)
         at += isEscape ? 2 : 0;
     }
     return result;
+}
+
+// Nearly all addresses are in UTF-8; in others, an escape is a letter of the program.
+std::string decode (std::string_view text)
+{
+    const std::string utf8 = withoutEscapes (platform::toUtf8 (text));
+    return platform::isUtf8 (utf8) ? platform::fromUtf8 (utf8) : withoutEscapes (text);
 }
 
 std::optional<int> readPort (std::string_view text)

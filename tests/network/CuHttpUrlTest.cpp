@@ -20,6 +20,9 @@ TEST (HttpUrl, partsAndWhole)
     const auto open = CuStuff::SplitHttpUrl ("HTTP://u:p%40:@[::1]", true);
     ASSERT_TRUE (open);
     EXPECT_EQ (open->host + std::to_string (open->port) + open->path + open->user + open->password, "[::1]80up@:");
+    const auto umlauts = CuStuff::SplitHttpUrl ("http://h/ä%C3%A4?%E4"); // in UTF-8, and in the program's own letters
+    ASSERT_TRUE (umlauts);
+    EXPECT_EQ (umlauts->path + umlauts->extra, "/ää?ä");
     EXPECT_EQ (CuStuff::JoinHttpUrl ({.host = "h", .port = 80, .path = "//x", .extra = "?q"}), "http://h:80/x?q");
     EXPECT_EQ (CuStuff::JoinHttpUrl ({.isHttps = true, .host = "h", .port = 443}), "https://h:443/");
 
