@@ -42,8 +42,8 @@ std::optional<Stamp> readStamp (std::string_view text)
 
 bool CwSetVarParser::Approve ()
 {
-    layout_.isApproved_ = source_.IsApproved () || HasValidStamp ();
-    return layout_.isApproved_ || !config_->HasEntry (controlSection, "LeaveSandbox") || AskService ();
+    result_.isApproved_ = source_.IsApproved () || HasValidStamp ();
+    return result_.isApproved_ || !config_->HasEntry (controlSection, "LeaveSandbox") || AskService ();
 }
 
 bool CwSetVarParser::HasValidStamp () const
@@ -63,7 +63,8 @@ bool CwSetVarParser::HasValidStamp () const
 bool CwSetVarParser::HasHandlersOf (std::string_view file) const
 {
     const auto text = CuFile::ReadAllLines (file);
-    return text && CwSetVarDlgLayout::CollectHandlers (*text) == CwSetVarDlgLayout::CollectHandlers (source_.Text ());
+    return text &&
+           CwSetVarDefinition::CollectHandlers (*text) == CwSetVarDefinition::CollectHandlers (source_.Text ());
 }
 
 bool CwSetVarParser::AskService ()
@@ -81,8 +82,8 @@ bool CwSetVarParser::AskService ()
                         "Data dialogs that are not read from a file cannot request ZRP approval."});
     constexpr std::uint32_t patience = 1000;
     CwAdmService::CommandResult result;
-    layout_.isApproved_ = HasHandlersOf (file) && CwAdmService::RunCommandFile (file, result, patience);
-    return layout_.isApproved_ || CuFail (10841,
+    result_.isApproved_ = HasHandlersOf (file) && CwAdmService::RunCommandFile (file, result, patience);
+    return result_.isApproved_ || CuFail (10841,
                                           {"Für die Data-Datei \"[*]\" liegt keine ZRP-Freischaltung vor.",
                                            "The is not ZRP approval for data file \"[*]\"."},
                                           file);

@@ -7,7 +7,7 @@
 #include "files/CuDrive.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
-#include "forms/layout/CwSetVarDlgLayout.h"
+#include "forms/definition/CwSetVarDefinition.h"
 #include "network/CuNetwork.h"
 #include "network/CwNet.h"
 #include "platform/names.h"
@@ -262,7 +262,7 @@ std::string check (const CwSetVarVar& variable, const Path& data, const CwSetVar
     if (data.dialog != Path::Dialog::OpenMulti)
         return checkFullPath (data, CuPath::FromHostForm (text));
     std::string complaint;
-    for (const std::string& path : CwSetVarDlgLayout::SplitPathList (text))
+    for (const std::string& path : CwSetVarDefinition::SplitPathList (text))
         if (complaint.empty ())
             complaint = checkFullPath (data, CuPath::FromHostForm (path));
     return complaint;
@@ -367,35 +367,36 @@ std::string check (const CwSetVarVar& variable, const DateTime& data, const CwSe
 struct DatePart
 {
     unsigned bit;
-    int CwSetVarDlgLayout::SimpleDates::*start;
-    int CwSetVarDlgLayout::SimpleDates::*end;
+    int CwSetVarDefinition::SimpleDates::*start;
+    int CwSetVarDefinition::SimpleDates::*end;
     CuText single, first, last;
 };
 const std::array dateParts {
     DatePart {
         SimpleDate::Day,
-        &CwSetVarDlgLayout::SimpleDates::day,
-        &CwSetVarDlgLayout::SimpleDates::endDay,
+        &CwSetVarDefinition::SimpleDates::day,
+        &CwSetVarDefinition::SimpleDates::endDay,
         {"Bitte wählen Sie einen Tag aus.", "Please select a day."},
         {"Bitte wählen Sie den ersten Tag des Bereichs aus.", "Please select the first day of the date range."},
         {"Bitte wählen Sie den letzten Tag des Bereichs aus.", "Please select the last day of the date range."}},
     DatePart {
         SimpleDate::Month,
-        &CwSetVarDlgLayout::SimpleDates::month,
-        &CwSetVarDlgLayout::SimpleDates::endMonth,
+        &CwSetVarDefinition::SimpleDates::month,
+        &CwSetVarDefinition::SimpleDates::endMonth,
         {"Bitte wählen Sie einen Monat aus.", "Please select a month."},
         {"Bitte wählen Sie den ersten Monat des Bereichs aus.", "Please select the first month of the date range."},
         {"Bitte wählen Sie den letzten Monat des Bereichs aus.", "Please select the last month of the date range."}},
     DatePart {
         SimpleDate::Year,
-        &CwSetVarDlgLayout::SimpleDates::year,
-        &CwSetVarDlgLayout::SimpleDates::endYear,
+        &CwSetVarDefinition::SimpleDates::year,
+        &CwSetVarDefinition::SimpleDates::endYear,
         {"Bitte wählen Sie ein Jahr aus.", "Please select a year."},
         {"Bitte wählen Sie das erste Jahr des Bereichs aus.", "Please select the first year of the date range."},
         {"Bitte wählen Sie das letzte Jahr des Bereichs aus.", "Please select the last year of the date range."}}};
 
 // The parts that one of the two dates has.
-unsigned givenParts (const CwSetVarDlgLayout::SimpleDates& dates, int CwSetVarDlgLayout::SimpleDates::*DatePart::*end)
+unsigned givenParts (const CwSetVarDefinition::SimpleDates& dates,
+                     int CwSetVarDefinition::SimpleDates::*DatePart::*end)
 {
     unsigned given = 0;
     for (const DatePart& part : dateParts)
@@ -404,7 +405,7 @@ unsigned givenParts (const CwSetVarDlgLayout::SimpleDates& dates, int CwSetVarDl
     return given;
 }
 
-std::string checkRange (const SimpleDate& data, const CwSetVarDlgLayout::SimpleDates& dates)
+std::string checkRange (const SimpleDate& data, const CwSetVarDefinition::SimpleDates& dates)
 {
     const unsigned start = givenParts (dates, &DatePart::start), end = givenParts (dates, &DatePart::end);
     if (!start && !end)
@@ -427,7 +428,7 @@ std::string checkRange (const SimpleDate& data, const CwSetVarDlgLayout::SimpleD
 
 std::string check (const CwSetVarVar& variable, const SimpleDate& data, const CwSetVarInput& input)
 {
-    const auto dates = CwSetVarDlgLayout::ParseSimpleDate (variable, textOf (input));
+    const auto dates = CwSetVarDefinition::ParseSimpleDate (variable, textOf (input));
     if (!dates)
         return say ({"Ungültiges DateTime-Format.", "Invalid date/time format."});
     for (const bool isEnd : {false, true})
@@ -537,7 +538,7 @@ std::string check (const CwSetVarVar&, const auto&, const CwSetVarInput& input)
 }
 }
 
-bool CwSetVarDlgLayout::ValidateInput (const CwSetVarVar& variable, const CwSetVarInput& input) const
+bool CwSetVarDefinition::ValidateInput (const CwSetVarVar& variable, const CwSetVarInput& input) const
 {
     const std::string complaint =
         std::visit ([&] (const auto& data) { return check (variable, data, input); }, variable.data);
@@ -547,7 +548,7 @@ bool CwSetVarDlgLayout::ValidateInput (const CwSetVarVar& variable, const CwSetV
     return CuFail (10801, complaint);
 }
 
-std::vector<std::string> CwSetVarDlgLayout::SplitPathList (std::string_view text)
+std::vector<std::string> CwSetVarDefinition::SplitPathList (std::string_view text)
 {
     std::vector<std::string> paths;
     while (!text.empty ())
@@ -565,7 +566,7 @@ std::vector<std::string> CwSetVarDlgLayout::SplitPathList (std::string_view text
 namespace
 {
 // An end that is only a year means that whole year, and so on; a start or an end alone means the time that it names.
-void complete (CwSetVarDlgLayout::SimpleDates& dates)
+void complete (CwSetVarDefinition::SimpleDates& dates)
 {
     const bool hasStart = dates.year && !dates.day, hasEnd = dates.endYear && !dates.endDay;
     const bool isEndEmpty = !dates.endYear && !dates.endMonth && !dates.endDay;
@@ -593,8 +594,8 @@ void complete (CwSetVarDlgLayout::SimpleDates& dates)
 }
 }
 
-std::optional<CwSetVarDlgLayout::SimpleDates> CwSetVarDlgLayout::ParseSimpleDate (const CwSetVarVar& variable,
-                                                                                  std::string_view raw)
+std::optional<CwSetVarDefinition::SimpleDates> CwSetVarDefinition::ParseSimpleDate (const CwSetVarVar& variable,
+                                                                                    std::string_view raw)
 {
     const auto* const data = variable.As<SimpleDate> ();
     const std::vector<std::string> items = CuSplit (raw, '|');

@@ -5,7 +5,7 @@
 #include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
-#include "forms/layout/CwSetVarDlgLayout.h"
+#include "forms/definition/CwSetVarDefinition.h"
 #include "platform/text.h"
 #include "settings/CuSettings.h"
 
@@ -33,7 +33,7 @@ std::optional<std::vector<std::string>> readItems (std::string_view text)
 }
 }
 
-std::optional<std::string> CwSetVarDlgLayout::EncodeDataConfig (CwSetVarSource& source)
+std::optional<std::string> CwSetVarDefinition::EncodeDataConfig (CwSetVarSource& source)
 {
     if (!source.OpenConfig ())
         return {};
@@ -47,7 +47,7 @@ std::optional<std::string> CwSetVarDlgLayout::EncodeDataConfig (CwSetVarSource& 
     return std::string (start) + CuBytesToLetters (block);
 }
 
-std::optional<CwSetVarSource> CwSetVarDlgLayout::DecodeDataConfig (std::string_view text)
+std::optional<CwSetVarSource> CwSetVarDefinition::DecodeDataConfig (std::string_view text)
 {
     std::optional<std::vector<std::string>> items;
     {

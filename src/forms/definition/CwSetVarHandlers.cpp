@@ -1,7 +1,7 @@
 // What hosts need of a definition before they show a form: its handlers and the names of its variables.
 #include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "forms/layout/CwSetVarDlgLayout.h"
+#include "forms/definition/CwSetVarDefinition.h"
 #include "settings/CwCfgFile.h"
 
 #include <algorithm>
@@ -17,7 +17,7 @@ bool isHandlerSection (std::string_view header)
 }
 
 // Lines that are no part of it are empty, so that errors in the script name lines of the definition.
-std::string CwSetVarDlgLayout::CollectHandlers (std::string_view definition)
+std::string CwSetVarDefinition::CollectHandlers (std::string_view definition)
 {
     std::string script;
     bool isInHandlers = false, isEmpty = true;

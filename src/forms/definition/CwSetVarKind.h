@@ -19,6 +19,17 @@ class CwCfgFile;
 // Stands for a line break where a definition or a value has only one line.
 inline constexpr char CwSetVarLineBreak = '\xFE';
 
+// The state of a control: on or off and the place in a list (-1: none) are numbers, all others texts.
+using CwSetVarRaw = std::variant<int, std::string>;
+
+// What a control holds, as the checks of its variable get it.
+struct CwSetVarInput
+{
+    CwSetVarRaw value;
+    bool isForeign = false; // a combo box has a text that is none of its entries
+    std::string complaint;  // of the control itself, about what it holds
+};
+
 enum class CwSetVarKind
 {
     None,

@@ -1,9 +1,9 @@
 // Types with entries: lists, trees and tables.
 #include "base/CuListText.h"
 #include "files/CuPath.h"
+#include "forms/definition/CwSetVarDefinition.h"
 #include "forms/definition/CwSetVarKeys.h"
 #include "forms/definition/CwSetVarType.h"
-#include "forms/layout/CwSetVarDlgLayout.h"
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/engine/CwSNumericConstant.h"
 #include "settings/CwCfgFile.h"
@@ -24,7 +24,7 @@ Choice readChoice (CwSetVarKeys& keys)
 
 void readEntries (CwSetVarKeys& keys, Choice& choice, std::string_view display, std::string_view values)
 {
-    if (!CwSetVarDlgLayout::CheckDisplayValues (choice, display, values))
+    if (!CwSetVarDefinition::CheckDisplayValues (choice, display, values))
         keys.Fail (0,
                    {"Die Variablendefinition in Sektion [[*]] ist fehlerhaft.",
                     "Invalid variable definition in section [[*]]."},

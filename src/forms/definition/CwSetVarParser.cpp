@@ -38,7 +38,7 @@ std::string boxTitle (std::string_view title)
 }
 }
 
-bool CwSetVarDlgLayout::ParseDefinition (CwSetVarSource& source, std::shared_ptr<CwCfgFile> config)
+bool CwSetVarDefinition::ParseDefinition (CwSetVarSource& source, std::shared_ptr<CwCfgFile> config)
 {
     if (CwSetVarParser (*this, source, std::move (config)).Parse ())
         return true;
@@ -52,32 +52,32 @@ bool CwSetVarDlgLayout::ParseDefinition (CwSetVarSource& source, std::shared_ptr
 
 bool CwSetVarParser::Parse ()
 {
-    layout_.definitionFile_ = source_.FileName ();
+    result_.definitionFile_ = source_.FileName ();
     ReadMessages ();
     const bool isFormValid = ReadForm ();
     if (!Approve () || !ReadDefaults () || !isFormValid || !ReadVariables () || !CheckNames ())
         return false;
-    layout_.handlerScript_ = CwSetVarDlgLayout::CollectHandlers (source_.Text ());
+    result_.handlerScript_ = CwSetVarDefinition::CollectHandlers (source_.Text ());
     return true;
 }
 
 void CwSetVarParser::ReadMessages ()
 {
     for (const CwCfgMessage& message : config_->Messages ())
-        layout_.messages_.Set (message.name, {message.german.value_or (""), message.english.value_or ("")});
+        result_.messages_.Set (message.name, {message.german.value_or (""), message.english.value_or ("")});
 }
 
 bool CwSetVarParser::ReadForm ()
 {
-    const std::string& section = layout_.mainSection_;
-    layout_.helpFile_ = config_->GetValueLang (CuGetLanguage (), section, "HelpFile");
-    layout_.helpTopic_ = config_->GetValueLang (CuGetLanguage (), section, "HelpTopic");
-    layout_.dialogIcon_ = config_->GetValue (section, "DialogIcon");
+    const std::string& section = result_.mainSection_;
+    result_.helpFile_ = config_->GetValueLang (CuGetLanguage (), section, "HelpFile");
+    result_.helpTopic_ = config_->GetValueLang (CuGetLanguage (), section, "HelpTopic");
+    result_.dialogIcon_ = config_->GetValue (section, "DialogIcon");
     constexpr std::string_view known[] = {"Title",    "HelpFile", "HelpTopic",          "DialogIcon", "TabListRatio",
                                           "Required", "Nullable", "IgnoreInitialValue", "AutoToolTip"};
     for (std::string& entry : config_->EntryNames (section))
         if (!CwSetVarIsOneOf (entry, known))
-            layout_.unread_.emplace_back (section, std::move (entry));
+            result_.unread_.emplace_back (section, std::move (entry));
 
     const std::string ratio = config_->GetValue (section, "TabListRatio");
     if (ratio.empty ())
@@ -92,13 +92,13 @@ bool CwSetVarParser::ReadForm ()
                         "Entry \"[2]\" in section [[1]] has an invalid value:"},
                        section, "TabListRatio");
     }
-    layout_.tabListRatio_ = *value;
+    result_.tabListRatio_ = *value;
     return true;
 }
 
 bool CwSetVarParser::ReadDefaults ()
 {
-    const std::string& section = layout_.mainSection_;
+    const std::string& section = result_.mainSection_;
     return config_->GetBool (section, "Required", defaults_.isRequired, true) &&
            config_->GetBool (section, "Nullable", defaults_.isNullable, false) &&
            config_->GetBool (section, "IgnoreInitialValue", defaults_.ignoresInitialValue, false) &&
@@ -107,14 +107,14 @@ bool CwSetVarParser::ReadDefaults ()
 
 bool CwSetVarParser::ReadVariables ()
 {
-    for (const std::string& name : config_->ListItems (layout_.mainSection_))
+    for (const std::string& name : config_->ListItems (result_.mainSection_))
         if (!ReadVariable (name))
             return false;
-    return !layout_.variables_.empty () ||
+    return !result_.variables_.empty () ||
            CuFail (10811,
                    {"Es wurden keine Variablen-Einträge in der Sektion [[*]] der Datei gefunden.",
                     "The file does not contain any variable definitions in section [[*]]."},
-                   layout_.mainSection_);
+                   result_.mainSection_);
 }
 
 bool CwSetVarParser::ReadVariable (const std::string& name)
@@ -198,7 +198,7 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
         return false;
 
     if (auto* const password = variable.As<CwSetVarData::Password> (); password && password->key.empty ())
-        password->key = layout_.key_.empty () ? "-" : layout_.key_;
+        password->key = result_.key_.empty () ? "-" : result_.key_;
     if (!type->canBeRequired || isReadOnly (variable))
         variable.isRequired = false;
     if (kind == CwSetVarKind::Bool)
@@ -208,16 +208,16 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
     if (const std::string hint = hasHint ? CwSetVarToolTip (variable) : std::string (); !hint.empty ())
         (variable.toolTip += variable.toolTip.empty () ? "" : "\n") += hint;
 
-    variable.tabPage = &layout_.GetTabPage (keys.Text ("TabPage"), config_.get ());
+    variable.tabPage = &result_.GetTabPage (keys.Text ("TabPage"), config_.get ());
     for (std::string& entry : keys.Unread ())
-        layout_.unread_.emplace_back (keys.Section (), std::move (entry));
-    layout_.variables_.push_back (std::move (variable));
+        result_.unread_.emplace_back (keys.Section (), std::move (entry));
+    result_.variables_.push_back (std::move (variable));
     return true;
 }
 
 bool CwSetVarParser::ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable)
 {
-    if (layout_.metrics_.hasHelpBySection)
+    if (result_.hasHelpBySection_)
     {
         variable.helpFile = CwSetVarVar::NoHelpFile;
         variable.helpTopic = keys.Section ();
@@ -228,14 +228,14 @@ bool CwSetVarParser::ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable)
         return true;
     std::string file = keys.Shown ("HelpFile");
     if (file.empty ())
-        file = layout_.helpFile_;
+        file = result_.helpFile_;
     if (file.empty ())
         return keys.Fail (10803,
                           {"Die Variable \"[*]\" definiert ein Hilfethema, hat aber keine zugeordnete Hilfedatei.",
                            "Missing help file for variable \"[*]\"."},
                           keys.Variable ());
     if (!CuIsUrl (file))
-        file = CuPath::MakeAbsolute (CuPath::FromHostForm (file), layout_.definitionFile_, false);
+        file = CuPath::MakeAbsolute (CuPath::FromHostForm (file), result_.definitionFile_, false);
     variable.helpFile = std::move (file);
     variable.helpTopic = std::move (topic);
     return true;
@@ -280,7 +280,7 @@ bool CwSetVarParser::CheckNames ()
 {
     std::string doubles;
     int count = 0;
-    const auto& variables = layout_.variables_;
+    const auto& variables = result_.variables_;
     for (auto variable = variables.begin (); variable != variables.end (); ++variable)
         if (!variable->config.empty () &&
             std::any_of (std::next (variable), variables.end (),

@@ -1,7 +1,7 @@
 // Makes the variables of a form from its definition, and decides whether the handlers in there may do everything.
 #pragma once
 
-#include "forms/layout/CwSetVarDlgLayout.h"
+#include "forms/definition/CwSetVarDefinition.h"
 
 #include <memory>
 #include <string>
@@ -12,8 +12,8 @@ struct CwSetVarType;
 class CwSetVarParser
 {
 public:
-    CwSetVarParser (CwSetVarDlgLayout& layout, CwSetVarSource& source, std::shared_ptr<CwCfgFile> config)
-        : layout_ (layout), source_ (source), config_ (std::move (config))
+    CwSetVarParser (CwSetVarDefinition& result, CwSetVarSource& source, std::shared_ptr<CwCfgFile> config)
+        : result_ (result), source_ (source), config_ (std::move (config))
     {
     }
 
@@ -42,7 +42,7 @@ private:
     bool AskService ();
     bool HasHandlersOf (std::string_view file) const;
 
-    CwSetVarDlgLayout& layout_;
+    CwSetVarDefinition& result_;
     CwSetVarSource& source_;
     std::shared_ptr<CwCfgFile> config_;
     Defaults defaults_;

@@ -8,7 +8,7 @@
 #include "files/CuFile.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
-#include "forms/layout/CwSetVarDlgLayout.h"
+#include "forms/definition/CwSetVarDefinition.h"
 #include "platform/files/drives.h"
 #include "platform/names.h"
 #include "platform/ui/windows.h"
@@ -85,7 +85,7 @@ std::string pathValue (const Path& data, const std::string& text)
     if (data.dialog == Path::Dialog::OpenMulti && text.starts_with ('"'))
     {
         std::string paths;
-        for (const std::string& path : CwSetVarDlgLayout::SplitPathList (text))
+        for (const std::string& path : CwSetVarDefinition::SplitPathList (text))
             CuAppendFormat (paths, paths.empty () ? "\"[*]\"" : " \"[*]\"", pathValue (data, path));
         return paths;
     }
@@ -247,7 +247,7 @@ bool replaceEntries (CwSetVarVar& variable, bool isSuitable, std::string_view fu
                      std::string_view values)
 {
     if (isSuitable && variable.item)
-        return CwSetVarDlgLayout::CheckDisplayValues (*variable.As<Choice> (), display, values);
+        return CwSetVarDefinition::CheckDisplayValues (*variable.As<Choice> (), display, values);
     return CuFail (10837,
                    {"Die Funktion \"[*]\" kann für dieses Objekt nicht aufgerufen werden.",
                     "The function \"[*]\" cannot be called for this object."},
@@ -255,8 +255,8 @@ bool replaceEntries (CwSetVarVar& variable, bool isSuitable, std::string_view fu
 }
 }
 
-std::optional<std::string> CwSetVarDlgLayout::GetValueFromControl (const CwSetVarVar& variable,
-                                                                   const CwSetVarInput& input, bool validate) const
+std::optional<std::string> CwSetVarDefinition::GetValueFromControl (const CwSetVarVar& variable,
+                                                                    const CwSetVarInput& input, bool validate) const
 {
     if (validate && !ValidateInput (variable, input))
         return {};
@@ -267,8 +267,8 @@ std::optional<std::string> CwSetVarDlgLayout::GetValueFromControl (const CwSetVa
     return passesProgram (variable, *value) ? std::move (value) : std::nullopt;
 }
 
-CwSetVarDlgLayout::ControlState CwSetVarDlgLayout::ValueToControlState (const CwSetVarVar& variable,
-                                                                        const std::optional<CwDataVar>& value) const
+CwSetVarDefinition::ControlState CwSetVarDefinition::ValueToControlState (const CwSetVarVar& variable,
+                                                                          const std::optional<CwDataVar>& value) const
 {
     ControlState state {.raw = stateOf (variable, value ? &value->value : nullptr)};
     if (!value)
@@ -280,14 +280,14 @@ CwSetVarDlgLayout::ControlState CwSetVarDlgLayout::ValueToControlState (const Cw
     return state;
 }
 
-CwSetVarDlgLayout::ControlState CwSetVarDlgLayout::TakeInitialValue (CwSetVarVar& variable,
-                                                                     std::optional<CwDataVar> value) const
+CwSetVarDefinition::ControlState CwSetVarDefinition::TakeInitialValue (CwSetVarVar& variable,
+                                                                       std::optional<CwDataVar> value) const
 {
     variable.initialValue = std::move (value);
     return ValueToControlState (variable, variable.ignoresInitialValue ? std::nullopt : variable.initialValue);
 }
 
-bool CwSetVarDlgLayout::CheckDisplayValues (Choice& choice, std::string_view display, std::string_view values)
+bool CwSetVarDefinition::CheckDisplayValues (Choice& choice, std::string_view display, std::string_view values)
 {
     choice.display.clear ();
     choice.values.clear ();
@@ -304,13 +304,13 @@ bool CwSetVarDlgLayout::CheckDisplayValues (Choice& choice, std::string_view dis
     return true;
 }
 
-bool CwSetVarDlgLayout::Combo_SetText (CwSetVarVar& variable, std::string_view display, std::string_view values)
+bool CwSetVarDefinition::Combo_SetText (CwSetVarVar& variable, std::string_view display, std::string_view values)
 {
     return replaceEntries (variable, variable.kind == CwSetVarKind::Combo || variable.kind == CwSetVarKind::EditCombo,
                            "Combo_SetText", display, values);
 }
 
-bool CwSetVarDlgLayout::List_SetText (CwSetVarVar& variable, std::string_view display, std::string_view values)
+bool CwSetVarDefinition::List_SetText (CwSetVarVar& variable, std::string_view display, std::string_view values)
 {
     return replaceEntries (variable, variable.kind == CwSetVarKind::List, "List_SetText", display, values);
 }

@@ -34,6 +34,7 @@ class CmCompoDataBuild;
 class CmCompoDataColTree;
 class CmCompoDataScript;
 class CmScriptQtzColTreeCtrl;
+class CwScript;
 class CwSValue;
 class QKeyEvent;
 class QWheelEvent;
@@ -314,6 +315,7 @@ private:
 
     QPointer<QWidget> window_; // may end before the form
     CmCompoDataDlg* host_ = nullptr;
+    CwScript* callingEngine_ = nullptr;
     std::optional<CwSetVarSource> source_;
     bool hasClearMenu_ = false, hasDefaultsMenu_ = false;
 

@@ -4,10 +4,11 @@
 // Whoever adds a kind adds a row; nobody else has to tell kinds apart.
 #pragma once
 
+#include "forms/definition/CwSetVarKind.h"
+
 #include <algorithm>
 #include <optional>
 #include <string>
-#include <variant>
 
 class CmCompoData;
 class CmCompoDataBuild;
@@ -54,17 +55,6 @@ enum class CwSetVarItemKind
     FormatText
 };
 inline constexpr int CwSetVarItemKinds = 35;
-
-// The state of a control: on or off and the place in a list (-1: none) are numbers, all others texts.
-using CwSetVarRaw = std::variant<int, std::string>;
-
-// What a control holds, as the checks of its variable get it.
-struct CwSetVarInput
-{
-    CwSetVarRaw value;
-    bool isForeign = false; // a combo box has a text that is none of its entries
-    std::string complaint;  // of the control itself, about what it holds
-};
 
 struct CwSetVarHeights
 {
