@@ -1,7 +1,7 @@
 // A tree with columns, whose nodes belong to the form's script: a handler answers what happens in it.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/trees/CmScriptQtzColTreeCtrl.h"
 
 class CmCompoDataColTree : public CmCompoDataCtl<CmScriptQtzColTreeCtrl, CmCompoDataColTree,

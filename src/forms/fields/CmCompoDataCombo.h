@@ -1,7 +1,7 @@
 // Combo boxes: plain ones, which can keep what was entered before and belong to a date, and those that help with typing.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/fields/CComboBoxExt.h"
 
 #include <array>

@@ -4,7 +4,7 @@
 // first change on, whoever made it, the value is what the box shows.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 
 class CmCompoDataEdit
     : public CmCompoDataCtl<QWidget, CmCompoDataEdit, CmCompoDataConn::Help | CmCompoDataConn::Focus>

@@ -1,7 +1,7 @@
 // A tree shown as directories and their entries, in which nodes are marked.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/trees/CmScriptExplorerCtrl.h"
 
 class CmCompoDataExplorer

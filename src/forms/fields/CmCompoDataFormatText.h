@@ -1,7 +1,7 @@
 // Formatted text, whose links call a handler.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/texts/CmScriptFormatTextCtrl.h"
 
 class CmCompoDataFormatText

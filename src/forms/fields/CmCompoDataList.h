@@ -1,7 +1,7 @@
 // Lists of texts: one that is chosen from, or one whose entries are checked.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 
 #include <QListWidget>
 

@@ -1,7 +1,7 @@
 // An editor for texts with bold words, lists and indents.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/texts/CmScriptRichEditCtrl.h"
 
 class CmCompoDataRichEdit

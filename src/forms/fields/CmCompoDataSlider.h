@@ -1,7 +1,7 @@
 // A slider, with a text beside it that says what it stands at.
 #pragma once
 
-#include "forms/fields/CmCompoDataControls.h"
+#include "forms/form/CmCompoDataControls.h"
 
 #include <QSlider>
 

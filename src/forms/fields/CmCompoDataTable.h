@@ -1,7 +1,7 @@
 // Tables: one whose rows are chosen, and one that the user fills in.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/trees/CmScriptMszCtrl.h"
 #include "ui/trees/CmScriptTableInputCtrl.h"
 

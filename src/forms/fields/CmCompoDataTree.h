@@ -1,7 +1,7 @@
 // Objects chosen from a catalogue: from a tree, or with a list beside it.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/trees/CmScriptTreeCtrl.h"
 
 class CmCompoDataTree

@@ -1,7 +1,7 @@
 #include "forms/form/CmCompoData.h"
 
 #include "base/CuStr.h"
-#include "forms/fields/CmCompoDataControls.h"
+#include "forms/form/CmCompoDataControls.h"
 #include "forms/form/CmCompoDataScript.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/screen.h"

@@ -1,9 +1,9 @@
 #include "forms/form/CmCompoDataBuild.h"
 
-#include "forms/fields/CmCompoDataButton.h"
-#include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataList.h"
-#include "forms/fields/CmCompoDataMenuButton.h"
+#include "forms/form/CmCompoDataButton.h"
+#include "forms/form/CmCompoDataControls.h"
+#include "forms/form/CmCompoDataMenuButton.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"

@@ -5,8 +5,8 @@
 // says whether there is a value at all.
 #pragma once
 
-#include "forms/fields/CmCompoDataConn.h"
 #include "forms/form/CmCompoData.h"
+#include "forms/form/CmCompoDataConn.h"
 #include "script/value/CwSTypeDesc.h"
 
 class CmCompoDataCombo;

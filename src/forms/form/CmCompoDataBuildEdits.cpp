@@ -1,8 +1,8 @@
 // Fields that people type into.
-#include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataEdit.h"
-#include "forms/fields/CmCompoDataMenuButton.h"
 #include "forms/form/CmCompoDataBuild.h"
+#include "forms/form/CmCompoDataControls.h"
+#include "forms/form/CmCompoDataMenuButton.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "ui/windows/CuWindow.h"

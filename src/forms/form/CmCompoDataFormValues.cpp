@@ -1,8 +1,8 @@
 // Values of a form as a whole: shown, emptied, brought back to what they were, checked and handed to the host.
 #include "base/CuStr.h"
-#include "forms/fields/CmCompoDataButton.h"
 #include "forms/fields/CmCompoDataColTree.h"
 #include "forms/form/CmCompoData.h"
+#include "forms/form/CmCompoDataButton.h"
 
 #include <algorithm>
 

@@ -3,8 +3,8 @@
 // The form's frame holds one frame for each page, of which one is visible. A page that is higher than the form's frame
 // moves up and down in there. It remembers which of its controls had the focus last.
 #include "base/CuText.h"
-#include "forms/fields/CmCompoDataConn.h"
 #include "forms/form/CmCompoData.h"
+#include "forms/form/CmCompoDataConn.h"
 #include "ui/messages/CwMsgBox.h"
 
 #include <QApplication>

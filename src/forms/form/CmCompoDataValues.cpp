@@ -5,12 +5,12 @@
 #include "base/CuStr.h"
 #include "forms/fields/CmCompoDataColTree.h"
 #include "forms/fields/CmCompoDataCombo.h"
-#include "forms/fields/CmCompoDataControls.h"
 #include "forms/fields/CmCompoDataEdit.h"
 #include "forms/fields/CmCompoDataExplorer.h"
 #include "forms/fields/CmCompoDataRichEdit.h"
 #include "forms/fields/CmCompoDataTable.h"
 #include "forms/fields/CmCompoDataTree.h"
+#include "forms/form/CmCompoDataControls.h"
 #include "script/value/CwSValueText.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 #include "forms/FormDialog.h"
 
 #include "base/CuListText.h"
-#include "forms/fields/CmCompoDataConn.h"
+#include "forms/form/CmCompoDataConn.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/text.h"
 

@@ -1,9 +1,9 @@
 #include "forms/form/CmCompoData.h"
 
 #include "../FormDialog.h"
-#include "forms/fields/CmCompoDataButton.h"
-#include "forms/fields/CmCompoDataConn.h"
-#include "forms/fields/CmCompoDataMenuButton.h"
+#include "forms/form/CmCompoDataButton.h"
+#include "forms/form/CmCompoDataConn.h"
+#include "forms/form/CmCompoDataMenuButton.h"
 #include "messages.h"
 
 #include <gmock/gmock.h>

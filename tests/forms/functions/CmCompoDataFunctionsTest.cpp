@@ -1,6 +1,6 @@
 #include "../FormDialog.h"
-#include "forms/fields/CmCompoDataConn.h"
-#include "forms/fields/CmCompoDataControls.h"
+#include "forms/form/CmCompoDataConn.h"
+#include "forms/form/CmCompoDataControls.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

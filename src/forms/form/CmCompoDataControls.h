@@ -1,7 +1,7 @@
 // The controls of fields that need little beside their widget.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "platform/ui/UiDateEdit.h"
 #include "ui/buttons/CmIconButton.h"
 #include "ui/fields/CGroupLine.h"

@@ -2,7 +2,7 @@
 // field has a value.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 
 class CmCompoDataButton
     : public CmCompoDataCtl<QWidget, CmCompoDataButton, CmCompoDataConn::Help | CmCompoDataConn::Focus>

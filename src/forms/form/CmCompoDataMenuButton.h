@@ -1,7 +1,7 @@
 // Buttons that open a menu: beside a field, and below the form.
 #pragma once
 
-#include "forms/fields/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataCtl.h"
 #include "ui/buttons/CmMenuButton.h"
 
 class CmCompoDataMenuButton

@@ -1,4 +1,4 @@
-#include "forms/fields/CmCompoDataControls.h"
+#include "forms/form/CmCompoDataControls.h"
 
 #include "base/CuText.h"
 #include "platform/ui/controls.h"

@@ -1,8 +1,8 @@
 // What all controls of fields have in common: each makes a widget of its own class, and belongs to its form.
 #pragma once
 
-#include "forms/fields/CmCompoDataConn.h"
 #include "forms/form/CmCompoData.h"
+#include "forms/form/CmCompoDataConn.h"
 
 #include <memory>
 

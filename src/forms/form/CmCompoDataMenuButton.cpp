@@ -1,4 +1,4 @@
-#include "forms/fields/CmCompoDataMenuButton.h"
+#include "forms/form/CmCompoDataMenuButton.h"
 
 #include "base/CuListText.h"
 #include "base/CuText.h"

@@ -1,4 +1,4 @@
-#include "forms/fields/CmCompoDataButton.h"
+#include "forms/form/CmCompoDataButton.h"
 
 #include "base/CuText.h"
 #include "platform/ui/UiRadioButton.h"
