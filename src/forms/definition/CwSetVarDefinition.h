@@ -86,21 +86,6 @@ public:
                                                     bool validate) const;
     bool ValidateInput (const CwSetVarVar& variable, const CwSetVarInput& input) const;
 
-    // Start and end; what is not given is 0.
-    struct SimpleDates
-    {
-        int day = 0, month = 0, year = 0, endDay = 0, endMonth = 0, endYear = 0;
-    };
-    static std::optional<SimpleDates> ParseSimpleDate (const CwSetVarVar& variable, std::string_view raw);
-
-    // The paths of a field for several files.
-    static std::vector<std::string> SplitPathList (std::string_view text);
-
-    // New entries for a combo box or a list. False, and why is reported, for any other variable.
-    bool Combo_SetText (CwSetVarVar& variable, std::string_view display, std::string_view values);
-    bool List_SetText (CwSetVarVar& variable, std::string_view display, std::string_view values);
-    static bool CheckDisplayValues (CwSetVarData::Choice& choice, std::string_view display, std::string_view values);
-
 protected:
     // Reads another one, after Clear. False after a message.
     bool Read (CwSetVarSource& source, std::string_view mainSection, const LoadOptions& options);

@@ -8,8 +8,11 @@
 
 #include <algorithm>
 
-CwSetVarKeys::CwSetVarKeys (std::shared_ptr<CwCfgFile> config, std::string variable)
-    : config_ (std::move (config)), variable_ (std::move (variable)), section_ ("Data|" + variable_)
+CwSetVarKeys::CwSetVarKeys (std::shared_ptr<CwCfgFile> config, std::string variable, PasswordKey passwordKey)
+    : config_ (std::move (config)),
+      variable_ (std::move (variable)),
+      section_ ("Data|" + variable_),
+      passwordKey_ (std::move (passwordKey))
 {
 }
 

@@ -4,6 +4,7 @@
 // time is enough to mend.
 #pragma once
 
+#include "base/CuBlowFish.h"
 #include "base/CuFail.h"
 
 #include <cstdint>
@@ -19,11 +20,19 @@ class CwCfgFile;
 class CwSetVarKeys
 {
 public:
-    CwSetVarKeys (std::shared_ptr<CwCfgFile> config, std::string variable);
+    // Enciphers the passwords that have no key of their own; none: they are in the clear.
+    struct PasswordKey
+    {
+        std::string text;
+        CuEnvelope mode;
+    };
+
+    CwSetVarKeys (std::shared_ptr<CwCfgFile> config, std::string variable, PasswordKey passwordKey);
 
     const std::string& Variable () const noexcept { return variable_; }
     const std::string& Section () const noexcept { return section_; }
     const std::shared_ptr<CwCfgFile>& Config () const noexcept { return config_; }
+    const PasswordKey& KeyForPasswords () const noexcept { return passwordKey_; }
 
     bool Exists () const;
     bool Has (std::string_view key) const;
@@ -71,6 +80,7 @@ private:
 
     std::shared_ptr<CwCfgFile> config_;
     std::string variable_, section_;
+    PasswordKey passwordKey_;
     bool isValid_ = true;
     mutable std::vector<std::string_view> read_; // all of them are literals
 };

@@ -4,8 +4,8 @@
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "files/CuPath.h"
+#include "forms/definition/CwSetVarHint.h"
 #include "forms/definition/CwSetVarKeys.h"
-#include "forms/definition/CwSetVarType.h"
 #include "settings/CuVariables.h"
 #include "settings/CwCfgFile.h"
 
@@ -20,22 +20,7 @@ std::string withLineFeeds (std::string text)
     return text;
 }
 
-bool isReadOnly (const CwSetVarVar& variable)
-{
-    const auto* const text = variable.As<CwSetVarData::Text> ();
-    const auto* const lines = variable.As<CwSetVarData::MultiText> ();
-    const auto* const rich = variable.As<CwSetVarData::RichEdit> ();
-    return (text && text->isReadOnly) || (lines && lines->isReadOnly) || (rich && rich->isReadOnly);
-}
-
-// "Use a proxy: " stands beside a box that needs no colon.
-std::string boxTitle (std::string_view title)
-{
-    title = CuTrimRight (title);
-    while (title.ends_with (':'))
-        title.remove_suffix (1);
-    return std::string (title);
-}
+constexpr CwSetVarKind unknownKind;
 }
 
 bool CwSetVarDefinition::ParseDefinition (CwSetVarSource& source, std::shared_ptr<CwCfgFile> config)
@@ -119,7 +104,7 @@ bool CwSetVarParser::ReadVariables ()
 
 bool CwSetVarParser::ReadVariable (const std::string& name)
 {
-    CwSetVarKeys keys (config_, name);
+    CwSetVarKeys keys (config_, name, {result_.key_, result_.keyMode_});
     if (!keys.Exists ())
         return keys.Fail (10802,
                           {"Die Variable \"[*]\" hat keine Beschreibung (die Datei enthält keine Sektion [[*]]).",
@@ -127,9 +112,9 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
                           name, keys.Section ());
 
     const std::string typeName = keys.Text ("Type");
-    const CwSetVarType* const type = FindSetVarType (typeName);
-    const CwSetVarKind kind = type ? type->kind : CwSetVarKind::None;
-    const bool isBox = kind == CwSetVarKind::Groupbox;
+    const CwSetVarKind* const type = FindSetVarType (typeName);
+    const CwSetVarKind& kind = type ? *type : unknownKind;
+    using Role = CwSetVarKind::Role;
 
     CwSetVarVar variable {.config = keys.Text ("Config"),
                           .title = keys.Shown ("Title"),
@@ -139,10 +124,10 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
                           .customAction = keys.Shown ("CustomAction"),
                           .customMenu = keys.Shown ("CustomMenu"),
                           .requiredMessage = keys.Shown ("RequiredMsg"),
-                          .kind = kind};
+                          .kind = &kind};
     if (const std::string command = keys.Text ("CheckCmd32"); !command.empty ())
         variable.checkCommand = CuStuff::ExpandVariables (command, CuStuff::AllSources);
-    if (!isBox)
+    if (kind.role != Role::Box && kind.role != Role::Line)
     {
         variable.columnPos = keys.Integer ("ColumnPos");
         variable.columnMax = keys.Integer ("ColumnMax");
@@ -172,7 +157,7 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
             {"In der Sektion [[*]] dürfen die Einträge \"[*]\" und \"[*]\" nicht beide angegeben werden.",
              "In section [[*]] the entries \"[*]\" and \"[*]\" may not be combined."},
             keys.Section (), "SameRow", "ColumnGroup");
-    if (variable.config.empty () && kind != CwSetVarKind::Label)
+    if (variable.config.empty () && kind.role != Role::Label)
         return keys.Fail (10814,
                           {"Die Variable \"[*]\" hat keine Config-Zuordnung (die Datei enthält in der Sektion [[*]] "
                            "keinen Eintrag \"[*]\").",
@@ -192,20 +177,16 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
                            "Invalid data type \"[*]\" for variable \"[*]\"."},
                           typeName, name);
     }
-    if (keys.IsValid ())
-        variable.data = type->read (keys);
+    if (keys.IsValid () && kind.define)
+        variable.data = kind.define (keys, variable);
     if (!keys.IsValid ())
         return false;
 
-    if (auto* const password = variable.As<CwSetVarData::Password> (); password && password->key.empty ())
-        password->key = result_.key_.empty () ? "-" : result_.key_;
-    if (!type->canBeRequired || isReadOnly (variable))
+    if (!kind.canBeRequired || variable.isReadOnly)
         variable.isRequired = false;
-    if (kind == CwSetVarKind::Bool)
-        variable.title = boxTitle (variable.title);
-    else if (variable.isFullRow && !isBox)
+    if (variable.isFullRow && !kind.hasOwnTitle)
         variable.unseenTitle = std::exchange (variable.title, {});
-    if (const std::string hint = hasHint ? CwSetVarToolTip (variable) : std::string (); !hint.empty ())
+    if (const std::string hint = hasHint ? CwSetVarHint::Of (variable) : std::string (); !hint.empty ())
         (variable.toolTip += variable.toolTip.empty () ? "" : "\n") += hint;
 
     variable.tabPage = &result_.GetTabPage (keys.Text ("TabPage"), config_.get ());

@@ -7,7 +7,6 @@
 #include <string>
 
 class CwSetVarKeys;
-struct CwSetVarType;
 
 class CwSetVarParser
 {
@@ -47,6 +46,3 @@ private:
     std::shared_ptr<CwCfgFile> config_;
     Defaults defaults_;
 };
-
-// A hint on how a field is filled in, for those that ask for one.
-std::string CwSetVarToolTip (const CwSetVarVar& variable);

@@ -7,7 +7,9 @@
 #include "base/CuDataVarList.h"
 #include "forms/definition/CwSetVarKind.h"
 
+#include <any>
 #include <string>
+#include <vector>
 
 struct CwSetVarLayoutItem;
 struct CwSetVarTabPage;
@@ -40,6 +42,12 @@ struct CwSetVarVar
         Yes,
         IfNotEmpty
     };
+    enum class AutoBrowse
+    {
+        No,
+        OnEmpty,
+        Always
+    };
 
     std::string config; // its name for values, handlers and scripts
     std::string title, trailing, description, toolTip;
@@ -62,19 +70,26 @@ struct CwSetVarVar
     int columnPos = 0, columnMax = 0, columnCount = 1; // position from 1; 0: no columns
     CwSetVarTabPage* tabPage = nullptr;
 
-    CwSetVarKind kind = CwSetVarKind::None;
-    CwSetVarKindData data;
+    const CwSetVarKind* kind = nullptr;
 
-    // What only fields of one kind have:  if (const auto* path = variable.As<CwSetVarData::Path> ())
+    // ---- Said by the kind
+    bool isReadOnly = false;
+    bool isSecret = false;                  // nobody can see what was typed
+    AutoBrowse autoBrowse = AutoBrowse::No; // the form begins with the choice of a path
+    int boxed = 0;                          // the variables that a group box stands around
+    const char* store = nullptr;            // the key by which the field writes a file
+
+    // What only fields of one kind have; null for all others.
+    std::any data;
     template <class Data>
     const Data* As () const noexcept
     {
-        return std::get_if<Data> (&data);
+        return std::any_cast<Data> (&data);
     }
     template <class Data>
     Data* As () noexcept
     {
-        return std::get_if<Data> (&data);
+        return std::any_cast<Data> (&data);
     }
 
     // Comes back when the field is reset. None, or a no-value state, where the caller gave none.
@@ -86,9 +101,8 @@ struct CwSetVarVar
         std::string trailingLines;
         int description = 0, title = 0, control = 0; // widths
         int trailing = 0, trailingHeight = 0;
-        int customButton = 0; // both width and height
-        int valueLabel = 0;   // beside a slider
-        int dayBox = 0, monthBox = 0, yearBox = 0; // of a simple date
+        int customButton = 0;   // both width and height
+        std::vector<int> parts; // widths in the control, as its kind wants them
     };
     Measured measured;
     CwSetVarLayoutItem* item = nullptr; // that of its control

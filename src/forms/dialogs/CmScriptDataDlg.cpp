@@ -39,8 +39,7 @@ constexpr int pictureX = 8, pictureY = 10, pictureGap = 10, gripSize = 12;
 // The entry of a definition by which a field starts a program or writes a file; null for most fields.
 const char* reachOf (const CwSetVarVar& variable)
 {
-    const auto* const history = variable.As<CwSetVarData::TextStore> ();
-    return !variable.checkCommand.empty () ? "CheckCmd32" : history && history->IsFile () ? "Store" : nullptr;
+    return !variable.checkCommand.empty () ? "CheckCmd32" : variable.store;
 }
 
 enum Timer

@@ -1,79 +1,310 @@
-#include "forms/fields/CmCompoDataCombo.h"
+// Combo boxes: Combo stands for the value of the chosen entry, EditCombo for its text, or any other that was typed.
+#include "base/CuListText.h"
+#include "forms/definition/CwSetVarCheck.h"
+#include "forms/definition/CwSetVarHint.h"
+#include "forms/definition/CwSetVarKeys.h"
+#include "forms/fields/CmCompoDataChoice.h"
+#include "forms/fields/CmCompoDataKinds.h"
+#include "forms/form/CmCompoDataBuild.h"
+#include "forms/form/CmCompoDataControls.h"
+#include "platform/ui/UiDialog.h"
+#include "settings/CwCfgFile.h"
+#include "ui/windows/CuDataDialog.h"
 
-#include "ui/fields/CuComboList.h"
-
-#include <QDate>
-#include <QLineEdit>
-
-#include <algorithm>
+using namespace CwSetVarCheck;
 
 namespace
 {
-// What the user does, after the box has dealt with it. On some screens Qt tells twice of an entry that was chosen with the
-// keys, and always of one that was chosen before.
-QWidget* connected (CComboBoxExt* box, const std::function<void ()>& changed)
+using Choice = CmCompoDataChoice;
+
+constexpr int choiceIcon = 2593;
+
+// ---- Their definition
+
+std::any defineCombo (CwSetVarKeys& keys, CwSetVarVar&)
 {
-    const auto isNew = std::make_shared<bool> (false);
-    QObject::connect (box, &QComboBox::currentIndexChanged, box, [isNew] { *isNew = true; });
-    QObject::connect (box, &QComboBox::activated, box,
-                      [isNew, changed]
-                      {
-                          if (std::exchange (*isNew, false))
-                              changed ();
-                      });
-    if (box->lineEdit ())
-        QObject::connect (box->lineEdit (), &QLineEdit::textEdited, box, changed);
-    return box;
-}
+    Choice data (keys);
+    data.search = keys.OneOf<Choice::Search> ("SearchMode", "Standard|ListStart|ListAny");
+    data.ReadEntries (keys, keys.Shown ("Display"), keys.Text ("Values"));
+    return data;
 }
 
-QWidget* CmCompoDataCombo::MakeWindow (QWidget* parent, unsigned style)
+std::any defineEditCombo (CwSetVarKeys& keys, CwSetVarVar&)
 {
-    return connected (new CComboBoxExt (parent, style & CmStyle::Editable, style & CmStyle::Sorted),
-                      [this]
-                      {
-                          RefillDays ();
-                          FireChanged ();
-                      });
+    Choice data (keys);
+    data.search = keys.OneOf<Choice::Search> ("SearchMode", "Standard|ListStart|ListAny|AutoComplete");
+    const std::string display = keys.Shown ("Display");
+    data.ReadEntries (keys, display, display);
+    return data;
 }
 
-void CmCompoDataCombo::PushHistory ()
+void hint (CwSetVarHint& hint, const CwSetVarVar& variable)
 {
-    if (historyLength_ > 0)
-        On<QComboBox> ([this] (QComboBox& box) { CuStuff::ComboAddRecent (box, historyLength_); });
-}
-
-// Those of the chosen month, and the empty entry where there is one. What was selected stays, as long as it exists.
-void CmCompoDataCombo::RefillDays ()
-{
-    if (!day_ || !month_ || !day_->Window () || !month_->Window ())
-        return;
-    constexpr int yearWithoutLeapDay = 1999;
-    const auto chosen = [] (const CmCompoDataCombo* box, int otherwise)
+    switch (variable.As<Choice> ()->search)
     {
-        const int data = box ? box->CbGetItemData (box->CbGetCurSel ()) : 0;
-        return data > 0 ? data : otherwise;
-    };
-    const int days = QDate (chosen (year_, yearWithoutLeapDay), chosen (month_, 1), 1).daysInMonth ();
-    const bool hasEmpty = day_->CbGetCount () > 0 && day_->CbGetItemData (0) == 0;
-    if (day_->CbGetCount () == days + hasEmpty)
-        return;
-
-    const int selected = day_->CbGetCurSel ();
-    day_->SetWndRedraw (false);
-    day_->CbResetContent ();
-    if (hasEmpty)
-        day_->CbAddString ("", 0);
-    for (int day = 1; day <= days; ++day)
-        day_->CbAddString (std::to_string (day), day);
-    day_->CbSetCurSel (selected < day_->CbGetCount () ? selected : -1);
-    day_->SetWndRedraw (true);
+    case Choice::Search::Standard: break;
+    case Choice::Search::AutoComplete:
+        hint.Add (
+            {"Geben Sie die Anfangsbuchstaben eines der vordefinierten Texte ein, um diese Eingabe automatisch "
+             "vervollständigen zu lassen.",
+             "Enter the first letters of one of the predefined texts to let the control autocomplete your input."});
+        break;
+    case Choice::Search::ListStart:
+        hint.Add (
+            {"Geben Sie die Anfangsbuchstaben des gewünschten Wertes ein, um eine Liste anzuzeigen, die nur die "
+             "entsprechenden Werte aus der ComboBox enthält.",
+             "Enter the first letters of the desired value to display a list that contains only the matching entries "
+             "from the combobox."});
+        break;
+    case Choice::Search::ListAny:
+        hint.Add (
+            {"Geben Sie einen beliebigen Teilstring des gewünschten Wertes ein, um eine Liste anzuzeigen, die nur "
+             "die entsprechenden Werte aus der ComboBox enthält.",
+             "Enter an arbitrary part of the desired value to display a list that contains only the matching entries "
+             "from the combobox."});
+    }
 }
 
-QWidget* CmCompoDataComboExt::MakeWindow (QWidget* parent, unsigned style)
+// ---- Their values
+
+std::string checkCombo (const CwSetVarVar& variable, const CwSetVarInput& input)
 {
-    auto* const box = new CComboBoxExt (parent, true, style & CmStyle::Sorted);
-    box->typing = typing_;
-    box->matchesAnywhere = matchesAnywhere_;
-    return connected (box, [this] { FireChanged (); });
+    if (std::get<int> (input.value) >= 0)
+        return {};
+    if (!variable.isRequired && input.isForeign)
+        return say ({"Bitte wählen Sie einen Eintrag in der Liste der ComboBox aus, oder löschen Sie die Eingabe.",
+                     "Please select one entry from the combo box list, or clear the edit field."});
+    return missing (variable, {"Bitte wählen Sie einen Eintrag in der Liste der ComboBox aus.",
+                               "Please select one entry from the combo box list."});
 }
+
+std::string checkEditCombo (const CwSetVarVar& variable, const CwSetVarInput& input)
+{
+    return checkText (variable, input.Text (), 0,
+                      {"Bitte geben Sie einen Text ein, oder wählen Sie einen Eintrag aus der Dropdown-Liste aus.",
+                       "Please enter a text or select an entry from the drop down list."});
+}
+
+std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarInput& input)
+{
+    return variable.As<Choice> ()->ValueAt (std::get<int> (input.value));
+}
+
+CwSetVarRaw stateOf (const CwSetVarVar& variable, const std::string* value)
+{
+    return value ? variable.As<Choice> ()->PlaceOf (*value) : -1;
+}
+
+// ---- Their control
+
+int width (CwSetVarVar& variable, const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth)
+{
+    return variable.As<Choice> ()->Width (metrics, textWidth) + CwSetVarLayoutMetrics::comboFrame;
+}
+
+int height (const CwSetVarVar&, const CwSetVarHeights& heights)
+{
+    return heights.Combo ();
+}
+
+void fill (CmCompoDataConn& box, const Choice& choice)
+{
+    for (int place = 0; const std::string& text : choice.display)
+        box.CbAddString (text, place++);
+}
+
+bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
+{
+    CwSetVarVar& variable = *item.variable;
+    const Choice& choice = *variable.As<Choice> ();
+    const CmCompoData::ControlState state = make.InitialState (variable);
+    const bool isEditable =
+        choice.search != Choice::Search::Standard || variable.kind == &CmCompoDataKinds::EditCombo;
+    using Typing = CmCompoDataCombo::Typing;
+    CmCompoDataCombo& box = CmCompoDataCombo::New (make.Form (), &variable,
+                                                   choice.search == Choice::Search::Standard       ? Typing::Plain
+                                                   : choice.search == Choice::Search::AutoComplete ? Typing::Complete
+                                                                                                   : Typing::Filter,
+                                                   choice.search == Choice::Search::ListAny);
+    CmCompoDataField& field = make.AddField (item, {&box});
+    make.Create (box, item, CmStyle::TabStop | choice.SortedStyle () | (isEditable ? CmStyle::Editable : 0u),
+                 item.place);
+    if (isEditable)
+        box.CbLimitText (choice.max);
+    fill (box, choice);
+    return make.Finish (field, item, state, item.place);
+}
+
+// An entry that stands there as it is in the list means its value.
+void readEditCombo (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    const CmCompoDataConn& box = *field.Main ();
+    input.value = box.GetWndText ();
+    const int item = box.CbGetCurSel ();
+    if (item < 0 || box.CbGetLBText (item) != input.Text ())
+        return;
+    const std::vector<std::string>& values = field.variable->As<Choice> ()->values;
+    if (const auto place = static_cast<std::size_t> (box.CbGetItemData (item)); place < values.size ())
+        input.value = values[place];
+}
+
+void writeEditCombo (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    const auto& text = std::get<std::string> (state);
+    CmCompoDataConn& box = *field.Main ();
+    box.CbSetCurSel (box.CbFindStringExact (text));
+    box.SetWndText (text);
+}
+
+// ---- Too many entries to scroll through: a box with the chosen one, and a button to search for others
+
+class CmCompoDataChoiceBox : public CmCompoDataEdit
+{
+public:
+    using CmCompoDataEdit::CmCompoDataEdit;
+
+    int chosen = -1;
+};
+
+void writeCombo (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    const int choice = std::get<int> (state);
+    auto* const box = dynamic_cast<CmCompoDataChoiceBox*> (field.Main ());
+    if (!box)
+        return field.Main ()->CbSetCurSel (field.Main ()->CbFindData (choice));
+    const std::vector<std::string>& texts = field.variable->As<Choice> ()->display;
+    const bool isValid = choice >= 0 && choice < static_cast<int> (texts.size ());
+    box->chosen = isValid ? choice : -1;
+    box->SetWndText (isValid ? texts[static_cast<std::size_t> (choice)] : "");
+}
+
+void readCombo (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    const CmCompoDataConn& box = *field.Main ();
+    if (const auto* const choice = dynamic_cast<const CmCompoDataChoiceBox*> (&box))
+    {
+        input.value = choice->chosen;
+        return;
+    }
+    using Search = Choice::Search;
+    const int item = box.CbGetCurSel ();
+    input.value = item >= 0 ? box.CbGetItemData (item) : -1;
+    const Search search = field.variable->As<Choice> ()->search;
+    input.isForeign = item < 0 && !field.variable->isRequired &&
+                      (search == Search::ListStart || search == Search::ListAny) && !box.GetWndText ().empty ();
+}
+
+void clearCombo (CmCompoDataField& field)
+{
+    writeCombo (field, -1);
+}
+
+void chooseEntry (QWidget* owner, CmCompoDataField& field, const CmCompoDataChoiceBox& box)
+{
+    const auto& choice = *field.variable->As<Choice> ();
+    std::vector<std::string> numbers;
+    for (std::size_t i = 0; i < choice.display.size (); ++i)
+        numbers.push_back (std::to_string (i));
+    using Search = Choice::Search;
+    const std::pair<const char*, std::string> entries[] = {
+        {"Config", "Cbo"},
+        {"Type", "Combo"},
+        {"Title", field.variable->title},
+        {"Display", CuJoinEscaped (choice.display, '|', '\\')},
+        {"Values", CuJoinEscaped (numbers, '|', '\\')},
+        {"Required", "y"},
+        {"Sort", choice.isSorted ? "Y" : "N"},
+        {"SearchMode", choice.search == Search::ListStart ? "ListStart"
+                       : choice.search == Search::ListAny ? "ListAny"
+                                                          : "Standard"}};
+    CwCfgFile definition;
+    definition.AddListItem ("Data", -1, "Cbo");
+    for (const auto& [name, value] : entries)
+        definition.SetValue ("Data|Cbo", name, value);
+
+    CuDataVarList values;
+    values.Set ("Cbo", {.value = std::to_string (box.chosen), .extended = {}});
+    using Request = CuDataRequest;
+    Request request {.options = Request::NoDefaults | Request::NoClear | Request::NoRequiredMarks |
+                                Request::FixedSize | Request::ReportFailure,
+                     .owner = owner,
+                     .values = values,
+                     .definition = &definition,
+                     .section = "Data"};
+    if (CuDataDialog::Run (request).code != UiDialog::Ok)
+        return;
+    const CwDataVar* const chosen = values.Find ("Cbo");
+    writeCombo (field, chosen && !chosen->value.empty () ? std::atoi (chosen->value.c_str ()) : -1);
+}
+
+// The entries come from the script that shows the form: the definition only names its variables.
+bool takeGlobals (CmCompoDataBuild& make, Choice& choice)
+{
+    if (choice.display.size () != 1 || choice.values.size () != 1)
+        return CuFail (
+            CmCompoDataBuild::GlobalsError,
+            {"Als Anzeigestrings und Werte muß die virtuelle ComboBox genau ein Wertepaar enthalten, das die "
+             "verwendeten globalen Variablen angibt.",
+             "A virtual combobox must specify exactly one value for both display strings and values, which "
+             "is interpreted as the name of a global variable."});
+    if (make.Form ().IsCheckOnly () && !make.Form ().CallingEngine ())
+        return choice.SetEntries (".", ".");
+    CwSValue display, values;
+    return make.CopyGlobal (choice.display.front (), CwSType::String, display) &&
+           make.CopyGlobal (choice.values.front (), CwSType::String, values) &&
+           choice.SetEntries (display.GetString (), values.GetString ());
+}
+
+bool buildCombo (CmCompoDataBuild& make, const CwSetVarItemView& item)
+{
+    Choice& choice = *item.variable->As<Choice> ();
+    const bool isVirtual = choice.virtualCount > 0;
+    if (isVirtual && !takeGlobals (make, choice))
+        return false;
+    if (!isVirtual || static_cast<int> (choice.display.size ()) < choice.virtualCount)
+        return build (make, item);
+
+    CmCompoData& form = make.Form ();
+    auto& box = form.Own (std::make_unique<CmCompoDataChoiceBox> (form, item.variable));
+    CmCompoDataBuild::Line line = make.StartLine (item, box, 0, 1, CmStyle::TabStop | CmStyle::ReadOnly);
+    make.AddButton (line, choiceIcon, {"Wert ändern", "Edit value"},
+                    [&form, &box, &field = line.field] { chooseEntry (form.ParentWindow (), field, box); })
+        .SetButtonFlag (true);
+    return make.Finish (line);
+}
+
+// A choice box has none in its window.
+void refill (CmCompoDataField& field)
+{
+    if (dynamic_cast<const CmCompoDataChoiceBox*> (field.Main ()))
+        return;
+    field.Main ()->CbResetContent ();
+    fill (*field.Main (), *field.variable->As<Choice> ());
+}
+}
+
+bool Func_DataCombo_SetText (CwSCall& call)
+{
+    return Choice::Change (call, {&CmCompoDataKinds::Combo, &CmCompoDataKinds::EditCombo}, refill);
+}
+
+const CwSetVarKind CmCompoDataKinds::Combo {.define = defineCombo,
+                                            .hint = hint,
+                                            .check = checkCombo,
+                                            .valueOf = valueOf,
+                                            .stateOf = stateOf,
+                                            .width = width,
+                                            .height = height,
+                                            .build = buildCombo,
+                                            .read = readCombo,
+                                            .write = writeCombo,
+                                            .clear = clearCombo};
+
+const CwSetVarKind CmCompoDataKinds::EditCombo {.define = defineEditCombo,
+                                                .hint = hint,
+                                                .check = checkEditCombo,
+                                                .width = width,
+                                                .height = height,
+                                                .build = build,
+                                                .read = readEditCombo,
+                                                .write = writeEditCombo};

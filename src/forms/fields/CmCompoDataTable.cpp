@@ -1,25 +1,63 @@
-#include "forms/fields/CmCompoDataTable.h"
-
+// A table whose rows are chosen.
+#include "base/CuFail.h"
+#include "forms/definition/CwSetVarKeys.h"
+#include "forms/fields/CmCompoDataKinds.h"
+#include "forms/fields/CmCompoDataLiteral.h"
+#include "forms/form/CmCompoDataBuild.h"
+#include "forms/form/CmCompoDataCtl.h"
+#include "script/builtins/dialogs/ControlFlags.h"
 #include "script/value/CwSList.h"
+#include "script/value/CwSTable.h"
+#include "ui/trees/CmScriptMszCtrl.h"
 
-#include <QContextMenuEvent>
+using namespace CmCompoDataLiteral;
 
 namespace
 {
-std::string textOf (CwSValue value)
+struct Table
 {
-    const CuMsgSuppress quiet;
-    return CwSValue::ConvertToType (ConvParseText, value, CwSType::String) ? std::string (value.GetString ())
-                                                                           : std::string ();
-}
+    int lines = 0, minSelect = 0;
+    std::uint64_t flags = 0;
+    std::string table, store;
+};
+
+std::any define (CwSetVarKeys& keys, CwSetVarVar&)
+{
+    return Table {.lines = keys.Integer ("Lines"),
+                  .minSelect = keys.Integer ("MinSelect"),
+                  .flags = CnvListFlags (keys.Flags ("Flags").value_or (0)),
+                  .table = keys.RequireList ("Table", 10818),
+                  .store = keys.Text ("Store")};
 }
 
-// ---- Chosen rows
+int height (const CwSetVarVar& variable, const CwSetVarHeights& heights)
+{
+    return heights.Tree (variable.As<Table> ()->lines);
+}
 
-class CmCompoDataTable::Table : public CmScriptMszCtrl
+class CmCompoDataTable
+    : public CmCompoDataCtl<CmScriptMszCtrl, CmCompoDataTable, CmCompoDataConn::Help | CmCompoDataConn::Focus>
 {
 public:
-    Table (QWidget* parent, CmCompoDataTable& control) : CmScriptMszCtrl (parent), control_ (control) {}
+    using CmCompoDataCtl::CmCompoDataCtl;
+
+    // A list of row numbers as text; the complaint says what the user still has to do.
+    std::string GetRows (std::string_view requiredMessage, std::string& complaint) const;
+    void SetRows (std::string_view text);
+
+    void Find (const CmCompoDataSearch& search) override;
+
+protected:
+    QWidget* MakeWindow (QWidget* parent, unsigned style) override;
+
+private:
+    class Window;
+};
+
+class CmCompoDataTable::Window : public CmScriptMszCtrl
+{
+public:
+    Window (QWidget* parent, CmCompoDataTable& control) : CmScriptMszCtrl (parent), control_ (control) {}
 
 protected:
     void OnContentChanged (bool) override { control_.FireChanged (); }
@@ -30,7 +68,7 @@ private:
 
 QWidget* CmCompoDataTable::MakeWindow (QWidget* parent, unsigned)
 {
-    return new Table (parent, *this);
+    return new Window (parent, *this);
 }
 
 std::string CmCompoDataTable::GetRows (std::string_view requiredMessage, std::string& complaint) const
@@ -67,96 +105,40 @@ void CmCompoDataTable::Find (const CmCompoDataSearch& search)
         { table.FindText (search.flags, search.text, search.columns, search.StartLine (), search.criteria); });
 }
 
-// ---- Rows that the user fills in. Handlers may translate between a row and the fields of its form.
-
-class CmCompoDataTableInput::Table : public CmScriptTableInputCtrl, public CmScriptTableInputCtrl::DlgCallback
+bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
 {
-public:
-    Table (QWidget* parent, CmCompoDataTableInput& control)
-        : CmScriptTableInputCtrl (parent, control.definition_), control_ (control)
-    {
-    }
-
-    bool ToDlg (const CuNameValueList& row, CuDataVarList& variables) override
-    {
-        return control_.owner_.CallDataOnTableInputBrokerToDlg (*control_.Field (), row, variables);
-    }
-    bool FromDlg (const CuDataVarList& variables, CuNameValueList& row) override
-    {
-        return control_.owner_.CallDataOnTableInputBrokerFromDlg (*control_.Field (), variables, row);
-    }
-
-protected:
-    void OnContentChanged () override { control_.FireChanged (); }
-    bool OnDblClkAction () override
-    {
-        if (control_.hasAction_)
-            control_.owner_.DoubleClicked ();
-        return control_.hasAction_;
-    }
-    void contextMenuEvent (QContextMenuEvent* event) override
-    {
-        const bool hasOwnMenu = control_.definition_.options & OwnMenu;
-        if (!hasOwnMenu || !control_.PopupFieldMenu (event->globalPos ()))
-            CmScriptTableInputCtrl::contextMenuEvent (event);
-    }
-
-private:
-    CmCompoDataTableInput& control_;
-};
-
-QWidget* CmCompoDataTableInput::MakeWindow (QWidget* parent, unsigned)
-{
-    return new Table (parent, *this);
+    const auto& data = *item.variable->As<Table> ();
+    CwSValue content;
+    if (!convert ("Table", data.table, CwSTypeDesc::InitTable (CwSType::String, 0), content))
+        return false;
+    const CmCompoData::ControlState state = make.InitialState (*item.variable);
+    CmCompoDataTable& table = CmCompoDataTable::New (make.Form (), item.variable);
+    CmCompoDataField& field = make.AddField (item, {&table});
+    make.Create (table, item, CmStyle::TabStop, item.place);
+    if (auto* const window = table.GetControl ();
+        window && !window->Fill (content.Get<CwSTable> (), data.flags, data.minSelect, data.store))
+        return false;
+    return make.Finish (field, item, state, item.place);
 }
 
-// With the titles and types of the definition, whatever the text says of them.
-CwSValue CmCompoDataTableInput::TableOf (std::string_view text) const
+void read (const CmCompoDataField& field, CwSetVarInput& input)
 {
-    const CuMsgSuppress quiet;
-    const auto count = static_cast<std::uint32_t> (columns_.size ());
-    const CwSTypeDesc type = CwSTypeDesc::InitTable (CwSType::String, count);
-    CwSValue value = CwSValue::String (text);
-    if (text.empty () || !CwSValue::ConvertToType (ConvParseText, value, type))
-        value.Create<CwSTable> (type);
-    auto& table = value.Get<CwSTable> ();
-    for (std::uint32_t column = 0; column < count; ++column)
-    {
-        table.SetColumnTitle (column, columns_[column]);
-        if (column < types_.size ())
-            table.SetColumnType (column, types_[column]);
-    }
-    return value;
+    input.value =
+        static_cast<CmCompoDataTable*> (field.Main ())->GetRows (field.variable->requiredMessage, input.complaint);
 }
 
-void CmCompoDataTableInput::Init (CmScriptTableInputCtrl::Setup setup, const CmScriptTableInputCtrl::Content& content)
+void write (CmCompoDataField& field, const CwSetVarRaw& state)
 {
-    On<Table> (
-        [&] (Table& table)
-        {
-            setup.callback = &table;
-            table.Init (std::move (setup), TableOf ({}).Get<CwSTable> (), content);
-        });
+    static_cast<CmCompoDataTable*> (field.Main ())->SetRows (std::get<std::string> (state));
+}
 }
 
-std::string CmCompoDataTableInput::GetRows (std::string_view requiredMessage, std::string& complaint) const
-{
-    return On<Table> (std::string (),
-                      [&] (const Table& table)
-                      {
-                          CwSValue rows;
-                          complaint = table.GetTable (rows, requiredMessage, false);
-                          return textOf (rows);
-                      });
-}
-
-void CmCompoDataTableInput::SetRows (std::string_view text)
-{
-    On<Table> ([&] (Table& table) { table.SetTable (TableOf (text).Get<CwSTable> (), {}); });
-}
-
-void CmCompoDataTableInput::Find (const CmCompoDataSearch& search)
-{
-    On<Table> ([&] (Table& table)
-               { table.FindText (search.flags, search.text, search.columns, search.StartLine (), search.criteria); });
-}
+const CwSetVarKind CmCompoDataKinds::Table {.define = define,
+                                            .canBeRequired = false,
+                                            .height = height,
+                                            .firstLine = CwSetVarFirstLine,
+                                            .stretches = CwSetVarStretches,
+                                            .build = build,
+                                            .read = read,
+                                            .write = write,
+                                            .isSearchable = true};

@@ -53,7 +53,6 @@ void CmCompoData::DestroyControls ()
     currentPane_ = nullptr;
     tabs_ = pageList_ = formFrame_ = scrollBar_ = defaultButton_ = nullptr;
     fields_.clear ();
-    actions_.clear ();
     while (!controls_.empty ()) // those inside others first
         controls_.pop_back ();
     pageHandlers_.reset ();
@@ -73,7 +72,7 @@ void CmCompoData::DestroyControls ()
 
 bool CmCompoData::RunStartEvents ()
 {
-    using AutoBrowse = CwSetVarData::Path::AutoBrowse;
+    using AutoBrowse = CwSetVarVar::AutoBrowse;
     CallInitAll (AllPages);
     CallChangeAll (CmCompoDataChange::Init, AllPages);
     TellTrees (AllPages, false);
@@ -81,20 +80,12 @@ bool CmCompoData::RunStartEvents ()
 
     for (CmCompoDataField& field : fields_)
     {
-        const auto* const path = field.variable ? field.variable->As<CwSetVarData::Path> () : nullptr;
-        if (!path || path->autoBrowse == AutoBrowse::No || !field.isEnabled || !field.isVisible)
-            continue;
-        const auto action = std::ranges::find_if (
-            actions_,
-            [&] (const CmCompoDataAction& each)
-            {
-                return each.field == &field && each.type == CmCompoDataAction::Type::Browse &&
-                       (path->autoBrowse == AutoBrowse::Always || each.target->GetWndText ().empty ());
-            });
-        if (action == actions_.end ())
+        const AutoBrowse browses =
+            field.browse && field.isEnabled && field.isVisible ? field.variable->autoBrowse : AutoBrowse::No;
+        if (browses == AutoBrowse::No || (browses == AutoBrowse::OnEmpty && !field.Main ()->GetWndText ().empty ()))
             continue;
         ShowField (field);
-        DoBrowse (action->command);
+        field.browse ();
         return true;
     }
     return false;
@@ -169,20 +160,6 @@ QFont CmCompoData::FontFor (const CwSetVarVar* variable) const
     return platform::fontFrom (fixed);
 }
 
-void CmCompoData::FillChoices (CmCompoDataField& field)
-{
-    const Busy busy (*this);
-    CmCompoDataConn& control = *field.Main ();
-    const bool isList = field.kind == CwSetVarItemKind::List || field.kind == CwSetVarItemKind::CheckList;
-    if (field.isChoiceBox)
-        return;
-    control.SetWndRedraw (false);
-    isList ? control.LbResetContent () : control.CbResetContent ();
-    for (int place = 0; const std::string& text : field.variable->As<CwSetVarData::Choice> ()->display)
-        isList ? control.LbAddString (text, place++) : control.CbAddString (text, place++);
-    control.SetWndRedraw (true);
-}
-
 std::optional<std::string> CmCompoData::EncodeData ()
 {
     if (source_)
@@ -253,6 +230,5 @@ void CmCompoData::ShowHelp (QWidget* window, std::string_view, std::string_view)
 
 void CmCompoData::OnCommand (int command)
 {
-    if (!DoBrowse (command))
-        host_->OnCommand (command);
+    host_->OnCommand (command);
 }

@@ -31,22 +31,12 @@
 #include <vector>
 
 class CmCompoDataBuild;
-class CmCompoDataColTree;
 class CmCompoDataScript;
-class CmScriptQtzColTreeCtrl;
 class CwScript;
 class CwSValue;
 class QKeyEvent;
 class QWheelEvent;
 struct CwSFunc;
-
-// What has happened in a column tree, as its handler gets it.
-struct CmCompoDataTreeEvent
-{
-    int event = 0;
-    std::int64_t node = 0, id = 0, startNode = 0;
-    bool isCopy = false;
-};
 
 // A function that the host of a form offers to its handlers (DataInternalMagic). False after a message.
 struct CmCompoDataMagic
@@ -80,6 +70,7 @@ public:
 
     // The handlers are looked at, and none of them runs.
     void SetCheckOnly () noexcept { isCheckOnly_ = true; }
+    bool IsCheckOnly () const noexcept { return isCheckOnly_; }
     std::vector<CwSMsg> TakeCheckMessages () { return std::exchange (checkMessages_, {}); }
 
     // Reads the definition. The engine is that of the script that shows the form, if any.
@@ -135,9 +126,6 @@ public:
     // The font of the form, or a fixed one where the variable asks for it.
     QFont FontFor (const CwSetVarVar* variable) const;
 
-    // Puts the entries of its variable into a list or a combo box.
-    void FillChoices (CmCompoDataField& field);
-
     // ---- Values
 
     // What the controls hold, as the checks of the variable want it. `pushesHistory`: what was entered counts as used.
@@ -186,18 +174,7 @@ public:
     void HandleHelpKey (const CwSetVarVar* variable);
     void GoToRequiredField (bool backward);
 
-    // ---- Commands
-
-    void OnCommand (int command); // of a button of the form
-    bool DoBrowse (int command);  // false for one that is none of the form's own
-
-    enum class PathCommand
-    {
-        InsertVariables = 1,
-        InsertPaths,
-        ShowVariables
-    };
-    void ChangePath (CmCompoDataField& field, PathCommand command);
+    void OnCommand (int command); // of a button below the form
 
     // ---- Events. True when the handler has succeeded or there is none to run; a failure is reported.
 
@@ -206,18 +183,11 @@ public:
     bool CallDataOnValidate (CmCompoDataField& field, unsigned flags);
     bool CallDataOnCustomAction (CmCompoDataField& field, std::string_view action);
     bool CallDataOnFindText (CmCompoDataField& field, int mode); // CmCompoDataFind
-    bool CallDataOnFormatTextLink (CmCompoDataField& field, std::string_view link);
 
-    // Between the row of a table and the fields of its form. What stays empty is as without a handler.
-    bool CallDataOnTableInputBrokerToDlg (CmCompoDataField& field, const CuNameValueList& row,
-                                          CuDataVarList& variables);
-    bool CallDataOnTableInputBrokerFromDlg (CmCompoDataField& field, const CuDataVarList& variables,
-                                            CuNameValueList& row);
-
-    // The answer of the handler; nothing where none has run.
-    std::optional<std::string> CallDataOnColumnTreeEvent (CmCompoDataColTree& tree,
-                                                          const CmCompoDataTreeEvent& event);
-    CmScriptQtzColTreeCtrl* CurrentTree () const noexcept { return currentTree_; } // whose event it is
+    // Any other handler; without a field, that of the form.
+    bool CanRunHandler (CmCompoDataEvent event, const CmCompoDataField* field) const;
+    bool CallHandler (CmCompoDataEvent event, CmCompoDataField* field, std::span<const CwSValue> arguments,
+                      CwSValue* result = nullptr);
 
     bool CallChangeAll (unsigned flags, int page);
     bool CallInitAll (int page);
@@ -292,6 +262,7 @@ private:
     bool TakeValue (const CmCompoDataField& field, CwDataVar& value) const;
     bool CheckValue (CmCompoDataField& field, CwDataVar& value);
     void ShowInvalid (CmCompoDataField& field);
+    void ClearField (CmCompoDataField& field);
 
     // For CreateControls: reads the script before there are fields, and afterwards finds its handlers for them. False
     // after a message, where the script, or one that a button needs, is not as it must be.
@@ -302,9 +273,6 @@ private:
     bool CheckQtzElements (bool ok) const;
     void CheckUse ();
 
-    bool CanRunHandler (CmCompoDataEvent event, const CmCompoDataField* field) const;
-    bool CallHandler (CmCompoDataEvent event, CmCompoDataField* field, std::span<const CwSValue> arguments,
-                      CwSValue* result = nullptr);
     bool Query (CmCompoDataEvent event);
     void TellTrees (int page, bool isSorted); // that their selection, or their order, is a new one
     void OnDataTimer (int id);
@@ -322,7 +290,6 @@ private:
     // ---- Controls; those that contain others come first
     std::vector<std::unique_ptr<CmCompoDataConn>> controls_;
     std::list<CmCompoDataField> fields_;
-    std::vector<CmCompoDataAction> actions_;
     std::vector<Record> records_;
     CmCompoDataConn *tabs_ = nullptr, *pageList_ = nullptr; // one of them, where there are pages
     CmCompoDataConn *formFrame_ = nullptr, *scrollBar_ = nullptr, *defaultButton_ = nullptr;
@@ -336,7 +303,6 @@ private:
     CmCompoDataExt extension_ {*this};
     CmCompoDataEvents pageHandlers_;
     std::string currentVariable_;
-    CmScriptQtzColTreeCtrl* currentTree_ = nullptr;
     int busy_ = 0;
     std::vector<CwSMsg> checkMessages_;
     CuNameValueList extendedTexts_; // by variable

@@ -1,6 +1,5 @@
 #include "forms/form/CmCompoDataBuild.h"
 
-#include "forms/fields/CmCompoDataList.h"
 #include "forms/form/CmCompoDataButton.h"
 #include "forms/form/CmCompoDataControls.h"
 #include "forms/form/CmCompoDataMenuButton.h"
@@ -8,6 +7,7 @@
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "script/engine/CwScript.h"
+#include "ui/windows/CuWindow.h"
 
 #include <algorithm>
 
@@ -52,8 +52,7 @@ bool CmCompoDataBuild::MakeItems ()
         made_ = nullptr;
         if (item.variable && !item.variable->helpFile.empty ())
             form_.hasFieldHelp_ = true;
-        const auto build = CwSetVarRowOf (item.kind).build;
-        if (build && !(this->*build) (item))
+        if (!Make (item))
             return CuFail (
                 0,
                 {"Das Eingabefeld \"[*]\" konnte nicht erzeugt werden:", "The control \"[*]\" could not be created:"},
@@ -69,28 +68,43 @@ bool CmCompoDataBuild::MakeItems ()
     return true;
 }
 
+bool CmCompoDataBuild::Make (const CwSetVarItemView& item)
+{
+    switch (item.kind)
+    {
+    case Kind::Tabs: Tabs (item); break;
+    case Kind::PageList: PageList (item); break;
+    case Kind::Frame: Frame (item); break;
+    case Kind::Description:
+    case Kind::Title: Text (item); break;
+    case Kind::Control:
+        if (const auto build = item.variable->kind->build)
+            return build (*this, item);
+        return MakeLine (item, CmCompoDataEdit::New (form_, item.variable));
+    }
+    return true;
+}
+
 // ---- Pages
 
-bool CmCompoDataBuild::Tabs (const CwSetVarItemView& item)
+void CmCompoDataBuild::Tabs (const CwSetVarItemView& item)
 {
     CmCompoDataConn& tabs = CmCompoDataTab::New (form_);
     AddField (item, {&tabs});
     tabs.Create ({}, CmStyle::TabStop, item.place, form_.ParentWindow ());
     form_.tabs_ = &tabs;
-    return true;
 }
 
-bool CmCompoDataBuild::PageList (const CwSetVarItemView& item)
+void CmCompoDataBuild::PageList (const CwSetVarItemView& item)
 {
-    CmCompoDataList& list = CmCompoDataList::New (form_, nullptr, CmCompoDataList::Mode::Pages);
+    CmCompoDataPageList& list = CmCompoDataPageList::New (form_);
     AddField (item, {&list});
     list.Create ({}, CmStyle::TabStop, item.place, form_.ParentWindow ());
     form_.pageList_ = &list;
-    return true;
 }
 
 // The form itself, then one inside for each page.
-bool CmCompoDataBuild::Frame (const CwSetVarItemView& item)
+void CmCompoDataBuild::Frame (const CwSetVarItemView& item)
 {
     CmCompoDataConn& frame = CmCompoDataFrame::New (form_);
     AddField (item, {&frame});
@@ -110,12 +124,11 @@ bool CmCompoDataBuild::Frame (const CwSetVarItemView& item)
             form_.pageList_->LbAddString (item.text);
     }
     parent_ = frame.Window ();
-    return true;
 }
 
 // ---- Texts
 
-bool CmCompoDataBuild::Text (const CwSetVarItemView& item)
+void CmCompoDataBuild::Text (const CwSetVarItemView& item)
 {
     CmCompoDataConn& text = CmCompoDataStatic::New (form_);
     AddField (item, {&text}).textOwner = item.textOwner;
@@ -123,24 +136,6 @@ bool CmCompoDataBuild::Text (const CwSetVarItemView& item)
     text.Create (item.text, isDescription ? 0u : CmStyle::Middle, item.place, parent_, textId);
     if (isDescription)
         lastDescription_ = &text;
-    return true;
-}
-
-// A label that has a name is the text that was made for it just before.
-bool CmCompoDataBuild::Box (const CwSetVarItemView& item)
-{
-    InitialState (*item.variable);
-    if (item.variable->kind == CwSetVarKind::Label)
-    {
-        AddField (item, {lastDescription_});
-        return true;
-    }
-    const bool isBox = item.variable->As<CwSetVarData::Groupbox> ();
-    CmCompoDataConn& control = isBox ? static_cast<CmCompoDataConn&> (CmCompoDataButton::New (form_, item.variable))
-                                     : CmCompoDataGroupLine::New (form_);
-    AddField (item, {&control});
-    Create (control, item, CmStyle::GroupBox, item.place, item.text);
-    return true;
 }
 
 // ---- Fields
@@ -202,9 +197,44 @@ bool CmCompoDataBuild::CopyGlobal (std::string_view name, CwSTypeDesc type, CwSV
     return value.CopyFrom (*global) && CwSValue::ConvertToType (ConvParseText, value, type);
 }
 
+// ---- Text boxes of one line
+
+unsigned CmCompoDataBuild::TextStyle (const CwSetVarVar& variable)
+{
+    if (!variable.isReadOnly)
+        return CmStyle::TabStop;
+    return CmStyle::ReadOnly | (CuStuff::GetMnemonic (variable.title) ? CmStyle::TabStop : 0u);
+}
+
+CmCompoDataBuild::Line CmCompoDataBuild::StartLine (const CwSetVarItemView& item, CmCompoDataConn& box,
+                                                    int longestText, int buttons, std::optional<unsigned> style)
+{
+    QRect place = item.place;
+    place.setWidth (place.width () - buttons * (place.height () + SmallGap ()));
+    CmCompoData::ControlState state = InitialState (*item.variable);
+    CmCompoDataField& field = AddField (item, {&box});
+    Create (box, item, style.value_or (TextStyle (*item.variable)), place);
+    box.EditLimitText (longestText);
+    return {item, std::move (state), field, box, place};
+}
+
+QRect CmCompoDataBuild::NextPlace (Line& line) const
+{
+    const int side = line.item.place.height ();
+    return line.place = {line.place.x () + line.place.width () + SmallGap (), line.place.y (), side, side};
+}
+
+CmCompoDataIconButton& CmCompoDataBuild::AddButton (Line& line, int icon, const CuText& tip,
+                                                    std::function<void ()> press, unsigned style)
+{
+    CmCompoDataIconButton& button = CmCompoDataIconButton::New (form_, line.item.variable);
+    AddCompanion (*line.item.variable, button);
+    CreateButton (button, NextPlace (line), icon, CuPickText (tip), std::move (press), style);
+    return button;
+}
+
 // ---- Beside fields
 
-// What stands beside a field follows it, as its title does.
 CmCompoDataField& CmCompoDataBuild::AddCompanion (CwSetVarVar& variable, CmCompoDataConn& control)
 {
     CmCompoDataField& field = form_.fields_.emplace_back ();
@@ -214,17 +244,13 @@ CmCompoDataField& CmCompoDataBuild::AddCompanion (CwSetVarVar& variable, CmCompo
     return field;
 }
 
-CmCompoDataIconButton& CmCompoDataBuild::AddButton (CwSetVarVar& variable, const QRect& place, int icon,
-                                                    std::string_view tip, CmCompoDataAction action, unsigned style)
+void CmCompoDataBuild::CreateButton (CmCompoDataIconButton& button, const QRect& place, int icon,
+                                     std::string_view tip, std::function<void ()> press, unsigned style)
 {
-    CmCompoDataIconButton& button = CmCompoDataIconButton::New (form_, &variable);
-    AddCompanion (variable, button);
-    action.command = nextId_;
-    form_.actions_.push_back (action);
+    button.press = std::move (press);
     button.Create ({}, style, place, parent_, nextId_++);
     button.SetButtonIcon (platform::iconOf (icon));
     button.SetToolTip (tip);
-    return button;
 }
 
 void CmCompoDataBuild::AddCompanions (CmCompoDataField& field, QRect beside)
@@ -238,9 +264,7 @@ void CmCompoDataBuild::AddCompanions (CmCompoDataField& field, QRect beside)
     const int button = variable.measured.customButton;
     if (!variable.customMenu.empty ())
     {
-        using Menu = CmCompoDataMenuButton::Menu;
-        CmCompoDataMenuButton& menu =
-            CmCompoDataMenuButton::New (form_, field, Menu::Values, variable.customMenu, &variable);
+        CmCompoDataMenuButton& menu = CmCompoDataMenuButton::New (form_, field, variable.customMenu, &variable);
         AddCompanion (variable, menu);
         menu.Create ({}, CmStyle::TabStop, next (button, button), parent_, nextId_++);
         menu.SetToolTip (!variable.customAction.empty () ? variable.customAction
@@ -248,8 +272,12 @@ void CmCompoDataBuild::AddCompanions (CmCompoDataField& field, QRect beside)
         field.menuButton = &menu;
     }
     else if (!variable.customAction.empty ())
-        field.iconButton = &AddButton (variable, next (button, button), customIcon, variable.customAction,
-                                       {.type = CmCompoDataAction::Type::Custom, .field = &field});
+    {
+        field.iconButton = &CmCompoDataIconButton::New (form_, &variable);
+        AddCompanion (variable, *field.iconButton);
+        CreateButton (*field.iconButton, next (button, button), customIcon, variable.customAction,
+                      [form = &form_, &field] { form->CallDataOnCustomAction (field, ""); });
+    }
 
     if (!variable.trailing.empty ())
     {

@@ -1,6 +1,6 @@
-// Makes the controls of a form, one builder for each kind of layout item: the table of kinds says which.
+// Makes the controls of a form, one item of its layout after the other.
 //
-// A builder chooses the controls of a field and what is special about them. What all fields have in common happens here:
+// The kind of a field chooses its controls and what is special about them. What all fields have in common happens here:
 // their value comes from the host, their font from the definition, and beside them stand buttons, texts and the box that
 // says whether there is a value at all.
 #pragma once
@@ -9,8 +9,10 @@
 #include "forms/form/CmCompoDataConn.h"
 #include "script/value/CwSTypeDesc.h"
 
-class CmCompoDataCombo;
+#include <functional>
+
 class CmCompoDataIconButton;
+struct CuText;
 
 class CmCompoDataBuild
 {
@@ -22,72 +24,80 @@ public:
     void MakeButtons (bool canCancel);
     void MakeScrollBar ();
 
-    // ---- Builders. False after a message.
-    bool Tabs (const CwSetVarItemView& item);
-    bool PageList (const CwSetVarItemView& item);
-    bool Frame (const CwSetVarItemView& item);
-    bool Text (const CwSetVarItemView& item); // descriptions, titles and marks
-    bool Box (const CwSetVarItemView& item);
+    // ---- For the kinds of fields
 
-    bool Edit (const CwSetVarItemView& item); // of one line
-    bool MultiText (const CwSetVarItemView& item);
-    bool Password (const CwSetVarItemView& item);
-
-    bool Bool (const CwSetVarItemView& item);
-    bool Combo (const CwSetVarItemView& item);
-    bool List (const CwSetVarItemView& item);
-    bool Radio (const CwSetVarItemView& item);
-    bool TextStore (const CwSetVarItemView& item);
-    bool DateTime (const CwSetVarItemView& item);
-    bool SimpleDate (const CwSetVarItemView& item);
-    bool Slider (const CwSetVarItemView& item);
-
-    bool Table (const CwSetVarItemView& item);
-    bool TableInput (const CwSetVarItemView& item);
-    bool Tree (const CwSetVarItemView& item);
-    bool ColumnTree (const CwSetVarItemView& item);
-    bool Explorer (const CwSetVarItemView& item);
-    bool RichEdit (const CwSetVarItemView& item);
-    bool FormatText (const CwSetVarItemView& item);
-
-private:
-    static constexpr int GlobalsError = 12264;
-
+    CmCompoData& Form () const noexcept { return form_; }
+    QWidget* Parent () const noexcept { return parent_; } // of what comes next
+    int NextId () noexcept { return nextId_++; }
     int SmallGap () const { return form_.Metrics ().smallGap; }
 
-    // ---- Fields
+    // A field is made in these steps. The last one shows the value and puts everything beside the field that its
+    // definition asks for.
     CmCompoData::ControlState InitialState (CwSetVarVar& variable);
     CmCompoDataField& AddField (const CwSetVarItemView& item, std::vector<CmCompoDataConn*> controls);
     void Create (CmCompoDataConn& control, const CwSetVarItemView& item, unsigned style, const QRect& place,
                  std::string_view text = {});
-
-    // Shows the value and puts everything beside the field that its definition asks for.
     bool Finish (CmCompoDataField& field, const CwSetVarItemView& item, const CmCompoData::ControlState& state,
                  const QRect& beside);
 
-    template <class Control>
-    void NumberParts (Control& control);
+    // The same for a text box of one line. What comes next stands behind `place`. Texts have a usual style.
+    struct Line
+    {
+        const CwSetVarItemView& item;
+        const CmCompoData::ControlState state;
+        CmCompoDataField& field;
+        CmCompoDataConn& box;
+        QRect place;
+    };
+    Line StartLine (const CwSetVarItemView& item, CmCompoDataConn& box, int longestText, int buttons = 0,
+                    std::optional<unsigned> style = {});
+    QRect NextPlace (Line& line) const; // for a button
+    CmCompoDataIconButton& AddButton (Line& line, int icon, const CuText& tip, std::function<void ()> press,
+                                      unsigned style = CmStyle::TabStop);
+    bool Finish (const Line& line) { return Finish (line.field, line.item, line.state, line.place); }
+    bool MakeLine (const CwSetVarItemView& item, CmCompoDataConn& box, int longestText = 0)
+    {
+        return Finish (StartLine (item, box, longestText));
+    }
 
-    // ---- Beside fields
-    void AddCompanions (CmCompoDataField& field, QRect beside);
-    void DescribeControls (const CmCompoDataField& field) const;
-    void AddNullBox (CmCompoDataField& field, const QRect& place, bool hasValue);
+    // What cannot be changed is no place to stop at, unless its title leads there.
+    static unsigned TextStyle (const CwSetVarVar& variable);
+
+    // What stands beside a field follows it, as its title does.
     CmCompoDataField& AddCompanion (CwSetVarVar& variable, CmCompoDataConn& control);
-    CmCompoDataIconButton& AddButton (CwSetVarVar& variable, const QRect& place, int icon, std::string_view tip,
-                                      CmCompoDataAction action, unsigned style = CmStyle::TabStop);
+    void CreateButton (CmCompoDataIconButton& button, const QRect& place, int icon, std::string_view tip,
+                       std::function<void ()> press, unsigned style = CmStyle::TabStop);
 
-    CmCompoDataConn& MakeTextBox (CwSetVarVar& variable);
-    bool SetRules (CmCompoDataConn& box, const CwSetVarVar& variable);
-    bool SetChoicesFromGlobals (CwSetVarVar& variable);
+    // The parts of a control have numbers too, which follow that of the whole.
+    template <class Control>
+    void NumberParts (Control& control)
+    {
+        if (auto* const window = control.GetControl ())
+            nextId_ = window->SetControlIds (nextId_ - 1);
+    }
+
+    // The text that was made just before, where it was the description of the same variable.
+    CmCompoDataConn* Description () const noexcept { return lastDescription_; }
 
     // A value that the script which shows the form keeps for it. False after a message.
     bool CopyGlobal (std::string_view name, CwSTypeDesc type, CwSValue& value) const;
-    void FillDatePart (CmCompoDataCombo& combo, const CwSetVarData::SimpleDate& date, unsigned part, bool isNarrow);
+    static constexpr int GlobalsError = 12264;
+
+private:
+    bool Make (const CwSetVarItemView& item);
+    void Tabs (const CwSetVarItemView& item);
+    void PageList (const CwSetVarItemView& item);
+    void Frame (const CwSetVarItemView& item);
+    void Text (const CwSetVarItemView& item); // descriptions, titles and marks
+
+    void AddCompanions (CmCompoDataField& field, QRect beside);
+    void DescribeControls (const CmCompoDataField& field) const;
+    void AddNullBox (CmCompoDataField& field, const QRect& place, bool hasValue);
 
     CmCompoData& form_;
     int nextId_;
     int page_ = CmCompoData::AllPages;
-    QWidget* parent_ = nullptr;                  // of what comes next
+    QWidget* parent_ = nullptr;
     CmCompoDataField* made_ = nullptr;           // for the current item
     CmCompoDataConn* lastDescription_ = nullptr; // when it was the item before
 };

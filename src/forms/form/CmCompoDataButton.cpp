@@ -6,7 +6,6 @@
 
 #include <QButtonGroup>
 #include <QCheckBox>
-#include <QGroupBox>
 
 namespace
 {
@@ -22,9 +21,6 @@ QButtonGroup* groupFor (QWidget& parent, bool isFirst)
 
 QWidget* CmCompoDataButton::MakeWindow (QWidget* parent, unsigned style)
 {
-    if (style & CmStyle::GroupBox)
-        return new QGroupBox (parent);
-
     QAbstractButton* button;
     if (style & (CmStyle::Radio | CmStyle::FirstRadio))
     {

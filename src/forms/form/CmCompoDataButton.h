@@ -1,4 +1,4 @@
-// A check box, a radio button or the frame of a group. As the no-value box beside another field, it says whether that
+// A check box or a radio button. As the no-value box beside another field, it says whether that
 // field has a value.
 #pragma once
 

@@ -1,13 +1,7 @@
 #include "forms/form/CmCompoDataConn.h"
 
 #include "base/CuFormat.h"
-#include "base/CuListText.h"
 #include "base/CuStr.h"
-#include "forms/fields/CmCompoDataCombo.h"
-#include "forms/fields/CmCompoDataEdit.h"
-#include "forms/fields/CmCompoDataFormatText.h"
-#include "forms/fields/CmCompoDataList.h"
-#include "forms/fields/CmCompoDataSlider.h"
 #include "forms/form/CmCompoDataButton.h"
 #include "forms/form/CmCompoDataControls.h"
 #include "forms/form/CmCompoDataMenuButton.h"
@@ -194,12 +188,6 @@ void CmCompoDataConn::FireChanged (CmCompoDataField* linked)
         owner_.CallDataOnChange (*linked, CmCompoDataChange::Null);
 }
 
-void CmCompoDataConn::FireFindText (bool downwards)
-{
-    if (field_)
-        owner_.CallDataOnFindText (*field_, downwards ? CmCompoDataFind::Down : CmCompoDataFind::Up);
-}
-
 bool CmCompoDataConn::PopupFieldMenu (QPoint place)
 {
     if (!field_ || !field_->menuButton)
@@ -347,8 +335,6 @@ int CmCompoDataConn::LbAddString (std::string_view text, int data)
             const QSignalBlocker quiet (list);
             auto* const item = new QListWidgetItem (platform::toQt (text));
             item->setData (Qt::UserRole, data);
-            if (dynamic_cast<const CmCompoDataCheckList*> (this))
-                item->setCheckState (Qt::Unchecked);
             int place = list.count ();
             if (isSorted_)
             {
@@ -520,24 +506,6 @@ void CmCompoDataConn::CbSetCurSel (int item)
         });
 }
 
-void CmCompoDataConn::CbSetTextAndHistory (std::string_view texts)
-{
-    SetWndRedraw (false);
-    CbResetContent ();
-    const std::vector<std::string> pieces = CuSplitEscaped (texts, '|', '\\');
-    for (std::size_t i = 1; i < pieces.size (); ++i)
-        CbAddString (pieces[i]);
-    SetWndText (pieces.front ());
-    SetWndRedraw (true);
-    PushComboHistory ();
-}
-
-void CmCompoDataConn::PushComboHistory ()
-{
-    if (auto* const combo = dynamic_cast<CmCompoDataCombo*> (this))
-        combo->PushHistory ();
-}
-
 // ---- Edits: a letter of the window can be several of the program's
 
 namespace
@@ -603,90 +571,6 @@ void CmCompoDataConn::EditSetSel (Range range)
 void CmCompoDataConn::EditLimitText (int length)
 {
     CbLimitText (length);
-}
-
-bool CmCompoDataConn::CheckPatternText (std::string_view text) const
-{
-    return On<CmVEdit_Pat> (true, [text] (CmVEdit_Pat& edit) { return edit.IsComplete (text); });
-}
-
-std::optional<std::string> CmCompoDataConn::GetEditValue () const
-{
-    const auto* const edit = dynamic_cast<const CmCompoDataEdit*> (this);
-    return edit && window_ ? std::optional (edit->GetValue ()) : std::nullopt;
-}
-
-void CmCompoDataConn::SetHiddenValue (std::string_view text)
-{
-    if (auto* const edit = dynamic_cast<CmCompoDataEdit*> (this))
-        edit->SetHiddenValue (text);
-}
-
-// ---- Texts with styles
-
-std::string CmCompoDataConn::GetStyleText () const
-{
-    return On<CmScriptFormatTextCtrl> (
-        On<CmStyleList> (std::string (), [] (const CmStyleList& list) { return list.GetText (); }),
-        [] (const CmScriptFormatTextCtrl& viewer) { return viewer.Markup (); });
-}
-
-void CmCompoDataConn::SetStyleText (std::string_view text)
-{
-    On<CmStyleList> (
-        [text] (CmStyleList& list)
-        {
-            list.AddString ("<clear>");
-            if (!text.empty ())
-                list.AddString (text);
-        });
-    if (auto* const viewer = dynamic_cast<CmCompoDataFormatText*> (this))
-        viewer->SetText (text);
-}
-
-// ---- Sliders
-
-int CmCompoDataConn::SliderGetPos () const
-{
-    return On<QSlider> (0, [] (QSlider& slider) { return slider.value (); });
-}
-
-std::pair<int, int> CmCompoDataConn::SliderGetRange () const
-{
-    return On<QSlider> (std::pair (0, 0),
-                        [] (QSlider& slider) { return std::pair (slider.minimum (), slider.maximum ()); });
-}
-
-void CmCompoDataConn::SliderSetPos (int position)
-{
-    On<QSlider> (
-        [position] (QSlider& slider)
-        {
-            const QSignalBlocker quiet (slider);
-            slider.setValue (position);
-        });
-    if (auto* const slider = dynamic_cast<CmCompoDataSlider*> (this); slider && window_)
-        slider->OnMoved ();
-}
-
-void CmCompoDataConn::SliderSetRange (int minimum, int maximum)
-{
-    On<QSlider> (
-        [=] (QSlider& slider)
-        {
-            const QSignalBlocker quiet (slider);
-            slider.setRange (minimum, maximum);
-        });
-}
-
-void CmCompoDataConn::SliderSetLineSize (int size)
-{
-    On<QSlider> ([size] (QSlider& slider) { slider.setSingleStep (size); });
-}
-
-void CmCompoDataConn::SliderSetPageSize (int size)
-{
-    On<QSlider> ([size] (QSlider& slider) { slider.setPageStep (size); });
 }
 
 // ---- Tabs

@@ -46,8 +46,7 @@ enum : unsigned
     CheckBox = 0x100, // buttons
     Radio = 0x200,
     FirstRadio = 0x400, // begins a group of them
-    GroupBox = 0x800,
-    Default = 0x1000, // Enter presses it
+    Default = 0x1000,   // Enter presses it
 
     Right = 0x4000, // texts
     Center = 0x8000,
@@ -105,7 +104,6 @@ public:
     // The content has changed: the field has a value from now on, and its handler runs. `linked`: that of another field,
     // whose no-value box this is.
     void FireChanged (CmCompoDataField* linked = nullptr);
-    void FireFindText (bool downwards);
 
     // Opens the menu of the field's menu button at this place of the screen. False where it has none.
     bool PopupFieldMenu (QPoint place);
@@ -116,6 +114,13 @@ public:
 
     // Selects the next entry that fits, or none.
     virtual void Find (const CmCompoDataSearch&) {}
+
+    // ---- What the form brings about, for those controls that tell their handlers more than others
+
+    virtual void FireInit () {}
+    virtual void FireSelChanged () {}
+    virtual void FireSort () {}
+    virtual std::string Validate () { return {}; } // what is wrong with the value; empty: nothing
 
     // ---- Any window
 
@@ -162,10 +167,6 @@ public:
     void CbResetContent ();
     void CbSetCurSel (int item);
 
-    // The first of the texts, which are an escaped list, is the entered one; the others are the box's entries.
-    void CbSetTextAndHistory (std::string_view texts);
-    void PushComboHistory ();
-
     // ---- Edits; places in the text are counted from 0
 
     struct Range
@@ -175,25 +176,6 @@ public:
     Range EditGetSel () const;
     void EditSetSel (Range range);
     void EditLimitText (int length); // of what is typed; 0: none
-    bool CheckPatternText (std::string_view text) const;
-
-    // What an edit stands for, where it shows something else, such as a password.
-    std::optional<std::string> GetEditValue () const;
-    void SetHiddenValue (std::string_view text);
-
-    // ---- Texts with styles, and formatted ones
-
-    std::string GetStyleText () const;
-    void SetStyleText (std::string_view text);
-
-    // ---- Sliders
-
-    int SliderGetPos () const;
-    std::pair<int, int> SliderGetRange () const;
-    void SliderSetPos (int position); // as if the user had moved it
-    void SliderSetRange (int minimum, int maximum);
-    void SliderSetLineSize (int size);
-    void SliderSetPageSize (int size);
 
     // ---- Tabs
 

@@ -3,10 +3,10 @@
 #include "base/CuText.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/text.h"
-#include "ui/windows/CuWindow.h"
 
 #include <QCoreApplication>
-#include <QLocale>
+#include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QWheelEvent>
 
 namespace
@@ -27,13 +27,6 @@ protected:
 private:
     CmCompoData& form_;
 };
-
-QWidget* withHook (CmVEdit* edit, unsigned style, CmCompoDataConn& control)
-{
-    edit->setReadOnly (style & CmStyle::ReadOnly);
-    edit->changed = [&control] { control.FireChanged (); };
-    return edit;
-}
 }
 
 QWidget* CmCompoDataStatic::MakeWindow (QWidget* parent, unsigned style)
@@ -60,16 +53,21 @@ QWidget* CmCompoDataTab::MakeWindow (QWidget* parent, unsigned)
     return tabs;
 }
 
+QWidget* CmCompoDataPageList::MakeWindow (QWidget* parent, unsigned)
+{
+    auto* const list = new QListWidget (parent);
+    list->setAccessibleName (platform::toQt (CuPickText ({"Seiten", "Pages"})));
+    list->setHorizontalScrollBarPolicy (Qt::ScrollBarAlwaysOff);
+    list->setWordWrap (true);
+    QObject::connect (list, &QListWidget::itemSelectionChanged, list, [this] { owner_.ShowSelectedPage (); });
+    return list;
+}
+
 QWidget* CmCompoDataScrollBar::MakeWindow (QWidget* parent, unsigned)
 {
     auto* const bar = new QScrollBar (Qt::Vertical, parent);
     QObject::connect (bar, &QScrollBar::valueChanged, bar, [this] (int top) { owner_.ScrollPage (top); });
     return bar;
-}
-
-QWidget* CmCompoDataGroupLine::MakeWindow (QWidget* parent, unsigned)
-{
-    return new CGroupLine (parent);
 }
 
 QWidget* CmCompoDataButtonStd::MakeWindow (QWidget* parent, unsigned style)
@@ -86,17 +84,46 @@ QWidget* CmCompoDataIconButton::MakeWindow (QWidget* parent, unsigned)
     auto* const button = new CmIconButton (parent);
     // What it does to the field comes first, so that the handler finds the new value.
     QObject::connect (button, &CmIconButton::clicked, button,
-                      [this, button]
+                      [this]
                       {
-                          owner_.OnCommand (platform::controlIdOf (*button));
+                          if (press)
+                              press ();
                           FireChanged ();
                       });
     return button;
 }
 
+// ---- Texts
+
+QWidget* CmCompoDataEdit::MakeWindow (QWidget* parent, unsigned style)
+{
+    if (style & CmStyle::Multiline)
+    {
+        auto* const edit = new QPlainTextEdit (parent);
+        edit->setReadOnly (style & CmStyle::ReadOnly);
+        if (edit->isReadOnly ()) // looks like a line that cannot be changed
+            edit->viewport ()->setBackgroundRole (QPalette::Window);
+        edit->setLineWrapMode (style & CmStyle::WordWrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
+        edit->setTabChangesFocus (true);
+        QObject::connect (edit, &QPlainTextEdit::textChanged, edit, [this] { OnChanged (); });
+        return edit;
+    }
+    auto* const edit = new QLineEdit (parent);
+    edit->setReadOnly (style & CmStyle::ReadOnly);
+    if (style & CmStyle::Password)
+        edit->setEchoMode (QLineEdit::Password);
+    QObject::connect (edit, &QLineEdit::textChanged, edit, [this] { OnChanged (); });
+    return edit;
+}
+
 QWidget* CmCompoDataVEditPat::MakeWindow (QWidget* parent, unsigned style)
 {
-    return withHook (new CmVEdit_Pat (parent), style, *this);
+    auto* const edit = new CmVEdit_Pat (parent);
+    edit->setReadOnly (style & CmStyle::ReadOnly);
+    edit->changed = [this] { FireChanged (); };
+    if (type_ != CmVEdit_Pat::Type::None)
+        edit->SetPredefinedPattern (type_);
+    return edit;
 }
 
 bool CmCompoDataVEditPat::SetPatterns (std::string_view partial, std::string_view complete,
@@ -106,26 +133,24 @@ bool CmCompoDataVEditPat::SetPatterns (std::string_view partial, std::string_vie
                             { return edit.SetPattern (partial, complete, std::move (characters), flags); });
 }
 
-void CmCompoDataVEditPat::SetPatternType (CmVEdit_Pat::Type type)
-{
-    On<CmVEdit_Pat> ([type] (CmVEdit_Pat& edit) { edit.SetPredefinedPattern (type); });
-}
+// ---- Combo boxes
 
-QWidget* CmCompoDataVEditInt::MakeWindow (QWidget* parent, unsigned style)
+// What the user does, after the box has dealt with it. On some screens Qt tells twice of an entry that was chosen with the
+// keys, and always of one that was chosen before.
+QWidget* CmCompoDataCombo::MakeWindow (QWidget* parent, unsigned style)
 {
-    return withHook (new CmVEdit_Int (parent, isSigned_, limits_), style, *this);
-}
-
-QWidget* CmCompoDataStyleList::MakeWindow (QWidget* parent, unsigned)
-{
-    return new CmStyleList (parent, CmStyleList::Mode::Text);
-}
-
-QWidget* CmCompoDataDateTime::MakeWindow (QWidget* parent, unsigned style)
-{
-    auto* const edit =
-        new UiDateEdit (parent, style & CmStyle::Time ? UiDateEdit::Kind::Time : UiDateEdit::Kind::Date,
-                        style & CmStyle::CanBeEmpty, CuReadersLocale ());
-    edit->changed = [this] { FireChanged (); };
-    return edit;
+    auto* const box = new CComboBoxExt (parent, style & CmStyle::Editable, style & CmStyle::Sorted);
+    box->typing = typing_;
+    box->matchesAnywhere = matchesAnywhere_;
+    const auto isNew = std::make_shared<bool> (false);
+    QObject::connect (box, &QComboBox::currentIndexChanged, box, [isNew] { *isNew = true; });
+    QObject::connect (box, &QComboBox::activated, box,
+                      [this, isNew]
+                      {
+                          if (std::exchange (*isNew, false))
+                              OnChanged ();
+                      });
+    if (box->lineEdit ())
+        QObject::connect (box->lineEdit (), &QLineEdit::textEdited, box, [this] { OnChanged (); });
+    return box;
 }

@@ -1,17 +1,18 @@
-// The controls of fields that need little beside their widget.
+// The controls that a form has in any case, and those that several kinds of fields use.
 #pragma once
 
 #include "forms/form/CmCompoDataCtl.h"
-#include "platform/ui/UiDateEdit.h"
 #include "ui/buttons/CmIconButton.h"
-#include "ui/fields/CGroupLine.h"
-#include "ui/fields/CmVEdit_Int.h"
-#include "ui/texts/CmStyleList.h"
+#include "ui/fields/CComboBoxExt.h"
+#include "ui/fields/CmVEdit_Pat.h"
 
 #include <QLabel>
+#include <QListWidget>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QTabWidget>
+
+#include <functional>
 
 class CmCompoDataStatic : public CmCompoDataCtl<QLabel, CmCompoDataStatic>
 {
@@ -44,8 +45,9 @@ protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
 };
 
-// Scrolls the current page.
-class CmCompoDataScrollBar : public CmCompoDataCtl<QScrollBar, CmCompoDataScrollBar>
+// The names of the pages, in place of tabs.
+class CmCompoDataPageList
+    : public CmCompoDataCtl<QListWidget, CmCompoDataPageList, CmCompoDataConn::Help | CmCompoDataConn::Focus>
 {
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
@@ -54,7 +56,8 @@ protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
 };
 
-class CmCompoDataGroupLine : public CmCompoDataCtl<CGroupLine, CmCompoDataGroupLine>
+// Scrolls the current page.
+class CmCompoDataScrollBar : public CmCompoDataCtl<QScrollBar, CmCompoDataScrollBar>
 {
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
@@ -80,57 +83,64 @@ class CmCompoDataIconButton
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
 
+    std::function<void ()> press; // what it does to the field
+
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
 };
 
-class CmCompoDataVEditPat
-    : public CmCompoDataCtl<CmVEdit_Pat, CmCompoDataVEditPat, CmCompoDataConn::Help | CmCompoDataConn::Focus>
+// A text box, of one line or several.
+class CmCompoDataEdit
+    : public CmCompoDataCtl<QWidget, CmCompoDataEdit, CmCompoDataConn::Help | CmCompoDataConn::Focus>
 {
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
 
+protected:
+    QWidget* MakeWindow (QWidget* parent, unsigned style) override;
+    virtual void OnChanged () { FireChanged (); }
+};
+
+// One that shows whether its text is as it must be.
+class CmCompoDataVEditPat
+    : public CmCompoDataCtl<CmVEdit_Pat, CmCompoDataVEditPat, CmCompoDataConn::Help | CmCompoDataConn::Focus>
+{
+public:
+    explicit CmCompoDataVEditPat (CmCompoData& form, const CwSetVarVar* help,
+                                  CmVEdit_Pat::Type type = CmVEdit_Pat::Type::None)
+        : CmCompoDataCtl (form, help), type_ (type)
+    {
+    }
+
     // False, after a message, for expressions that cannot be read. Nothing to do in a form that is only measured.
     bool SetPatterns (std::string_view partial, std::string_view complete, CmVEdit_Pat::Characters characters = {},
                       unsigned flags = CuRegex::Atl);
-    void SetPatternType (CmVEdit_Pat::Type type);
-
-protected:
-    QWidget* MakeWindow (QWidget* parent, unsigned style) override;
-};
-
-class CmCompoDataVEditInt
-    : public CmCompoDataCtl<CmVEdit_Int, CmCompoDataVEditInt, CmCompoDataConn::Help | CmCompoDataConn::Focus>
-{
-public:
-    CmCompoDataVEditInt (CmCompoData& form, bool isSigned, const CmVEdit_Int::Limits& limits, const CwSetVarVar* help)
-        : CmCompoDataCtl (form, help), isSigned_ (isSigned), limits_ (limits)
-    {
-    }
 
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
 
 private:
-    const bool isSigned_;
-    const CmVEdit_Int::Limits limits_;
+    const CmVEdit_Pat::Type type_;
 };
 
-class CmCompoDataStyleList : public CmCompoDataCtl<CmStyleList, CmCompoDataStyleList, CmCompoDataConn::Focus>
+// A combo box, which may help with typing.
+class CmCompoDataCombo
+    : public CmCompoDataCtl<CComboBoxExt, CmCompoDataCombo, CmCompoDataConn::Help | CmCompoDataConn::Focus>
 {
 public:
-    using CmCompoDataCtl::CmCompoDataCtl;
+    using Typing = CComboBoxExt::Typing;
+
+    explicit CmCompoDataCombo (CmCompoData& form, const CwSetVarVar* help, Typing typing = Typing::Plain,
+                               bool matchesAnywhere = false)
+        : CmCompoDataCtl (form, help), typing_ (typing), matchesAnywhere_ (matchesAnywhere)
+    {
+    }
 
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
-};
+    virtual void OnChanged () { FireChanged (); }
 
-class CmCompoDataDateTime
-    : public CmCompoDataCtl<UiDateEdit, CmCompoDataDateTime, CmCompoDataConn::Help | CmCompoDataConn::Focus>
-{
-public:
-    using CmCompoDataCtl::CmCompoDataCtl;
-
-protected:
-    QWidget* MakeWindow (QWidget* parent, unsigned style) override;
+private:
+    const Typing typing_;
+    const bool matchesAnywhere_;
 };

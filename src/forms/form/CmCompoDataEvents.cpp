@@ -3,14 +3,13 @@
 // One handler at a time: while one runs, or while the form writes into its controls, events call none and are lost. The
 // same holds while other scripts of the window are at work, and once the program has been asked to end.
 #include "base/CuStr.h"
-#include "forms/fields/CmCompoDataColTree.h"
 #include "forms/form/CmCompoData.h"
+#include "forms/form/CmCompoDataConn.h"
 #include "forms/form/CmCompoDataScript.h"
 #include "platform/signals.h"
 #include "platform/ui/windows.h"
 #include "report/CuMsgSink.h"
 #include "script/engine/CwSCheckFile.h"
-#include "script/value/CwSStruct.h"
 
 #include <QScopedValueRollback>
 
@@ -31,19 +30,6 @@ std::string handlerName (CmCompoDataEvent event, std::string_view variable)
     if (!variable.empty ())
         name.append ("_").append (variable);
     return name;
-}
-
-// The members in their order.
-CwSValue structOf (CwSTypeDesc type, std::initializer_list<CwSValue> members)
-{
-    CwSValue value;
-    std::ranges::copy (members, value.Create<CwSStruct> (type).Values ().begin ());
-    return value;
-}
-
-CwSValue structOf (std::string_view name, std::initializer_list<CwSValue> members)
-{
-    return structOf (CmCompoDataExt::StructType (name), members);
 }
 
 std::optional<CwSTypeDesc> typeOf (std::string_view code)
@@ -175,14 +161,14 @@ bool CmCompoData::CallDataOnInit (CmCompoDataField& field)
 
 bool CmCompoData::CallDataOnChange (CmCompoDataField& field, unsigned flags)
 {
-    const CwSValue argument = structOf ("DataChange", {CwSValue::Integer (flags)});
+    const CwSValue argument = CmCompoDataExt::MakeStruct ("DataChange", {CwSValue::Integer (flags)});
     return CallHandler (CmCompoDataEvent::Change, &field, {&argument, 1});
 }
 
 // The text that a handler gives says what is wrong with the value.
 bool CmCompoData::CallDataOnValidate (CmCompoDataField& field, unsigned flags)
 {
-    const CwSValue argument = structOf ("DataValidate", {CwSValue::Integer (flags)});
+    const CwSValue argument = CmCompoDataExt::MakeStruct ("DataValidate", {CwSValue::Integer (flags)});
     for (const CmCompoDataEvent event : {CmCompoDataEvent::Validate, CmCompoDataEvent::Validate2})
     {
         CwSValue complaint = CwSValue::String ("");
@@ -196,73 +182,15 @@ bool CmCompoData::CallDataOnValidate (CmCompoDataField& field, unsigned flags)
 
 bool CmCompoData::CallDataOnCustomAction (CmCompoDataField& field, std::string_view action)
 {
-    const CwSValue argument = structOf ("DataCustomAction", {CwSValue::String (action)});
+    const CwSValue argument = CmCompoDataExt::MakeStruct ("DataCustomAction", {CwSValue::String (action)});
     return CallHandler (CmCompoDataEvent::CustomAction, &field, {&argument, 1});
 }
 
 bool CmCompoData::CallDataOnFindText (CmCompoDataField& field, int mode)
 {
-    const CwSValue argument =
-        structOf ("DataFindText", {CwSValue::String (field.Main ()->GetWndText ()), CwSValue::Integer (mode)});
+    const CwSValue argument = CmCompoDataExt::MakeStruct (
+        "DataFindText", {CwSValue::String (field.Main ()->GetWndText ()), CwSValue::Integer (mode)});
     return CallHandler (CmCompoDataEvent::FindText, &field, {&argument, 1});
-}
-
-bool CmCompoData::CallDataOnFormatTextLink (CmCompoDataField& field, std::string_view link)
-{
-    const CwSValue argument = structOf ("DataFormatTextLink", {CwSValue::String (link)});
-    return CallHandler (CmCompoDataEvent::FormatTextLink, &field, {&argument, 1});
-}
-
-bool CmCompoData::CallDataOnTableInputBrokerToDlg (CmCompoDataField& field, const CuNameValueList& row,
-                                                   CuDataVarList& variables)
-{
-    CwSValue argument, answer;
-    argument.Create<CwSPair> ().FromNameValueList (row);
-    if (!CallHandler (CmCompoDataEvent::TableInputBrokerToDlg, &field, {&argument, 1}, &answer))
-        return false;
-    if (answer.Is (CwSType::Map))
-        for (const CwSMap::Entry& entry : answer.Get<CwSMap> ())
-        {
-            const auto members = entry.value.Get<CwSStruct> ().Values ();
-            variables.Set (entry.key.GetString (), {std::string (members[0].GetString ()), members[1].GetBool (),
-                                                    std::string (members[2].GetString ())});
-        }
-    return true;
-}
-
-bool CmCompoData::CallDataOnTableInputBrokerFromDlg (CmCompoDataField& field, const CuDataVarList& variables,
-                                                     CuNameValueList& row)
-{
-    const CwSTypeDesc type = CwSStructMan::Builtin ("ccDataVar");
-    CwSValue argument, answer;
-    CwSMap& values = argument.Create<CwSMap> (CwSTypeDesc::InitMap (CwSType::String, type));
-    for (const auto& [name, variable] : variables)
-        values.Set (CwSValue::String (name),
-                    structOf (type, {CwSValue::String (variable.value), CwSValue::Bool (variable.isNull),
-                                     CwSValue::String (variable.extended.value_or (""))}));
-    if (!CallHandler (CmCompoDataEvent::TableInputBrokerFromDlg, &field, {&argument, 1}, &answer))
-        return false;
-    if (answer.Is (CwSType::Map))
-        row = answer.Get<CwSMap> ().ToNameValueList ();
-    return true;
-}
-
-// The handler may ask for another current node; that is done when it has returned.
-std::optional<std::string> CmCompoData::CallDataOnColumnTreeEvent (CmCompoDataColTree& tree,
-                                                                   const CmCompoDataTreeEvent& event)
-{
-    if (!CanRunHandler (CmCompoDataEvent::ColumnTreeEvent, tree.Field ()))
-        return {};
-    const CwSValue argument =
-        structOf ("DataColumnTreeEvent",
-                  {CwSValue::Integer (event.event), CwSValue::Integer (event.node), CwSValue::Integer (event.id),
-                   CwSValue::Integer (event.startNode), CwSValue::Bool (event.isCopy)});
-    CwSValue answer = CwSValue::String ("");
-    const QScopedValueRollback current (currentTree_, tree.GetControl ());
-    const bool ok = CallHandler (CmCompoDataEvent::ColumnTreeEvent, tree.Field (), {&argument, 1}, &answer);
-    const Busy busy (*this);
-    currentTree_->GetNodes ().SelectPending ();
-    return ok && answer.Is (CwSType::String) ? std::optional<std::string> (answer.GetString ()) : std::nullopt;
 }
 
 bool CmCompoData::CallChangeAll (unsigned flags, int page)
@@ -280,8 +208,7 @@ bool CmCompoData::CallInitAll (int page)
                                     if (!field.variable || !IsOnPage (field, page))
                                         return true;
                                     const bool ok = CallDataOnInit (field);
-                                    if (auto* const tree = dynamic_cast<CmCompoDataColTree*> (field.Main ()))
-                                        tree->FireInit ();
+                                    field.Main ()->FireInit ();
                                     return ok;
                                 });
 }
@@ -289,8 +216,8 @@ bool CmCompoData::CallInitAll (int page)
 void CmCompoData::TellTrees (int page, bool isSorted)
 {
     for (const CmCompoDataField& field : fields_)
-        if (auto* const tree = dynamic_cast<CmCompoDataColTree*> (field.Main ()); tree && IsOnPage (field, page))
-            isSorted ? tree->FireSort () : tree->FireSelChanged ();
+        if (IsOnPage (field, page))
+            isSorted ? field.Main ()->FireSort () : field.Main ()->FireSelChanged ();
 }
 
 bool CmCompoData::Query (CmCompoDataEvent event)

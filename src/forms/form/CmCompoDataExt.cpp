@@ -2,19 +2,11 @@
 
 #include "base/CuFail.h"
 #include "base/CuFindCursor.h"
-#include "forms/form/CmCompoData.h"
-#include "forms/functions/declarations.inc"
+#include "forms/form/CmCompoDataField.h"
+#include "script/value/CwSStruct.h"
 
 #include <algorithm>
 #include <ranges>
-
-std::span<const CwSFuncDef> CmCompoDataExt::Functions () const
-{
-    static constexpr CwSFuncDef functions[] = {
-#include "forms/functions/functions.inc"
-    };
-    return functions;
-}
 
 namespace
 {
@@ -56,6 +48,13 @@ std::span<const CwSTypeDesc> CmCompoDataExt::Structs () const
 CwSTypeDesc CmCompoDataExt::StructType (std::string_view name)
 {
     return *std::ranges::find (structTypes (), name, [] (CwSTypeDesc type) { return type.Detail ().name; });
+}
+
+CwSValue CmCompoDataExt::MakeStruct (CwSTypeDesc type, std::initializer_list<CwSValue> members)
+{
+    CwSValue value;
+    std::ranges::copy (members, value.Create<CwSStruct> (type).Values ().begin ());
+    return value;
 }
 
 std::span<const CwSConstDef> CmCompoDataExt::Constants () const

@@ -7,6 +7,7 @@
 #include "forms/form/CmCompoDataEvent.h"
 #include "script/extension/CwScriptExt.h"
 
+#include <initializer_list>
 #include <string_view>
 
 class CmCompoData;
@@ -23,6 +24,13 @@ public:
     std::span<const CwSConstDef> Constants () const override;
 
     static CwSTypeDesc StructType (std::string_view name);
+
+    // The members in their order.
+    static CwSValue MakeStruct (CwSTypeDesc type, std::initializer_list<CwSValue> members);
+    static CwSValue MakeStruct (std::string_view name, std::initializer_list<CwSValue> members)
+    {
+        return MakeStruct (StructType (name), members);
+    }
 
     // While one is alive, a handler of this kind runs.
     class Running

@@ -1,17 +1,16 @@
-// What a form knows of each of its fields, and of the buttons beside them that do something with a field.
+// What a form knows of each of its fields.
 #pragma once
 
 #include "forms/form/CmCompoDataEvent.h"
-#include "forms/layout/CwSetVarItemKind.h"
+#include "forms/layout/CwSetVarLayoutItem.h"
 
-#include <string>
+#include <functional>
 #include <vector>
 
 class CmCompoDataButton;
 class CmCompoDataConn;
 class CmCompoDataIconButton;
 class CmCompoDataMenuButton;
-struct CwSetVarVar;
 
 // What handlers are told about a change.
 namespace CmCompoDataChange
@@ -55,35 +54,10 @@ struct CmCompoDataField
     CmCompoDataIconButton* iconButton = nullptr;
     CmCompoDataMenuButton* menuButton = nullptr;
 
-    // A combo box with too many entries shows the chosen one in a text box, with a button for the others.
-    bool isChoiceBox = false;
-    int choice = -1; // there
+    std::function<void ()> browse; // lets the user choose a path
 
     CmCompoDataConn* lastFocused = nullptr; // of a page
 
     CmCompoDataConn* Main () const { return controls.empty () ? nullptr : controls.front (); }
     CmCompoDataConn* FirstShown () const; // a date may have no day; none in a form that is only measured
-};
-
-// A button beside a field, and what pressing it does.
-struct CmCompoDataAction
-{
-    enum class Type
-    {
-        Browse,
-        Today,
-        Custom,
-        Choose,
-        FindUp,
-        FindDown,
-        ShowPassword,
-        Color
-    };
-
-    Type type;
-    int command;                       // the button's id
-    CmCompoDataField* field = nullptr; // none: Today
-    CmCompoDataConn* target = nullptr; // whose text it fills; the day
-    CmCompoDataConn* second = nullptr; // the confirmation of a password; the month
-    CmCompoDataConn* third = nullptr;  // the year
 };

@@ -1,20 +1,24 @@
 // Values of a form as a whole: shown, emptied, brought back to what they were, checked and handed to the host.
-#include "base/CuStr.h"
-#include "forms/fields/CmCompoDataColTree.h"
 #include "forms/form/CmCompoData.h"
 #include "forms/form/CmCompoDataButton.h"
 
 #include <algorithm>
 
+using Role = CwSetVarKind::Role;
+
 CwSetVarInput CmCompoData::GetFieldValue (const CmCompoDataField& field, bool pushesHistory) const
 {
     CwSetVarInput input;
-    const CwSetVarItemRow& row = CwSetVarRowOf (field.kind);
-    if (isMeasureOnly_ || !row.read)
+    if (isMeasureOnly_)
         return input;
-    if (pushesHistory && field.kind == CwSetVarItemKind::TextStore)
-        field.Main ()->PushComboHistory ();
-    row.read (field, input);
+    input.isUsed = pushesHistory;
+    const CwSetVarKind& kind = *field.variable->kind;
+    if (kind.role != Role::Field)
+        input.value = "1";
+    else if (kind.read)
+        kind.read (field, input);
+    else
+        input.value = field.Main ()->GetWndText ();
     return input;
 }
 
@@ -35,12 +39,15 @@ CwDataVar CmCompoData::StateOf (const CmCompoDataField& field) const
 
 void CmCompoData::SetFieldValue (CmCompoDataField& field, const CwSetVarRaw& state, std::optional<int> shift)
 {
-    const CwSetVarItemRow& row = CwSetVarRowOf (field.kind);
-    if (isMeasureOnly_ || !row.write)
+    const CwSetVarKind& kind = *field.variable->kind;
+    if (isMeasureOnly_ || kind.role != Role::Field)
         return;
     const Busy busy (*this);
     const CmCompoDataConn::Range selected = field.Main ()->EditGetSel ();
-    row.write (field, state);
+    if (kind.write)
+        kind.write (field, state);
+    else
+        field.Main ()->SetWndText (std::get<std::string> (state));
     if (shift)
         field.Main ()->EditSetSel ({std::max (selected.start + *shift, 0), std::max (selected.end + *shift, 0)});
 }
@@ -62,13 +69,23 @@ void CmCompoData::SetExtendedText (const CmCompoDataField& field, const std::opt
         extendedTexts_.Remove (field.variable->config);
 }
 
+void CmCompoData::ClearField (CmCompoDataField& field)
+{
+    const auto clear = field.variable->kind->clear;
+    if (!clear)
+        return SetFieldValue (field, std::string ());
+    const Busy busy (*this);
+    if (!isMeasureOnly_)
+        clear (field);
+}
+
 void CmCompoData::ClearFields (int page)
 {
     for (CmCompoDataField& field : fields_)
     {
         if (!field.variable || !IsOnPage (field, page))
             continue;
-        SetFieldValue (field, CwSetVarRowOf (field.kind).empty);
+        ClearField (field);
         if (field.nullBox)
             field.nullBox->SetCheck (false);
         SetExtendedText (field, {});
@@ -97,7 +114,7 @@ bool CmCompoData::ValidateAll (const Validation& validation, std::string* title)
     for (CmCompoDataField& field : fields_)
     {
         if (!field.variable || !IsOnPage (field, validation.page) ||
-            (validation.skipsTexts && field.kind == CwSetVarItemKind::Box))
+            (validation.skipsTexts && field.variable->kind->role != Role::Field))
             continue;
         CwDataVar value = StateOf (field);
         const bool isValid = validation.isQuiet ? TakeValue (field, value) : CheckValue (field, value);
@@ -143,15 +160,13 @@ bool CmCompoData::CheckValue (CmCompoDataField& field, CwDataVar& value)
         return true;
     if (!CallDataOnValidate (field, value.isNull ? CmCompoDataChange::Null : CmCompoDataChange::Value))
         return false;
-    auto* const tree = dynamic_cast<CmCompoDataColTree*> (field.Main ());
-    const std::string complaint = tree ? tree->Validate () : std::string ();
+    const std::string complaint = field.Main ()->Validate ();
     return complaint.empty () || CuFail (0, "[*]", complaint);
 }
 
 void CmCompoData::ShowInvalid (CmCompoDataField& field)
 {
     ShowField (field);
-    // Nobody can see what is wrong with a password, so it is typed anew.
-    if (const auto* const password = field.variable->As<CwSetVarData::Password> (); password && !password->canShow)
+    if (field.variable->isSecret) // nobody can see what is wrong with it, so it is typed anew
         SetFieldValue (field, std::string ());
 }

@@ -26,17 +26,6 @@ void CmCompoDataMenuButton::ShowMenuAt (QPoint place)
 void CmCompoDataMenuButton::OnMenuButton (CmMenuButton&, UiMenu& menu)
 {
     menu.clear ();
-    if (menu_ == Menu::Variables)
-    {
-        using enum CmCompoData::PathCommand;
-        menu.add (static_cast<int> (InsertVariables),
-                  CuPickText ({"Pfad durch &Variable ersetzen", "Replace path by &variable"}));
-        menu.add (static_cast<int> (InsertPaths),
-                  CuPickText ({"Variable durch &Pfad ersetzen", "Replace variable by &path"}));
-        menu.addLine ();
-        menu.add (static_cast<int> (ShowVariables), CuPickText ({"&Alle Variablen anzeigen", "&Show all variables"}));
-        return;
-    }
     const std::vector<std::string> texts = CuSplitEscaped (text_, '|', '\\');
     for (int item = 0; item < static_cast<int> (texts.size ()) / 2; ++item)
         if (const std::string& text = texts[static_cast<std::size_t> (item) * 2]; text.empty ())
@@ -50,8 +39,6 @@ void CmCompoDataMenuButton::OnMenuButton (CmMenuButton&, UiMenu& menu)
 
 void CmCompoDataMenuButton::OnChosen (int command)
 {
-    if (menu_ == Menu::Variables)
-        return owner_.ChangePath (field_, static_cast<CmCompoData::PathCommand> (command));
     const std::vector<std::string> texts = CuSplitEscaped (text_, '|', '\\');
     if (const auto action = static_cast<std::size_t> (command) * 2 - 1; action < texts.size ())
         owner_.CallDataOnCustomAction (field_, texts[action]);

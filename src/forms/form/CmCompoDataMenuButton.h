@@ -9,15 +9,9 @@ class CmCompoDataMenuButton
       private CmMenuButtonCB
 {
 public:
-    enum class Menu
-    {
-        Values,   // of the field's own: pairs of what people read and what the handler gets
-        Variables // for a path: puts them in, or their values
-    };
-
-    CmCompoDataMenuButton (CmCompoData& form, CmCompoDataField& field, Menu menu, std::string text = {},
-                           const CwSetVarVar* help = nullptr)
-        : CmCompoDataCtl (form, help), field_ (field), menu_ (menu), text_ (std::move (text))
+    // The text has pairs of what people read and what the handler gets.
+    CmCompoDataMenuButton (CmCompoData& form, CmCompoDataField& field, std::string text, const CwSetVarVar* help)
+        : CmCompoDataCtl (form, help), field_ (field), text_ (std::move (text))
     {
     }
 
@@ -30,13 +24,12 @@ public:
 
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
-
-private:
     void OnMenuButton (CmMenuButton& button, UiMenu& menu) override;
-    void OnChosen (int command);
+    virtual void OnChosen (int command);
 
     CmCompoDataField& field_;
-    const Menu menu_;
+
+private:
     std::string text_; // an escaped list
     std::vector<int> marked_;
 };

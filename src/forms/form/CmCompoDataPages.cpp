@@ -164,7 +164,8 @@ CmCompoDataConn* CmCompoData::FirstControl (const CmCompoDataField& page) const
     const CmCompoDataField* first = nullptr;
     for (auto field = std::next (start); field != fields_.end () && field->kind != CwSetVarItemKind::Frame; ++field)
     {
-        if (!field->variable || !CwSetVarRowOf (field->kind).takesFocus || !field->isEnabled || !field->isVisible)
+        if (!field->variable || field->variable->kind->role != CwSetVarKind::Role::Field || !field->isEnabled ||
+            !field->isVisible)
             continue;
         const SkipFocus skip = field->variable->skipFocus;
         const bool takes =

@@ -3,6 +3,7 @@
 
 #include "base/CuFail.h"
 #include "forms/form/CmCompoData.h"
+#include "forms/form/CmCompoDataConn.h"
 #include "script/engine/CwScript.h"
 
 #include <algorithm>
@@ -22,6 +23,14 @@ constexpr unsigned bitOf (CmCompoDataEvent event)
 {
     return 1u << static_cast<unsigned> (event);
 }
+
+inline constexpr unsigned brokers =
+    bitOf (CmCompoDataEvent::TableInputBrokerToDlg) | bitOf (CmCompoDataEvent::TableInputBrokerFromDlg);
+inline constexpr unsigned usual = bitOf (CmCompoDataEvent::Init) | bitOf (CmCompoDataEvent::Change) |
+                                  bitOf (CmCompoDataEvent::CustomAction) | bitOf (CmCompoDataEvent::FindText) |
+                                  bitOf (CmCompoDataEvent::Timer) | bitOf (CmCompoDataEvent::Finish);
+inline constexpr unsigned changing = usual | bitOf (CmCompoDataEvent::ColumnTreeEvent);
+inline constexpr unsigned writing = changing | brokers | bitOf (CmCompoDataEvent::FormatTextLink);
 
 // Works on the form that the calling script belongs to. Scripts of no form get nothing, and no message.
 template <class Work>
@@ -56,7 +65,7 @@ inline std::vector<int> numbersAt (const CwSCall& call, std::size_t place)
 
 // ---- Fields
 
-using Kinds = std::initializer_list<CwSetVarItemKind>;
+using Kinds = std::initializer_list<const CwSetVarKind*>;
 inline constexpr Kinds anyKind {};
 
 inline bool failKind (const CmCompoDataField& field)
@@ -78,7 +87,8 @@ bool onNamedField (CwSCall& call, std::optional<std::string_view> name, unsigned
                        CmCompoDataField* const field = form.FindVarChecked (name);
                        if (!field)
                            return false;
-                       const bool fits = kinds.size () == 0 || std::ranges::find (kinds, field->kind) != kinds.end ();
+                       const bool fits =
+                           kinds.size () == 0 || std::ranges::find (kinds, field->variable->kind) != kinds.end ();
                        return fits ? work (form, *field) : failKind (*field);
                    });
 }

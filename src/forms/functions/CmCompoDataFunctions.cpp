@@ -1,15 +1,15 @@
-// The functions by which handlers work with their form. The table functions.tsv has them with their arguments.
+// The functions by which handlers work with their form; those for one kind of field stand in its file. The table functions.tsv
+// has them all with their arguments.
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "drawing/CuIconSpec.h"
-#include "forms/fields/CmCompoDataExplorer.h"
 #include "forms/form/CmCompoDataControls.h"
 #include "forms/form/CmCompoDataMenuButton.h"
 #include "forms/functions/CmCompoDataCall.h"
+#include "forms/functions/declarations.inc"
 #include "platform/ui/fonts.h"
 #include "script/value/CwSStruct.h"
 #include "text/CuSplitPath.h"
-#include "ui/texts/CmScriptFormatTextCtrl.h"
 
 #include <algorithm>
 #include <array>
@@ -17,20 +17,10 @@
 namespace
 {
 using namespace CmCompoDataCall;
-using Kind = CwSetVarItemKind;
-
-constexpr Kinds textKinds = {Kind::Text,      Kind::Number,   Kind::UserName, Kind::IP,
-                             Kind::MultiText, Kind::Password, Kind::Float,    Kind::EMail,
-                             Kind::Link,      Kind::Version,  Kind::TimeSpan};
 
 // ---- In which handlers a function may be called
 
 using enum CmCompoDataEvent;
-constexpr unsigned brokers = bitOf (TableInputBrokerToDlg) | bitOf (TableInputBrokerFromDlg);
-constexpr unsigned usual =
-    bitOf (Init) | bitOf (Change) | bitOf (CustomAction) | bitOf (FindText) | bitOf (Timer) | bitOf (Finish);
-constexpr unsigned changing = usual | bitOf (ColumnTreeEvent);
-constexpr unsigned writing = changing | brokers | bitOf (FormatTextLink);
 constexpr unsigned typing = usual | bitOf (FormatTextLink);
 constexpr unsigned sharing = writing | bitOf (Validate);
 constexpr unsigned reading = sharing | bitOf (Cancel);
@@ -45,6 +35,14 @@ CwSValue numberValue (int number)
 {
     return CwSValue::Integer (number);
 }
+}
+
+std::span<const CwSFuncDef> CmCompoDataExt::Functions () const
+{
+    static constexpr CwSFuncDef functions[] = {
+#include "forms/functions/functions.inc"
+    };
+    return functions;
 }
 
 // ---- The form, and the script that shows it
@@ -264,7 +262,7 @@ bool Func_DataFindInCtrl (CwSCall& call)
                                 search.criteria.push_back ({std::string (members[0].GetString ()),
                                                             static_cast<int> (members[1].GetInteger ()) - 1});
                             }
-                        if (!CwSetVarRowOf (field.kind).isSearchable)
+                        if (!field.variable->kind->isSearchable)
                             return CuFail (handlerError, {"Die Funktion wird von diesem Datentyp nicht unterstützt.",
                                                           "The function is not supported by this data type."});
                         // For lists without columns, the criterion for the first one will do.
@@ -276,121 +274,35 @@ bool Func_DataFindInCtrl (CwSCall& call)
                     });
 }
 
-// ---- Fields of one kind
-
-bool Func_DataExplorer_ExpandTreeNodes (CwSCall& call)
-{
-    return onField (call, anywhere, {Kind::Explorer},
-                    [&call] (const CmCompoData&, const CmCompoDataField& field)
-                    {
-                        if (auto* const explorer = static_cast<CmCompoDataExplorer*> (field.Main ())->GetControl ())
-                            explorer->SetOpen (call.Bool (1, true), call.Bool (2, true));
-                        return true;
-                    });
-}
-
-bool Func_DataLabel_SetText (CwSCall& call)
-{
-    return onField (call, writing, {Kind::Box},
-                    [&call] (const CmCompoData&, const CmCompoDataField& field)
-                    {
-                        auto* const label = dynamic_cast<CmCompoDataStatic*> (field.Main ());
-                        if (!label)
-                            return failKind (field);
-                        label->isFixed = true;
-                        label->SetWndText (call.Text (1));
-                        return true;
-                    });
-}
+// ---- Texts. Scripts count from 1.
 
 namespace
 {
-// New entries: what people read, and the value that each stands for.
-bool setChoices (CwSCall& call, Kinds kinds,
-                 bool (CwSetVarDlgLayout::*set) (CwSetVarVar&, std::string_view, std::string_view))
+template <class Work>
+bool onText (CwSCall& call, unsigned allowed, const Work& work)
 {
-    return onField (call, changing, kinds,
-                    [&call, set] (CmCompoData& form, CmCompoDataField& field)
-                    {
-                        if (!call.Has (1))
-                            return true;
-                        std::vector<std::string> display, values;
-                        for (const CwSMap::Entry& entry : call[1].Get<CwSMap> ())
-                        {
-                            display.emplace_back (entry.key.GetString ());
-                            values.emplace_back (entry.value.GetString ());
-                        }
-                        const auto join = [] (std::span<const std::string> items)
-                        { return items.empty () ? std::string () : CuJoinEscaped (items, '|', '\\'); };
-                        if (!(form.*set) (*field.variable, join (display), join (values)))
-                            return false;
-                        form.FillChoices (field);
-                        return true;
-                    });
+    return onField (call, allowed, anyKind,
+                    [&work] (CmCompoData& form, CmCompoDataField& field)
+                    { return field.variable->kind->isText ? work (form, field) : failKind (field); });
 }
 }
-
-bool Func_DataCombo_SetText (CwSCall& call)
-{
-    return setChoices (call, {Kind::Combo, Kind::EditCombo}, &CwSetVarDlgLayout::Combo_SetText);
-}
-
-bool Func_DataList_SetText (CwSCall& call)
-{
-    return setChoices (call, {Kind::List, Kind::CheckList}, &CwSetVarDlgLayout::List_SetText);
-}
-
-bool Func_DataSlider_Change (CwSCall& call)
-{
-    return onField (call, usual, {Kind::Slider},
-                    [&call] (const CmCompoData&, const CmCompoDataField& field)
-                    {
-                        CmCompoDataConn& slider = *field.Main ();
-                        const int position = slider.SliderGetPos ();
-                        const auto range = slider.SliderGetRange ();
-                        const std::optional<int> minimum = numberAt (call, 1), maximum = numberAt (call, 2);
-                        slider.SliderSetRange (minimum.value_or (range.first), maximum.value_or (range.second));
-                        if (minimum && position < *minimum)
-                            slider.SliderSetPos (*minimum);
-                        else if (maximum && position > *maximum)
-                            slider.SliderSetPos (*maximum);
-                        if (const auto size = numberAt (call, 3))
-                            slider.SliderSetLineSize (*size);
-                        if (const auto size = numberAt (call, 4))
-                            slider.SliderSetPageSize (*size);
-                        return true;
-                    });
-}
-
-bool Func_DataFormatText_Reset (CwSCall& call)
-{
-    return onField (call, writing, {Kind::FormatText},
-                    [] (const CmCompoData&, const CmCompoDataField& field)
-                    {
-                        if (auto* const text = dynamic_cast<CmScriptFormatTextCtrl*> (field.Main ()->Window ()))
-                            text->ResetBeforeNextText ();
-                        return true;
-                    });
-}
-
-// ---- Texts. Scripts count from 1.
 
 bool Func_DataText_GetSel (CwSCall& call)
 {
-    return onField (call, typing | bitOf (Validate), textKinds,
-                    [&call] (const CmCompoData&, const CmCompoDataField& field)
-                    {
-                        const CmCompoDataConn::Range selected = field.Main ()->EditGetSel ();
-                        returnStruct (call, CmCompoDataExt::StructType ("DataTextSel"),
-                                      {numberValue (selected.start + 1), numberValue (selected.end + 1)});
-                        return true;
-                    });
+    return onText (call, typing | bitOf (Validate),
+                   [&call] (const CmCompoData&, const CmCompoDataField& field)
+                   {
+                       const CmCompoDataConn::Range selected = field.Main ()->EditGetSel ();
+                       returnStruct (call, CmCompoDataExt::StructType ("DataTextSel"),
+                                     {numberValue (selected.start + 1), numberValue (selected.end + 1)});
+                       return true;
+                   });
 }
 
 bool Func_DataText_SetSel (CwSCall& call)
 {
-    return onField (
-        call, typing, textKinds,
+    return onText (
+        call, typing,
         [&call] (const CmCompoData&, const CmCompoDataField& field)
         {
             field.Main ()->EditSetSel ({numberAt (call, 1).value_or (0) - 1, numberAt (call, 2).value_or (-1) - 1});
@@ -401,8 +313,8 @@ bool Func_DataText_SetSel (CwSCall& call)
 // Puts a text and a blank in the place of the selection. An "@" in the text is where the selected text goes.
 bool Func_DataText_Insert (CwSCall& call)
 {
-    return onField (
-        call, typing, textKinds,
+    return onText (
+        call, typing,
         [&call] (const CmCompoData&, const CmCompoDataField& field)
         {
             std::string insert (call.Text (1));

@@ -1,33 +1,25 @@
 #include "forms/layout/CwSetVarArrangement.h"
 
 #include "base/CuFail.h"
-#include "base/CuFormat.h"
 #include "base/CuListText.h"
-#include "formattext/CwFormatText.h"
 #include "forms/layout/CwSetVarStretch.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
-#include "time/CuDateText.h"
-#include "ui/texts/CmScriptFormatTextCtrl.h"
 
 #include <QWidget>
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <cstdint>
-#include <cstdlib>
 
 namespace
 {
 using Kind = CwSetVarItemKind;
-using TitleHeight = CwSetVarItemRow::TitleHeight;
+using Role = CwSetVarKind::Role;
 
 constexpr int border = platform::metrics::border;
-constexpr int usualWidth = 150, sliderWidth = 100;
-constexpr int checkBox = CwSetVarLayoutMetrics::checkBox;
-constexpr int boxWithGap = 24, comboFrame = 34; // what stands beside the text of these
-constexpr int boxIndent = 10;                   // inside a group box, left and right
+constexpr int usualWidth = CwSetVarLayoutMetrics::usualWidth;
+constexpr int checkBox = CwSetVarLayoutMetrics::checkBox, boxWithGap = CwSetVarLayoutMetrics::boxWithGap;
+constexpr int boxIndent = 10; // inside a group box, left and right
 constexpr int scrollBarGap = 5, scrollBarWidth = 20;
 
 int bottomOf (const CwSetVarLayoutItem& item)
@@ -39,67 +31,6 @@ int bottomOf (const CwSetVarLayoutItem& item)
 int mostOf (int length)
 {
     return (length * 98 + 99) / 100;
-}
-
-int widestOf (const std::vector<std::string>& texts, const CuTxt::Measure& textWidth)
-{
-    unsigned widest = 0;
-    for (const std::string& text : texts)
-        widest = std::max (widest, textWidth (text));
-    return static_cast<int> (widest);
-}
-
-// The room for the value of a slider: the widest text that it can show.
-int valueWidth (const CwSetVarData::Slider& slider, const CuTxt::Measure& textWidth)
-{
-    const std::int64_t first = std::int64_t {slider.min} + slider.displayAdd;
-    const std::int64_t last = std::int64_t {slider.max} + slider.displayAdd;
-    const std::size_t digits = std::to_string (std::max (std::abs (first), std::abs (last))).size ();
-    const std::string sample = (first < 0 || last < 0 ? "-" : "") + std::string (digits, '8');
-
-    std::vector<std::string> texts {slider.displayFormat1};
-    if (!slider.displayFormat.empty ())
-        texts.push_back (CuFormat (slider.displayFormat, sample));
-    const std::vector<std::string> others = CuSplitEscaped (slider.displayFormatOther, '|', '\\');
-    for (std::size_t i = 1; i < others.size (); i += 2)
-        texts.push_back (others[i]);
-    return widestOf (texts, textWidth);
-}
-
-// A document that never changes is shown as a whole.
-int documentHeight (const CwSetVarData::FormatText& data, int width, const platform::FontSpec& font)
-{
-    const CuMsgSuppress quiet; // its control tells what is wrong
-    CwFormatText text;
-    if (!text.Parse ({.markup = data.constantValue,
-                      .face = font.face,
-                      .points = platform::pixelsToPoints (font.height),
-                      .isInDialog = data.isTransparent}))
-        return 0;
-    const int frame = data.isTransparent ? 0 : 2 * CmScriptFormatTextCtrl::inset, room = std::max (width - frame, 1);
-    const QSize size = text.Layout (room);
-    return size.height () + frame + (size.width () > room ? platform::metrics::scrollBar : 0);
-}
-
-// Combo boxes for the parts of a date, with short names of months, and what stands between them.
-int simpleDateWidth (CwSetVarVar& variable, const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth)
-{
-    using Date = CwSetVarData::SimpleDate;
-    const Date& date = *variable.As<Date> ();
-    std::vector<std::string> months;
-    for (int month = 1; month <= 12; ++month)
-        months.push_back (CuStuff::FormatDate (month, CuDateMode::MonthShort));
-    const auto box = [&] (Date::Part part, int text) { return date.shown & part ? text + comboFrame : 0; };
-    CwSetVarVar::Measured& measured = variable.measured;
-    measured.dayBox = box (Date::Day, widestOf ({"88"}, textWidth));
-    measured.monthBox = box (Date::Month, widestOf (months, textWidth));
-    measured.yearBox = box (Date::Year, widestOf ({"8888"}, textWidth));
-
-    constexpr int mostBetween = 4;
-    const int dates = date.isRange ? 2 : 1, shown = std::popcount (date.shown & 7u);
-    return dates * (measured.dayBox + measured.monthBox + measured.yearBox + (shown + 1) * metrics.smallGap +
-                    metrics.SideButton ()) +
-           mostBetween;
 }
 }
 
@@ -124,7 +55,7 @@ bool CwSetVarArrangement::Run ()
             tipWidth_ = metrics_.smallGap + sideButton_;
         if (variable.isRequired && metrics_.showsRequired)
             markWidth_ = textWidth (CwSetVarLayoutItem::RequiredMark);
-        if (variable.As<CwSetVarData::Groupbox> ())
+        if (variable.kind->role == Role::Box)
             indent_ = boxIndent;
 
         const bool isFirstColumn = metrics_.hasOneLabelWidth || variable.columnPos <= 1;
@@ -170,31 +101,16 @@ void CwSetVarArrangement::measureButtons ()
 void CwSetVarArrangement::measureVariable (CwSetVarVar& variable) const
 {
     const CuTxt::Measure& width = around_.textWidth;
+    const CwSetVarKind& kind = *variable.kind;
     CwSetVarVar::Measured& measured = variable.measured = {};
-    measured.description = widestOf (CuSplit (variable.description, '\n'), width);
+    measured.description = CwSetVarLayoutMetrics::WidestOf (CuSplit (variable.description, '\n'), width);
     measured.trailing = textWidth (variable.trailing);
+    if (kind.role != Role::Field)
+        return;
     measured.title = textWidth (CuWithoutMnemonic (variable.title));
-    switch (variable.kind)
-    {
-    case CwSetVarKind::Bool: measured.control = std::exchange (measured.title, 0) + boxWithGap; break;
-    case CwSetVarKind::Label:
-    case CwSetVarKind::Groupbox: measured.title = 0; break;
-    case CwSetVarKind::Combo:
-    case CwSetVarKind::List:
-    case CwSetVarKind::Radio:
-    case CwSetVarKind::EditCombo:
-        measured.control =
-            (metrics_.hasFixedListWidth ? usualWidth
-                                        : widestOf (variable.As<CwSetVarData::Choice> ()->display, width)) +
-            (variable.kind == CwSetVarKind::Radio ? boxWithGap : comboFrame);
-        break;
-    case CwSetVarKind::Slider:
-        measured.valueLabel = valueWidth (*variable.As<CwSetVarData::Slider> (), width);
-        measured.control = sliderWidth + metrics_.gap + measured.valueLabel;
-        break;
-    case CwSetVarKind::SimpleDate: measured.control = simpleDateWidth (variable, metrics_, width); break;
-    default: measured.control = usualWidth;
-    }
+    measured.control = kind.width ? kind.width (variable, metrics_, width) : usualWidth;
+    if (kind.hasOwnTitle)
+        measured.title = 0;
 }
 
 // The room that a control would like to have in a row, with all that stands beside it.
@@ -402,8 +318,8 @@ bool CwSetVarArrangement::placeRows (Page& page)
         else if (column == Column::FirstColumn || column == Column::NextColumn)
             block = {y, y};
 
-        const auto* const group = variable.As<CwSetVarData::Groupbox> ();
-        if (group && box)
+        const bool isBox = variable.kind->role == Role::Box;
+        if (isBox && box)
             return CuFail (
                 10831,
                 {"Die Groupbox \"[*]\" überschneidet sich mit der Groupbox \"[*]\", verschachtelte Gruppen "
@@ -413,8 +329,8 @@ bool CwSetVarArrangement::placeRows (Page& page)
                 box->item->variable->title, variable.title);
 
         int next = placeVariable (page, variable, y);
-        if (group)
-            box = {variable.item, group->count + 1};
+        if (isBox)
+            box = {variable.item, variable.boxed + 1};
         if (variable.sameRow != CwSetVarVar::SameRow::No)
         {
             line = std::max (line.value_or (next), next);
@@ -435,7 +351,7 @@ bool CwSetVarArrangement::placeRows (Page& page)
         lowest () += metrics_.rowGap;
         closeBox (*last);
     }
-    const bool endsWithText = last && last->kind == CwSetVarKind::Label;
+    const bool endsWithText = last && last->kind->role == Role::Label;
     page.height = lowest () - (endsWithText ? metrics_.descriptionGap : metrics_.rowGap);
     return true;
 }
@@ -458,7 +374,10 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         width = room - ownLabel;
     }
 
-    const bool isLabel = variable.kind == CwSetVarKind::Label;
+    const CwSetVarKind& kind = *variable.kind;
+    const CwSetVarHeights heights {line, metrics_.fieldHeight, metrics_.listLineHeight};
+    int height = kind.height ? kind.height (variable, heights) : heights.Edit ();
+    const bool isLabel = kind.role == Role::Label;
     if (!variable.description.empty () || isLabel)
     {
         const int left = variable.isFullRow ? label : x;
@@ -467,33 +386,25 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
             CuTxt::WrapText (variable.description, static_cast<unsigned> (room), around_.textWidth);
         if (!text.text.empty ())
             text.text.pop_back ();
-        int lines = text.count;
-        if (isLabel)
-            lines = std::max (lines, variable.As<CwSetVarData::Label> ()->lines);
-        CwSetVarLayoutItem& item = add (page, Kind::Description, {left, y, room, lines * line}, variable);
+        const int lines = text.count * line;
+        CwSetVarLayoutItem& item =
+            add (page, Kind::Description, {left, y, room, isLabel ? std::max (lines, height) : lines}, variable);
         item.text = std::move (text.text);
         y += item.place.height () + metrics_.descriptionGap;
         variable.item = &item;
     }
-    const std::optional<Kind> kind = CwSetVarItemKindOf (variable);
     if (isLabel)
     {
-        if (kind)
-            variable.item = &add (page, *kind, variable.item->place, variable);
+        if (!variable.config.empty ())
+            variable.item = &add (page, Kind::Control, variable.item->place, variable);
         return y;
     }
-    if (!kind)
-        return y;
-
-    const CwSetVarItemRow& row = CwSetVarRowOf (*kind);
-    const CwSetVarHeights heights {line, metrics_.fieldHeight, metrics_.listLineHeight};
-    int height = row.height (variable, heights);
-    if (*kind == Kind::Box)
+    if (kind.role != Role::Field)
     {
-        const bool isLine = variable.As<CwSetVarData::Line> ();
+        const bool isLine = kind.role == Role::Line;
         const QRect place = isLine ? QRect (label, y, x + width + markWidth_ - label, height)
                                    : QRect (boxIndent / 2, y, contentWidth_ - boxIndent, height);
-        variable.item = &add (page, *kind, place, variable);
+        variable.item = &add (page, Kind::Control, place, variable);
         variable.item->text = variable.title;
         return y + std::max (height, line) + metrics_.rowGap / (isLine ? 1 : 2);
     }
@@ -529,13 +440,9 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
         moreTrailing = breakIntoLines (measured.trailingLines, measured.trailing);
         width -= measured.trailing;
     }
-    const auto* const text = variable.As<CwSetVarData::FormatText> ();
-    const int firstLine = text && text->isTransparent              ? line // it has no frame
-                          : row.titleHeight == TitleHeight::Choice ? std::max (line, heights.list)
-                          : row.titleHeight == TitleHeight::Line   ? heights.edit ()
-                                                                   : height;
-    if (text && text->isExtended && !text->constantValue.empty ())
-        height = std::max (height, documentHeight (*text, width, around_.font));
+    const int firstLine = kind.firstLine ? kind.firstLine (variable, heights) : height;
+    if (kind.heightIn)
+        height = std::max (height, kind.heightIn (variable, width, around_.font));
     const int titleHeight = std::min (firstLine, height);
     if (!variable.trailing.empty ())
         variable.measured.trailingHeight = titleHeight + moreTrailing;
@@ -543,20 +450,19 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     if (variable.isRequired && metrics_.showsRequired)
         add (page, Kind::Title, {markX, y, markWidth_, titleHeight}, variable).text =
             CwSetVarLayoutItem::RequiredMark;
-    const bool isBox = *kind == Kind::Bool; // its title stands beside it
     std::string title = variable.title;
-    const int moreLines = breakIntoLines (title, isBox ? width - boxWithGap : ownLabel);
-    if (isBox)
+    const int moreLines = breakIntoLines (title, kind.hasOwnTitle ? width - boxWithGap : ownLabel);
+    if (kind.hasOwnTitle)
         height += moreLines;
     else if (!title.empty ())
         add (page, Kind::Title, {label, y, ownLabel, titleHeight + moreLines}, variable).text = title;
     std::vector<std::string> options;
-    if (*kind == Kind::Radio)
-        options = variable.As<CwSetVarData::Choice> ()->display;
+    if (kind.options)
+        options = kind.options (variable);
     for (std::string& option : options)
         height += breakIntoLines (option, width - boxWithGap);
-    variable.item = &add (page, *kind, {x, y, width, height}, variable);
-    variable.item->text = isBox ? std::move (title) : CuJoinEscaped (options, '|', '\\');
+    variable.item = &add (page, Kind::Control, {x, y, width, height}, variable);
+    variable.item->text = kind.hasOwnTitle ? std::move (title) : CuJoinEscaped (options, '|', '\\');
     return y + std::max ({height, line, titleHeight + std::max (moreLines, moreTrailing)}) + metrics_.rowGap;
 }
 

@@ -2,14 +2,22 @@
 // and reached with the Tab key.
 #pragma once
 
-#include "forms/layout/CwSetVarItemKind.h"
-
 #include <QRect>
 
 #include <string>
 
 struct CwSetVarTabPage;
 struct CwSetVarVar;
+
+enum class CwSetVarItemKind
+{
+    Tabs,
+    PageList,
+    Frame, // one around all pages, and one for each page
+    Description,
+    Title,  // also the mark of what must be filled in
+    Control // of a variable: its kind knows more
+};
 
 struct CwSetVarLayoutItem
 {

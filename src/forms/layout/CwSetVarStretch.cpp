@@ -63,8 +63,8 @@ std::vector<Group> groupsOf (std::span<CwSetVarLayoutItem* const> items)
             ++end;
         Group& group = groups.emplace_back (Group {items.subspan (start, end - start)});
         for (CwSetVarLayoutItem* const item : group.items)
-            if (const auto stretches = CwSetVarRowOf (item->kind).stretches;
-                !group.growing && stretches && stretches (*item->variable))
+            if (const auto stretches = item->variable->kind->stretches;
+                !group.growing && item->kind == CwSetVarItemKind::Control && stretches && stretches (*item->variable))
                 group.growing = item;
     }
     return groups;

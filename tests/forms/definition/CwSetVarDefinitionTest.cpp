@@ -2,6 +2,7 @@
 
 #include "../stamped.h"
 #include "files/CuFile.h"
+#include "forms/fields/CmCompoDataChoice.h"
 #include "messages.h"
 #include "places.h"
 #include "platform/files/drives.h"
@@ -47,7 +48,7 @@ TEST (SetVarDefinition, readsTheExamples)
     EXPECT_EQ (name.toolTip, "Name of the server");
     EXPECT_TRUE (name.isRequired);
     EXPECT_EQ (layout.GetText ("tip_name"), "Name of the server");
-    EXPECT_THAT (layout.FindVariable ("Mode")->As<CwSetVarData::Choice> ()->values, ElementsAre ("f", "s"));
+    EXPECT_THAT (layout.FindVariable ("Mode")->As<CmCompoDataChoice> ()->values, ElementsAre ("f", "s"));
     EXPECT_FALSE (layout.IsApproved ());
 
     // Handlers stand on their own lines, so that errors in them name lines of the definition.
@@ -139,22 +140,17 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
 {
     CwSetVarDlgLayout layout;
     ASSERT_TRUE (load (layout,
-                       "[Data]\nBox\nCode\nCut\nStart\nEnd\nLink\n"
+                       "[Data]\nBox\nCode\nCut\nLink\n"
                        "[DataTabs]\nmore=&More\nmore.DE=Mehr\n"
                        "[Data|Box]\nType=Bool\nConfig=Box\nTitle=Use it ::\nTabPage=MORE\n"
-                       "[Data|Code]\nType=Text\nConfig=Code\nValidateAcceptChars=abc\nToolTip=x\n"
+                       "[Data|Code]\nType=Text\nConfig=Code\nToolTip=x\n"
                        "[Data|Cut]\nType=Text\nConfig=Cut\nFullRow=Y\nTitle=Gone\n"
-                       "[Data|Start]\nType=SimpleDate\nConfig=Start\nShowControl=4\nMinYear=2000\nMaxYear=+0\n"
-                       "[Data|End]\nType=SimpleDate\nConfig=End\nShowControl=4\nMaxYear=2147483647\n"
                        "[Data|Link]\nType=Link\nConfig=Link\nFlags=ccLinkHttps+ccLinkServer+ccLinkPort\n"
                        "ToolTip=x\nAutoToolTip=Y\n"))
         << takeMessages ();
     EXPECT_EQ (layout.FindVariable ("Box")->title, "Use it ");
-    EXPECT_EQ (layout.FindVariable ("Code")->As<CwSetVarData::Text> ()->check->finalPattern, ".*");
     EXPECT_EQ (layout.FindVariable ("Code")->toolTip, "x");
     EXPECT_EQ (layout.FindVariable ("Cut")->title, "");
-    EXPECT_EQ (layout.FindVariable ("Start")->As<CwSetVarData::SimpleDate> ()->minYear, 2000);
-    EXPECT_EQ (layout.FindVariable ("End")->As<CwSetVarData::SimpleDate> ()->maxYear, 65535); // a list has them all
     EXPECT_THAT (layout.FindVariable ("Link")->toolTip,
                  testing::StartsWith ("x\nURLs have to be specified as \"https://Server:Port\".\nInput that is"));
 

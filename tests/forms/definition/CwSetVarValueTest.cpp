@@ -202,13 +202,6 @@ TEST_F (SetVarValue, comesBackFromTheControl)
         EXPECT_EQ (layout_.GetValueFromControl (variable, {state.raw}, false), that.result);
     }
     EXPECT_FALSE (layout_.GetValueFromControl (Variable ("Type=Combo\nDisplay=a\nValues=a\n"), {1}, false));
-
-    // A period that is only half said means the whole time that it names.
-    const CwSetVarVar& period = Variable ("Type=SimpleDate\nShowControl=7\nRange=Y\nAutoComplete=Y\n");
-    const auto dates = CwSetVarDlgLayout::ParseSimpleDate (period, "||2020|||");
-    ASSERT_TRUE (dates);
-    EXPECT_EQ (std::tuple (dates->day, dates->month, dates->endDay, dates->endMonth, dates->endYear),
-               std::tuple (1, 1, 31, 12, 2020));
 }
 
 TEST_F (SetVarValue, enciphersPasswords)

@@ -1,6 +1,6 @@
+#include "forms/form/CmCompoDataConn.h"
+
 #include "../FormDialog.h"
-#include "forms/fields/CmCompoDataCombo.h"
-#include "forms/fields/CmCompoDataList.h"
 #include "patience.h"
 
 #include <gmock/gmock.h>
@@ -14,6 +14,7 @@
 #include <QListWidget>
 #include <QRadioButton>
 #include <QScrollBar>
+#include <QSlider>
 #include <QTest>
 
 namespace
@@ -25,7 +26,7 @@ std::string oneField (std::string_view keys, std::string_view more = {})
 }
 
 // The days are those of the month and the year; a day that has gone leaves no other one selected.
-TEST (CmCompoDataCombo, knowsTheDaysOfAMonth)
+TEST (CmCompoDataSimpleDate, knowsTheDaysOfAMonth)
 {
     const UiDriver user;
     FormDialog dialog (oneField ("Type=SimpleDate\nShowControl=7\nMinYear=2020\nMaxYear=2030\n"));
@@ -47,6 +48,31 @@ TEST (CmCompoDataCombo, knowsTheDaysOfAMonth)
     EXPECT_EQ (combo (0).CbGetCount (), 30);
     choose (combo (0), 29);
     EXPECT_EQ (dialog.form.GetValue (field).value, "29|2|2024|||");
+}
+
+TEST (CmCompoDataSimpleDate, offersTheYearsOfItsDefinition)
+{
+    for (const auto& [keys, first, last] :
+         {std::tuple ("MinYear=2000\nMaxYear=2001\n", 2000, 2001),
+          {"MinYear=2000\nMaxYear=2147483647\n", 2000, 65535}}) // a list has them all
+    {
+        FormDialog dialog (oneField ("Type=SimpleDate\nShowControl=4\nRequiredControl=4\n", keys));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        const CmCompoDataConn& year = *dialog.form.FindField ("V")->controls[2];
+        EXPECT_EQ (year.CbGetItemData (0), first);
+        EXPECT_EQ (year.CbGetItemData (year.CbGetCount () - 1), last);
+    }
+}
+
+// A period that is only half said means the whole time that it names.
+TEST (CmCompoDataSimpleDate, completesPeriods)
+{
+    CuDataVarList values;
+    values.Set ("V", {"||2020|||"});
+    FormDialog dialog (
+        oneField ("Type=SimpleDate\nShowControl=7\nRange=Y\nAutoComplete=Y\nMinYear=2015\nMaxYear=2030\n"), values);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, "1|1|2020|31|12|2020");
 }
 
 // A unit behind a number is read as that number's; what can be chosen speaks for itself.
@@ -95,7 +121,7 @@ TEST (CmCompoDataSlider, saysWhatItStandsAt)
     ASSERT_TRUE (dialog.present ());
     for (const auto& [position, text] : {std::pair {0, "none"}, {1, "one day"}, {5, "five"}, {7, "7 days"}})
     {
-        dialog.form.FindField ("V")->Main ()->SliderSetPos (position);
+        window.find<QSlider> ()->setValue (position);
         EXPECT_TRUE (window.shows (text)) << text;
     }
 }
@@ -156,6 +182,19 @@ EndFunction
     // A field without help, in a form without any, has nothing to say, and keeps the key for itself.
     window.key (Qt::Key_F1);
     EXPECT_EQ (dialog.takeLog (), "");
+}
+
+TEST (CmCompoDataText, takesOnlyWhatItAccepts)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Text\nValidateAcceptChars=abc\n"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    UiWindow window (&dialog);
+    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+    window.type ("bxa");
+    EXPECT_TRUE (dialog.form.ValidateAll ({})) << takeMessages ();
+    EXPECT_EQ (dialog.entries.Find ("V")->value, "ba");
 }
 
 // Typing goes on where the caret is, up to the limit; what the program sets may be longer.

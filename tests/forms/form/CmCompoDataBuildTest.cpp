@@ -83,7 +83,7 @@ TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
         dialog.script.Host ().SetDataGlobal ("Names", CwSValue::String ("a|b|c"));
         ASSERT_TRUE (dialog.build ()) << takeMessages ();
         const CmCompoDataField& field = *dialog.form.FindField ("X");
-        EXPECT_EQ (field.isChoiceBox, most == 3);
+        EXPECT_EQ (dialog.findChild<QComboBox*> () == nullptr, most == 3);
         EXPECT_EQ (field.Main ()->GetWndText (), "b");
         EXPECT_EQ (dialog.form.GetValue (field).value, "b");
     }

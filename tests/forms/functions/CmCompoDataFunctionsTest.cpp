@@ -163,20 +163,23 @@ TEST (CmCompoDataFunctions, showNoPassword)
     EXPECT_EQ (dialog.form.GetValue (secret).value, "hidden");
 
     secret.Main ()->SetWndText ("other");
-    EXPECT_EQ (secret.Main ()->GetEditValue (), "other");
+    EXPECT_EQ (dialog.form.GetValue (secret).value, "other");
 }
 
 TEST (CmCompoDataFunctions, replacePathsByVariables)
 {
     const UiDriver user;
     FormDialog dialog ("[Data]\nFile\n[Data|File]\nType=Path\nConfig=File\nInsertVar=Environment\n");
-    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
     CmCompoDataField& field = *dialog.form.FindField ("File");
     field.Main ()->SetWndText ("C:\\Windows\\a.ini");
-    dialog.form.ChangePath (field, CmCompoData::PathCommand::InsertVariables);
-    EXPECT_EQ (field.Main ()->GetWndText (), "%SystemRoot%\\a.ini");
-    dialog.form.ChangePath (field, CmCompoData::PathCommand::InsertPaths);
-    EXPECT_EQ (field.Main ()->GetWndText (), "C:\\Windows\\a.ini");
+    for (const auto& [command, path] : {std::pair {"Replace path by variable", "%SystemRoot%\\a.ini"},
+                                        {"Replace variable by path", "C:\\Windows\\a.ini"}})
+    {
+        user.expectMenu (command);
+        UiWindow (&dialog).press ("Variables");
+        EXPECT_EQ (field.Main ()->GetWndText (), path);
+    }
 }
 
 // Timers that were stopped make room for others, and none calls a handler while another one runs.

@@ -1,0 +1,24 @@
+// Texts that stand for values of scripts. Definitions describe trees and tables by them, and the value of such a field is
+// one.
+#pragma once
+
+#include "base/CuNamedList.h"
+#include "script/value/CwSTypeDesc.h"
+#include "script/value/CwSValue.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace CmCompoDataLiteral
+{
+// The value that a key of the definition stands for. False after a message that names the key.
+bool convert (const char* key, std::string_view text, CwSTypeDesc type, CwSValue& value);
+
+// The same for lists and a map; an empty text is one without items.
+bool readTexts (const char* key, std::string_view text, std::vector<std::string>& texts);
+bool readNumbers (const char* key, std::string_view text, std::vector<int>& numbers);
+bool readNamedTexts (const char* key, std::string_view text, CuNameValueList& texts);
+
+std::string textOf (CwSValue value); // empty for what has none
+}

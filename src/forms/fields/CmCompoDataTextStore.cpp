@@ -1,0 +1,157 @@
+// A text that remembers what was entered before: the latest texts are its entries, and a file or a registry value keeps
+// them.
+#include "base/CuListText.h"
+#include "base/CuStr.h"
+#include "files/CuDrive.h"
+#include "files/CuFile.h"
+#include "files/CuPath.h"
+#include "forms/definition/CwSetVarCheck.h"
+#include "forms/definition/CwSetVarKeys.h"
+#include "forms/fields/CmCompoDataKinds.h"
+#include "forms/form/CmCompoDataBuild.h"
+#include "forms/form/CmCompoDataControls.h"
+#include "settings/CwReg.h"
+#include "ui/fields/CuComboList.h"
+
+namespace
+{
+struct TextStore
+{
+    int max = 0, maxEntries = 10;
+    std::string store;                // a file or a registry value
+    std::vector<std::string> history; // what is in there
+
+    bool IsFile () const noexcept { return store.starts_with ("\\\\") || (store.size () > 1 && store[1] == ':'); }
+};
+
+std::any define (CwSetVarKeys& keys, CwSetVarVar& variable)
+{
+    TextStore data {.max = std::max (keys.Integer ("Max"), 0),
+                    .maxEntries = keys.Integer ("MaxNum", 10),
+                    .store = CuPath::FromHostForm (keys.Text ("Store"))};
+    if (data.store.empty ())
+    {
+        keys.Fail (
+            10829,
+            {"Fehlender Speicherort für die Variable \"[*]\" (die Datei enthält in der Sektion [[*]] keinen "
+             "Eintrag \"[*]\").",
+             "Missing storage specification for variable \"[*]\" (the section [[*]] contains no entry \"[*]\")."},
+            keys.Variable (), keys.Section (), "Store");
+        return data;
+    }
+    if (data.IsFile ())
+        variable.store = "Store";
+    const CuMsgSuppress quiet; // there may be nothing yet
+    std::string text;
+    if (data.IsFile ())
+    {
+        const std::string lines = CuFile::ReadAllLines (data.store).value_or ("");
+        text = CuSkipBlanks (std::string_view (lines).substr (0, lines.find ('\n')));
+    }
+    else
+        text = CuRegGetStr (data.store).value_or ("");
+    if (!text.empty ())
+        data.history = CuSplitEscaped (text, '|', '\\');
+    return data;
+}
+
+// ---- Its value: the entered text, then the entries, as an escaped list
+
+std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
+{
+    const std::vector<std::string> items = CuSplitEscaped (input.Text (), '|', '\\');
+    return CwSetVarCheck::checkText (variable, CuSkipBlanks (items.front ()), variable.As<TextStore> ()->max);
+}
+
+void keepHistory (const TextStore& data, const std::vector<std::string>& entries)
+{
+    const CuMsgSuppress quiet; // the value is good without it
+    const std::string text = CuJoinEscaped (entries, '|', '\\');
+    if (!data.IsFile ())
+        entries.empty () ? CwReg::DeleteValue (data.store) : CuRegSetStr (data.store, text);
+    else if (entries.empty ())
+        CuDrive::DeleteFile (data.store);
+    else
+        CuFile::WriteAllText (data.store, text);
+}
+
+std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarInput& input)
+{
+    std::vector<std::string> items = CuSplitEscaped (input.Text (), '|', '\\');
+    std::string value (CuSkipBlanks (items.front ()));
+    items.erase (items.begin ());
+    keepHistory (*variable.As<TextStore> (), items);
+    return value;
+}
+
+CwSetVarRaw stateOf (const CwSetVarVar& variable, const std::string* value)
+{
+    const std::vector<std::string>& history = variable.As<TextStore> ()->history;
+    std::vector<std::string> items {value ? *value : std::string ()};
+    items.insert (items.end (), history.begin (), history.end ());
+    return CuJoinEscaped (items, '|', '\\');
+}
+
+// ---- Its control
+
+int height (const CwSetVarVar&, const CwSetVarHeights& heights)
+{
+    return heights.Combo ();
+}
+
+bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
+{
+    const CmCompoData::ControlState state = make.InitialState (*item.variable);
+    CmCompoDataCombo& box = CmCompoDataCombo::New (make.Form (), item.variable);
+    CmCompoDataField& field = make.AddField (item, {&box});
+    make.Create (box, item, CmStyle::TabStop | CmStyle::Editable, item.place);
+    box.CbLimitText (item.variable->As<TextStore> ()->max);
+    return make.Finish (field, item, state, item.place);
+}
+
+// What was entered becomes the newest entry.
+void remember (const CmCompoDataField& field)
+{
+    const int most = field.variable->As<TextStore> ()->maxEntries;
+    if (auto* const box = static_cast<CmCompoDataCombo*> (field.Main ())->GetControl (); box && most > 0)
+        CuStuff::ComboAddRecent (*box, most);
+}
+
+void read (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    if (input.isUsed)
+        remember (field);
+    const CmCompoDataConn& box = *field.Main ();
+    std::vector<std::string> texts {box.GetWndText ()};
+    for (int item = 0; item < box.CbGetCount (); ++item)
+        if (std::string text = box.CbGetLBText (item); !text.empty ())
+            texts.push_back (std::move (text));
+    input.value = CuJoinEscaped (texts, '|', '\\');
+}
+
+// An emptied field keeps its entries.
+void write (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    const auto& texts = std::get<std::string> (state);
+    CmCompoDataConn& box = *field.Main ();
+    if (texts.empty ())
+        return box.SetWndText ("");
+    box.SetWndRedraw (false);
+    box.CbResetContent ();
+    const std::vector<std::string> pieces = CuSplitEscaped (texts, '|', '\\');
+    for (std::size_t i = 1; i < pieces.size (); ++i)
+        box.CbAddString (pieces[i]);
+    box.SetWndText (pieces.front ());
+    box.SetWndRedraw (true);
+    remember (field);
+}
+}
+
+const CwSetVarKind CmCompoDataKinds::TextStore {.define = define,
+                                                .check = check,
+                                                .valueOf = valueOf,
+                                                .stateOf = stateOf,
+                                                .height = height,
+                                                .build = build,
+                                                .read = read,
+                                                .write = write};
