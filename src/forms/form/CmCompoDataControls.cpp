@@ -4,9 +4,11 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/text.h"
 
+#include <QButtonGroup>
 #include <QCoreApplication>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QRadioButton>
 #include <QWheelEvent>
 
 namespace
@@ -27,11 +29,31 @@ protected:
 private:
     CmCompoData& form_;
 };
+
+// A letter in a title leads to its field. Qt presses what it leads to when that is a button; here the chosen option gets
+// the focus, and stays chosen.
+class Title : public QLabel
+{
+public:
+    using QLabel::QLabel;
+
+protected:
+    bool event (QEvent* event) override
+    {
+        auto* const first = event->type () == QEvent::Shortcut ? dynamic_cast<QRadioButton*> (buddy ()) : nullptr;
+        if (!first)
+            return QLabel::event (event);
+        QAbstractButton* const chosen = first->group ()->checkedButton ();
+        (chosen ? chosen : first)->setFocus (Qt::ShortcutFocusReason);
+        window ()->setAttribute (Qt::WA_KeyboardFocusChange);
+        return true;
+    }
+};
 }
 
 QWidget* CmCompoDataStatic::MakeWindow (QWidget* parent, unsigned style)
 {
-    auto* const label = new QLabel (parent);
+    auto* const label = new Title (parent);
     label->setTextFormat (Qt::PlainText);
     label->setAlignment ((style & CmStyle::Right    ? Qt::AlignRight
                           : style & CmStyle::Center ? Qt::AlignHCenter

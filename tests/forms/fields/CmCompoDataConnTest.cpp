@@ -126,6 +126,22 @@ TEST (CmCompoDataSlider, saysWhatItStandsAt)
     }
 }
 
+// Whoever comes to it with the keyboard meets what is chosen, and changes nothing.
+TEST (CmCompoDataRadio, isEnteredAtItsChosenOption)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("V", {"d"});
+    FormDialog dialog (oneField ("Type=Radio\nDisplay=Full|Changes\nValues=f|d\n"), values);
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    const CmCompoDataField& field = *dialog.form.FindField ("V");
+    UiWindow window (&dialog);
+    dialog.setFocus ();
+    window.key (Qt::Key_V, Qt::AltModifier);
+    EXPECT_EQ (window.focus (), field.controls[1]->Window ());
+    EXPECT_EQ (dialog.form.GetValue (field).value, "d");
+}
+
 TEST (CmCompoDataCheckList, goesToItsMarkedLines)
 {
     const UiDriver user;
