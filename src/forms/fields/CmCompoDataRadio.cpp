@@ -93,8 +93,7 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     for (std::size_t i = 0; i < buttons.size (); ++i)
     {
         row.setHeight (height + moreLines (texts[i]));
-        make.Create (*buttons[i], item, i == 0 ? CmStyle::FirstRadio | CmStyle::TabStop : CmStyle::Radio, row,
-                     texts[i]);
+        make.Create (*buttons[i], item, i == 0 ? CmStyle::FirstRadio : CmStyle::Radio, row, texts[i]);
         buttons[i]->SetPartName (choice.display[i]);
         row.translate (0, row.height ());
     }
@@ -107,10 +106,17 @@ void read (const CmCompoDataField& field, CwSetVarInput& input)
     input.value = checked == field.controls.end () ? -1 : static_cast<int> (checked - field.controls.begin ());
 }
 
+// The Tab key leads to the chosen option, else to the first.
 void write (CmCompoDataField& field, const CwSetVarRaw& state)
 {
+    const int chosen = std::get<int> (state);
     for (int place = 0; CmCompoDataConn* const button : field.controls)
-        button->SetCheck (place++ == std::get<int> (state));
+    {
+        button->SetCheck (place == chosen);
+        if (QWidget* const window = button->Window ())
+            window->setFocusPolicy (place == std::max (chosen, 0) ? Qt::StrongFocus : Qt::ClickFocus);
+        ++place;
+    }
 }
 
 void clear (CmCompoDataField& field)

@@ -136,10 +136,13 @@ TEST (CmCompoDataRadio, isEnteredAtItsChosenOption)
     ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
     const CmCompoDataField& field = *dialog.form.FindField ("V");
     UiWindow window (&dialog);
-    dialog.setFocus ();
-    window.key (Qt::Key_V, Qt::AltModifier);
-    EXPECT_EQ (window.focus (), field.controls[1]->Window ());
-    EXPECT_EQ (dialog.form.GetValue (field).value, "d");
+    for (const auto& [key, modifier] : {std::pair (Qt::Key_V, Qt::AltModifier), {Qt::Key_Tab, Qt::NoModifier}})
+    {
+        dialog.setFocus ();
+        window.key (key, modifier);
+        EXPECT_EQ (window.focus (), field.controls[1]->Window ());
+        EXPECT_EQ (dialog.form.GetValue (field).value, "d");
+    }
 }
 
 TEST (CmCompoDataCheckList, goesToItsMarkedLines)
