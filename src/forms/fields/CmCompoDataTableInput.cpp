@@ -395,6 +395,12 @@ void write (CmCompoDataField& field, const CwSetVarRaw& state)
     static_cast<CmCompoDataTableInput*> (field.Main ())->SetRows (std::get<std::string> (state));
 }
 
+// Nobody can add lines to those that are there to be checked or to have a state: these lose their checks and states.
+void clear (CmCompoDataField& field)
+{
+    static_cast<CmCompoDataTableInput*> (field.Main ())->GetControl ()->DeleteAll ();
+}
+
 constexpr CwSetVarKind kindOf (std::any (*define) (CwSetVarKeys& keys, CwSetVarVar& variable))
 {
     return {.define = define,
@@ -406,6 +412,7 @@ constexpr CwSetVarKind kindOf (std::any (*define) (CwSetVarKeys& keys, CwSetVarV
             .build = build,
             .read = read,
             .write = write,
+            .clear = clear,
             .isSearchable = true};
 }
 }

@@ -53,6 +53,31 @@ TEST (TreeFields, holdTheirValues)
     }
 }
 
+// Only who can add lines loses them.
+TEST (TreeFields, areCleared)
+{
+    const struct
+    {
+        const char *keys, *before, *after;
+    } cases[] = {
+        {"Type=TableEx\nLayout=Sel|Name\nSelectCol=1", "2|Sel|Name|||1|Anna|0|Bob", "2|Sel|Name|||0|Anna|0|Bob"},
+        {"Type=TableState\nLayout=Name|State\nMenu=On|y|0\nMenuCol=2\nDataFile=.\nDataSec=Data",
+         "2|Name|State|||Anna|y|Bob|", "2|Name|State|||Anna||Bob|"},
+        {"Type=TableInput\nLayout=Name\nDataFile=.\nDataSec=Data", "1|Name||Anna", "1|Name|"}};
+    for (const auto& [keys, before, after] : cases)
+    {
+        CuDataVarList values;
+        values.Set ("V", {before});
+        FormDialog dialog (oneField (keys), std::move (values));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        const CmCompoDataField& field = *dialog.form.FindField ("V");
+        EXPECT_EQ (dialog.form.GetValue (field).value, before);
+        dialog.form.ClearFields (CmCompoData::AllPages);
+        EXPECT_EQ (dialog.form.GetValue (field).value, after);
+        EXPECT_EQ (dialog.takeLog (), "changed");
+    }
+}
+
 TEST (TreeFields, sayWhatIsWrongWithTheirDefinition)
 {
     const UiDriver user;
