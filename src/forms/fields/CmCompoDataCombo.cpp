@@ -118,8 +118,8 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     CwSetVarVar& variable = *item.variable;
     const Choice& choice = *variable.As<Choice> ();
     const CmCompoData::ControlState state = make.InitialState (variable);
-    const bool isEditable =
-        choice.search != Choice::Search::Standard || variable.kind == &CmCompoDataKinds::EditCombo;
+    const bool takesAnyText = variable.kind == &CmCompoDataKinds::EditCombo;
+    const bool isEditable = takesAnyText || choice.search != Choice::Search::Standard;
     using Typing = CmCompoDataCombo::Typing;
     CmCompoDataCombo& box = CmCompoDataCombo::New (make.Form (), &variable,
                                                    choice.search == Choice::Search::Standard       ? Typing::Plain
@@ -127,7 +127,9 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
                                                                                                    : Typing::Filter,
                                                    choice.search == Choice::Search::ListAny);
     CmCompoDataField& field = make.AddField (item, {&box});
-    make.Create (box, item, CmStyle::TabStop | choice.SortedStyle () | (isEditable ? CmStyle::Editable : 0u),
+    make.Create (box, item,
+                 CmStyle::TabStop | choice.SortedStyle () | (isEditable ? CmStyle::Editable : 0u) |
+                     (takesAnyText ? CmStyle::AnyText : 0u),
                  item.place);
     if (isEditable)
         box.CbLimitText (choice.max);

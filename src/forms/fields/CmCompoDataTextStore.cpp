@@ -104,7 +104,7 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     const CmCompoData::ControlState state = make.InitialState (*item.variable);
     CmCompoDataCombo& box = CmCompoDataCombo::New (make.Form (), item.variable);
     CmCompoDataField& field = make.AddField (item, {&box});
-    make.Create (box, item, CmStyle::TabStop | CmStyle::Editable, item.place);
+    make.Create (box, item, CmStyle::TabStop | CmStyle::Editable | CmStyle::AnyText, item.place);
     box.CbLimitText (item.variable->As<TextStore> ()->max);
     return make.Finish (field, item, state, item.place);
 }

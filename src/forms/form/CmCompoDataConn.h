@@ -42,6 +42,7 @@ enum : unsigned
 
     Sorted = 0x40, // lists and combo boxes
     Editable = 0x80,
+    AnyText = 0x800, // counts as it was typed, also where an entry is like it
 
     CheckBox = 0x100, // buttons
     Radio = 0x200,

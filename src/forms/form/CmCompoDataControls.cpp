@@ -164,6 +164,8 @@ QWidget* CmCompoDataCombo::MakeWindow (QWidget* parent, unsigned style)
     auto* const box = new CComboBoxExt (parent, style & CmStyle::Editable, style & CmStyle::Sorted);
     box->typing = typing_;
     box->matchesAnywhere = matchesAnywhere_;
+    if (style & CmStyle::AnyText)
+        box->KeepTexts ();
     const auto isNew = std::make_shared<bool> (false);
     QObject::connect (box, &QComboBox::currentIndexChanged, box, [isNew] { *isNew = true; });
     QObject::connect (box, &QComboBox::activated, box,

@@ -95,6 +95,14 @@ void CComboBoxExt::SetHighlight (bool background, bool text)
     setPalette (colors);
 }
 
+void CComboBoxExt::KeepTexts ()
+{
+    keepsTexts_ = true;
+    // The toolkit looks for an item like the text, too.
+    disconnect (lineEdit (), &QLineEdit::editingFinished, this, nullptr);
+    disconnect (lineEdit (), &QLineEdit::returnPressed, this, nullptr);
+}
+
 int CComboBoxExt::AddString (std::string_view text, int id)
 {
     records_.push_back (std::make_unique<ItemData> (ItemData {id, std::string (text), true}));
@@ -279,11 +287,10 @@ void CComboBoxExt::FilterTyped ()
     typedList_->complete (rect ().translated (-lineEdit ()->pos ()));
 }
 
-// A text that was typed like an item, but for small and capital letters, is that item.
 void CComboBoxExt::OnLeft ()
 {
     if (currentIndex () < 0 || itemText (currentIndex ()) != lineEdit ()->text ())
-        setCurrentIndex (ItemLikeText ());
+        setCurrentIndex (keepsTexts_ ? findText (platform::toQt (text_)) : ItemLikeText ());
     lineEdit ()->setText (platform::toQt (text_));
 }
 

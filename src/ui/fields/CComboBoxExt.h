@@ -42,6 +42,10 @@ public:
     // Calls attention to the box.
     void SetHighlight (bool background, bool text);
 
+    // From now on any text counts as it was typed. Else one that is like an item, but for small and capital letters, is that
+    // item.
+    void KeepTexts ();
+
     // The place of the new item.
     int AddString (std::string_view text, int id = -1);
     void ResetContent ();
@@ -91,6 +95,7 @@ private:
     std::vector<std::unique_ptr<ItemData>> records_;
     std::string text_;
     const bool isSorted_;
+    bool keepsTexts_ = false;
     bool completes_ = false; // the last key has added something
     QCompleter* typedList_ = nullptr;
 };

@@ -2,6 +2,7 @@
 
 #include "../FormDialog.h"
 #include "patience.h"
+#include "settings/CwReg.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -255,6 +256,27 @@ TEST (CmCompoDataConn, completesWhatIsTyped)
     dialog.form.FocusControl (&value);
     window.type ("mia w");
     EXPECT_EQ (value.GetWndText (), "Mia Wald");
+}
+
+// Names of files and users differ by their case alone.
+TEST (CmCompoDataCombo, keepsWhatIsTyped)
+{
+    const UiDriver user;
+    ASSERT_TRUE (CuRegSetStr ("HKCU\\Software\\Store", "Data|Home"));
+    for (const char* const keys :
+         {"Type=EditCombo\nDisplay=Data|Home\n", "Type=TextStore\nStore=HKCU\\Software\\Store\n"})
+    {
+        SCOPED_TRACE (keys);
+        FormDialog dialog (oneField (keys));
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        UiWindow window (&dialog);
+        dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+        window.type ("data");
+        window.key (Qt::Key_Return);
+        window.key (Qt::Key_Tab);
+        ASSERT_TRUE (dialog.form.ValidateAll ({})) << takeMessages ();
+        EXPECT_EQ (dialog.entries.Find ("V")->value, "data");
+    }
 }
 
 // The line break behind a text that was copied from a table is no part of the value.
