@@ -55,7 +55,7 @@ void CwSetVarParser::ReadMessages ()
 bool CwSetVarParser::ReadForm ()
 {
     const std::string& section = result_.mainSection_;
-    result_.helpFile_ = config_->GetValueLang (CuGetLanguage (), section, "HelpFile");
+    result_.helpFile_ = HelpPath (config_->GetValueLang (CuGetLanguage (), section, "HelpFile"));
     result_.helpTopic_ = config_->GetValueLang (CuGetLanguage (), section, "HelpTopic");
     result_.dialogIcon_ = config_->GetValue (section, "DialogIcon");
     constexpr std::string_view known[] = {"Title",    "HelpFile", "HelpTopic",          "DialogIcon", "TabListRatio",
@@ -196,6 +196,14 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
     return true;
 }
 
+// Help files lie beside the definition.
+std::string CwSetVarParser::HelpPath (const std::string& file) const
+{
+    return file.empty () || CuIsUrl (file)
+               ? file
+               : CuPath::MakeAbsolute (CuPath::FromHostForm (file), result_.definitionFile_, false);
+}
+
 bool CwSetVarParser::ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable)
 {
     if (result_.hasHelpBySection_)
@@ -207,7 +215,7 @@ bool CwSetVarParser::ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable)
     std::string topic = keys.Shown ("HelpTopic");
     if (topic.empty ())
         return true;
-    std::string file = keys.Shown ("HelpFile");
+    std::string file = HelpPath (keys.Shown ("HelpFile"));
     if (file.empty ())
         file = result_.helpFile_;
     if (file.empty ())
@@ -215,8 +223,6 @@ bool CwSetVarParser::ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable)
                           {"Die Variable \"[*]\" definiert ein Hilfethema, hat aber keine zugeordnete Hilfedatei.",
                            "Missing help file for variable \"[*]\"."},
                           keys.Variable ());
-    if (!CuIsUrl (file))
-        file = CuPath::MakeAbsolute (CuPath::FromHostForm (file), result_.definitionFile_, false);
     variable.helpFile = std::move (file);
     variable.helpTopic = std::move (topic);
     return true;

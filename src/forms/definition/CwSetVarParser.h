@@ -30,6 +30,7 @@ private:
     bool ReadDefaults ();
     bool ReadVariables ();
     bool ReadVariable (const std::string& name);
+    std::string HelpPath (const std::string& file) const;
     bool ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable);
     static bool CheckColumns (CwSetVarKeys& keys, const CwSetVarVar& variable);
     static void CheckCustomMenu (CwSetVarKeys& keys, const std::string& menu);

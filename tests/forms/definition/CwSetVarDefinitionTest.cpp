@@ -140,7 +140,7 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
 {
     CwSetVarDlgLayout layout;
     ASSERT_TRUE (load (layout,
-                       "[Data]\nBox\nCode\nCut\nLink\n"
+                       "[Data]\nHelpFile=help.html\nHelpTopic=intro\nBox\nCode\nCut\nLink\n"
                        "[DataTabs]\nmore=&More\nmore.DE=Mehr\n"
                        "[Data|Box]\nType=Bool\nConfig=Box\nTitle=Use it ::\nTabPage=MORE\n"
                        "[Data|Code]\nType=Text\nConfig=Code\nToolTip=x\n"
@@ -150,6 +150,7 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
         << takeMessages ();
     EXPECT_EQ (layout.FindVariable ("Box")->title, "Use it ");
     EXPECT_EQ (layout.FindVariable ("Code")->toolTip, "x");
+    EXPECT_EQ (layout.GetHelpReference (), std::pair (std::string ("C:\\forms\\help.html"), std::string ("intro")));
     EXPECT_EQ (layout.FindVariable ("Cut")->title, "");
     EXPECT_THAT (layout.FindVariable ("Link")->toolTip,
                  testing::StartsWith ("x\nURLs have to be specified as \"https://Server:Port\".\nInput that is"));
