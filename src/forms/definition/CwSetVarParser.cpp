@@ -28,8 +28,10 @@ bool CwSetVarDefinition::ParseDefinition (CwSetVarSource& source, std::shared_pt
     if (CwSetVarParser (*this, source, std::move (config)).Parse ())
         return true;
     const std::string& file = source.FileName ();
-    return file.empty () ? CuFail (0, {"Die Variablendefinition ist fehlerhaft:", "Invalid variable definition:"})
-                         : CuFail (0,
+    constexpr int invalidValue = 15913;
+    const int id = CuThreadContext::Get ().messageId == 0 ? invalidValue : 0; // scripts see by it that all is not well
+    return file.empty () ? CuFail (id, {"Die Variablendefinition ist fehlerhaft:", "Invalid variable definition:"})
+                         : CuFail (id,
                                    {"Die Variablendefinition der Datei \"[*]\" ist fehlerhaft:",
                                     "Invalid variable definition in file \"[*]\":"},
                                    file);

@@ -118,11 +118,11 @@ TEST (SetVarDefinition, saysWhatIsWrong)
         {formOf ("Type=TableInput\nLayout=a\n"), 10830, "contains no entry \"DataFile\")."},
         {formOf ("Type=TableInput\nLayout=a\nDataSec=Row\nDataFile=missing.cfg\n"), 0,
          "Could not load the dialog to edit a line in control \"V\":"},
-        {formOf ("Type=TableState\nLayout=a\nDataSec=Row\nDataFile=.\nMenu=a|b\nMenuCol=1\n"), 0,
+        {formOf ("Type=TableState\nLayout=a\nDataSec=Row\nDataFile=.\nMenu=a|b\nMenuCol=1\n"), 15913,
          "it contains 2 strings."},
         {formOf ("Type=TableEx\nLayout=a\nAutoAction=Y\n"), 10817, "tables with selectable lines."},
-        {formOf ("Type=TimeSpan\nMin=2\nMax=1\n"), 0, "Entry \"Max\"" + invalid},
-        {formOf ("Type=Float\nDecimalPlaces=0\n"), 0, "Entry \"DecimalPlaces\"" + invalid},
+        {formOf ("Type=TimeSpan\nMin=2\nMax=1\n"), 15913, "Entry \"Max\"" + invalid},
+        {formOf ("Type=Float\nDecimalPlaces=0\n"), 15913, "Entry \"DecimalPlaces\"" + invalid},
         {formOf ("Type=Text\n[__Control]\nLeaveSandbox=x\n"), 10719, "\"ZRP\""}};
     for (const Case& that : cases)
     {
