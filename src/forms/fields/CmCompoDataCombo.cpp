@@ -17,7 +17,7 @@ namespace
 {
 using Choice = CmCompoDataChoice;
 
-constexpr int choiceIcon = 2593;
+constexpr int choiceIcon = 2578;
 
 // ---- Their definition
 
