@@ -117,7 +117,7 @@ void hint (CwSetVarHint& hint, const CwSetVarVar& variable)
     }
     hint.Add ({"Die folgenden Zeichen dürfen nicht verwendet werden: [*]",
                "The following characters may not be used here: [*]"},
-              "/ * ? \" < > |");
+              "* ? \" < > |");
     if (data.insert != Path::Insert::No)
         hint.Add (
             {"Weiterhin können Sie hier auch Variablen verwenden (z.B. %windir%). Benutzen Sie den Button, um einen "
