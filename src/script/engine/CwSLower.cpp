@@ -289,14 +289,13 @@ void CwSLowerer::Prologue ()
 // theirs.
 void CwSLowerer::Default (const CwSVarDecl& parameter, std::size_t number)
 {
+    const Temporaries used (*this);
     Label given;
     EmitJump (CwSOp::JumpGiven, given, function_->given + number / 64, number % 64);
-    const CwSPlace mark = top_;
     Into (*parameter.value, parameter.type, function_->parameters[number],
           CuFormat (CwSBadParameter, number + 1, StripStructNameSuffix (function_->node->name)) + '\n' +
               CuFormat ({"Der Funktionsparameter hat einen ungültigen Standardwert:",
                          "The function parameter has an invalid default value:"}));
-    top_ = mark;
     Bind (given);
 }
 
@@ -584,6 +583,24 @@ void CwSLowerer::Unhold (CwSPlace place)
     }
     for (; !newer.empty (); newer.pop_back ())
         Hold (newer.back ());
+}
+
+void CwSLowerer::Discard (const CwSExpr& expression)
+{
+    const Temporaries used (*this);
+    Free (Lower (expression));
+}
+
+CwSLowerer::Value CwSLowerer::Temporaries::Leave (const Type& type, CwSPlace place)
+{
+    const bool isFirst = place == first_;
+    const CwSPlace top = lowerer_.top_;
+    GiveBack ();
+    if (isFirst)
+        lowerer_.Reserve (type && CwSIsNumber (type->Type ()) ? 1 : 2);
+    else if (place > first_)
+        lowerer_.top_ = top;
+    return lowerer_.Temporary (type, place);
 }
 
 CwSLowerer::Value CwSLowerer::Literal (CwSValue value)

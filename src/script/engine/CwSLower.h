@@ -2,7 +2,8 @@
 //
 // An expression says, as a Value, where its result is and what is known of its type. Results that nobody has a place
 // for go to temporaries, which are used like a stack; a temporary that holds a share of something is listed as held
-// until an instruction takes it over, so that an error can release it. Variables are used where they are.
+// until an instruction takes it over, so that an error can release it. `Temporaries` gives both back. Variables are used
+// where they are.
 //
 // Instructions read all their operands before they write their result, so a result may take the place of an operand.
 #pragma once
@@ -117,6 +118,40 @@ private:
         std::size_t depth;
     };
 
+    // The temporaries of a piece of code. Its end gives them back, and what was held before is held again: instructions in
+    // between may look at that, but not take it over. Whoever leaves a result gives them back himself, behind the last
+    // instruction that can fail; what is reserved then stays.
+    class Temporaries
+    {
+    public:
+        explicit Temporaries (CwSLowerer& lowerer) noexcept
+            : lowerer_ (lowerer), first_ (lowerer.top_), held_ (lowerer.held_)
+        {
+        }
+        ~Temporaries ()
+        {
+            if (!areGivenBack_)
+                GiveBack ();
+        }
+        Temporaries (const Temporaries&) = delete;
+        Temporaries& operator= (const Temporaries&) = delete;
+
+        CwSPlace First () const noexcept { return first_; }
+        void GiveBack () noexcept
+        {
+            areGivenBack_ = true;
+            lowerer_.top_ = first_;
+            lowerer_.held_ = held_;
+        }
+        Value Leave (const Type& type, CwSPlace place); // a result, at the first place or behind those still needed
+
+    private:
+        CwSLowerer& lowerer_;
+        const CwSPlace first_;
+        const std::int32_t held_;
+        bool areGivenBack_ = false;
+    };
+
     // Where errors of the instructions made meanwhile point.
     class At
     {
@@ -156,14 +191,12 @@ private:
         if (value.isOwned)
             Unhold (value.place);
     }
-    void Release (const Value& value)
+    void Free (const Value& value) // the last use of its temporaries
     {
         if (value.isOwned)
-        {
             Emit (CwSOp::Free, value.place);
-            Unhold (value.place);
-        }
     }
+    void Discard (const CwSExpr& expression); // runs it, but nobody wants the value
     Value Literal (CwSValue value);
     Value Nothing ();                                   // for the code behind an error, which never runs
     Value Temporary (const Type& type, CwSPlace place); // holds it, if it is a value
@@ -216,16 +249,17 @@ private:
     Value LowerCond (const CwSCondExpr& node, CwSPlace wanted);
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
     Value LowerLiteral (const CwSLit& node);
-    Value Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
+    Value Arithmetic (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted);
     void TakeReal ();
-    std::optional<CwSPlace> AddToProduct (CwSOperator op, const Value& left, const Value& right, CwSPlace mark,
+    std::optional<CwSPlace> AddToProduct (CwSOperator op, const Value& left, const Value& right, Temporaries& used,
                                           CwSPlace wanted);
-    CwSPlace ResultPlace (CwSPlace mark, CwSPlace wanted);
-    Value General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark, const Type& result);
-    std::int32_t EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark);
+    CwSPlace ResultPlace (Temporaries& used, CwSPlace wanted);
+    Value General (CwSOp op, CwSOperator code, Value left, Value right, Temporaries& used, const Type& result);
+    std::int32_t EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace place);
     std::int32_t QuickResult (Value& value);
     void EndQuick (std::int32_t at);
     void CheckPieces (std::span<const Value> pieces) const;
+    Value JoinPieces (std::span<const Value> pieces, Temporaries& used);
     static bool IsJoin (CwSOperator op, const Type& left, const Type& right);
     bool JoinsInSteps (std::span<const CwSTerm> terms);
     CwSOperand Operand (const Value& value) const;
@@ -248,8 +282,8 @@ private:
     Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted);
     static Type NumberType (const Value& left, const Value& right);
     Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
-    Value Relation (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted);
-    Value CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark);
+    Value Relation (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted);
+    Value CompareTexts (CwSOperator op, Value left, Value right, Temporaries& used);
     Value LowerNot (const CwSPrim& node, CwSPlace wanted);
     void JumpUnless (const CwSExpr& condition, Label& target);
     void JumpOn (const CwSExpr& condition, bool when, Label& target);
@@ -270,7 +304,7 @@ private:
     struct Way
     {
         Type type;
-        std::vector<Value> keys; // to be released when the way's end has been used
+        std::vector<Value> keys; // to be freed when the way's end has been used
         bool failed = false;
     };
     struct Keys
@@ -291,7 +325,7 @@ private:
     {
         KeyKind kind;
         CwSPlace place;
-        Value value {}; // to be released when the key has been used
+        Value value {}; // to be freed when the key has been used
     };
     Key LowerKey (const CwSExpr& expression, CwSType type);
     void JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target);
@@ -300,7 +334,7 @@ private:
     bool IsReached (CwSOp op, CwSPlace key);
     void EmitStep (CwSOp op, CwSStep& step, CwSPlace key = 0, CwSPlace column = 0);
     void EmitEnd (CwSOp op, CwSPlace number);
-    void ReleaseKeys (Way& way);
+    void FreeKeys (const Way& way);
 
     // ---- Calls: CwSLowerCall.cpp
     const CwSFuncDef* FindRecord (std::string_view name) const; // of a function that comes before the script's own

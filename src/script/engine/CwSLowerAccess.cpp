@@ -96,7 +96,6 @@ const CwSValue* CwSLowerer::FixedValue (const Constant& constant)
 
 CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace wanted)
 {
-    const CwSPlace mark = top_;
     const CwSAccessElem& first = access.elements[0];
     const bool isPlain = access.elements.size () == 1 && first.indices.empty ();
     if (int which; isPlain && IsSystemName (first.name, which))
@@ -120,22 +119,20 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
         }
     }
 
-    Way way = Reach (access, false);
+    Temporaries used (*this);
+    const Way way = Reach (access, false);
     if (way.failed)
         return Nothing ();
     const bool isNumber = way.type && CwSIsNumber (way.type->Type ());
-    if (way.keys.empty ())
-        top_ = mark;
-    const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted : Reserve (isNumber ? 1 : 2);
+    const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted
+                           : way.keys.empty ()              ? used.First ()
+                                                            : Reserve (isNumber ? 1 : 2);
     if (isNumber)
         EmitEnd (CwSOp::GetNumber, place);
     else
-    {
         Emit (CwSOp::GetValue, place);
-        Hold (place);
-    }
-    ReleaseKeys (way);
-    return {way.type, place, !isNumber};
+    FreeKeys (way);
+    return used.Leave (way.type, place);
 }
 
 // Callbacks may run on another thread: they see nothing that the whole script shares.
@@ -227,10 +224,10 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
     last->a = number;
 }
 
-void CwSLowerer::ReleaseKeys (Way& way)
+void CwSLowerer::FreeKeys (const Way& way)
 {
     for (std::size_t i = way.keys.size (); i-- > 0;)
-        Release (way.keys[i]);
+        Free (way.keys[i]);
 }
 
 CwSLowerer::KeyKind CwSLowerer::KindOf (CwSType key) noexcept

@@ -7,6 +7,7 @@
 void CwSLowerer::LowerAssign (const CwSAssign& node)
 {
     const At at (*this, node);
+    const Temporaries used (*this);
     const CwSAccessElem& first = node.target->elements[0];
     const bool isPlain = node.target->elements.size () == 1 && first.indices.empty ();
     if (int which; isPlain && IsSystemName (first.name, which))
@@ -23,6 +24,7 @@ void CwSLowerer::AssignSystem (int which, const CwSAssign& node)
 {
     const CwSType type = which < 2 ? CwSType::Bool : which == 2 ? CwSType::String : CwSType::Integer;
     const CwSPlace place = ReserveValue ();
+    Temporaries operands (*this);
     const Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
     if (node.op == CwSOperator::Assign)
         PutTagged (Converted (value, type, {}), place);
@@ -34,13 +36,12 @@ void CwSLowerer::AssignSystem (int which, const CwSAssign& node)
                                : node.op == CwSOperator::Decrement ? CwSOperator::Subtract
                                                                    : node.op;
         const Value result =
-            General (CwSOp::Operate, op, Temporary (std::nullopt, current), value, top_, std::nullopt);
+            General (CwSOp::Operate, op, Temporary (std::nullopt, current), value, operands, std::nullopt);
         PutTagged (Converted (result, type, {}), place);
     }
-    Hold (place);
+    const Value ready = Temporary (std::nullopt, place);
     Emit (CwSOp::SystemSet, place, which);
-    Emit (CwSOp::Free, place);
-    Unhold (place);
+    Free (ready);
 }
 
 // s = s & x, where s is any variable, element or member. Which element it is shows when the code runs.
@@ -70,16 +71,14 @@ void CwSLowerer::LowerLengthen (const CwSAssign& node)
     for (const CwSTerm& term : WithoutBrackets (*node.value).As<CwSMulExpr> ().terms)
         pieces.push_back (Lower (*term.operand));
     CheckPieces (pieces);
-    Way way = Reach (*node.target, true);
+    const Way way = Reach (*node.target, true);
+    if (way.failed)
+        return;
     CwSOperands& operands = body_->operands.emplace_back ();
     for (const Value& piece : std::span (pieces).subspan (1))
         operands.push_back (Operand (piece));
-    if (!way.failed)
-        EmitP (CwSOp::LengthenAt, &operands, pieces[0].place);
-    for (std::size_t i = pieces.size (); i-- > 0;)
-        Drop (pieces[i]);
-    if (!way.failed)
-        ReleaseKeys (way);
+    EmitP (CwSOp::LengthenAt, &operands, pieces[0].place);
+    FreeKeys (way);
 }
 
 // Any piece can join a text, but what is no text yet, or nobody knows, needs a text beside it.
@@ -92,7 +91,7 @@ bool CwSLowerer::Appends (const Type& target, const Type& piece)
 // s &= x
 void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
 {
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     std::vector<Value> pieces;
     const bool isChain = node.value->kind == CwSNodeKind::MulExpr;
     const std::span<const CwSTerm> terms = isChain ? node.value->As<CwSMulExpr> ().terms : std::span<CwSTerm> ();
@@ -109,26 +108,14 @@ void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
     const bool isInside =
         pieces.size () > 1 &&
         std::ranges::any_of (pieces, [&] (const Value& piece) { return !piece.literal && piece.place == place; });
-
+    if (isInside)
+        pieces = {JoinPieces (pieces, used)};
+    else
+        CheckPieces (pieces);
     CwSOperands& operands = body_->operands.emplace_back ();
     for (const Value& piece : pieces)
         operands.push_back (Operand (piece));
-    CheckPieces (pieces);
-    const CwSPlace joined = isInside ? ReserveValue () : CwSNowhere;
-    if (isInside)
-        EmitP (CwSOp::Join, &operands, joined);
-    else
-        EmitP (CwSOp::Append, &operands, place);
-    for (std::size_t i = pieces.size (); i-- > 0;)
-        Drop (pieces[i]);
-    if (isInside)
-    {
-        Hold (joined);
-        EmitP (CwSOp::Append, &body_->operands.emplace_back (CwSOperands {{CwSOperand::Kind::Owned, false, joined}}),
-               place);
-        Unhold (joined);
-    }
-    top_ = mark;
+    EmitP (CwSOp::Append, &operands, place);
 }
 
 void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
@@ -143,9 +130,9 @@ void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
         const CwSOperator op = !isStep                             ? node.op
                                : node.op == CwSOperator::Increment ? CwSOperator::Add
                                                                    : CwSOperator::Subtract;
-        const CwSPlace mark = top_;
+        Temporaries used (*this);
         const Value value = isStep ? Literal (CwSValue::Integer (1)) : Lower (*node.value);
-        Store (Arithmetic (op, {variable.type, variable.place}, value, mark,
+        Store (Arithmetic (op, {variable.type, variable.place}, value, used,
                            PlaceFor (Combine (op, variable.type, value.type), variable.type, variable.place)),
                variable);
     }
@@ -189,7 +176,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
     if (!isLocal && (FindConstant (first.name) || (global && global->isConst)))
     {
         Raise (14650, {"Der Wert einer Konstanten kann nicht geändert werden", "Cannot change a constant value"});
-        return Drop (value);
+        return;
     }
 
     const Type target = TypeOfAccess (*node.target);
@@ -217,9 +204,10 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
         value = Temporary (!isReady && value.IsNumber () ? Type () : value.type, place);
     }
 
-    Way way = Reach (*node.target, true);
+    const Way way = Reach (*node.target, true);
     if (way.failed)
-        return Drop (value);
+        return;
+    Value operand;
     if (node.op != CwSOperator::Assign)
     {
         const bool isStep = node.op == CwSOperator::Increment || node.op == CwSOperator::Decrement;
@@ -230,14 +218,17 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
         {
             CheckPieces ({&value, 1});
             EmitP (CwSOp::AppendAt, &body_->operands.emplace_back (CwSOperands {Operand (value)}));
-            Drop (value);
-            return ReleaseKeys (way);
+            return FreeKeys (way);
         }
         if (AddInPlace (op, value, target))
-            return ReleaseKeys (way);
+            return FreeKeys (way);
+        // The keys lie between the operand and the result, so it stays held as long as they are.
+        operand = value;
+        value.isOwned = false;
+        Temporaries used (*this);
         const CwSPlace current = Reserve (isNumber ? 1 : 2);
         Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, current);
-        value = Arithmetic (op, Temporary (target, current), value, top_, CwSNowhere);
+        value = Arithmetic (op, Temporary (target, current), value, used, CwSNowhere);
         checkFit ();
     }
     if (isNumber && IsSame (value.type, *target) && !value.literal)
@@ -250,7 +241,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
               : value.isOwned ? CwSOp::SetTaken
                               : CwSOp::SetValue,
               value.place, value.isOwned);
-        Drop (value);
     }
-    ReleaseKeys (way);
+    FreeKeys (way);
+    Free (operand);
 }

@@ -175,7 +175,7 @@ bool CwSLowerer::CheckArgument (const CwSFuncCall& call, std::size_t argument)
     if (!type || type->Type () != CwSType::Void)
         return true;
     const At at (*this, expression);
-    Release (Lower (expression));
+    Discard (expression);
     RaiseText (14647,
                CuFormat ({"Eine Funktion ohne Rückgabewert kann nicht als Parameter eines anderen Funktionsaufrufs "
                           "verwendet werden.",
@@ -207,7 +207,7 @@ const CwSCondExpr* CwSLowerer::FindChoice (const CwSExpr& argument)
 // Takes each value that can be chosen, and null where the parameter is left out.
 void CwSLowerer::LowerChoice (const CwSExpr& argument, const std::function<void (const CwSExpr*)>& take)
 {
-    const CwSPlace mark = top_;
+    const Temporaries used (*this);
     if (const CwSCondExpr* const choice = FindChoice (argument))
     {
         Label otherwise, end;
@@ -220,7 +220,6 @@ void CwSLowerer::LowerChoice (const CwSExpr& argument, const std::function<void 
     }
     else
         take (IsNoArgument (argument) ? nullptr : &argument);
-    top_ = mark;
 }
 
 CwSLowerer::Value CwSLowerer::LowerOptional (const CwSExpr& argument, const CwSParam& parameter,
@@ -303,16 +302,10 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
 
     const CwSPlace note = breakOnFinish_ != CwSNowhere ? ReserveNumber () : CwSNowhere; // outlives the call
     const CwSPlace started = StartStep ();
-    const CwSPlace frame = top_;
-    Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
+    Temporaries used (*this);
+    const CwSPlace frame = Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
     CwSPlace mark = top_;
     std::vector<std::uint64_t> given ((count + 63) / 64);
-    const auto unhold = [&]
-    {
-        for (std::size_t i = 0; i < count; ++i)
-            if (given[i / 64] >> i % 64 & 1 && !CwSIsNumber (callee.parameters[i]->type.Type ()))
-                Unhold (frame + function.parameters[i]);
-    };
     const auto take = [&] (std::size_t parameter, const Value& value)
     {
         const At at (*this, call);
@@ -325,12 +318,6 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     };
     std::vector<std::pair<std::size_t, Value>> converted;
     std::vector<std::pair<std::size_t, CwSPlace>> chosenBits; // for `given`, where only the running script knows
-    const auto abandon = [&]
-    {
-        for (std::size_t k = converted.size (); k-- > 0;)
-            Drop (converted[k].second);
-        unhold ();
-    };
     bool isTooMany = false;
     CwSPlace filled = frame;
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
@@ -341,10 +328,10 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         const std::size_t place = (*places)[i];
         const At at (*this, *argument);
         if (!CheckArgument (call, i))
-            return abandon (), Nothing ();
+            return Nothing ();
         if (place >= count)
         {
-            Release (Lower (*argument));
+            Discard (*argument);
             isTooMany = true;
             continue;
         }
@@ -406,7 +393,6 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             Raise (14648, CwSOneParameter, name);
         else
             Raise (14648, CwSManyParameters, name, count);
-        unhold (); // only now: the error releases what is held
         return Nothing ();
     }
     if (function.given != CwSNowhere)
@@ -431,61 +417,47 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     EndStep (started, CwSProfiled::FuncArg, name);
     RestartStep (started);
     EmitP (CwSOp::Call, &function, frame);
-    unhold ();
+    const Value result =
+        callee.result.Type () == CwSType::Void ? (used.GiveBack (), Literal ({})) : used.Leave (callee.result, frame);
     if (callee.isCallback)
         Emit (CwSOp::SetCallback, false);
     EndStep (started, CwSProfiled::CallScript, name);
     if (note != CwSNowhere)
         Emit (CwSOp::FinishCheck, note, breakOnFinish_, 2);
-    top_ = frame;
-    if (callee.result.Type () == CwSType::Void)
-        return Literal ({});
-    return Temporary (callee.result, Reserve (CwSIsNumber (callee.result.Type ()) ? 1 : 2));
+    return result;
 }
 
 // What the function takes and gives is only known when its file has been read, so everything goes there as a value.
 CwSLowerer::Value CwSLowerer::CallInFile (const CwSFuncCall& call)
 {
     const std::size_t count = call.arguments.size () + 1;
-    const CwSPlace values = top_;
-    Reserve (static_cast<CwSPlace> (2 * count));
-    const CwSPlace mark = top_;
-    std::vector<CwSPlace> held;
+    Temporaries used (*this);
+    const CwSPlace values = Reserve (static_cast<CwSPlace> (2 * count)), mark = top_;
     const auto put = [&] (const Value& value, std::size_t i)
     {
-        held.push_back (static_cast<CwSPlace> (values + 2 * i));
-        PutTagged (value, held.back ());
-        Hold (held.back ());
+        const auto place = static_cast<CwSPlace> (values + 2 * i);
+        PutTagged (value, place);
+        Hold (place);
         top_ = mark;
-    };
-    const auto unhold = [&]
-    {
-        for (; !held.empty (); held.pop_back ())
-            Unhold (held.back ());
     };
     for (std::size_t i = 1; i < count; ++i)
     {
         const CwSNamedExpr& argument = call.arguments[i - 1];
         const At at (*this, argument.expr ? static_cast<const CwSObject&> (*argument.expr) : call);
         if (argument.expr && !CheckArgument (call, i - 1))
-            return unhold (), Literal ({});
+            return Literal ({});
         put (argument.expr ? Lower (*argument.expr) : Literal ({}), i);
-        if (argument.name.empty ())
-            continue;
-        const Value nothing =
-            Raise (14647, {"In dieser Art von Aufruf können keine benannten Funktionsparameter verwendet werden.",
+        if (!argument.name.empty ())
+            return Raise (14647,
+                          {"In dieser Art von Aufruf können keine benannten Funktionsparameter verwendet werden.",
                            "Named function parameters cannot be used in this sort of call."});
-        unhold ();
-        return nothing;
     }
     {
         const At at (*this, *call.inFile);
         put (Converted (Lower (*call.inFile), CwSType::String, {}), 0);
     }
     EmitP (CwSOp::CallInFile, &call, values, static_cast<CwSPlace> (count), breakOnFinish_);
-    unhold ();
-    top_ = values + 2;
-    return Temporary (std::nullopt, values);
+    return used.Leave (std::nullopt, values);
 }
 
 // ---- Built-ins
@@ -513,14 +485,13 @@ std::optional<CwSLowerer::Value> CwSLowerer::Calculate (const CwSFuncCall& call,
         return std::nullopt;
 
     const bool isFloat = calculation->argument == CwSType::Float;
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     const Value first = Lower (*call.arguments[0].expr);
     const CwSPlace a = isFloat ? AsFloat (first) : AsNumber (first);
     const Value second = calculation->count > 1 ? Lower (*call.arguments[1].expr) : Value ();
     const bool isConstant = second.literal && calculation->withConstant != CwSOp::Nop;
     const CwSPlace b = calculation->count == 1 || isConstant ? 0 : isFloat ? AsFloat (second) : AsNumber (second);
-    top_ = mark;
-    const CwSPlace place = wanted != CwSNowhere ? wanted : ReserveNumber ();
+    const CwSPlace place = ResultPlace (used, wanted);
     if (isConstant)
         EmitK (calculation->withConstant, second.literal->GetInteger (), place, a);
     else
@@ -532,22 +503,19 @@ std::optional<CwSLowerer::Value> CwSLowerer::Calculate (const CwSFuncCall& call,
 std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record)
 {
     const std::string_view name = record.name;
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
+    const CwSPlace place = ReserveNumber ();
     const CwSExpr* const argument =
         call.arguments.size () == 1 && !call.hasNamedArguments ? call.arguments[0].expr : nullptr;
     const auto finishAt = [&] (CwSOp op, CwSPlace operand, const Value& value)
     {
-        Way way = call.receiver ? Reach (*call.receiver, false) : Way ();
-        const CwSPlace place = way.keys.empty () ? mark : ReserveNumber ();
+        const Way way = call.receiver ? Reach (*call.receiver, false) : Way ();
         if (CwSInstruction* const last = Newest (); op == CwSOp::Count && last && last->op == CwSOp::AtPlace)
             *last = {CwSOp::CountIn, place, last->a, 0, {}};
         else
             Emit (op, place, operand, value.isOwned);
-        Drop (value);
-        if (way.keys.empty ())
-            top_ = mark + 1;
-        ReleaseKeys (way);
-        return Value {CwSType::Integer, place};
+        FreeKeys (way);
+        return used.Leave (CwSType::Integer, place);
     };
     const auto finish = [&] (CwSOp op, const Value& value) { return finishAt (op, value.place, value); };
     const auto isText = [&] (std::size_t i)
@@ -559,12 +527,9 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     {
         const Value text = AsValue (Lower (*call.arguments[0].expr)),
                     part = AsValue (Lower (*call.arguments[1].expr));
-        const std::int32_t at = Emit (CwSOp::Find, mark, text.place, part.place);
+        const std::int32_t at = Emit (CwSOp::Find, place, text.place, part.place);
         body_->code[at].jump.small = text.isOwned + 2 * part.isOwned;
-        Drop (part);
-        Drop (text);
-        top_ = mark;
-        return Value {CwSType::Integer, ReserveNumber ()};
+        return used.Leave (CwSType::Integer, place);
     }
     // Scripts ask for the type of what may be anything. It stays where it is.
     if (name == "GetType" && argument && argument->kind == CwSNodeKind::VarAccess)
@@ -573,14 +538,12 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         if (const Type type = TypeOfAccess (access);
             !FindLocal (access.elements[0].name) || (type && type->Type () != CwSType::Any))
             return std::nullopt;
-        ReserveNumber ();
-        Way way = Reach (access, false);
+        const Way way = Reach (access, false);
         if (way.failed)
             return Nothing ();
-        Emit (CwSOp::TypeAt, mark);
-        ReleaseKeys (way);
-        top_ = mark + 1;
-        return Value {CwSType::Integer, mark};
+        Emit (CwSOp::TypeAt, place);
+        FreeKeys (way);
+        return used.Leave (CwSType::Integer, place);
     }
     if (!call.receiver)
     {
@@ -588,7 +551,6 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         const Type type = argument && (isLength || name == "GetCharCode") ? TypeOf (*argument) : Type ();
         if (!type || type->Type () != CwSType::String)
             return std::nullopt;
-        ReserveNumber ();
         return finish (isLength ? CwSOp::Length : CwSOp::CharCode, AsValue (Lower (*argument)));
     }
 
@@ -600,12 +562,14 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     if (name == "GetNum" && call.arguments.empty ())
         return finish (CwSOp::Count, {});
     if (isMap && name == "Get" && call.arguments.size () == 2 && !call.hasNamedArguments)
+    {
+        used.GiveBack ();
         return GetOrDefault (call, *receiver);
+    }
     const CwSTypeDesc wanted = isMap ? receiver->GetKeyType () : receiver->GetElementType ();
     if (!argument || wanted.Type () == CwSType::Any || !IsSame (TypeOf (*argument), wanted) ||
         name != (isMap ? "HasKey" : "Add"))
         return std::nullopt;
-    ReserveNumber ();
     if (!isMap)
         return finish (CwSOp::ListAdd, AsValue (Lower (*argument)));
     const Key key = LowerKey (*argument, wanted.Type ());
@@ -625,11 +589,13 @@ std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& ca
         (!isNumber && type != CwSType::String) || !IsSame (TypeOf (*otherwise), type))
         return std::nullopt;
 
-    const CwSPlace place = Reserve (isNumber ? 1 : 2), mark = top_;
+    Temporaries used (*this);
+    const CwSPlace place = Reserve (isNumber ? 1 : 2);
     const Key key = LowerKey (*keyPart, keyType);
     Into (*otherwise, type, place);
-    const Value result = isNumber ? Value {.type = type, .place = place, .isAny = true} : Temporary ({}, place);
-    Way way = Reach (*call.receiver, false);
+    if (!isNumber)
+        Hold (place);
+    const Way way = Reach (*call.receiver, false);
     if (!way.failed)
     {
         Label end;
@@ -639,9 +605,10 @@ std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& ca
         if (!isNumber)
             Emit (CwSOp::Wrap, place);
     }
-    ReleaseKeys (way);
-    Release (key.value);
-    top_ = mark;
+    FreeKeys (way);
+    Free (key.value);
+    Value result = used.Leave (isNumber ? Type (type) : Type (), place);
+    result.isAny = isNumber;
     return result;
 }
 
@@ -709,7 +676,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
             return *result;
     }
     const CwSPlace started = StartStep ();
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     static const CwSSignature open {{}, {}, {}, true};
     const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
     const std::size_t parameters = signature.params.size ();
@@ -728,16 +695,11 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         count = std::max (count, place + 1);
     std::vector<Value> values (count);
     std::vector<Given> given (count);
-    const auto drop = [&]
-    {
-        for (std::size_t i = count; i-- > 0;)
-            Drop (values[i]);
-    };
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
         if (const CwSExpr* const argument = call.arguments[i].expr)
         {
             if (!CheckArgument (call, i))
-                return drop (), Nothing ();
+                return Nothing ();
             const std::size_t place = (*places)[i];
             const CwSParam* const parameter = place < parameters ? &signature.params[place] : nullptr;
             const bool canLack = parameter && !(parameter->isMandatory && parameter->type.Type () == CwSType::Any);
@@ -745,8 +707,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
             {
                 if (!parameter->isMandatory)
                     continue;
-                RaiseText (14647, CuFormat (CwSNeededParameter), badParameter (place, call.name));
-                return drop (), Nothing ();
+                return RaiseText (14647, CuFormat (CwSNeededParameter), badParameter (place, call.name));
             }
             const bool isChoice = canLack && FindChoice (*argument);
             values[place] =
@@ -754,13 +715,8 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
             given[place] = isChoice ? Given::Ready : Given::Yes;
         }
     if (count > parameters && !signature.isOpen)
-    {
-        if (parameters == 1)
-            Raise (14647, CwSOneParameter, call.name);
-        else
-            Raise (14647, CwSManyParameters, call.name, parameters);
-        return drop (), Nothing (); // in this order: the error releases what is held
-    }
+        return parameters == 1 ? Raise (14647, CwSOneParameter, call.name)
+                               : Raise (14647, CwSManyParameters, call.name, parameters);
 
     CwSBuiltinCall& builtin = body_->calls.emplace_back ();
     builtin.record = record;
@@ -770,7 +726,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         for (const CwSNamedExpr& argument : call.arguments)
             builtin.names.push_back (argument.name);
     if (!AddOperands (builtin, signature, values, given, call.hasNamedArguments ? count : call.arguments.size ()))
-        return drop (), Nothing ();
+        return Nothing ();
 
     Way way;
     if (call.receiver)
@@ -780,34 +736,19 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     builtin.resultCode = builtin.result.Type ();
     const bool isVoid = record && signature.result.Type () == CwSType::Void;
     const bool isNumber = result && CwSIsNumber (result->Type ());
-    const bool hasKeys = !way.keys.empty (); // they live a little longer
     const CwSPlace place = isVoid                             ? CwSNowhere
                            : isNumber && wanted != CwSNowhere ? wanted
-                           : hasKeys                          ? Reserve (2)
-                                                              : mark;
+                           : way.keys.empty ()                ? used.First ()
+                                                              : Reserve (2); // they live a little longer
 
     const std::string measuredAs = started == CwSNowhere ? std::string () : MeasuredName (call);
     EndStep (started, CwSProfiled::FuncArg, measuredAs);
     RestartStep (started);
     EmitCall (call.receiver ? CwSOp::CallMethod : CwSOp::CallBuiltin, builtin, place);
-    drop ();
+    FreeKeys (way);
     const bool isInLibrary = record && record->flags & CwSFuncDef::InLibrary;
     EndStep (started, isInLibrary ? CwSProfiled::CallLibrary : CwSProfiled::CallBuiltin, measuredAs);
-    if (isVoid)
-    {
-        ReleaseKeys (way);
-        top_ = mark;
-        return Literal ({});
-    }
-    if (!hasKeys)
-    {
-        top_ = mark;
-        if (place == mark)
-            Reserve (isNumber ? 1 : 2);
-    }
-    const Value value = Temporary (result, place);
-    ReleaseKeys (way);
-    return value;
+    return isVoid ? Literal ({}) : used.Leave (result, place);
 }
 
 // The value in another type, as an operand: a constant at once, anything else when the script runs.

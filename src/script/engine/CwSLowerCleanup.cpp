@@ -58,7 +58,7 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
     std::size_t declared = 0;
     for (std::size_t i = 0; i < node.items.size (); ++i)
     {
-        const CwSPlace mark = top_;
+        const Temporaries used (*this);
         if (const CwSVarDecl* const declaration = node.items[i].declaration)
         {
             const At at (*this, *declaration);
@@ -67,9 +67,8 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
             Store (Lower (*declaration->value), *FindLocal (declaration->name));
         }
         else
-            Release (Lower (*node.items[i].acquire));
+            Discard (*node.items[i].acquire);
         EmitK (CwSOp::LoadK, static_cast<std::int64_t> (i + 1), count);
-        top_ = mark;
     }
     cleanups_.push_back (&cleanup);
     Lower (node.body);
@@ -87,18 +86,16 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
     for (std::size_t i = node.items.size (); i-- > 0;)
     {
         const CwSUsingItem& item = node.items[i];
-        const CwSPlace mark = top_;
         EmitJump (CwSOp::JumpLessK, failures[i].next, count, 0, static_cast<std::int32_t> (i + 1));
         const std::int32_t start = here ();
         {
             const At at (*this, item.cleanup);
-            Release (Lower (item.cleanup.node->As<CwSFuncCall> ()));
+            Discard (item.cleanup.node->As<CwSFuncCall> ());
         }
         failures[i].region = body_->regions.size ();
         failures[i].name = StripStructNameSuffix (item.declaration ? item.declaration->name : item.acquire->name);
         body_->regions.push_back ({start, here (), 0, CwSBody::RegionKind::InCleanup, cleanup.state, kept});
         Bind (failures[i].next);
-        top_ = mark;
     }
     EndCleanup (cleanup, kept);
 
@@ -231,7 +228,7 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
             EndStep (started, CwSProfiled::Return);
             Emit (isNumber ? CwSOp::ReturnNumber : CwSOp::ReturnValue, value.place, body_->valuesFrom,
                   body_->valuesTo);
-            return Drop (value);
+            return;
         }
         else
         {

@@ -64,12 +64,14 @@ CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const 
         return {CwSType::Bool, place};
     }
 
-    const CwSPlace place = ReserveValue (), inner = top_;
+    Temporaries used (*this);
+    const CwSPlace place = ReserveValue ();
     Type left = TypeOf (*terms[0].operand);
     PutTagged (Lower (*terms[0].operand), place);
     Hold (place);
     for (const CwSTerm& term : terms.subspan (1))
     {
+        const Temporaries operand (*this);
         EmitJump (CwSOp::JumpBool, end, place, isOr);
         const Value right = AsValue (Lower (*term.operand));
         if (CwSCheck* const check = Check ())
@@ -77,37 +79,32 @@ CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const 
         left = CwSType::Bool;
         const std::int32_t at = Emit (CwSOp::Operate, place, place, right.place);
         body_->code[at].jump = {1 + 2 * right.isOwned, static_cast<std::int32_t> (term.op)};
-        Drop (right);
-        top_ = inner;
     }
     Bind (end);
-    Unhold (place);
-    return FromTagged (CwSType::Bool, place);
+    used.GiveBack ();
+    return FromTagged (CwSType::Bool, ReserveValue ());
 }
 
 CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node, CwSPlace wanted)
 {
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     const Value value = Lower (*node.operand);
     if (value.Is (CwSType::Bool))
     {
-        const CwSPlace place = AsNumber (value);
-        top_ = mark;
-        const CwSPlace result = wanted != CwSNowhere ? wanted : ReserveNumber ();
+        const CwSPlace place = AsNumber (value), result = ResultPlace (used, wanted);
         Emit (CwSOp::Not, result, place);
         return {CwSType::Bool, result};
     }
     if (CwSCheck* const check = Check ())
         check->Operator (CwSOperator::None, Seen (value), {});
     const Value operand = AsValue (value);
-    const std::int32_t at = Emit (CwSOp::Operate, mark, operand.place, operand.place);
+    const std::int32_t at = Emit (CwSOp::Operate, used.First (), operand.place, operand.place);
     body_->code[at].jump = {operand.isOwned, static_cast<std::int32_t> (CwSOperator::None)};
-    Drop (operand);
-    top_ = mark;
+    used.GiveBack ();
     return FromTagged (CwSType::Bool, ReserveValue ());
 }
 
-CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value right, CwSPlace mark)
+CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value right, Temporaries& used)
 {
     using Operator = CwSOperator;
     if (left.literal)
@@ -122,14 +119,11 @@ CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value ri
                           : op == Operator::Less || op == Operator::GreaterEqual ? CwSOp::LessText
                                                                                  : CwSOp::GreaterText;
     if (right.literal)
-        EmitP (static_cast<CwSOp> (static_cast<int> (compare) + 1), right.literal, mark, left.place,
+        EmitP (static_cast<CwSOp> (static_cast<int> (compare) + 1), right.literal, used.First (), left.place,
                static_cast<CwSPlace> (flags));
     else
-        body_->code[Emit (compare, mark, left.place, right.place)].jump.small = flags + 2 * right.isOwned;
-    Drop (right);
-    Drop (left);
-    top_ = mark;
-    return {CwSType::Bool, ReserveNumber ()};
+        body_->code[Emit (compare, used.First (), left.place, right.place)].jump.small = flags + 2 * right.isOwned;
+    return used.Leave (CwSType::Bool, used.First ());
 }
 
 // The type in which two numbers are compared.
@@ -142,25 +136,24 @@ CwSLowerer::Type CwSLowerer::NumberType (const Value& left, const Value& right)
 
 CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wanted)
 {
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     const Value left = Lower (*node.left), right = Lower (*node.right);
-    return Relation (node.op, left, right, mark, wanted);
+    return Relation (node.op, left, right, used, wanted);
 }
 
-CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted)
+CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted)
 {
     using Operator = CwSOperator;
     const Type both = NumberType (left, right);
     const bool isFloat = IsSame (both, CwSType::Float);
     if (left.Is (CwSType::String) && right.Is (CwSType::String))
-        return CompareTexts (op, left, right, mark);
+        return CompareTexts (op, left, right, used);
     if (!both)
-        return General (CwSOp::Compare, op, left, right, mark, CwSType::Bool);
+        return General (CwSOp::Compare, op, left, right, used, CwSType::Bool);
 
-    const auto result = [&] { return ResultPlace (mark, wanted); };
     if (right.literal && !isFloat)
     {
-        const CwSPlace a = AsNumber (left), place = result ();
+        const CwSPlace a = AsNumber (left), place = ResultPlace (used, wanted);
         EmitK (static_cast<CwSOp> (static_cast<int> (CwSOp::LessEqualIK) + static_cast<int> (op) -
                                    static_cast<int> (Operator::LessEqual)),
                right.literal->GetInteger (), place, a);
@@ -172,7 +165,7 @@ CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right,
         op = CwSMirrored (op);
     }
     const CwSPlace a = isFloat ? AsFloat (left) : AsNumber (left), b = isFloat ? AsFloat (right) : AsNumber (right);
-    const CwSPlace place = result ();
+    const CwSPlace place = ResultPlace (used, wanted);
     const int which = op == Operator::Less ? 0 : op == Operator::LessEqual ? 1 : op == Operator::Equal ? 2 : 3;
     Emit (static_cast<CwSOp> (static_cast<int> (isFloat ? CwSOp::LessF : CwSOp::LessI) + which), place, a, b);
     return {CwSType::Bool, place};
@@ -203,8 +196,8 @@ void CwSLowerer::JumpOnStep (const CwSExpr& condition, bool when, Label& target,
 
 void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
 {
-    const CwSPlace mark = top_;
     const At at (*this, condition);
+    const Temporaries used (*this);
     const auto isBool = [&] (const CwSExpr& expression)
     {
         const Type type = TypeOf (expression);
@@ -245,7 +238,6 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
         Put (value, CwSType::Bool, place);
     if (target.target >= 0 || !JumpOnKey (tested, when, target))
         EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, tested);
-    top_ = mark;
 }
 
 // The jump looks for the key itself, and what comes next can go on from the entry that it has found.
@@ -276,16 +268,14 @@ void CwSLowerer::JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target
 void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& target)
 {
     using Operator = CwSOperator;
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     Value left = Lower (*node.left), right = Lower (*node.right);
     const Type both = NumberType (left, right);
     const bool isFloat = IsSame (both, CwSType::Float);
     if (!both || (isFloat && (node.op == Operator::Equal || node.op == Operator::NotEqual)))
     {
-        const Value result = Relation (node.op, left, right, mark, CwSNowhere);
-        EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, result.place);
-        top_ = mark;
-        return;
+        const Value result = Relation (node.op, left, right, used, CwSNowhere);
+        return EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, result.place);
     }
 
     Operator op = when ? node.op : negated (node.op);
@@ -301,10 +291,7 @@ void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
         const auto number = static_cast<std::int32_t> (right.literal->GetInteger ());
         if ((op == Operator::Equal || op == Operator::NotEqual) &&
             JumpOnRest (left, op == Operator::Equal, number, target))
-        {
-            top_ = mark;
             return;
-        }
         const CwSOp jumps[] = {CwSOp::JumpLessEqualK, CwSOp::JumpGreaterEqualK, CwSOp::JumpNotEqualK,
                                CwSOp::JumpLessK,      CwSOp::JumpGreaterK,      CwSOp::JumpEqualK};
         EmitJump (jumps[static_cast<int> (op) - static_cast<int> (Operator::LessEqual)], target, AsNumber (left), 0,
@@ -324,7 +311,6 @@ void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
                                               : CwSOp::JumpNotEqual,
                   target, a, b);
     }
-    top_ = mark;
 }
 
 // Whether one number divides another, and whether some bits are set: the jump looks itself.

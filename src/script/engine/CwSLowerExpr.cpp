@@ -144,10 +144,7 @@ CwSLowerer::Type CwSLowerer::TypeOf (const CwSExpr& expression)
 CwSPlace CwSLowerer::AsNumber (const Value& value)
 {
     if (!value.literal)
-    {
-        Drop (value); // no number, behind an error: nothing may be left in the list of what is held
         return value.place;
-    }
     const CwSPlace place = ReserveNumber ();
     EmitK (CwSOp::LoadK, value.literal->GetInteger (), place);
     return place;
@@ -337,26 +334,24 @@ CwSLowerer::Value CwSLowerer::LowerCond (const CwSCondExpr& node, CwSPlace wante
     const Type type = second && IsSame (first, *second) ? first : std::nullopt;
     const bool isNumber = type && CwSIsNumber (type->Type ());
     const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted : Reserve (isNumber ? 1 : 2);
-    const CwSPlace inner = top_;
 
     Label otherwise, end;
     JumpUnless (*node.condition, otherwise);
     const auto branch = [&] (const CwSExpr& expression)
     {
+        const Temporaries used (*this);
         if (place != wanted)
             top_ = place; // where a call leaves its result at once
         if (isNumber)
             Into (expression, *type, place);
         else
             PutTagged (Lower (expression), place);
-        top_ = inner;
     };
     branch (*node.thenPart);
     EmitJump (CwSOp::Jump, end);
     Bind (otherwise);
     branch (*node.elsePart);
     Bind (end);
-    top_ = inner;
     // A run takes what it gets; people who mix types here hardly mean it.
     const auto isKnown = [] (const Type& one)
     { return one && one->Type () != CwSType::Any && one->Type () != CwSType::Void; };
@@ -385,14 +380,16 @@ CwSOperand CwSLowerer::Operand (const Value& value) const
 
 CwSLowerer::Value CwSLowerer::LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted)
 {
-    const CwSPlace mark = top_;
-    Value value = Lower (*terms[0].operand, terms.size () == 1 ? wanted : CwSNowhere);
+    if (terms.size () == 1)
+        return Lower (*terms[0].operand, wanted);
+    Temporaries used (*this);
+    Value value = Lower (*terms[0].operand);
     for (std::size_t i = 1; i < terms.size (); ++i)
     {
         if (!IsJoin (terms[i].op, value.type, TypeOf (*terms[i].operand)))
         {
             const Value right = Lower (*terms[i].operand);
-            value = Arithmetic (terms[i].op, value, right, mark, i + 1 == terms.size () ? wanted : CwSNowhere);
+            value = Arithmetic (terms[i].op, value, right, used, i + 1 == terms.size () ? wanted : CwSNowhere);
             continue;
         }
         // All pieces of a text at once.
@@ -404,17 +401,19 @@ CwSLowerer::Value CwSLowerer::LowerTerms (std::span<const CwSTerm> terms, CwSPla
             isOpen = isOpen || isShared (pieces.back ().type);
         } while (i < terms.size () && terms[i].op == CwSOperator::Join && !(isOpen && hasCall (*terms[i].operand)));
         --i;
-        CwSOperands& operands = body_->operands.emplace_back ();
-        for (const Value& piece : pieces)
-            operands.push_back (Operand (piece));
-        CheckPieces (pieces);
-        EmitP (CwSOp::Join, &operands, mark);
-        for (std::size_t p = pieces.size (); p-- > 0;)
-            Drop (pieces[p]);
-        top_ = mark;
-        value = Temporary (CwSType::String, ReserveValue ());
+        value = JoinPieces (pieces, used);
     }
     return value;
+}
+
+CwSLowerer::Value CwSLowerer::JoinPieces (std::span<const Value> pieces, Temporaries& used)
+{
+    CwSOperands& operands = body_->operands.emplace_back ();
+    for (const Value& piece : pieces)
+        operands.push_back (Operand (piece));
+    CheckPieces (pieces);
+    EmitP (CwSOp::Join, &operands, used.First ());
+    return used.Leave (CwSType::String, used.First ());
 }
 
 void CwSLowerer::CheckPieces (std::span<const Value> pieces) const
@@ -425,26 +424,26 @@ void CwSLowerer::CheckPieces (std::span<const Value> pieces) const
 }
 
 // For the number that an operator gives: its operands are read before it is written.
-CwSPlace CwSLowerer::ResultPlace (CwSPlace mark, CwSPlace wanted)
+CwSPlace CwSLowerer::ResultPlace (Temporaries& used, CwSPlace wanted)
 {
-    top_ = mark;
+    used.GiveBack ();
     return wanted != CwSNowhere ? wanted : ReserveNumber ();
 }
 
-CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value right, CwSPlace mark, CwSPlace wanted)
+CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted)
 {
     const Type type = Combine (op, left.type, right.type);
     const bool isNumeric = isMultiplicative (op) && type && left.IsNumber () && right.IsNumber () &&
                            !(left.isAny && right.isAny) &&
                            (type->Type () == CwSType::Integer || type->Type () == CwSType::Float);
     if (!isNumeric)
-        return General (CwSOp::Operate, op, left, right, mark, type);
+        return General (CwSOp::Operate, op, left, right, used, type);
     if (left.literal && right.literal)
         if (CwSValue constant; CwSCalculate (op, *left.literal, *right.literal, &constant))
             return Literal (std::move (constant));
 
-    const auto result = [&] { return ResultPlace (mark, wanted); };
-    if (const auto sum = AddToProduct (op, left, right, mark, wanted))
+    const auto result = [&] { return ResultPlace (used, wanted); };
+    if (const auto sum = AddToProduct (op, left, right, used, wanted))
         return {type, *sum};
     if (type->Type () == CwSType::Integer)
     {
@@ -531,7 +530,7 @@ void CwSLowerer::TakeReal ()
 
 // Where one side has just been multiplied, a single instruction does both. Gives the place of the result.
 std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& left, const Value& right,
-                                                  CwSPlace mark, CwSPlace wanted)
+                                                  Temporaries& used, CwSPlace wanted)
 {
     const CwSInstruction* const last = Newest ();
     const bool isLeft = !left.literal && last && left.place == last->a;
@@ -555,7 +554,7 @@ std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& l
         return std::nullopt;
 
     Withdraw ();
-    const CwSPlace place = ResultPlace (mark, wanted);
+    const CwSPlace place = ResultPlace (used, wanted);
     const std::int32_t at = Emit (both, place, product.b, both == CwSOp::MulAddIK ? other.place : product.c);
     body_->code[at].jump = {other.literal ? static_cast<std::int32_t> (other.literal->GetInteger ()) : 0,
                             product.op == CwSOp::MulIK ? static_cast<std::int32_t> (product.k) : other.place};
@@ -565,19 +564,17 @@ std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& l
 }
 
 // `result` is the type that a success must have; the general operators leave a value with its tag.
-CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark,
+CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, Value right, Temporaries& used,
                                        const Type& result)
 {
     if (CwSCheck* const check = Check ())
         check->Operator (code, Seen (left), Seen (right));
-    const std::int32_t quick = EmitQuick (op, code, left, right, mark);
+    const std::int32_t quick = EmitQuick (op, code, left, right, used.First ());
     left = AsValue (left);
     right = AsValue (right);
-    const std::int32_t at = Emit (op, mark, left.place, right.place);
+    const std::int32_t at = Emit (op, used.First (), left.place, right.place);
     body_->code[at].jump = {left.isOwned + 2 * right.isOwned, static_cast<std::int32_t> (code)};
-    Drop (right);
-    Drop (left);
-    top_ = mark;
+    used.GiveBack ();
     if (quick >= 0)
         EndQuick (quick);
     if (op == CwSOp::Compare)
@@ -587,7 +584,7 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
 
 // What an ANY holds is mostly a number, and then the general operation with it can be left out. Gives the place of the
 // instruction that does so, or -1.
-std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace mark)
+std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace place)
 {
     enum Kind // in the order of the instructions
     {
@@ -622,7 +619,7 @@ std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Valu
 
     const CwSOp first = isRelation ? CwSOp::CompareAnyI : offset (CwSOp::AddAnyI, code, 8);
     const std::int32_t at =
-        Emit (static_cast<CwSOp> (static_cast<int> (first) + kind), mark, left.place, right.place);
+        Emit (static_cast<CwSOp> (static_cast<int> (first) + kind), place, left.place, right.place);
     CwSInstruction& instruction = body_->code[at];
     const unsigned orders = CwSOrdersOf (code) | (left.isOwned || right.isOwned) * CwSOwned;
     if (right.literal)
@@ -671,7 +668,7 @@ CwSLowerer::Value CwSLowerer::LowerLiteral (const CwSLit& node)
         return Literal (isShared ? machine_.ShareText (std::move (value)) : std::move (value));
     }
 
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     std::vector<Value> items;
     for (const CwSExpr* item : node.items)
         items.push_back (Lower (*item));
@@ -684,11 +681,8 @@ CwSLowerer::Value CwSLowerer::LowerLiteral (const CwSLit& node)
     CwSOperands& operands = body_->operands.emplace_back ();
     for (const Value& item : items)
         operands.push_back (Operand (item));
-    EmitP (CwSOp::ValueList, &operands, mark);
-    for (std::size_t i = items.size (); i-- > 0;)
-        Drop (items[i]);
-    top_ = mark;
-    return Temporary (CwSTypeDesc::InitValueList (), ReserveValue ());
+    EmitP (CwSOp::ValueList, &operands, used.First ());
+    return used.Leave (CwSTypeDesc::InitValueList (), used.First ());
 }
 
 const CwSExpr& CwSLowerer::WithoutBrackets (const CwSExpr& expression)

@@ -13,7 +13,7 @@ void CwSLowerer::Lower (CwSStmnts statements)
 void CwSLowerer::Lower (const CwSStmnt& statement)
 {
     const At at (*this, statement);
-    const CwSPlace mark = top_;
+    const Temporaries used (*this);
     const std::size_t number = body_->statements.size ();
     const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
     body_->statements.push_back ({here (), 0, &statement});
@@ -40,7 +40,7 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
         EndStep (start, CwSProfiled::Assign);
         break;
     }
-    case CwSStmntKind::Call: Release (Lower (statement.node->As<CwSFuncCall> ())); break;
+    case CwSStmntKind::Call: Discard (statement.node->As<CwSFuncCall> ()); break;
     case CwSStmntKind::Return: LowerReturn (statement); break;
     case CwSStmntKind::EndLoop:
     case CwSStmntKind::EndFor:
@@ -69,7 +69,6 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
     if (body_->statements[number].from == here ())
         Emit (CwSOp::Nop);
     body_->statements[number].to = here ();
-    top_ = mark;
 }
 
 // ---- Choices and loops
@@ -94,7 +93,8 @@ void CwSLowerer::LowerIf (const CwSIf& node)
 void CwSLowerer::LowerSelect (const CwSSelect& node)
 {
     const CwSPlace started = StartStep ();
-    Value selector = Lower (*node.selector);
+    Temporaries used (*this);
+    const Value selector = Lower (*node.selector);
     EndStep (started, CwSProfiled::Select);
     RestartStep (started);
     std::vector<Label> labels (node.cases.size ());
@@ -106,11 +106,11 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         std::int32_t at;
     };
     std::vector<TextCase> texts;
-    const CwSPlace mark = top_;
     for (std::size_t i = 0; i < node.cases.size (); ++i)
     {
         const CwSExpr& condition = *node.cases[i].condition;
         const At at (*this, condition);
+        Temporaries compared (*this);
         Value value;
         if (condition.kind == CwSNodeKind::Lit && condition.As<CwSLit> ().type != CwSLitKind::ValueList)
             value = Literal (CwSLiteralValue (condition.As<CwSLit> ()));
@@ -129,8 +129,7 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         const std::int64_t number = value.literal && value.Is (CwSType::Integer) ? value.literal->GetInteger () : 0;
         if (selector.Is (CwSType::Integer) && value.Is (CwSType::Integer) && number == std::int32_t (number))
         {
-            selector = {selector.type, AsNumber (selector)};
-            EmitJump (CwSOp::JumpEqualK, labels[i], selector.place, 0, static_cast<std::int32_t> (number));
+            EmitJump (CwSOp::JumpEqualK, labels[i], AsNumber (selector), 0, static_cast<std::int32_t> (number));
             continue;
         }
         if (selector.Is (CwSType::String) && !selector.literal && value.literal && value.Is (CwSType::String))
@@ -146,27 +145,27 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         // The selector is used again, so the comparison only looks at it.
         Value left = selector;
         left.isOwned = false;
-        const Value result = General (CwSOp::Compare, CwSOperator::Equal, left, value, top_, CwSType::Bool);
+        const Value result = General (CwSOp::Compare, CwSOperator::Equal, left, value, compared, CwSType::Bool);
         EmitJump (CwSOp::JumpTrue, labels[i], result.place);
-        top_ = std::max (mark, selector.place == CwSNowhere ? mark : static_cast<CwSPlace> (selector.place + 2));
     }
 
     if (CwSCheck* const check = Check ())
         check->Cases (node, values);
 
-    const std::int32_t held = held_;
     Label end;
-    EndStep (started, CwSProfiled::Case);
-    Release (selector);
-    Lower (node.defaultPart);
+    const auto lowerPart = [&] (CwSStmnts statements)
+    {
+        used.GiveBack ();
+        EndStep (started, CwSProfiled::Case);
+        Free (selector);
+        Lower (statements);
+    };
+    lowerPart (node.defaultPart);
     for (std::size_t i = 0; i < node.cases.size (); ++i)
     {
         EmitJump (CwSOp::Jump, end);
         Bind (labels[i]);
-        held_ = held;
-        EndStep (started, CwSProfiled::Case);
-        Release (selector);
-        Lower (node.cases[i].statements);
+        lowerPart (node.cases[i].statements);
     }
     Bind (end);
     for (const TextCase& text : texts)
@@ -390,16 +389,16 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     };
 
     const CwSPlace started = StartStep ();
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     Into (*node.start, CwSType::Integer, counter);
-    top_ = mark;
+    used.GiveBack ();
     store ();
     const CwSLit* const step = node.step ? SingleLiteral (*node.step) : nullptr;
     const bool isOne = !node.step || (step && step->type == CwSLitKind::Integer && step->integer == 1);
     const Count count {counter, LastingNumber (), isOne};
     if (!isOne)
         Into (*node.step, CwSType::Integer, count.step);
-    top_ = mark;
+    used.GiveBack ();
     EndStep (started, CwSProfiled::ForStart);
 
     // The end is read anew for each pass.
@@ -412,7 +411,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     if (!variable.global && !node.condition && started == CwSNowhere && last.Is (CwSType::Integer) &&
         IsRepeatable (from, body_->code.size (), counter))
     {
-        top_ = mark;
+        used.GiveBack ();
         return LowerPlainCount (node, count, last, lastPlace, from, end);
     }
 
@@ -422,7 +421,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     const auto global = static_cast<std::int32_t> (body_->code.size ()); // where the code gets at the variable
     load ();
     EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, count.step);
-    top_ = mark;
+    used.GiveBack ();
     LowerForCondition (node, end);
     EndStep (started, CwSProfiled::For);
     LowerPasses (node, count, variable.global ? global : -1, end);
@@ -433,7 +432,6 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     EmitJump (CwSOp::Jump, test);
     Bind (over);
     Bind (end);
-    top_ = mark;
 }
 
 void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
@@ -442,7 +440,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     const CwSPlace position = LastingNumber ();
     LastingNumber (); // the count, beside the position
     const CwSPlace started = StartStep ();
-    const CwSPlace mark = top_;
+    Temporaries used (*this);
     const bool isRepository = node.type == CwSForKind::Repository;
 
     const Value value = isRepository ? Value {variable.type, variable.place} : Lower (*node.container);
@@ -466,7 +464,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     EmitP (CwSOp::EachStart, &each, container, position);
     if (CwSCheck* const check = isRepository ? nullptr : Check ())
         check->Each (Seen (value), each);
-    top_ = mark;
+    used.GiveBack ();
     EndStep (started, CwSProfiled::ForStart);
 
     Label start, body, end;
@@ -502,13 +500,12 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
             {
                 EmitP (CwSOp::AtGlobal, &variable.global->value);
                 Emit (CwSOp::SetAny, element, true);
-                Drop (found);
             }
             else
                 Store (found, variable);
         }
     }
-    top_ = mark;
+    used.GiveBack ();
     EndStep (started, CwSProfiled::For);
     loops_.push_back ({true, &end, cleanups_.size ()});
     Lower (node.body);
