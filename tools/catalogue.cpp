@@ -162,8 +162,9 @@ Parameters readParameters (const std::string& text)
 
 unsigned readFlags (const std::string& text)
 {
-    static const std::map<std::string, unsigned> flags {
-        {"long", 0x02}, {"callbacks", 0x04}, {"unrestricted", 0x10}, {"hidden", 0x20}, {"deprecated", 0x40}};
+    static const std::map<std::string, unsigned> flags {{"long", 0x02},         {"callbacks", 0x04},
+                                                        {"unrestricted", 0x10}, {"hidden", 0x20},
+                                                        {"deprecated", 0x40},   {"engine", 0x100}};
     unsigned result = 0;
     for (std::istringstream words (text); words >> std::ws && !words.eof ();)
     {

@@ -4,6 +4,7 @@
 // table. It reads its arguments from `call`, sets `call.result`
 // with one of `call.Return...`, and answers false after it has reported why it failed. A script in tests/scripts shows it
 // at work.
+// The flag "engine" says that CwSLowerCall.cpp or CwSCalculation.cpp does the same for the commonest arguments: change both.
 //
 // What the built-in functions share: arguments that are more than one plain value, and results that are.
 //

@@ -99,7 +99,8 @@ struct CwSFuncDef
         Unrestricted = 0x10, // allowed while system access is denied
         Hidden = 0x20,       // not in listings
         Deprecated = 0x40,   // checking a script says so
-        PlainTexts = 0x80    // an extension library that takes its arguments as texts
+        PlainTexts = 0x80,   // an extension library that takes its arguments as texts
+        InEngine = 0x100     // done by instructions of their own where arguments have the usual types
     };
 
     const char* name;

@@ -353,8 +353,12 @@ private:
     bool AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
                       const std::vector<Given>& given, std::size_t places);
     void EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place);
+    bool IsInEngine (const CwSFuncDef* record) const noexcept // a program that measures itself sees its calls
+    {
+        return record && record->flags & CwSFuncDef::InEngine && !machine_.IsMeasured ();
+    }
     std::optional<Value> CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record);
-    std::optional<Value> GetOrDefault (const CwSFuncCall& call, CwSTypeDesc map);
+    std::optional<Value> GetOrDefault (const CwSFuncCall& call);
     std::optional<Value> Calculate (const CwSFuncCall& call, const CwSFuncDef& record, CwSPlace wanted);
     bool CheckArgument (const CwSFuncCall& call, std::size_t argument);
     bool IsNoArgument (const CwSExpr& argument);

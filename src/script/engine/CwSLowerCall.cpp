@@ -30,31 +30,29 @@ bool fits (const std::optional<CwSTypeDesc>& type, CwSTypeDesc parameter)
 bool isLetter (const CwSBuiltinCall& call)
 {
     using Kind = CwSOperand::Kind;
-    return call.record && std::string_view (call.record->name) == "Mid" && !call.isPrivileged &&
-           call.operands.size () == 3 && call.operands[0].kind >= Kind::Value &&
-           call.operands[1].kind == Kind::Integer && call.operands[2].literal &&
-           call.operands[2].literal->GetInteger () == 1;
+    return std::string_view (call.record->name) == "Mid" && call.operands.size () == 3 &&
+           call.operands[0].kind >= Kind::Value && call.operands[1].kind == Kind::Integer &&
+           call.operands[2].literal && call.operands[2].literal->GetInteger () == 1;
 }
 
 // Left (s, n), Mid (s, i) and Mid (s, i, n): how scripts take texts apart.
 bool isPiece (const CwSBuiltinCall& call)
 {
     using Kind = CwSOperand::Kind;
-    const std::string_view name = call.record ? call.record->name : "";
+    const std::string_view name = call.record->name;
     const CwSOperands& operands = call.operands;
     const auto isPosition = [&] (std::size_t i) {
         return operands[i].kind == Kind::Integer ||
                (operands[i].literal && operands[i].literal->Is (CwSType::Integer));
     };
-    return (name == "Left" || name == "Mid") && !call.isPrivileged && operands[0].kind >= Kind::Value &&
-           isPosition (1) && (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2));
+    return (name == "Left" || name == "Mid") && operands[0].kind >= Kind::Value && isPosition (1) &&
+           (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2));
 }
 
 // li.Remove (i): how scripts work off a list.
 bool isRemoval (const CwSBuiltinCall& call)
 {
-    return call.record && std::string_view (call.record->name) == "Remove" && !call.isPrivileged &&
-           CwSSignature::Of (*call.record).receiver.Type () == CwSType::List;
+    return std::string_view (call.record->name) == "Remove";
 }
 }
 
@@ -503,6 +501,8 @@ std::optional<CwSLowerer::Value> CwSLowerer::Calculate (const CwSFuncCall& call,
 std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& call, const CwSFuncDef& record)
 {
     const std::string_view name = record.name;
+    if (name == "Get")
+        return GetOrDefault (call);
     Temporaries used (*this);
     const CwSPlace place = ReserveNumber ();
     const CwSExpr* const argument =
@@ -561,11 +561,6 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         return std::nullopt;
     if (name == "GetNum" && call.arguments.empty ())
         return finish (CwSOp::Count, {});
-    if (isMap && name == "Get" && call.arguments.size () == 2 && !call.hasNamedArguments)
-    {
-        used.GiveBack ();
-        return GetOrDefault (call, *receiver);
-    }
     const CwSTypeDesc wanted = isMap ? receiver->GetKeyType () : receiver->GetElementType ();
     if (!argument || wanted.Type () == CwSType::Any || !IsSame (TypeOf (*argument), wanted) ||
         name != (isMap ? "HasKey" : "Add"))
@@ -580,8 +575,11 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
 }
 
 // m.Get (k, x), where x has the type of the values: the value of the key takes its place.
-std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& call, CwSTypeDesc map)
+std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& call)
 {
+    const CwSTypeDesc map = *TypeOfAccess (*call.receiver);
+    if (map.IsGenericContainer () || call.arguments.size () != 2 || call.hasNamedArguments)
+        return std::nullopt;
     const CwSExpr *const keyPart = call.arguments[0].expr, *const otherwise = call.arguments[1].expr;
     const CwSType keyType = map.GetKeyType ().Type (), type = map.GetElementType ().Type ();
     const bool isNumber = CwSIsNumber (type);
@@ -650,7 +648,8 @@ bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signatur
 void CwSLowerer::EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place)
 {
     const CwSOperands& operands = call.operands;
-    const bool isShort = !machine_.IsMeasured () && (isLetter (call) || isPiece (call) || isRemoval (call));
+    const bool isShort =
+        IsInEngine (call.record) && !call.isPrivileged && (isLetter (call) || isPiece (call) || isRemoval (call));
     if (isShort && isRemoval (call))
         EmitP (CwSOp::ListRemove, &call);
     else if (isShort && isLetter (call))
@@ -668,7 +667,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
 {
     if (CwSCheck* const check = record ? Check () : nullptr)
         check->Call (*record);
-    if (record && !machine_.IsMeasured () && !call.isZrp)
+    if (IsInEngine (record) && !call.isZrp)
     {
         if (const auto result = Calculate (call, *record, wanted))
             return *result;
