@@ -81,12 +81,6 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (JumpLessK) X (JumpLessEqualK) X (JumpGreaterK) X (JumpGreaterEqualK) X (JumpEqualK) X (JumpNotEqualK) \
     X (JumpBits) X (JumpNoBits) X (JumpModEqual) X (JumpModNotEqual) X (JumpModEqualK) X (JumpModNotEqualK) \
     X (JumpLessF) X (JumpLessEqualF) X (JumpLessFK) X (JumpLessEqualFK) X (JumpGreaterFK) X (JumpGreaterEqualFK) \
-    /* the same ones back to where a loop begins: they serve what is pending */ \
-    X (Loop) X (LoopTrue) X (LoopFalse) \
-    X (LoopLess) X (LoopLessEqual) X (LoopEqual) X (LoopNotEqual) \
-    X (LoopLessK) X (LoopLessEqualK) X (LoopGreaterK) X (LoopGreaterEqualK) X (LoopEqualK) X (LoopNotEqualK) \
-    X (LoopBits) X (LoopNoBits) X (LoopModEqual) X (LoopModNotEqual) X (LoopModEqualK) X (LoopModNotEqualK) \
-    X (LoopLessF) X (LoopLessEqualF) X (LoopLessFK) X (LoopLessEqualFK) X (LoopGreaterFK) X (LoopGreaterEqualFK) \
     /* the end of a loop that counts: adds c first */ \
     X (StepLess) X (StepLessEqual) X (StepNotEqual) \
     X (StepLessK) X (StepLessEqualK) X (StepGreaterK) X (StepGreaterEqualK) X (StepNotEqualK) \

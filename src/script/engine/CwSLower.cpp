@@ -466,15 +466,9 @@ CwSInstruction& CwSLowerer::EmitP (CwSOp op, const void* p, CwSPlace a, CwSPlace
 
 void CwSLowerer::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std::int32_t small, CwSPlace c)
 {
-    constexpr int toLoop = static_cast<int> (CwSOp::Loop) - static_cast<int> (CwSOp::Jump);
-    static_assert (static_cast<int> (CwSOp::JumpGreaterEqualFK) + toLoop ==
-                   static_cast<int> (CwSOp::LoopGreaterEqualFK));
-    const bool isBack = target.target >= 0 && op >= CwSOp::Jump && op <= CwSOp::JumpGreaterEqualFK;
-    if (!isBack && (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse))
+    if (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse)
         JumpAtOnce (a, op == CwSOp::JumpTrue);
-    if (isBack)
-        op = static_cast<CwSOp> (static_cast<int> (op) + toLoop);
-    if (isBack && StepAndLoop (op, a, c))
+    if (target.target >= 0 && StepAndLoop (op, a, c))
         Withdraw ();
     const std::int32_t at = Emit (op, a, b, c);
     body_->code[at].jump = {target.target - at, small};
@@ -512,14 +506,14 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
 // At the end of a loop that counts, one instruction adds and compares. True when it does what the newest one has done.
 bool CwSLowerer::StepAndLoop (CwSOp& op, CwSPlace counter, CwSPlace& step)
 {
-    constexpr std::pair<CwSOp, CwSOp> both[] {{CwSOp::LoopLess, CwSOp::StepLess},
-                                              {CwSOp::LoopLessEqual, CwSOp::StepLessEqual},
-                                              {CwSOp::LoopNotEqual, CwSOp::StepNotEqual},
-                                              {CwSOp::LoopLessK, CwSOp::StepLessK},
-                                              {CwSOp::LoopLessEqualK, CwSOp::StepLessEqualK},
-                                              {CwSOp::LoopGreaterK, CwSOp::StepGreaterK},
-                                              {CwSOp::LoopGreaterEqualK, CwSOp::StepGreaterEqualK},
-                                              {CwSOp::LoopNotEqualK, CwSOp::StepNotEqualK}};
+    constexpr std::pair<CwSOp, CwSOp> both[] {{CwSOp::JumpLess, CwSOp::StepLess},
+                                              {CwSOp::JumpLessEqual, CwSOp::StepLessEqual},
+                                              {CwSOp::JumpNotEqual, CwSOp::StepNotEqual},
+                                              {CwSOp::JumpLessK, CwSOp::StepLessK},
+                                              {CwSOp::JumpLessEqualK, CwSOp::StepLessEqualK},
+                                              {CwSOp::JumpGreaterK, CwSOp::StepGreaterK},
+                                              {CwSOp::JumpGreaterEqualK, CwSOp::StepGreaterEqualK},
+                                              {CwSOp::JumpNotEqualK, CwSOp::StepNotEqualK}};
     const auto* const found = std::ranges::find (both, op, &std::pair<CwSOp, CwSOp>::first);
     const CwSInstruction* const last = Newest ();
     if (found == std::end (both) || !last || (last->op != CwSOp::AddIK && last->op != CwSOp::SubIK) ||

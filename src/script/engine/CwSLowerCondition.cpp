@@ -236,7 +236,7 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
         tested = value.place;
     else
         Put (value, CwSType::Bool, place);
-    if (target.target >= 0 || !JumpOnKey (tested, when, target))
+    if (!JumpOnKey (tested, when, target))
         EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, tested);
 }
 

@@ -298,7 +298,7 @@ bool CwSLowerer::IsFixed (std::size_t from, std::size_t to) const
     {
         const auto changes = [&] (const CwSInstruction& one)
         {
-            const bool isJump = one.op >= CwSOp::Jump && one.op <= CwSOp::LoopGreaterEqualFK;
+            const bool isJump = one.op >= CwSOp::Jump && one.op <= CwSOp::JumpGreaterEqualFK;
             return (one.a == place && !isJump) || (one.op == CwSOp::EachNext && one.c == place);
         };
         return place < firstTemporary_ && (place == body_->lastErrorNumber ||

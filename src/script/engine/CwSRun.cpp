@@ -138,11 +138,13 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         ++pc;        \
         DISPATCH (); \
     } while (false)
-#define JUMP()                   \
-    do                           \
-    {                            \
-        pc += pc->jump.distance; \
-        DISPATCH ();             \
+#define JUMP()                                                             \
+    do                                                                     \
+    {                                                                      \
+        if (CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]] \
+            goto pending;                                                  \
+        pc += pc->jump.distance;                                           \
+        DISPATCH ();                                                       \
     } while (false)
 #define JUMP_IF(condition) \
     do                     \
@@ -159,23 +161,6 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         if (!(operation)) \
             goto failed;  \
         NEXT ();          \
-    } while (false)
-// Loops end here, so this is where others get their turn.
-#define SERVE()                                                            \
-    do                                                                     \
-    {                                                                      \
-        if (CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]] \
-        {                                                                  \
-            SAVE ();                                                       \
-            if (!Serve (true))                                             \
-                goto failed;                                               \
-        }                                                                  \
-    } while (false)
-#define JUMP_BACK() \
-    do              \
-    {               \
-        SERVE ();   \
-        JUMP ();    \
     } while (false)
 
     DISPATCH ();
@@ -649,8 +634,13 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (EachStart) TRY (EachStart (*static_cast<const CwSEach*> (pc->p), CWS_VALUE (pc->a), frame + pc->b));
     CASE (EachAgain)
     {
-        SERVE ();
-        EACH (JUMP (), NEXT ());
+        if (CwSPending.load (std::memory_order_relaxed) != 0) [[unlikely]]
+        {
+            SAVE ();
+            if (!Serve (true))
+                goto failed;
+        }
+        EACH (pc += pc->jump.distance; DISPATCH (), NEXT ());
     }
     CASE (EachNext) EACH (NEXT (), JUMP ());
     CASE (Mark)
@@ -678,6 +668,15 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
 
     // ---- What hardly ever happens
 
+pending: // a jump: where a loop goes back, be it only to itself, others get their turn
+    if (pc->jump.distance <= 0)
+    {
+        SAVE ();
+        if (!Serve (true))
+            goto failed;
+    }
+    pc += pc->jump.distance;
+    DISPATCH ();
 stopped: // behind a call that has done its work
     DropResult (*static_cast<const CwSBuiltinCall*> (pc->p), frame, pc->a);
     goto failed;
