@@ -81,9 +81,6 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (JumpLessK) X (JumpLessEqualK) X (JumpGreaterK) X (JumpGreaterEqualK) X (JumpEqualK) X (JumpNotEqualK) \
     X (JumpBits) X (JumpNoBits) X (JumpModEqual) X (JumpModNotEqual) X (JumpModEqualK) X (JumpModNotEqualK) \
     X (JumpLessF) X (JumpLessEqualF) X (JumpLessFK) X (JumpLessEqualFK) X (JumpGreaterFK) X (JumpGreaterEqualFK) \
-    /* the end of a loop that counts: adds c first */ \
-    X (StepLess) X (StepLessEqual) X (StepNotEqual) \
-    X (StepLessK) X (StepLessEqualK) X (StepGreaterK) X (StepGreaterEqualK) X (StepNotEqualK) \
     X (JumpBool) X (JumpGiven) \
     X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \
     /* values: places of temporaries are written without a look at what is there, those of variables are not */ \

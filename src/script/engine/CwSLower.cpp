@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
 
 namespace
 {
@@ -468,8 +467,6 @@ void CwSLowerer::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std:
 {
     if (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse)
         JumpAtOnce (a, op == CwSOp::JumpTrue);
-    if (target.target >= 0 && StepAndLoop (op, a, c))
-        Withdraw ();
     const std::int32_t at = Emit (op, a, b, c);
     body_->code[at].jump = {target.target - at, small};
     if (target.target < 0)
@@ -501,27 +498,6 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
     else
         quick.jump.small ^= other;
     quick.op = static_cast<CwSOp> (static_cast<int> (quick.op) + 6);
-}
-
-// At the end of a loop that counts, one instruction adds and compares. True when it does what the newest one has done.
-bool CwSLowerer::StepAndLoop (CwSOp& op, CwSPlace counter, CwSPlace& step)
-{
-    constexpr std::pair<CwSOp, CwSOp> both[] {{CwSOp::JumpLess, CwSOp::StepLess},
-                                              {CwSOp::JumpLessEqual, CwSOp::StepLessEqual},
-                                              {CwSOp::JumpNotEqual, CwSOp::StepNotEqual},
-                                              {CwSOp::JumpLessK, CwSOp::StepLessK},
-                                              {CwSOp::JumpLessEqualK, CwSOp::StepLessEqualK},
-                                              {CwSOp::JumpGreaterK, CwSOp::StepGreaterK},
-                                              {CwSOp::JumpGreaterEqualK, CwSOp::StepGreaterEqualK},
-                                              {CwSOp::JumpNotEqualK, CwSOp::StepNotEqualK}};
-    const auto* const found = std::ranges::find (both, op, &std::pair<CwSOp, CwSOp>::first);
-    const CwSInstruction* const last = Newest ();
-    if (found == std::end (both) || !last || (last->op != CwSOp::AddIK && last->op != CwSOp::SubIK) ||
-        last->a != counter || last->b != counter || std::abs (last->k) > std::numeric_limits<std::int16_t>::max ())
-        return false;
-    op = found->second;
-    step = static_cast<CwSPlace> (last->op == CwSOp::AddIK ? last->k : -last->k);
-    return true;
 }
 
 void CwSLowerer::Bind (Label& label)

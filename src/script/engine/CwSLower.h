@@ -175,7 +175,6 @@ private:
     CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     void EmitJump (CwSOp op, Label& target, CwSPlace a = 0, CwSPlace b = 0, std::int32_t small = 0, CwSPlace c = 0);
     void JumpAtOnce (CwSPlace tested, bool when);
-    bool StepAndLoop (CwSOp& op, CwSPlace counter, CwSPlace& step);
     void Bind (Label& label);
 
     // The last instruction, for one that can do its work as well; null where a jump leads to behind it.
