@@ -40,8 +40,8 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 // The instructions. `a`, `b` and `c` are places; "K" is a constant in the instruction. A comparison that jumps has its
 // second operand as a place or, as "K", in `small`, a FLOAT in b and c as well.
 //
-// A step goes on from where the last one ended, or begins the way: "In" at a local variable, in c or for a grid with the
-// step, "Of" at a global one. Get and Set end the way with a number in a.
+// A step goes on from where the last one ended; "In" begins the way at a local variable, in c or for a grid with the step.
+// Get and Set end the way with a number in a.
 //
 // A FLOAT takes longer through memory than to be calculated: "L" and "R" find their left or right operand, or the one that
 // is not multiplied, where the instruction before has left its result.
@@ -50,9 +50,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 // both values are numbers: "Into" those that assign the result to a variable of that type as well.
 // clang-format off
 #define CWS_STEPS(X, kind) \
-    X (At##kind) X (At##kind##In) X (At##kind##Of) \
-    X (Get##kind) X (Get##kind##In) X (Get##kind##Of) \
-    X (Set##kind) X (Set##kind##In) X (Set##kind##Of)
+    X (At##kind) X (At##kind##In) X (Get##kind) X (Get##kind##In) X (Set##kind) X (Set##kind##In)
 #define CWS_ANY(X, name) \
     X (name##I) X (name##F) X (name##IK) X (name##FK) X (name##IInto) X (name##FInto) X (name##IKInto) X (name##FKInto)
 #define CWS_REAL(X, name) X (name) X (name##L) X (name##R)
@@ -200,7 +198,6 @@ struct CwSStep
     CwSTypeDesc type;    // AtMember: of the structure
     std::uint32_t member = 0;
     CwSPlace variable = 0;         // where the way starts
-    CwSValue* global = nullptr;    // or there
     const CwSValue* key = nullptr; // AtMapConst: a text
 };
 

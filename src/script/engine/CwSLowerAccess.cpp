@@ -151,17 +151,16 @@ namespace
 enum Form
 {
     FromVariable = 1,
-    FromGlobal = 2,
-    Getting = 3,
-    Setting = 6,
-    FormCount = 9
+    Getting = 2,
+    Setting = 4,
+    FormCount = 6
 };
 
 CwSOp formOf (CwSOp op, int form) noexcept
 {
     return static_cast<CwSOp> (static_cast<int> (op) + form);
 }
-static_assert (static_cast<int> (CwSOp::SetMapConstOf) - static_cast<int> (CwSOp::AtList) == 8 * FormCount - 1);
+static_assert (static_cast<int> (CwSOp::SetMapConstIn) - static_cast<int> (CwSOp::AtList) == 8 * FormCount - 1);
 }
 
 // Behind "IF (m.HasKey (k))", the way to m[k] has been gone already. The start of a new one is taken back then.
@@ -185,24 +184,20 @@ bool CwSLowerer::IsReached (CwSOp op, CwSPlace key)
     return isSame;
 }
 
-// One of the commonest steps: `op` is the first of its forms. Where the way begins at a variable, it begins there itself.
+// One of the commonest steps: `op` is the first of its forms. Where the way begins at a local variable, it begins there
+// itself.
 void CwSLowerer::EmitStep (CwSOp op, CwSStep& step, CwSPlace key, CwSPlace column)
 {
     if (IsReached (op, key))
         return;
     CwSInstruction* const last = Newest ();
-    const bool isLocal = last && last->op == CwSOp::AtPlace;
-    if (!isLocal && !(last && last->op == CwSOp::AtGlobal))
+    if (!last || last->op != CwSOp::AtPlace)
     {
         EmitP (op, &step, 0, key, column);
         return;
     }
-    if (isLocal)
-        step.variable = last->a;
-    else
-        step.global = static_cast<CwSValue*> (const_cast<void*> (last->p));
-    const CwSPlace other = op == CwSOp::AtGrid ? column : step.variable;
-    *last = {formOf (op, isLocal ? FromVariable : FromGlobal), 0, key, other, {}};
+    step.variable = last->a;
+    *last = {formOf (op, FromVariable), 0, key, op == CwSOp::AtGrid ? column : step.variable, {}};
     last->p = &step;
 }
 
@@ -214,7 +209,7 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
     const int form = last ? static_cast<int> (last->op) - static_cast<int> (CwSOp::AtList) : -1;
     if (last && last->op == CwSOp::AtGlobal)
         last->op = isGet ? CwSOp::GetGlobal : CwSOp::SetGlobal;
-    else if (form >= 0 && last->op <= CwSOp::SetMapConstOf && form % FormCount < Getting)
+    else if (form >= 0 && last->op <= CwSOp::SetMapConstIn && form % FormCount < Getting)
         last->op = formOf (last->op, isGet ? Getting : Setting);
     else
     {
