@@ -77,7 +77,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Jump) X (JumpTrue) X (JumpFalse) \
     X (JumpLess) X (JumpLessEqual) X (JumpEqual) X (JumpNotEqual) \
     X (JumpLessK) X (JumpLessEqualK) X (JumpGreaterK) X (JumpGreaterEqualK) X (JumpEqualK) X (JumpNotEqualK) \
-    X (JumpBits) X (JumpNoBits) X (JumpModEqual) X (JumpModNotEqual) X (JumpModEqualK) X (JumpModNotEqualK) \
+    X (JumpBits) X (JumpNoBits) X (JumpModEqualK) X (JumpModNotEqualK) \
     X (JumpLessF) X (JumpLessEqualF) X (JumpLessFK) X (JumpLessEqualFK) X (JumpGreaterFK) X (JumpGreaterEqualFK) \
     X (JumpBool) X (JumpGiven) \
     X (ForNext) X (ForNextK) X (ForNextStep) X (ForTest) X (ForStep) \

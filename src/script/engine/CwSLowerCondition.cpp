@@ -313,7 +313,7 @@ void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
     }
 }
 
-// Whether one number divides another, and whether some bits are set: the jump looks itself.
+// Whether a constant divides a number, and whether some bits are set: the jump looks itself.
 bool CwSLowerer::JumpOnRest (const Value& value, bool isEqual, std::int32_t number, Label& target)
 {
     constexpr std::int64_t end = CwSNowhere;
@@ -321,22 +321,17 @@ bool CwSLowerer::JumpOnRest (const Value& value, bool isEqual, std::int32_t numb
     if (!last || last->a != value.place || value.place < firstTemporary_)
         return false;
     const CwSInstruction rest = *last;
-    const CwSObject* const node = body_->nodes.back ();
     if (number == 0 && (rest.op == CwSOp::AndIK || rest.op == CwSOp::RestIK) && fitsSmall (rest.k))
     {
         Withdraw ();
         EmitJump (isEqual ? CwSOp::JumpNoBits : CwSOp::JumpBits, target, rest.b, 0,
                   static_cast<std::int32_t> (rest.k));
     }
-    else if (rest.op == CwSOp::ModI || (rest.op == CwSOp::ModIK && rest.k > 0 && rest.k < end))
+    else if (rest.op == CwSOp::ModIK && rest.k > 0 && rest.k < end)
     {
         Withdraw ();
-        const bool isConstant = rest.op == CwSOp::ModIK;
-        EmitJump (isConstant ? (isEqual ? CwSOp::JumpModEqualK : CwSOp::JumpModNotEqualK)
-                  : isEqual  ? CwSOp::JumpModEqual
-                             : CwSOp::JumpModNotEqual,
-                  target, rest.b, isConstant ? static_cast<CwSPlace> (rest.k) : rest.c, number);
-        body_->nodes.back () = node; // where an error points
+        EmitJump (isEqual ? CwSOp::JumpModEqualK : CwSOp::JumpModNotEqualK, target, rest.b,
+                  static_cast<CwSPlace> (rest.k), number);
     }
     else
         return false;
