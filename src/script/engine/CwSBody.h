@@ -99,7 +99,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (AddAtI) X (AddAtIK) X (SubAtI) X (AddAtF) X (SubAtF) \
     X (SystemGet) X (SystemSet) X (Constant) \
     /* calls */ \
-    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (LetterTaken) X (Piece) \
+    X (Call) X (CallBuiltin) X (CallMethod) X (Length) X (CharCode) X (Letter) X (Piece) \
     X (TypeAt) X (Find) X (Count) X (CountIn) X (ListAdd) X (ListRemove) \
     X (HasText) X (HasNumber) X (HasFloat) X (HasKey) \
     X (JumpText) X (JumpNumber) X (JumpFloat) /* a: the key, c: true to jump when it is there, which leaves its value */ \

@@ -31,8 +31,9 @@ bool isLetter (const CwSBuiltinCall& call)
 {
     using Kind = CwSOperand::Kind;
     return std::string_view (call.record->name) == "Mid" && call.operands.size () == 3 &&
-           call.operands[0].kind >= Kind::Value && call.operands[1].kind == Kind::Integer &&
-           call.operands[2].literal && call.operands[2].literal->GetInteger () == 1;
+           (call.operands[0].kind == Kind::Value || call.operands[0].literal) &&
+           call.operands[1].kind == Kind::Integer && call.operands[2].literal &&
+           call.operands[2].literal->GetInteger () == 1;
 }
 
 // Left (s, n), Mid (s, i) and Mid (s, i, n): how scripts take texts apart.
@@ -653,8 +654,7 @@ void CwSLowerer::EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place)
     if (isShort && isRemoval (call))
         EmitP (CwSOp::ListRemove, &call);
     else if (isShort && isLetter (call))
-        EmitP (operands[0].kind == CwSOperand::Kind::Owned ? CwSOp::LetterTaken : CwSOp::Letter, operands[0].literal,
-               place, operands[0].place, operands[1].place);
+        EmitP (CwSOp::Letter, operands[0].literal, place, operands[0].place, operands[1].place);
     else if (isShort)
         EmitP (CwSOp::Piece, &call, place);
     EmitP (op, &call, place);

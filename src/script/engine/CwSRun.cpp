@@ -388,21 +388,16 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         NEXT ();
     }
 // In front of a call, which is left out where there is such a letter.
-#define LETTER(name, source, release)                             \
-    CASE (name)                                                   \
-    {                                                             \
-        const std::string_view text = (source).GetString ();      \
-        const std::uint64_t position = bits (frame[pc->c].i) - 1; \
-        if (position >= text.size ()) [[unlikely]]                \
-            NEXT ();                                              \
-        const CwSValue& letter = CwSLetter (text[position]);      \
-        release;                                                  \
-        new (frame + pc->a) CwSValue (letter);                    \
-        pc += 2;                                                  \
-        DISPATCH ();                                              \
+    CASE (Letter)
+    {
+        const std::string_view text = (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetString ();
+        const std::uint64_t position = bits (frame[pc->c].i) - 1;
+        if (position >= text.size ()) [[unlikely]]
+            NEXT ();
+        new (frame + pc->a) CwSValue (CwSLetter (text[position]));
+        pc += 2;
+        DISPATCH ();
     }
-    LETTER (Letter, pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b), )
-    LETTER (LetterTaken, CWS_VALUE (pc->b), CWS_VALUE (pc->b).~CwSValue ())
     CASE (Piece) // the same for longer pieces
     {
         SAVE ();
