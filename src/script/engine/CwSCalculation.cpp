@@ -21,6 +21,11 @@ CwSCell power (CwSCell a, CwSCell b)
     return {.f = std::pow (a.f, b.f)};
 }
 
+CwSCell without (CwSCell a, CwSCell b)
+{
+    return {.i = a.i & ~b.i};
+}
+
 CwSCell absolute (CwSCell a, CwSCell)
 {
     return {.i = a.i < 0 ? static_cast<std::int64_t> (0 - static_cast<std::uint64_t> (a.i)) : a.i};
@@ -29,8 +34,8 @@ CwSCell absolute (CwSCell a, CwSCell)
 constexpr CwSType i = CwSType::Integer, f = CwSType::Float;
 constexpr CwSCalculation calculations[] {
     {"GetBits", 2, i, i, nullptr, CwSOp::AndI, CwSOp::AndIK},
-    {"SetBits", 2, i, i, nullptr, CwSOp::OrI, CwSOp::OrIK},
-    {"ClearBits", 2, i, i, nullptr, CwSOp::ClearI, CwSOp::ClearIK},
+    {"SetBits", 2, i, i, nullptr, CwSOp::OrI},
+    {"ClearBits", 2, i, i, without},
     {"Ceiling", 1, f, i, whole<std::ceil>},
     {"Floor", 1, f, i, whole<std::floor>},
     {"Round", 1, f, i, whole<std::round>},
