@@ -85,8 +85,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Copy) X (CopyK) X (Take) X (Free) X (BoxI) X (BoxF) X (BoxB) X (Wrap) X (Unbox) \
     X (Assign) X (AssignK) X (AssignTaken) X (Init) \
     X (Convert) X (Operate) X (Compare) X (Join) X (Append) X (AppendAt) X (LengthenAt) X (ValueList) \
-    X (SameText) X (SameTextK) X (LessText) X (LessTextK) X (GreaterText) X (GreaterTextK) \
-    X (JumpSameText) X (JumpSameTextK) X (JumpLessText) X (JumpLessTextK) X (JumpGreaterText) X (JumpGreaterTextK) \
+    X (SameText) X (SameTextK) X (LessText) X (JumpSameText) X (JumpSameTextK) X (JumpLessText) \
     X (SelectText) \
     /* the way to a stored value: each step goes on from where the last one ended */ \
     X (AtPlace) X (AtGlobal) X (AtArrays) X (AtMap) X (AtName) X (AtIndex) \

@@ -479,14 +479,13 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
     const auto isOneOf = [] (const CwSInstruction& one, CwSOp first, CwSOp last)
     { return one.op >= first && one.op <= last; };
     CwSInstruction* const last = Newest ();
-    if (last && last->a == tested && isOneOf (*last, CwSOp::SameText, CwSOp::GreaterTextK))
+    if (last && last->a == tested && isOneOf (*last, CwSOp::SameText, CwSOp::LessText))
     {
-        const bool isConstant = (static_cast<int> (last->op) - static_cast<int> (CwSOp::SameText)) % 2 != 0;
-        if (isConstant)
+        if (last->op == CwSOp::SameTextK)
             last->c ^= when ? 0 : 4;
         else
             last->jump.small ^= when ? 0 : 4;
-        last->op = static_cast<CwSOp> (static_cast<int> (last->op) + 6);
+        last->op = static_cast<CwSOp> (static_cast<int> (last->op) + 3);
     }
     if (!std::cmp_equal (quickEnd_, body_->code.size ()) || body_->code[quick_].a != tested ||
         !isOneOf (body_->code[quick_], CwSOp::CompareAnyI, CwSOp::CompareAnyValue))

@@ -107,22 +107,23 @@ CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node, CwSPlace wanted)
 CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value right, Temporaries& used)
 {
     using Operator = CwSOperator;
-    if (left.literal)
+    const bool isOrder = op != Operator::Equal && op != Operator::NotEqual;
+    if (isOrder ? op == Operator::Greater || op == Operator::LessEqual : left.literal != nullptr)
     {
         std::swap (left, right);
         op = CwSMirrored (op);
     }
     left = AsValue (left);
-    const bool isNegated = op == Operator::NotEqual || op == Operator::LessEqual || op == Operator::GreaterEqual;
-    const int flags = left.isOwned + 4 * isNegated;
-    const CwSOp compare = op == Operator::Equal || op == Operator::NotEqual      ? CwSOp::SameText
-                          : op == Operator::Less || op == Operator::GreaterEqual ? CwSOp::LessText
-                                                                                 : CwSOp::GreaterText;
-    if (right.literal)
-        EmitP (static_cast<CwSOp> (static_cast<int> (compare) + 1), right.literal, used.First (), left.place,
-               static_cast<CwSPlace> (flags));
+    const int flags = left.isOwned + 4 * (op == Operator::NotEqual || op == Operator::GreaterEqual);
+    if (right.literal && !isOrder)
+        EmitP (CwSOp::SameTextK, right.literal, used.First (), left.place, static_cast<CwSPlace> (flags));
     else
-        body_->code[Emit (compare, used.First (), left.place, right.place)].jump.small = flags + 2 * right.isOwned;
+    {
+        right = AsValue (right);
+        const std::int32_t at =
+            Emit (isOrder ? CwSOp::LessText : CwSOp::SameText, used.First (), left.place, right.place);
+        body_->code[at].jump.small = flags + 2 * right.isOwned;
+    }
     return used.Leave (CwSType::Bool, used.First ());
 }
 

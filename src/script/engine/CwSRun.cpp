@@ -275,33 +275,34 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     CASE (Compare) TRY (Compare (*pc, frame));
 // Two texts, or one and a constant. The flags say which to release, and that the opposite is asked for. The second forms
 // do what the jump behind them does.
-#define TEXT_PAIR(name, expression, next)                                                          \
-    CASE (name)                                                                                    \
-    {                                                                                              \
-        CwSValue &left = CWS_VALUE (pc->b), &right = CWS_VALUE (pc->c);                            \
-        const CwSText &x = left.GetText (), &y = right.GetText ();                                 \
-        const bool holds = (expression) != bool (pc->jump.small & 4);                              \
-        if (pc->jump.small & 1)                                                                    \
-            left.~CwSValue ();                                                                     \
-        if (pc->jump.small & 2)                                                                    \
-            right.~CwSValue ();                                                                    \
-        next;                                                                                      \
-    }                                                                                              \
-    CASE (name##K)                                                                                 \
-    {                                                                                              \
-        CwSValue& left = CWS_VALUE (pc->b);                                                        \
-        const CwSText &x = left.GetText (), &y = static_cast<const CwSValue*> (pc->p)->GetText (); \
-        const bool holds = (expression) != bool (pc->c & 4);                                       \
-        if (pc->c & 1)                                                                             \
-            left.~CwSValue ();                                                                     \
-        next;                                                                                      \
+#define TEXTS(name, expression, next)                                   \
+    CASE (name)                                                         \
+    {                                                                   \
+        CwSValue &left = CWS_VALUE (pc->b), &right = CWS_VALUE (pc->c); \
+        const CwSText &x = left.GetText (), &y = right.GetText ();      \
+        const bool holds = (expression) != bool (pc->jump.small & 4);   \
+        if (pc->jump.small & 1)                                         \
+            left.~CwSValue ();                                          \
+        if (pc->jump.small & 2)                                         \
+            right.~CwSValue ();                                         \
+        next;                                                           \
     }
-#define TEXTS(name, expression)                                   \
-    TEXT_PAIR (name, expression, frame[pc->a].i = holds; NEXT ()) \
-    TEXT_PAIR (Jump##name, expression, ++pc; JUMP_IF (holds))
-    TEXTS (SameText, CwSAreEqual (x, y))
-    TEXTS (LessText, CuStrICmp (x.View (), y.View ()) < 0)
-    TEXTS (GreaterText, CuStrICmp (x.View (), y.View ()) > 0)
+#define TEXT_AND_K(name, next)                                                          \
+    CASE (name)                                                                         \
+    {                                                                                   \
+        CwSValue& text = CWS_VALUE (pc->b);                                             \
+        const CwSText& constant = static_cast<const CwSValue*> (pc->p)->GetText ();     \
+        const bool holds = CwSAreEqual (text.GetText (), constant) != bool (pc->c & 4); \
+        if (pc->c & 1)                                                                  \
+            text.~CwSValue ();                                                          \
+        next;                                                                           \
+    }
+    TEXTS (SameText, CwSAreEqual (x, y), frame[pc->a].i = holds; NEXT ())
+    TEXTS (JumpSameText, CwSAreEqual (x, y), ++pc; JUMP_IF (holds))
+    TEXTS (LessText, CuStrICmp (x.View (), y.View ()) < 0, frame[pc->a].i = holds; NEXT ())
+    TEXTS (JumpLessText, CuStrICmp (x.View (), y.View ()) < 0, ++pc; JUMP_IF (holds))
+    TEXT_AND_K (SameTextK, frame[pc->a].i = holds; NEXT ())
+    TEXT_AND_K (JumpSameTextK, ++pc; JUMP_IF (holds))
     CASE (SelectText)
     {
         const CwSText& text = CWS_VALUE (pc->a).GetText ();
@@ -387,10 +388,11 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
         frame[pc->a].i = code;
         NEXT ();
     }
-// In front of a call, which is left out where there is such a letter.
+    // In front of a call, which is left out where there is such a letter.
     CASE (Letter)
     {
-        const std::string_view text = (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetString ();
+        const std::string_view text =
+            (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetString ();
         const std::uint64_t position = bits (frame[pc->c].i) - 1;
         if (position >= text.size ()) [[unlikely]]
             NEXT ();
