@@ -51,8 +51,6 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 // clang-format off
 #define CWS_STEPS(X, kind) \
     X (At##kind) X (At##kind##In) X (Get##kind) X (Get##kind##In) X (Set##kind) X (Set##kind##In)
-#define CWS_ANY(X, name) \
-    X (name##I) X (name##F) X (name##IK) X (name##FK) X (name##IInto) X (name##FInto) X (name##IKInto) X (name##FKInto)
 #define CWS_REAL(X, name) X (name) X (name##L) X (name##R)
 #define CWS_INSTRUCTIONS(X) \
     X (Nop) X (Exit) X (Prepare) X (Enter) \
@@ -69,7 +67,8 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
     X (LessEqualIK) X (GreaterEqualIK) X (NotEqualIK) X (LessIK) X (GreaterIK) X (EqualIK) \
     X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
-    CWS_ANY (X, AddAny) CWS_ANY (X, SubAny) CWS_ANY (X, MulAny) CWS_ANY (X, DivAny) CWS_ANY (X, ModAny) \
+    X (OperateAnyI) X (OperateAnyF) X (OperateAnyIK) X (OperateAnyFK) \
+    X (OperateAnyIInto) X (OperateAnyFInto) X (OperateAnyIKInto) X (OperateAnyFKInto) \
     X (CompareAnyI) X (CompareAnyF) X (CompareAnyIK) X (CompareAnyFK) X (CompareAnyTextK) X (CompareAnyValue) \
     /* the same, and what the jump behind the general one does */ \
     X (JumpAnyI) X (JumpAnyF) X (JumpAnyIK) X (JumpAnyFK) X (JumpAnyTextK) X (JumpAnyValue) \

@@ -617,15 +617,16 @@ std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Valu
     if (!(isRelation || isMultiplicative (code)) || kindOf (left) != Open || kind > (isRelation ? Open : RealK))
         return -1;
 
-    const CwSOp first = isRelation ? CwSOp::CompareAnyI : offset (CwSOp::AddAnyI, code, 8);
+    const CwSOp first = isRelation ? CwSOp::CompareAnyI : CwSOp::OperateAnyI;
     const std::int32_t at =
         Emit (static_cast<CwSOp> (static_cast<int> (first) + kind), place, left.place, right.place);
     CwSInstruction& instruction = body_->code[at];
-    const unsigned orders = CwSOrdersOf (code) | (left.isOwned || right.isOwned) * CwSOwned;
+    const unsigned what =
+        isRelation ? CwSOrdersOf (code) | (left.isOwned || right.isOwned) * CwSOwned : static_cast<unsigned> (code);
     if (right.literal)
-        instruction.c = static_cast<CwSPlace> (orders);
+        instruction.c = static_cast<CwSPlace> (what);
     else
-        instruction.jump.small = static_cast<std::int32_t> (orders);
+        instruction.jump.small = static_cast<std::int32_t> (what);
     if (kind == TextK)
         instruction.p = right.literal;
     else if (right.literal)
