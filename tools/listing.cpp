@@ -75,7 +75,7 @@ std::string operandOf (const CwSInstruction& instruction, std::size_t place)
     const std::string_view name = instructions[static_cast<int> (instruction.op)];
     const auto isOneOf = [&] (CwSOp first, CwSOp last) { return instruction.op >= first && instruction.op <= last; };
     const bool isBeforeJump = // which has the target
-        isOneOf (CwSOp::JumpAnyI, CwSOp::JumpAnyValue) || isOneOf (CwSOp::JumpSameText, CwSOp::JumpLessText);
+        isOneOf (CwSOp::JumpAnyIK, CwSOp::JumpAnyValue) || isOneOf (CwSOp::JumpSameText, CwSOp::JumpLessText);
     if (!isBeforeJump && (name.starts_with ("Jump") || name.starts_with ("For")))
         return "to " + std::to_string (static_cast<std::int64_t> (place) + instruction.jump.distance) +
                (name.ends_with ("FK")  ? " K " + std::to_string (instruction.RealConstant ())

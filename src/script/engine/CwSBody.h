@@ -67,11 +67,11 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
     X (LessEqualIK) X (GreaterEqualIK) X (NotEqualIK) X (LessIK) X (GreaterIK) X (EqualIK) \
     X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
-    X (OperateAnyI) X (OperateAnyF) X (OperateAnyIK) X (OperateAnyFK) \
-    X (OperateAnyIInto) X (OperateAnyFInto) X (OperateAnyIKInto) X (OperateAnyFKInto) \
-    X (CompareAnyI) X (CompareAnyF) X (CompareAnyIK) X (CompareAnyFK) X (CompareAnyTextK) X (CompareAnyValue) \
+    X (OperateAnyI) X (OperateAnyF) X (OperateAnyFK) X (OperateAnyIK) \
+    X (OperateAnyIInto) X (OperateAnyFInto) X (OperateAnyFKInto) X (OperateAnyIKInto) \
+    X (CompareAnyIK) X (CompareAnyTextK) X (CompareAnyValue) \
     /* the same, and what the jump behind the general one does */ \
-    X (JumpAnyI) X (JumpAnyF) X (JumpAnyIK) X (JumpAnyFK) X (JumpAnyTextK) X (JumpAnyValue) \
+    X (JumpAnyIK) X (JumpAnyTextK) X (JumpAnyValue) \
     /* jumps */ \
     X (Jump) X (JumpTrue) X (JumpFalse) \
     X (JumpLess) X (JumpLessEqual) X (JumpEqual) X (JumpNotEqual) \

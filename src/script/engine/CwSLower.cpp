@@ -488,15 +488,15 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
         last->op = static_cast<CwSOp> (static_cast<int> (last->op) + 3);
     }
     if (!std::cmp_equal (quickEnd_, body_->code.size ()) || body_->code[quick_].a != tested ||
-        !isOneOf (body_->code[quick_], CwSOp::CompareAnyI, CwSOp::CompareAnyValue))
+        !isOneOf (body_->code[quick_], CwSOp::CompareAnyIK, CwSOp::CompareAnyValue))
         return;
     CwSInstruction& quick = body_->code[quick_];
     const unsigned other = when ? 0 : CwSBefore | CwSSame | CwSBehind;
-    if (isOneOf (quick, CwSOp::CompareAnyIK, CwSOp::CompareAnyTextK))
-        quick.c ^= other;
-    else
+    if (quick.op == CwSOp::CompareAnyValue)
         quick.jump.small ^= other;
-    quick.op = static_cast<CwSOp> (static_cast<int> (quick.op) + 6);
+    else
+        quick.c ^= other;
+    quick.op = static_cast<CwSOp> (static_cast<int> (quick.op) + 3);
 }
 
 void CwSLowerer::Bind (Label& label)

@@ -586,12 +586,12 @@ CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, V
 // instruction that does so, or -1.
 std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace place)
 {
-    enum Kind // in the order of the instructions
+    enum Kind // in the order of the instructions: those that calculate, then those that compare
     {
         Whole,
         Real,
-        WholeK,
         RealK,
+        WholeK,
         TextK,
         Open,
         Other
@@ -614,12 +614,13 @@ std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Valu
         code = CwSMirrored (code);
     }
     const Kind kind = kindOf (right);
-    if (!(isRelation || isMultiplicative (code)) || kindOf (left) != Open || kind > (isRelation ? Open : RealK))
+    const bool isThere = isRelation ? kind >= WholeK && kind <= Open : isMultiplicative (code) && kind <= WholeK;
+    if (!isThere || kindOf (left) != Open)
         return -1;
 
-    const CwSOp first = isRelation ? CwSOp::CompareAnyI : CwSOp::OperateAnyI;
-    const std::int32_t at =
-        Emit (static_cast<CwSOp> (static_cast<int> (first) + kind), place, left.place, right.place);
+    const int form =
+        isRelation ? static_cast<int> (CwSOp::CompareAnyIK) - WholeK : static_cast<int> (CwSOp::OperateAnyI);
+    const std::int32_t at = Emit (static_cast<CwSOp> (form + kind), place, left.place, right.place);
     CwSInstruction& instruction = body_->code[at];
     const unsigned what =
         isRelation ? CwSOrdersOf (code) | (left.isOwned || right.isOwned) * CwSOwned : static_cast<unsigned> (code);
@@ -638,7 +639,7 @@ std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Valu
 std::int32_t CwSLowerer::QuickResult (Value& value)
 {
     const auto size = static_cast<std::int32_t> (body_->code.size ());
-    if (quick_ < 0 || quickEnd_ < size - 1 || body_->code[quick_].op >= CwSOp::CompareAnyI ||
+    if (quick_ < 0 || quickEnd_ < size - 1 || body_->code[quick_].op >= CwSOp::CompareAnyIK ||
         body_->code[quick_].a != value.place)
         return -1;
     if (quickEnd_ == size - 1 && landed_ == quickEnd_ && body_->code.back ().op == CwSOp::Unbox)
