@@ -64,9 +64,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     CWS_REAL (X, MulAddF) CWS_REAL (X, MulSubF) CWS_REAL (X, SubMulF) /* b * c + d, b * c - d, d - b * c */ \
     X (AndI) X (OrI) X (AndIK) X (Calculate) \
     X (ShareIK) X (RestIK) /* DivIK by two to the power of c, and ModIK with k + 1 being such a number */ \
-    X (LessI) X (LessEqualI) X (EqualI) X (NotEqualI) \
-    X (LessEqualIK) X (GreaterEqualIK) X (NotEqualIK) X (LessIK) X (GreaterIK) X (EqualIK) \
-    X (LessF) X (LessEqualF) X (EqualF) X (NotEqualF) \
+    X (LessI) X (EqualI) X (EqualIK) X (LessF) X (EqualF) /* and Not for their opposites */ \
     X (OperateAnyI) X (OperateAnyF) X (OperateAnyFK) X (OperateAnyIK) \
     X (OperateAnyIInto) X (OperateAnyFInto) X (OperateAnyFKInto) X (OperateAnyIKInto) \
     X (CompareAnyIK) X (CompareAnyTextK) X (CompareAnyValue) \

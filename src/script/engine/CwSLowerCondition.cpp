@@ -152,23 +152,25 @@ CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right,
     if (!both)
         return General (CwSOp::Compare, op, left, right, used, CwSType::Bool);
 
-    if (right.literal && !isFloat)
-    {
-        const CwSPlace a = AsNumber (left), place = ResultPlace (used, wanted);
-        EmitK (static_cast<CwSOp> (static_cast<int> (CwSOp::LessEqualIK) + static_cast<int> (op) -
-                                   static_cast<int> (Operator::LessEqual)),
-               right.literal->GetInteger (), place, a);
-        return {CwSType::Bool, place};
-    }
-    if (op == Operator::Greater || op == Operator::GreaterEqual)
+    const bool isOrder = op != Operator::Equal && op != Operator::NotEqual;
+    if (op == Operator::Greater || op == Operator::LessEqual || (left.literal && !isOrder))
     {
         std::swap (left, right);
         op = CwSMirrored (op);
     }
-    const CwSPlace a = isFloat ? AsFloat (left) : AsNumber (left), b = isFloat ? AsFloat (right) : AsNumber (right);
-    const CwSPlace place = ResultPlace (used, wanted);
-    const int which = op == Operator::Less ? 0 : op == Operator::LessEqual ? 1 : op == Operator::Equal ? 2 : 3;
-    Emit (static_cast<CwSOp> (static_cast<int> (isFloat ? CwSOp::LessF : CwSOp::LessI) + which), place, a, b);
+    const bool isConstant = right.literal && !isFloat && !isOrder,
+               isOpposite = op != Operator::Less && op != Operator::Equal;
+    const auto numberOf = [&] (const Value& value) { return isFloat ? AsFloat (value) : AsNumber (value); };
+    const CwSPlace a = numberOf (left), b = isConstant ? 0 : numberOf (right), place = ResultPlace (used, wanted);
+    if (isConstant)
+        EmitK (CwSOp::EqualIK, right.literal->GetInteger (), place, a);
+    else
+        Emit (isOrder   ? (isFloat ? CwSOp::LessF : CwSOp::LessI)
+              : isFloat ? CwSOp::EqualF
+                        : CwSOp::EqualI,
+              place, a, b);
+    if (isOpposite)
+        Emit (CwSOp::Not, place, place);
     return {CwSType::Bool, place};
 }
 
@@ -275,8 +277,9 @@ void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
     const bool isFloat = IsSame (both, CwSType::Float);
     if (!both || (isFloat && (node.op == Operator::Equal || node.op == Operator::NotEqual)))
     {
-        const Value result = Relation (node.op, left, right, used, CwSNowhere);
-        return EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, result.place);
+        const bool isOpposite = both && node.op == Operator::NotEqual;
+        const Value result = Relation (isOpposite ? Operator::Equal : node.op, left, right, used, CwSNowhere);
+        return EmitJump (when != isOpposite ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, result.place);
     }
 
     Operator op = when ? node.op : negated (node.op);
