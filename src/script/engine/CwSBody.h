@@ -61,7 +61,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (ToFloat) CWS_REAL (X, AddF) CWS_REAL (X, SubF) CWS_REAL (X, MulF) CWS_REAL (X, DivF) X (ModF) \
     X (AddFK) X (AddFKL) X (SubFK) X (SubFKL) X (MulFK) X (MulFKL) X (DivFK) X (DivFKL) \
     X (FromKF) X (FromKFL) X (IntoKF) X (IntoKFL) /* k - b, k / b */ \
-    CWS_REAL (X, MulAddF) CWS_REAL (X, MulSubF) CWS_REAL (X, SubMulF) /* b * c + d, b * c - d, d - b * c */ \
+    CWS_REAL (X, MulAddF) CWS_REAL (X, SubMulF) /* b * c + d, d - b * c */ \
     X (AndI) X (OrI) X (AndIK) X (Calculate) \
     X (ShareIK) X (RestIK) /* DivIK by two to the power of c, and ModIK with k + 1 being such a number */ \
     X (LessI) X (EqualI) X (EqualIK) X (LessF) X (EqualF) /* and Not for their opposites */ \

@@ -536,13 +536,13 @@ std::optional<CwSPlace> CwSLowerer::AddToProduct (CwSOperator op, const Value& l
     const bool isLeft = !left.literal && last && left.place == last->a;
     const Value& other = isLeft ? right : left;
     if (!last || last->a < firstTemporary_ || (!isLeft && (right.literal || right.place != last->a)) ||
-        (op != CwSOperator::Add && op != CwSOperator::Subtract))
+        (op != CwSOperator::Add && (op != CwSOperator::Subtract || isLeft)))
         return std::nullopt;
     const CwSInstruction product = *last;
     const auto isSmall = [] (std::int64_t value) { return value == static_cast<std::int32_t> (value); };
     CwSOp both;
     if (product.op >= CwSOp::MulF && product.op <= CwSOp::MulFR && other.Is (CwSType::Float) && !other.literal)
-        both = op == CwSOperator::Add ? CwSOp::MulAddF : isLeft ? CwSOp::MulSubF : CwSOp::SubMulF;
+        both = op == CwSOperator::Add ? CwSOp::MulAddF : CwSOp::SubMulF;
     else if (op == CwSOperator::Subtract || !other.Is (CwSType::Integer))
         return std::nullopt;
     else if (product.op == CwSOp::MulI && !other.literal)
