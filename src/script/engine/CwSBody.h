@@ -57,10 +57,10 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     /* numbers: a = b op c, or a = b op k */ \
     X (Move) X (LoadK) X (Not) \
     X (AddI) X (SubI) X (MulI) X (DivI) X (ModI) X (AddIK) X (SubIK) X (MulIK) X (DivIK) X (ModIK) \
-    X (FromKI) /* k - b */ X (MulAddI) X (MulAddIK) X (MulAddKK) /* b * c + d */ \
+    X (MulAddI) X (MulAddIK) X (MulAddKK) /* b * c + d */ \
     X (ToFloat) CWS_REAL (X, AddF) CWS_REAL (X, SubF) CWS_REAL (X, MulF) CWS_REAL (X, DivF) X (ModF) \
     X (AddFK) X (AddFKL) X (SubFK) X (SubFKL) X (MulFK) X (MulFKL) X (DivFK) X (DivFKL) \
-    X (FromKF) X (FromKFL) X (IntoKF) X (IntoKFL) /* k - b, k / b */ \
+    X (IntoKF) X (IntoKFL) /* k / b */ \
     CWS_REAL (X, MulAddF) CWS_REAL (X, SubMulF) /* b * c + d, d - b * c */ \
     X (AndI) X (OrI) X (AndIK) X (Calculate) \
     X (ShareIK) X (RestIK) /* DivIK by two to the power of c, and ModIK with k + 1 being such a number */ \

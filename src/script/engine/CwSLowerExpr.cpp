@@ -449,12 +449,6 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     {
         if (left.literal && !right.literal && (op == CwSOperator::Add || op == CwSOperator::Multiply))
             std::swap (left, right);
-        if (left.literal && !right.literal && op == CwSOperator::Subtract)
-        {
-            const CwSPlace b = AsNumber (right), place = result ();
-            EmitK (CwSOp::FromKI, left.literal->GetInteger (), place, b);
-            return {type, place};
-        }
         const CwSPlace a = AsNumber (left);
         if (right.literal)
         {
@@ -482,10 +476,10 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
         return literal.Is (CwSType::Float) ? literal.literal->GetFloat ()
                                            : static_cast<double> (literal.literal->GetInteger ());
     };
-    if (left.literal && !right.literal && op != CwSOperator::Mod)
+    if (left.literal && !right.literal && op == CwSOperator::Divide)
     {
         const CwSPlace b = AsFloat (right), place = result ();
-        EmitK (op == CwSOperator::Subtract ? CwSOp::FromKF : CwSOp::IntoKF, 0, place, b).f = number (left);
+        EmitK (CwSOp::IntoKF, 0, place, b).f = number (left);
         TakeReal ();
         return {type, place};
     }

@@ -258,7 +258,6 @@ int readPlaces (CwSOp op) noexcept
     case CwSOp::MulIK:
     case CwSOp::DivIK:
     case CwSOp::ModIK:
-    case CwSOp::FromKI:
     case CwSOp::ShareIK:
     case CwSOp::RestIK:
     case CwSOp::MulAddKK: return 1;
