@@ -246,6 +246,8 @@ private:
     CwSReason Resume (CwSReason reason, CwSValue& kept);
     bool PutBack (CwSValue& kept);
     void KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept);
+    void PassFailure (CwSValue& kept);
+    bool PassesErrors () const noexcept;
     void SetLastError (CwSCell* frame, CwSMessage message);
     bool Raise (const CwSKnownError& error);
 

@@ -587,14 +587,18 @@ bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
     }
     CASE (CleanupFailed)
     {
+        SAVE ();
         KeepFailure (static_cast<const CwSKnownError*> (pc->p), frame[pc->a].i, CWS_VALUE (pc->b));
         NEXT ();
     }
     CASE (EndCleanup)
     {
-        if (frame[pc->a].i >= 0)
-            NEXT ();
         SAVE ();
+        if (frame[pc->a].i >= 0)
+        {
+            PassFailure (CWS_VALUE (pc->b));
+            NEXT ();
+        }
         pc = Unwind (run, Resume (static_cast<CwSReason> (frame[pc->a].i), CWS_VALUE (pc->b)));
         goto unwound;
     }

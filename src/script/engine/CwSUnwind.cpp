@@ -45,9 +45,7 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
 
     const bool isError = reason == CwSReason::Error;
     const CwSBody::Statement* const skipped =
-        isError && body.breakOnError != CwSNowhere && !frame[body.breakOnError].i
-            ? innermostStatement (body.statements, place)
-            : nullptr;
+        isError && PassesErrors () ? innermostStatement (body.statements, place) : nullptr;
     for (const CwSBody::Region& region : body.regions)
     {
         if (!contains (region, place) || (skipped && region.from <= skipped->from && region.to >= skipped->to))
@@ -167,7 +165,15 @@ bool CwSMachine::PutBack (CwSValue& kept)
     return true;
 }
 
-// A clean-up part has failed itself. Its message joins the one that waits, and the whole is an error from now on.
+// Whether BREAKONERROR is off in the running function.
+bool CwSMachine::PassesErrors () const noexcept
+{
+    const CwSPlace place = RunningBody ().breakOnError;
+    return place != CwSNowhere && !stack_->frame[place].i;
+}
+
+// A clean-up part has failed itself. Its message joins the one that waits, and the whole is an error from now on, unless
+// the way leads out of the body and errors are to be passed over.
 void CwSMachine::KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept)
 {
     if (explanation)
@@ -179,8 +185,14 @@ void CwSMachine::KeepFailure (const CwSKnownError* explanation, std::int64_t& st
     Waiting& waiting = kept.Get<Waiting> ();
     waiting.message = CwSMessage::Take ();
     waiting.isCatchable = waiting.isCatchable && engine_.errorsCatchable_;
-    if (state >= 0)
+    if (state == 0 || (state > 0 && !PassesErrors ()))
         state = static_cast<std::int64_t> (CwSReason::Error);
+}
+
+void CwSMachine::PassFailure (CwSValue& kept)
+{
+    if (PutBack (kept))
+        SetLastError (stack_->frame, CwSMessage::Take ());
 }
 
 void CwSMachine::SetLastError (CwSCell* frame, CwSMessage message)
