@@ -224,7 +224,7 @@ private:
 
 bool Func_Copy (CwSCall& call)
 {
-    const auto flags = call.UInt32 (2), mode = flags ? call.UInt32 (3, Always) : std::nullopt;
+    const auto flags = call.UInt32 (2), mode = flags ? call.UInt32 (3, Always) : flags;
     const std::string source = CwSPath (call, 0), target = CwSPath (call, 1);
     if (!mode || call.checkOnly)
         return mode.has_value ();
