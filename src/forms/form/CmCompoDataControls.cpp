@@ -7,6 +7,7 @@
 #include <QButtonGroup>
 #include <QCoreApplication>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QWheelEvent>
@@ -28,6 +29,20 @@ protected:
 
 private:
     CmCompoData& form_;
+};
+
+// The toolkit ends the program when it pastes an empty clipboard.
+class TextArea : public QPlainTextEdit
+{
+public:
+    using QPlainTextEdit::QPlainTextEdit;
+
+protected:
+    void insertFromMimeData (const QMimeData* source) override
+    {
+        if (source->hasText ())
+            QPlainTextEdit::insertFromMimeData (source);
+    }
 };
 
 // A letter in a title leads to its field. Qt presses what it leads to when that is a button; here the chosen option gets
@@ -121,7 +136,7 @@ QWidget* CmCompoDataEdit::MakeWindow (QWidget* parent, unsigned style)
 {
     if (style & CmStyle::Multiline)
     {
-        auto* const edit = new QPlainTextEdit (parent);
+        auto* const edit = new TextArea (parent);
         edit->setReadOnly (style & CmStyle::ReadOnly);
         if (edit->isReadOnly ()) // looks like a line that cannot be changed
             edit->viewport ()->setBackgroundRole (QPalette::Window);

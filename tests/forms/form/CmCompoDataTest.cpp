@@ -11,6 +11,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QSlider>
@@ -501,4 +502,17 @@ TEST (CmCompoData, keepsItsValuesWhenTheWheelIsTurned)
     dialog.form.FocusField ({}, "B");
     turnWheel ();
     EXPECT_EQ (dialog.form.GetValue (field).value, "3");
+}
+
+TEST (CmCompoData, survivesPastingNothing)
+{
+    const UiDriver user;
+    FormDialog dialog ("[Data]\nRequired=N\nA\n[Data|A]\nType=MultiText\nConfig=A\n");
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    QGuiApplication::clipboard ()->clear ();
+    UiWindow window (&dialog);
+    window.type ("kept");
+    window.key (Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("A")).value, "kept");
 }
