@@ -2,6 +2,7 @@
 
 #include "platform/signals.h"
 #include "platform/ui/UiKeys.h"
+#include "platform/ui/UiTextAccess.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
@@ -254,6 +255,7 @@ void startScreen ()
 
     QApplication::setQuitOnLastWindowClosed (false);
     applyTheme ();
+    UiTextAccess::install ();
     QApplication::setWindowIcon (iconOf (icon::program));
     setEventLoop (new Events);
     listenToInstances ();

@@ -1,5 +1,6 @@
 #include "ui/texts/CuFormatTextAccess.h"
 
+#include "platform/ui/UiTextAccess.h"
 #include "platform/ui/text.h"
 #include "ui/texts/CmScriptFormatTextCtrl.h"
 
@@ -86,7 +87,7 @@ private:
     const int number_;
 };
 
-class Access : public QAccessibleWidget, public QAccessibleTextInterface
+class Access : public QAccessibleWidget, public UiTextAccess
 {
 public:
     explicit Access (CmScriptFormatTextCtrl& control)

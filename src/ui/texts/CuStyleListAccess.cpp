@@ -1,5 +1,6 @@
 #include "ui/texts/CuStyleListAccess.h"
 
+#include "platform/ui/UiTextAccess.h"
 #include "platform/ui/text.h"
 #include "ui/texts/CmStyleList.h"
 
@@ -8,7 +9,7 @@
 
 namespace
 {
-class Access : public QAccessibleWidget, public QAccessibleTextInterface
+class Access : public QAccessibleWidget, public UiTextAccess
 {
 public:
     explicit Access (CmStyleList& list) : QAccessibleWidget (&list, QAccessible::Document), list_ (list) {}

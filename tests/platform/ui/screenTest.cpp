@@ -14,7 +14,9 @@
 #include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
+#include <QAccessible>
 #include <QCloseEvent>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -331,6 +333,20 @@ TEST (Screen, leadsTheTabKeyFromAListToItsButton)
     {
         window.key (Qt::Key_Tab);
         EXPECT_EQ (window.focus (), next);
+    }
+}
+
+// The program must answer wherever a screen reader asks for a word.
+TEST (Screen, saysTheWordsOfAField)
+{
+    const UiDriver user;
+    QLineEdit edit (QStringLiteral ("/etc hosts"));
+    const QAccessibleTextInterface& text = *QAccessible::queryAccessibleInterface (&edit)->textInterface ();
+    for (const auto& [place, word] : {std::pair {0, "/"}, {2, "etc"}, {4, " "}, {5, "hosts"}, {10, "hosts"}})
+    {
+        int start = 0, end = 0;
+        EXPECT_EQ (text.textAtOffset (place, QAccessible::WordBoundary, &start, &end).toStdString (), word) << place;
+        EXPECT_EQ (edit.text ().mid (start, end - start).toStdString (), word) << place;
     }
 }
 
