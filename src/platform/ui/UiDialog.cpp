@@ -80,17 +80,19 @@ bool UiDialog::makeReady ()
 {
     if (!platform::hasScreen ())
         return false;
+    // Not those that the preparation opens, which may stand above this one.
+    const QPointer<QWidget> active =
+        QApplication::activeModalWidget () ? QApplication::activeModalWidget () : QApplication::activeWindow ();
     if (!std::exchange (isPrepared_, true))
         prepare ();
     if (hasEnded_ || platform::stopCode () != 0) // the preparation may have shown dialogs itself
         return false;
-    if (windowTitle ().isEmpty ()) // without one, the frame shows the name of the program's file, and screen readers say none
+    if (windowTitle ()
+            .isEmpty ()) // without one, the frame shows the name of the program's file, and screen readers say none
         setTitle ("Velantis");
 
     winId (); // makes the host's window, which learns what it stands above
-    const QWidget* above = owner_ ? owner_->window () : QApplication::activeModalWidget ();
-    if (!above)
-        above = QApplication::activeWindow ();
+    const QWidget* const above = owner_ ? owner_->window () : active.data ();
     if (above && above != this && above->windowHandle ())
         windowHandle ()->setTransientParent (above->windowHandle ());
     platform::announceDialog (*this);

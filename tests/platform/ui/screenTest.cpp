@@ -145,6 +145,16 @@ TEST (Screen, endsDialogsWithTheirOwner)
     EXPECT_EQ (box.run (), 0);
 }
 
+// Two windows of which each stands above the other would stop the program.
+TEST (Screen, putsNoDialogAboveWhatItHasOpened)
+{
+    const UiDriver user;
+    Box box ("Box"), list ("List", &box);
+    box.make = [&] (Box&) { list.present (); };
+    ASSERT_TRUE (box.present ());
+    EXPECT_EQ (box.windowHandle ()->transientParent (), nullptr);
+}
+
 TEST (Screen, carriesExceptionsOutOfDialogs)
 {
 #ifdef VELANTIS_SANITIZED
