@@ -36,7 +36,7 @@ void CmMenuButton::ShowMenuAt (QPoint screenPlace)
 void CmMenuButton::OnClicked ()
 {
     const std::optional<QPoint> place = std::exchange (place_, std::nullopt);
-    if (!menu_ || isOpen_)
+    if (!menu_ || isOpen_ || MenuToShow ().isVisible ()) // of two loops of one menu the outer would never end
         return;
     isOpen_ = !place;
     repaint ();

@@ -146,6 +146,12 @@ TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
         EXPECT_EQ (commands, std::vector {1}) << key;
     }
 
+    openings.count = 0;
+    button.animateClick (); // as its letter does: the click comes when the menu is open already
+    QTimer::singleShot (300, [] { QApplication::activePopupWidget ()->close (); });
+    button.ShowMenuAt ({300, 300});
+    EXPECT_EQ (openings.count, 1);
+
     display.use ("click 1 sleep 0.2 mousemove 900 900 click 1 sleep 0.2");
     EXPECT_FALSE (button.underMouse ()) << "nobody points at it any more";
 }
