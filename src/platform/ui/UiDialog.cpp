@@ -32,12 +32,25 @@ Qt::WindowFlags flagsFor (unsigned frame)
     flags.setFlag (Qt::WindowMaximizeButtonHint, frame & UiDialog::MaximizeBox);
     return flags;
 }
+
+// One that is open keeps the dialog below it from returning.
+void closeMenus ()
+{
+    while (QWidget* const menu = QApplication::activePopupWidget ())
+        if (!menu->close ())
+            break;
+}
 }
 
 namespace platform
 {
 void endAllDialogs ()
 {
+    closeMenus ();
+    for (QWidget* const window : QApplication::topLevelWidgets ()) // the toolkit's own choose colours and printers
+        if (auto* const dialog = qobject_cast<QDialog*> (window);
+            dialog && dialog->isVisible () && !dynamic_cast<UiDialog*> (dialog))
+            dialog->reject ();
     for (std::size_t place = running.size (); place-- > 0;)
         running[place]->end (UiDialog::NotShown);
 }
@@ -144,11 +157,8 @@ void UiDialog::end (int answer)
         return;
     answer_ = answer;
     wishes_.clear ();
-    // A menu that is still open would keep the dialog from returning.
     if (!running.empty () && running.back () == this)
-        while (QWidget* const menu = QApplication::activePopupWidget ())
-            if (!menu->close ())
-                break;
+        closeMenus ();
     if (isVisible ())
         done (answer);
 }

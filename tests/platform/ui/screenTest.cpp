@@ -8,6 +8,7 @@
 #include "platform/ui/UiTimers.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/fonts.h"
+#include "platform/ui/pending.h"
 #include "platform/ui/text.h"
 #include "report/CuExit.h"
 
@@ -16,6 +17,7 @@
 
 #include <QAccessible>
 #include <QCloseEvent>
+#include <QColorDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -153,6 +155,22 @@ TEST (Screen, putsNoDialogAboveWhatItHasOpened)
     box.make = [&] (Box&) { list.present (); };
     ASSERT_TRUE (box.present ());
     EXPECT_EQ (box.windowHandle ()->transientParent (), nullptr);
+}
+
+// Who ends the program ends it, whatever is open.
+TEST (Screen, endsTheDialogsOfTheToolkitToo)
+{
+    const UiDriver user;
+    Box box ("Box");
+    box.pressed = [&]
+    {
+        QColorDialog colors;
+        colors.setWindowTitle (QStringLiteral ("Colours"));
+        user.expect ("Colours", [] (UiWindow&) { platform::endAllDialogs (); });
+        EXPECT_EQ (colors.exec (), QDialog::Rejected);
+    };
+    user.expect ("Box", [] (UiWindow& window) { window.press ("Go"); });
+    EXPECT_EQ (box.run (), UiDialog::NotShown);
 }
 
 TEST (Screen, carriesExceptionsOutOfDialogs)
