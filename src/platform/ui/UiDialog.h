@@ -38,6 +38,7 @@ public:
     ~UiDialog () override;
 
     QWidget* owner () const { return owner_; }
+    bool hasEnded () const noexcept { return hasEnded_; }
     void setTitle (std::string_view title);
     void setFrame (unsigned frame); // before it is shown
 

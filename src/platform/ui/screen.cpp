@@ -1,6 +1,7 @@
 #include "platform/ui/screen.h"
 
 #include "platform/signals.h"
+#include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiTextAccess.h"
 #include "platform/ui/icons.h"
@@ -130,7 +131,9 @@ private:
 
     static bool takes (QWidget* window, QEvent* event)
     {
-        if (isBlocked (window))
+        // What was typed or clicked right before a dialog closed may come afterwards.
+        const auto* const dialog = dynamic_cast<const UiDialog*> (window->window ());
+        if (isBlocked (window) || (dialog && dialog->hasEnded ()))
         {
             event->setAccepted (event->type () != QEvent::Close);
             return true;

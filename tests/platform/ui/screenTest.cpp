@@ -21,6 +21,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTest>
 #include <QTimer>
 #include <QWindow>
 
@@ -216,6 +217,19 @@ TEST (Screen, blocksOwners)
     const platform::InputBlock block (&owner);
     owner.end (0);
     EXPECT_FALSE (owner.isVisible ()) << "the program closes it all the same";
+}
+
+// It could open a menu, and the script would wait until somebody closes that.
+TEST (Screen, dropsAClickThatComesWhenTheDialogHasEnded)
+{
+    const UiDriver user;
+    Box box ("Box");
+    int presses = 0;
+    box.pressed = [&] { ++presses; };
+    ASSERT_TRUE (box.present ());
+    box.end (0);
+    QTest::mouseClick (box.findChild<QPushButton*> (), Qt::LeftButton);
+    EXPECT_EQ (presses, 0);
 }
 
 // Workers reach the GUI thread before there is a window, make the first one, and hear of failures.
