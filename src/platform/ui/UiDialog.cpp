@@ -171,10 +171,14 @@ void UiDialog::whenIdle (std::function<void ()> work)
     platform::wakeGui (); // the end of that event is a moment to look
 }
 
+// A script may answer each wish with the same one again: the user can do something in between.
 void UiDialog::doWishes ()
 {
-    while (!wishes_.empty () && loopDepth_ == platform::eventDepth () && running.back () == this)
+    for (std::size_t left = wishes_.size ();
+         !wishes_.empty () && loopDepth_ == platform::eventDepth () && running.back () == this; --left)
     {
+        if (left == 0)
+            return platform::wakeGui ();
         const std::function<void ()> work = std::move (wishes_.front ());
         wishes_.pop_front ();
         ++platform::eventDepth ();

@@ -110,6 +110,17 @@ TEST (Screen, doesWishesWhenTheDialogIsIdle)
     EXPECT_EQ (order, "handler wish late ");
 }
 
+TEST (Screen, canBeClosedWhileWishesLeadToWishes)
+{
+    const UiDriver user;
+    Box box ("Box");
+    const std::function<void ()> again = [&] { box.whenIdle (again); };
+    box.pressed = again;
+    QTimer::singleShot (200, [&] { box.end (5); });
+    user.expect ("Box", [] (UiWindow& window) { window.press ("Go"); });
+    EXPECT_EQ (box.run (), 5);
+}
+
 // The windows are painted until the very end, with what the toolkit frees then.
 TEST (Screen, letsAWorkerEndTheProgram)
 {
