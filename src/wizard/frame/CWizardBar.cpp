@@ -62,10 +62,11 @@ void CWizardBar::SetRows (std::vector<Row> rows, int top)
     {
         auto* const button = new CWizardButton (*this, pictures_);
         connect (button, &QAbstractButton::clicked, this,
-                 [this, row = static_cast<int> (buttons_.size ())]
+                 [this, row = buttons_.size ()]
                  {
-                     if (rows_[static_cast<std::size_t> (row)].place != Row::Place::Current && chosen)
-                         chosen (row);
+                     // A screen reader may press one that has just gone.
+                     if (row < rows_.size () && rows_[row].place != Row::Place::Current && chosen)
+                         chosen (static_cast<int> (row));
                  });
         buttons_.push_back (button);
     }
