@@ -86,9 +86,13 @@ CDlg::CDlg (std::string configFile)
 CDlg::~CDlg ()
 {
     disconnect (qApp, nullptr, this, nullptr); // the focus still moves while the controls go
+    // A form that ends lets events through, and a button that was pressed by its letter is clicked a moment later.
+    for (QAbstractButton* const button : findChildren<QAbstractButton*> ())
+        button->blockSignals (true);
     current = outer_;
     if (script_ && !script_->End ())
         ReportError (112);
+    SetPages ({});
 }
 
 CDlg* CDlg::Current () noexcept

@@ -70,6 +70,7 @@ void CmWizard::SetProgramName (std::string_view name)
 
 void CmWizard::SetPages (std::vector<CmWizardPage*> pages)
 {
+    current_ = nullptr;
     pages_ = std::move (pages);
     for (CmWizardPage* const page : pages_)
         page->InitPage ();
