@@ -331,7 +331,7 @@ bool EditFormatTextSettings (QWidget* owner, const QFont& font, std::string_view
                            .section = "Data",
                            .width = width};
     const CuDataAnswer answer = CuDataDialog::Run (request);
-    if (answer.hasFailed || answer.code == UiDialog::Abort || answer.code == UiDialog::NotShown)
+    if (answer.hasFailed || answer.code == UiDialog::Abort)
         return false;
     if (answer.code == UiDialog::Ok)
     {

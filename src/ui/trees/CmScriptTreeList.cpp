@@ -220,7 +220,7 @@ bool CmScriptTreeCtrl::AskProperties (std::string_view name, Properties& propert
                            .section = section,
                            .width = dialogWidth};
     const CuDataAnswer answer = CuDataDialog::Run (request);
-    if (answer.hasFailed || answer.code == UiDialog::Abort || answer.code == UiDialog::NotShown)
+    if (answer.hasFailed || answer.code == UiDialog::Abort)
     {
         CuThreadContext::Get ().message.Assign (
             CuPickText ({"Bei der Abfrage der Eigenschaften des Objektes ist ein Fehler aufgetreten.",
