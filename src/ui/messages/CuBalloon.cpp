@@ -107,16 +107,16 @@ protected:
     }
 
 private:
-    // Below the control, or above it where the screen ends.
+    // Above the control, where it hides no button that is pressed next; below it where the screen ends.
     void place ()
     {
-        setContentsMargins (0, tipHeight, 0, 0);
+        setContentsMargins (0, 0, 0, tipHeight);
         resize (sizeHint ());
         const QRect control (control_->mapToGlobal (QPoint ()), control_->size ());
         const QRect area = platform::workAreaAt (control);
-        isBelow_ = control.bottom () + height () <= area.bottom ();
-        if (!isBelow_)
-            setContentsMargins (0, 0, 0, tipHeight);
+        isBelow_ = control.top () - height () < area.top ();
+        if (isBelow_)
+            setContentsMargins (0, tipHeight, 0, 0);
         const int wanted = control.left () + std::min (control.width () / 2, tipPlace);
         const int x = std::clamp (wanted - tipPlace, area.left (), std::max (area.right () - width (), area.left ()));
         tip_ = std::clamp (wanted - x, tipHeight + corner, width () - tipHeight - corner);
@@ -134,7 +134,7 @@ private:
 
     QWidget* control_;
     int tip_ = 0;
-    bool isBelow_ = true;
+    bool isBelow_ = false;
 };
 
 // Screen readers read it out as soon as it shows.

@@ -16,6 +16,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -44,7 +45,9 @@ TEST (RealInput, numbersAreTypedLetterByLetter)
     QWidget window;
     QVBoxLayout layout (&window);
     CmVEdit_Int edit (nullptr, true, {10, 120, 10, 20});
+    QPushButton ok;
     layout.addWidget (&edit);
+    layout.addWidget (&ok);
     display.show (window);
     edit.setFocus ();
 
@@ -64,6 +67,10 @@ TEST (RealInput, numbersAreTypedLetterByLetter)
     EXPECT_EQ (edit.Text (), "100");
     EXPECT_EQ (edit.cursorPosition (), 0);
     EXPECT_TRUE (isBalloonShown ());
+    int presses = 0;
+    QObject::connect (&ok, &QPushButton::clicked, [&] { ++presses; });
+    display.click (ok);
+    EXPECT_EQ (presses, 1) << "the balloon hides no button";
 }
 
 TEST (RealInput, comboBoxesCompleteAndFilter)
