@@ -161,6 +161,8 @@ void CuBalloon::Show (QWidget& control, std::string_view title, std::string_view
     shown () = new Balloon (control, title, text);
     shown ()->setAttribute (Qt::WA_DeleteOnClose);
     shown ()->show ();
+    QAccessibleEvent event (shown (), QAccessible::ObjectShow); // the toolkit tells nobody of such windows
+    QAccessible::updateAccessibility (&event);
 }
 
 void CuBalloon::Hide (const QWidget& control)
