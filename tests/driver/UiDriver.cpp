@@ -299,7 +299,10 @@ void UiWindow::choose (std::string_view text)
     {
         for (QAction* const action : menu->actions ())
             if (CuWithoutMnemonic (fromQt (action->text ())) == text)
-                return click (menu->actionGeometry (action).center ());
+            {
+                menu->setActiveAction (action);
+                return QTest::keyClick (menu, Qt::Key_Return);
+            }
     }
     else if (window_)
     {

@@ -122,7 +122,6 @@ const GalleryPicture smallControls ("small-controls",
                                         addList (*grid);
                                         window.resize (600, 460);
                                         window.show ();
-                                        window.findChild<CmODButton*> ();
                                         shot (UiWindow (&window));
                                     });
 
