@@ -191,7 +191,7 @@ std::optional<QString> findScreen ()
         return kinds.join (QLatin1Char (';'));
     for (const QString& kind : {QStringLiteral ("xcb"), QStringLiteral ("wayland")})
         if (works (kind))
-            return wanted.isEmpty () ? QString () : kind;
+            return kind;
     return std::nullopt;
 }
 
