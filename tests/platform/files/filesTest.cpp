@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdio>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <sys/stat.h>
@@ -162,6 +164,17 @@ TEST_F (Files, directoriesThatAreSearchedOftenAreFollowed)
     EXPECT_FALSE (fileInfo (path + "NEWER"));
     std::filesystem::remove (host / "Newer");
     EXPECT_EQ (fileInfo (path + "NEWER")->name, "newer");
+
+    // Also where two files exchange their names.
+    put ("Fresh");
+    for (int i = 0; i < 3; ++i)
+    {
+        EXPECT_EQ (
+            renameat2 (AT_FDCWD, (host / "Fresh").c_str (), AT_FDCWD, (host / "newer").c_str (), RENAME_EXCHANGE), 0);
+        EXPECT_EQ (fileInfo (path + "NEWER")->name, "newer");
+        EXPECT_EQ (fileInfo (path + "FRESH")->name, "Fresh");
+        EXPECT_TRUE (fileInfo (path + "newer") && !fileInfo (path + "NEW"));
+    }
 }
 
 TEST_F (Files, namesThatAreKeptAreNeverOld)

@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/inside/entries.h"
+#include "platform/files/inside/hostInfo.h"
 #include "platform/inside/descriptor.h"
 #include "platform/names.h"
 
@@ -22,6 +23,7 @@
 #include <mutex>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 namespace platform
 {
@@ -81,13 +83,17 @@ Changes changesIn (const std::string& directory)
 class Names
 {
 public:
-    // A change between the start of the notes and the first reading is told twice.
-    void add (std::string name)
+    // A change between the start of the notes and the first reading is told twice. False when the name is there already, in
+    // another letter case.
+    bool add (std::string name)
     {
         std::string folded = foldHostName (name);
         const auto [first, last] = names_.equal_range (folded);
-        if (std::none_of (first, last, [&] (const auto& entry) { return entry.second == name; }))
-            names_.emplace (std::move (folded), std::move (name));
+        if (std::any_of (first, last, [&] (const auto& entry) { return entry.second == name; }))
+            return true;
+        const bool isFirst = first == last;
+        names_.emplace (std::move (folded), std::move (name));
+        return isFirst;
     }
 
     void remove (std::string_view name)
@@ -134,6 +140,19 @@ struct DirectoryIndex
     Names names;
     bool isValid = false;
     std::size_t quietAnswers = 0; // since the last change
+
+    // Of two files that exchange their names, the host tells that each came and went, in any order. So only a look shows
+    // whether what was renamed has gone. There are volumes that find a file by every spelling of its name: a second one is
+    // a reason to read the directory again.
+    std::vector<std::string> renamed;
+
+    void look (const std::string& path)
+    {
+        for (std::string& name : renamed)
+            if (hostInfo (path + '/' + name))
+                isValid = names.add (std::move (name)) && isValid;
+        renamed.clear ();
+    }
 };
 
 std::mutex indexesLock;
@@ -160,11 +179,15 @@ void takeNote (const inotify_event& event)
             continue;
         index.quietAnswers = 0;
         if (event.mask & (IN_CREATE | IN_MOVED_TO))
-            index.names.add (event.name);
+            index.isValid &= index.names.add (event.name) || event.mask & IN_CREATE;
         else if (event.mask & (IN_DELETE | IN_MOVED_FROM))
             index.names.remove (event.name);
         else
             index.isValid = false; // notes were lost, or the directory is gone
+        if (event.mask & IN_MOVED_FROM && index.isValid)
+            index.renamed.emplace_back (event.name);
+        if (index.renamed.size () > costOfReading + index.names.size ())
+            index.isValid = false;
     }
 }
 
@@ -193,12 +216,15 @@ auto keptOf (std::list<Kept>& all, const struct stat& info)
     return kept;
 }
 
-std::optional<NameMatch> findIndexed (const struct stat& info, const std::string& folded, std::string& found)
+std::optional<NameMatch> findIndexed (const std::string& directory, const struct stat& info,
+                                      const std::string& folded, std::string& found)
 {
     const auto index = keptOf (indexes, info);
     if (index == indexes.end ())
         return std::nullopt;
     takeNotes ();
+    if (index->isValid)
+        index->look (directory);
     // Names that stay the same are better kept without notes: one look at the time of the directory is enough then.
     const bool isQuiet = ++index->quietAnswers > costOfReading + index->names.size ();
     if (!index->isValid || isQuiet)
@@ -225,9 +251,10 @@ std::optional<NameMatch> findRead (const struct stat& info, const std::string& f
     return isKept ? std::optional (known->names->find (folded, found)) : std::nullopt;
 }
 
-std::optional<NameMatch> findKept (const struct stat& info, const std::string& folded, std::string& found)
+std::optional<NameMatch> findKept (const std::string& directory, const struct stat& info, const std::string& folded,
+                                   std::string& found)
 {
-    const auto match = findIndexed (info, folded, found);
+    const auto match = findIndexed (directory, info, folded, found);
     return match ? match : findRead (info, folded, found);
 }
 
@@ -287,7 +314,7 @@ std::optional<NameMatch> findAtHand (const std::string& directory, const struct 
     const std::lock_guard lock (indexesLock);
     latest.directory = directory;
     latest.info = info;
-    return findKept (info, folded, found);
+    return findKept (directory, info, folded, found);
 }
 }
 
@@ -347,7 +374,7 @@ bool isKnownToMiss (const std::string& path)
         return true;
     lock.lock ();
     std::string found;
-    const auto match = isThere ? findKept (info, folded, found) : std::nullopt;
+    const auto match = isThere ? findKept (directory, info, folded, found) : std::nullopt;
     if (!match)
         latest.directory.clear (); // until it is searched again
     return match == NameMatch::None;
