@@ -9,6 +9,7 @@
 #include "platform/inside/hostText.h"
 #include "platform/names.h"
 #include "platform/programs/environment.h"
+#include "platform/registry/registry.h"
 #include "platform/signals.h"
 #include "platform/sync.h"
 #include "platform/users/logon.h"
@@ -388,7 +389,8 @@ std::optional<Process> Process::start (const ProcessStart& what)
     if (!what.input.empty () && !(input.open () && input.fill (what.input)))
         return std::nullopt;
 
-    flushOutput (); // the new program may print next
+    flushOutput ();     // the new program may print next
+    registry::flush (); // or end the machine
     SpawnRules rules;
     if (!what.inheritStreams)
         for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})

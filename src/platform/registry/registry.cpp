@@ -271,6 +271,12 @@ std::optional<std::string> ValueNames::next ()
     return std::nullopt;
 }
 
+void flush ()
+{
+    const ProgramRights rights;
+    Store::flushLogs ();
+}
+
 WriteBurst::WriteBurst ()
 {
     const ProgramRights rights;

@@ -1,9 +1,10 @@
 // The registry: keys that hold values and further keys, shared by all programs of this machine.
 //
-// Every call is a transaction of its own: other processes see its whole effect or nothing of it, and what it wrote is
-// on disk when it returns. Names count without regard to case, which they keep; value data is kept byte for byte,
-// with its type number. Calls that fail leave their number in lastError: 2 for a key or value that is not there, 5
-// where this user must not write, and for the roots, which cannot be deleted.
+// Every call is a transaction of its own: other processes see its whole effect or nothing of it, and it stays whatever
+// happens to the program. The disk has it 50 ms later at most, and before the program ends or starts another one: what
+// a power failure takes are the latest writes. Names count without regard to case, which they keep; value data is kept
+// byte for byte, with its type number. Calls that fail leave their number in lastError: 2 for a key or value that is
+// not there, 5 where this user must not write, and for the roots, which cannot be deleted.
 #pragma once
 
 #include <cstdint>
@@ -98,7 +99,10 @@ private:
     std::int64_t last_ = 0;
 };
 
-// While one is alive, the writes of this thread wait for the disk together, at its end. For callers with many of them.
+// Waits until the disk has all that was written.
+void flush ();
+
+// While one is alive, the writes of this thread are made together, at its end. For callers with many of them.
 class WriteBurst
 {
 public:

@@ -206,29 +206,9 @@ TEST (Registry, isReadByThoseWhoCannotMakeItsLog)
     EXPECT_EQ (reader.next (), 1);
 }
 
-// What a killed program leaves behind does not depend on the disk: 7,500 flushes need not be waited for.
-struct HomeInMemory
-{
-    HomeInMemory ()
-    {
-        std::error_code error;
-        const bool hasRoom = std::filesystem::space ("/dev/shm", error).available > (1u << 29) && !error;
-        if (hasRoom && mkdtemp (home))
-            setenv ("VELANTIS_HOME", home, 1);
-    }
-    ~HomeInMemory ()
-    {
-        std::error_code ignored;
-        std::filesystem::remove_all (home, ignored);
-    }
-
-    char home[32] = "/dev/shm/velantis-test-XXXXXX";
-};
-
 // A written value survives whatever happens to its writer.
 TEST (Registry, survivesKilledWriters)
 {
-    const HomeInMemory home;
     constexpr int count = 5000;
     const auto writer = [] (const char* key)
     {

@@ -1,10 +1,11 @@
 // The registry lies in two SQLite files: the machine's and the user's.
 //
 // What a write needs depends on what may happen to it. A killed program loses nothing as soon as the system has the
-// data; a power failure takes all that has not reached the disk. So the files work with a write-ahead log that is
-// flushed at every commit (synchronous = FULL): one flush for a write, where a rollback journal needs three or four,
-// and readers never wait for writers. The log needs memory that all programs share, which ends at the machine: a home
-// on a network drive gets a rollback journal instead.
+// data; a power failure takes all that has not reached the disk. To wait for that takes a hundred times as long as the
+// write. So the files work with a write-ahead log, of which a power failure can only cut off the end, and one thread
+// waits for all writes together, a moment after the first. Readers never wait for writers. The log needs memory that
+// all programs share, which ends at the machine: a home on a network drive gets a rollback journal instead, and each of
+// its writes waits.
 //
 // Each thread has connections of its own, with its statements prepared once; SQLite sees by one number in shared
 // memory whether the pages that it keeps are still the current ones. A file is made by the first write, complete
@@ -26,8 +27,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <cstdlib>
+#include <system_error>
 #include <thread>
 
 namespace platform::registry
@@ -155,6 +159,27 @@ struct CloseStatement
 };
 
 thread_local int burstDepth = 0;
+
+// Counts the writes to the logs of the user's and of the machine's file, and those of them that the disk has.
+struct Progress
+{
+    std::atomic<unsigned> written = 0, flushed = 0;
+
+    bool isFlushed () const noexcept { return flushed == written; }
+};
+constinit std::array<Progress, 2> progress;
+constinit std::atomic<bool> isFlusherThere = false;
+
+void flushLater ()
+{
+    constexpr std::chrono::milliseconds pause (50);
+    do
+    {
+        std::this_thread::sleep_for (pause);
+        Store::flushLogs ();
+        isFlusherThere = false;
+    } while (!std::ranges::all_of (progress, &Progress::isFlushed) && !isFlusherThere.exchange (true));
+}
 }
 
 struct Database
@@ -253,15 +278,15 @@ bool Store::openFile ()
     // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
     int keepLog = 1;
     sqlite3_file_control (database_->handle, "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
-    if (!execute ("PRAGMA journal_size_limit = 16777216") || !chooseFlushing ())
+    if (!execute ("PRAGMA journal_size_limit = 16777216") || (hasLog () && !execute ("PRAGMA synchronous = NORMAL")))
         return false;
     // Whoever may read the log could lock it, and hold up everybody. Others read the file alone.
     if (isShared ())
         for (const char* const part : {"-wal", "-shm"})
             chmod ((path_ + part).c_str (), 0600);
-    const auto empty = [] (void* store, sqlite3*, const char*, int pages)
-    { return static_cast<Store*> (store)->emptyLog (pages); };
-    sqlite3_wal_hook (database_->handle, empty, this);
+    const auto note = [] (void* store, sqlite3*, const char*, int pages)
+    { return static_cast<Store*> (store)->noteWrite (pages), SQLITE_OK; };
+    sqlite3_wal_hook (database_->handle, note, this);
     return true;
 }
 
@@ -291,27 +316,69 @@ Store::State Store::state () const
     return {file.st_ino, file.st_mtim.tv_sec, file.st_mtim.tv_nsec, hasLog ? log.st_size : 0};
 }
 
-bool Store::chooseFlushing ()
+// Not on a network drive.
+bool Store::hasLog ()
 {
-    return !database_ || isDraft_ ||
-           execute (burstDepth > 0 ? "PRAGMA synchronous = NORMAL" : "PRAGMA synchronous = FULL");
+    const auto compare = [] (void* isLog, int, char** values, char**)
+    { return *static_cast<bool*> (isLog) = std::string_view (values[0]) == "wal", 0; };
+    bool isLog = false;
+    sqlite3_exec (database_->handle, "PRAGMA journal_mode", compare, &isLog, nullptr);
+    return isLog;
+}
+
+void Store::noteWrite (int pages)
+{
+    ++progress[machine_].written;
+    if (!isFlusherThere.exchange (true))
+        try
+        {
+            static const int isRegistered = std::atexit (flushLogs);
+            (void)isRegistered;
+            std::thread (flushLater).detach ();
+        }
+        catch (const std::system_error&) // the host allows no further thread
+        {
+            isFlusherThere = false;
+            flushLogs ();
+        }
+    if (!isShared ())
+        emptyLog (pages);
 }
 
 // Moves the log's pages into the file now and then. The log can start afresh only when nobody reads from it; while
 // somebody does, SQLite itself would try again, with two flushes, after every single write.
-int Store::emptyLog (int pages)
+void Store::emptyLog (int pages)
 {
-    constexpr int enough = 1000;
-    if (isShared ()) // for those who read the file alone
-        return sqlite3_wal_checkpoint_v2 (database_->handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr),
-               SQLITE_OK;
+    constexpr int enough = 4000;
     emptiedAt_ = std::min (emptiedAt_, pages);
-    if (pages - emptiedAt_ >= enough)
+    if (pages - emptiedAt_ < enough)
+        return;
+    emptiedAt_ = pages;
+    sqlite3_wal_checkpoint_v2 (database_->handle, "main", SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+}
+
+// With connections of its own: at the exit those of the thread have gone. Who was the last has emptied the log.
+void Store::flushLogs ()
+{
+    for (const bool machine : {false, true})
     {
-        emptiedAt_ = pages;
-        sqlite3_wal_checkpoint_v2 (database_->handle, "main", SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+        Progress& here = progress[machine];
+        const unsigned written = here.written;
+        if (here.flushed == written)
+            continue;
+        Store store (machine);
+        if (store.state ().logSize > 0)
+            store.flushLog ();
+        here.flushed = written;
     }
-    return SQLITE_OK;
+}
+
+void Store::flushLog ()
+{
+    if (!isShared ())
+        flush (path_ + "-wal");
+    else if (openForReading ()) // others read the file alone
+        sqlite3_wal_checkpoint_v2 (database_->handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
 }
 
 bool Store::openDraft (const std::string& path)
@@ -368,9 +435,7 @@ bool Store::openForWriting ()
 
 void Store::beginBurst ()
 {
-    if (++burstDepth == 1)
-        for (const bool machine : {false, true})
-            of (machine).chooseFlushing ();
+    ++burstDepth;
 }
 
 bool Store::endBurst ()
@@ -379,13 +444,7 @@ bool Store::endBurst ()
         return true;
     bool ok = true;
     for (const bool machine : {false, true})
-    {
-        Store& store = of (machine);
-        ok = store.finishBurst () && ok;
-        store.chooseFlushing ();
-        if (store.database_ && !store.isDraft_)
-            flush (store.path_ + "-wal");
-    }
+        ok = of (machine).finishBurst () && ok;
     return ok;
 }
 

@@ -59,6 +59,9 @@ public:
     bool joinBurst (Sql begin = Sql::begin);
     bool endPart ();
 
+    // Waits until the disk has all that was written so far, by any thread.
+    static void flushLogs ();
+
 private:
     friend class Query;
 
@@ -82,8 +85,10 @@ private:
     State state () const;
     bool openDraft (const std::string& path);
     bool createFile ();
-    int emptyLog (int pages);
-    bool chooseFlushing ();
+    bool hasLog ();
+    void noteWrite (int pages);
+    void emptyLog (int pages);
+    void flushLog ();
     bool finishBurst ();
 
     bool machine_;
