@@ -15,6 +15,7 @@
 
 #include "platform/files/home.h"
 #include "platform/files/inside/content.h"
+#include "platform/inside/descriptor.h"
 #include "platform/inside/lateLibrary.h"
 #include "platform/registry/inside/registryKeys.h"
 
@@ -270,6 +271,8 @@ bool Store::openFile ()
 {
     isDraft_ = false;
     stateWithoutLog_.reset ();
+    if (isShared ())
+        makeMemory ();
     if (!open (path_, SQLITE_OPEN_READWRITE))
         return false;
     if (sqlite3_db_readonly (database_->handle, "main") == 1 && !execute ("PRAGMA schema_version"))
@@ -280,8 +283,7 @@ bool Store::openFile ()
     sqlite3_file_control (database_->handle, "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
     if (!execute ("PRAGMA journal_size_limit = 16777216") || (hasLog () && !execute ("PRAGMA synchronous = NORMAL")))
         return false;
-    // Whoever may read the log could lock it, and hold up everybody. Others read the file alone.
-    if (isShared ())
+    if (isShared ()) // others read the file alone
         for (const char* const part : {"-wal", "-shm"})
             chmod ((path_ + part).c_str (), 0600);
     const auto note = [] (void* store, sqlite3*, const char*, int pages)
@@ -290,12 +292,27 @@ bool Store::openFile ()
     return true;
 }
 
+// Whoever may read the log's memory could lock it, and hold up everybody. SQLite would give it the rights of the file
+// for a moment, but leaves one alone that is there and not empty.
+void Store::makeMemory () const
+{
+    const std::string memory = path_ + "-shm";
+    if (access (memory.c_str (), F_OK) == 0)
+        return;
+    std::string draft = memory + ".XXXXXX";
+    const Descriptor file (mkostemp (draft.data (), O_CLOEXEC));
+    if (file && write (file.get (), "", 1) == 1)
+        link (draft.c_str (), memory.c_str ()); // another program may have been faster
+    if (file)
+        unlink (draft.c_str ());
+}
+
 // A file that was copied to its place, or that another program has closed, has no log, and who may not write there
 // cannot make one. Until somebody does, the file holds everything.
 bool Store::openWithoutLog ()
 {
     const State now = state ();
-    if (now.logSize > 0 && access ((path_ + "-wal").c_str (), R_OK) == 0)
+    if (!isShared () && now.logSize > 0 && access ((path_ + "-wal").c_str (), R_OK) == 0)
         return fail (error::accessDenied);
     std::string name = "file:";
     for (const char c : path_)
@@ -396,7 +413,6 @@ bool Store::createFile ()
     const int file = mkostemp (draft.data (), O_CLOEXEC);
     if (file < 0)
         return errno == ENOENT ? fail (error::accessDenied) : failHost ();
-    fchmod (file, isShared () ? 0644 : 0600);
     close (file);
 
     bool ok = openDraft (draft) &&
@@ -404,6 +420,8 @@ bool Store::createFile ()
     database_.reset ();
     if (ok)
     {
+        if (isShared ())
+            chmod (draft.c_str (), 0644);
         flush (draft);
         ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST ||
              renameToNew (AT_FDCWD, draft.c_str (), AT_FDCWD,

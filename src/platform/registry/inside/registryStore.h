@@ -80,6 +80,7 @@ private:
     bool open (const std::string& path, int flags);
     bool execute (const char* sql);
     bool openFile ();
+    void makeMemory () const;
     bool openWithoutLog ();
     bool isShared () const; // by all users of the machine
     State state () const;
