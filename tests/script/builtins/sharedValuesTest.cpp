@@ -3,8 +3,11 @@
 #include "admService.h"
 #include "archive/cabinetWriter.h"
 #include "runScript.h"
+#include "script/builtins/script/CwSResultStore.h"
 
 #include <gmock/gmock.h>
+
+#include <thread>
 
 using testing::HasSubstr;
 
@@ -21,6 +24,24 @@ TEST (GlobalVariables, areSharedThroughAFile)
     EXPECT_EQ (runScript ("DIM m AS MAP STRING TO STRING\nSetGlobalVar (\"B\", \"3\")\nm = GetGlobalVars ()\n"
                           "THROW (GetGlobalVar (\"a\") & m.PlainString (\"=\", \",\"), 1)"),
                "1a=2,b=3.");
+}
+
+TEST (ResultMessages, areKeptFromAllWhoStoreThem)
+{
+    constexpr int count = 20;
+    const auto store = []
+    {
+        for (int i = 0; i < count; ++i)
+            EXPECT_TRUE (StoreResultMessage (1, i, "from here"));
+    };
+    {
+        const std::jthread one (store), other (store); // each with connections of its own, as programs have
+    }
+    std::size_t found = 0;
+    const std::string messages = CwReg::GetString (*GetResultStoreKey (1), "Msg").value_or ("");
+    for (std::size_t at = 0; (at = messages.find ("from here", at)) != std::string::npos; ++at)
+        ++found;
+    EXPECT_EQ (found, 2u * count);
 }
 
 TEST (GlobalStore, givesBackWhatTheScriptHasTaken)

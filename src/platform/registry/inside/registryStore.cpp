@@ -466,11 +466,20 @@ bool Store::endBurst ()
     return ok;
 }
 
+// Once somebody else has kept a burst out, the rest of it fails too: what it has read may no longer be true.
 bool Store::joinBurst (Sql begin)
 {
-    if (burstDepth > 0 && !isDraft_ && !isInBurst_ && begin == Sql::begin)
+    if (burstDepth > 0 && !isDraft_ && !isInBurst_ && begin == Sql::begin && refusal_ == error::none)
+    {
         isInBurst_ = Query (*this, begin).run ();
+        refusal_ = isInBurst_ ? error::none : lastError ();
+    }
     return isInBurst_;
+}
+
+bool Store::isRefused () const
+{
+    return refusal_ != error::none && !fail (refusal_);
 }
 
 // Others wait meanwhile, so a transaction does not become long.
@@ -483,6 +492,7 @@ bool Store::endPart ()
 bool Store::finishBurst ()
 {
     partCount_ = 0;
+    refusal_ = error::none;
     if (!std::exchange (isInBurst_, false) || Query (*this, Sql::commit).run ())
         return true;
     const ErrorCode reason = lastError ();
@@ -539,7 +549,9 @@ std::string Query::bytes (int column)
 }
 
 Transaction::Transaction (Store& store, Sql begin)
-    : store_ (store), isPart_ (store.joinBurst (begin)), isOpen_ (Query (store, isPart_ ? Sql::save : begin).run ())
+    : store_ (store),
+      isPart_ (store.joinBurst (begin)),
+      isOpen_ (!store.isRefused () && Query (store, isPart_ ? Sql::save : begin).run ())
 {
 }
 

@@ -57,6 +57,7 @@ public:
     static void beginBurst ();
     static bool endBurst ();
     bool joinBurst (Sql begin = Sql::begin);
+    bool isRefused () const;
     bool endPart ();
 
     // Waits until the disk has all that was written so far, by any thread.
@@ -100,6 +101,7 @@ private:
     int emptiedAt_ = 0; // pages in the log
     int partCount_ = 0; // of the transaction that a burst has open
     bool isInBurst_ = false;
+    ErrorCode refusal_ = error::none; // of the burst's transaction
 };
 
 // One run of a prepared statement. What is bound must live as long.

@@ -24,6 +24,8 @@ bool StoreResultMessage (std::int64_t category, std::int64_t code, std::string_v
         return CwReg::GetString (*key, entry).value_or ("");
     };
 
+    platform::registry::WriteBurst turn; // the four belong together, and no program's message is lost
+    turn.hold ({.root = platform::registry::Root::localMachine, .subkey = {}});
     std::string message (text);
     const std::string oldCode = stored ("Code"), oldMessage = stored ("Msg");
     if (!oldCode.empty () || !oldMessage.empty ())
@@ -32,5 +34,6 @@ bool StoreResultMessage (std::int64_t category, std::int64_t code, std::string_v
     const bool hadError = isError || CuStrIEqual (stored ("ErrFlag"), "y");
     return CuRegSetStr (*key, "DateTime", CuStuff::FormatDateTime (0, CuDateMode::Points)) &&
            CuRegSetStr (*key, "Code", std::to_string (code)) && CuRegSetStr (*key, "Msg", message) &&
-           CuRegSetStr (*key, "ErrFlag", hadError ? "y" : "n");
+           CuRegSetStr (*key, "ErrFlag", hadError ? "y" : "n") &&
+           (turn.finish () || CuFail (10520, "[*]", CuSysError ("RegSetValueEx")));
 }
