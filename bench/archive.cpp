@@ -1,14 +1,14 @@
-// What an archive costs beside the work that nobody can spare it: packing, or unpacking, the same bytes with zlib and
-// running them through the cipher. The archive must not take more than 1.3 times as long. The argument is the size of the
+// What an archive costs beside the work that nobody can spare it: packing, or unpacking, the same bytes and running
+// them through the cipher. The archive must not take more than 1.3 times as long. The argument is the size of the
 // files in MB; for 1024 allow a few minutes.
 #include "archive/CuArc.h"
 #include "archive/CuArcFormat.h"
+#include "archive/CuZip.h"
 #include "base/CuBlowFish.h"
 #include "base/CuThreadContext.h"
 #include "platform/files/files.h"
 
 #include <benchmark/benchmark.h>
-#include <zlib.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -84,23 +84,18 @@ void finish (benchmark::State& state)
     state.SetBytesProcessed (state.iterations () * (state.range () << 20));
 }
 
-std::string compressed (std::string_view data)
-{
-    std::string packed (compressBound (data.size ()), '\0');
-    uLongf length = packed.size ();
-    compress2 (reinterpret_cast<Bytef*> (packed.data ()), &length, reinterpret_cast<const Bytef*> (data.data ()),
-               data.size (), Z_BEST_COMPRESSION);
-    packed.resize (length);
-    return length < data.size () ? packed : std::string (data);
-}
-
 void packAlone (benchmark::State& state)
 {
     const Files& files = filesOf (state.range ());
     const CuBlowFish cipher ("key");
+    CuZipPacker packer;
     for (auto _ : state)
-        forEachChunk (files, [&] (std::string_view data)
-                      { benchmark::DoNotOptimize (cipher.Pack (compressed (data), CuEnvelope::Without)); });
+        forEachChunk (files,
+                      [&] (std::string_view data)
+                      {
+                          const auto packed = packer.Pack (data, data.size () - 1).value_or (data);
+                          benchmark::DoNotOptimize (cipher.Pack (packed, CuEnvelope::Without));
+                      });
     finish (state);
 }
 
@@ -116,19 +111,26 @@ void packArchive (benchmark::State& state)
 void unpackAlone (benchmark::State& state)
 {
     const CuBlowFish cipher ("key");
-    std::vector<std::pair<std::string, std::size_t>> chunks;
-    forEachChunk (filesOf (state.range ()), [&] (std::string_view data)
-                  { chunks.emplace_back (cipher.Pack (compressed (data), CuEnvelope::Without), data.size ()); });
-    std::string unpacked (Chunk, '\0');
+    struct Piece
+    {
+        std::string stored;
+        std::size_t packedLength, length;
+    };
+    std::vector<Piece> pieces;
+    CuZipPacker packer;
+    forEachChunk (filesOf (state.range ()),
+                  [&] (std::string_view data)
+                  {
+                      const auto packed = packer.Pack (data, data.size () - 1).value_or (data);
+                      pieces.push_back ({cipher.Pack (packed, CuEnvelope::Without), packed.size (), data.size ()});
+                  });
+    CuZipUnpacker unpacker;
     for (auto _ : state)
-        for (const auto& [stored, size] : chunks)
+        for (const Piece& piece : pieces)
         {
-            const auto plain = cipher.Unpack (stored, CuEnvelope::Without);
-            uLongf length = size;
-            if (stored.size () < size)
-                uncompress (reinterpret_cast<Bytef*> (unpacked.data ()), &length,
-                            reinterpret_cast<const Bytef*> (plain->data ()), plain->size ());
-            benchmark::DoNotOptimize (unpacked);
+            const auto plain = cipher.Unpack (piece.stored, CuEnvelope::Without);
+            if (piece.packedLength < piece.length)
+                benchmark::DoNotOptimize (unpacker.Unpack (*plain, piece.length));
         }
     finish (state);
 }

@@ -50,10 +50,9 @@ std::optional<std::string> CuArc::UnpackData (std::string_view key, std::string_
     if (!(flags & Compress) && packedLength == unpackedLength)
         return packed;
     CuZipUnpacker unpacker;
-    const auto unpacked = flags & Compress ? unpacker.Unpack (*packed, unpackedLength) : std::nullopt;
-    if (unpacked)
+    if (const auto unpacked = flags & Compress ? unpacker.Unpack (*packed, unpackedLength) : std::nullopt)
         return std::string (*unpacked);
-    CuFail (13264, UnpackFailed, flags & Compress ? unpacker.Error () : InvalidData);
+    CuFail (13264, UnpackFailed, InvalidData);
     return std::nullopt;
 }
 

@@ -1,4 +1,4 @@
-// Compression as archives, item files and messages need it: zlib streams, always packed as tightly as possible.
+// Compression as archives, item files and messages need it: zlib streams, always packed tightly.
 //
 // One object serves any number of pieces; that spares each of them the set-up, which costs more than a small piece.
 #pragma once
@@ -8,11 +8,13 @@
 #include <string>
 #include <string_view>
 
+struct libdeflate_compressor;
+struct libdeflate_decompressor;
+
 class CuZipPacker
 {
 public:
     CuZipPacker ();
-    ~CuZipPacker ();
 
     // The packed bytes, valid until the next call. Nothing if they do not fit into `limit`.
     std::optional<std::string_view> Pack (std::string_view data, std::size_t limit);
@@ -21,8 +23,7 @@ public:
     std::string_view Pack (std::string_view data);
 
 private:
-    struct Stream;
-    std::unique_ptr<Stream> stream_;
+    std::unique_ptr<libdeflate_compressor, void (*) (libdeflate_compressor*)> tool_;
     std::string buffer_;
 };
 
@@ -30,16 +31,11 @@ class CuZipUnpacker
 {
 public:
     CuZipUnpacker ();
-    ~CuZipUnpacker ();
 
-    // The unpacked bytes, valid until the next call. Nothing unless there are exactly `length`; Error tells why.
+    // The unpacked bytes, valid until the next call. Nothing unless there are exactly `length`.
     std::optional<std::string_view> Unpack (std::string_view packed, std::size_t length);
 
-    int Error () const noexcept { return error_; }
-
 private:
-    struct Stream;
-    std::unique_ptr<Stream> stream_;
+    std::unique_ptr<libdeflate_decompressor, void (*) (libdeflate_decompressor*)> tool_;
     std::string buffer_;
-    int error_ = 0;
 };

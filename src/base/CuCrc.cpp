@@ -6,7 +6,7 @@
 
 #include <array>
 
-#include <zlib.h>
+#include <libdeflate.h>
 
 namespace
 {
@@ -42,9 +42,8 @@ std::string wide (std::string_view text)
 std::uint32_t CuCrc32 (std::uint32_t seed, std::string_view data)
 {
     if (data.empty ())
-        return seed; // zlib takes an empty piece without an address as a request for its first value
-    return static_cast<std::uint32_t> (
-        crc32_z (seed, reinterpret_cast<const unsigned char*> (data.data ()), data.size ()));
+        return seed; // a piece without an address counts as a request for the first value
+    return libdeflate_crc32 (seed, data.data (), data.size ());
 }
 
 std::uint32_t CuCrc32NoCase (std::uint32_t seed, std::string_view text)

@@ -13,8 +13,8 @@ TEST (CwDynDll, findsOurFunctionsAndThoseOfTheHost)
     own.Unload ();
     EXPECT_EQ (own.GetProc<int (int)> ("Twice") (21), 42);
 
-    CwDynDll host ("libz.dll"); // the host's ending is .so
-    EXPECT_NE (host.GetProc<const char*()> ("zlibVersion"), nullptr);
+    CwDynDll host ("libsqlite3.dll"); // the host's ending is .so
+    EXPECT_NE (host.GetProc<const char*()> ("sqlite3_libversion"), nullptr);
 }
 
 TEST (CwDynDll, tellsWhatIsMissingOnlyWhenAsked)
