@@ -43,6 +43,28 @@ TEST (Checksums, dataMayComeInPieces)
     EXPECT_EQ (CuCrc32 (7, {}), 7u);
 }
 
+// The processor does long pieces in another way than single bytes.
+TEST (Checksums, areTheSameForEachLengthAndPlace)
+{
+    std::mt19937 random (1);
+    std::string data (700, '\0');
+    std::ranges::generate (data, [&] { return static_cast<char> (random ()); });
+    for (std::size_t place = 0; place < 17; ++place)
+    {
+        std::uint32_t crc32 = 5;
+        std::uint64_t crc64 = 0x8000000000000005;
+        for (std::size_t length = 0; place + length < data.size (); ++length)
+        {
+            const std::string_view piece (data.data () + place, length);
+            ASSERT_EQ (CuCrc32 (5, piece), crc32) << place << ' ' << length;
+            ASSERT_EQ (CuCrc64 (0x8000000000000005, piece), crc64) << place << ' ' << length;
+            const std::string_view next (data.data () + place + length, 1);
+            crc32 = CuCrc32 (crc32, next);
+            crc64 = CuCrc64 (crc64, next);
+        }
+    }
+}
+
 TEST (Checksums, ofNames)
 {
     EXPECT_EQ (CuCrc32NoCase (0, "Größe ÄÖÜ"), CuCrc32 (0, "größe äöü"));
