@@ -128,23 +128,28 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
     return (ignoreCase ? CuStrIStr (*text, searched) : CuStrStr (*text, searched)) != std::string::npos;
 }
 
-// Large files are read piece by piece; what may begin at the end of one goes on with the next.
+// Large files are read piece by piece; what may begin at the end of one goes on with the next. Small ones, which are most, are
+// read at once.
 std::optional<bool> findBytes (const std::string& path, std::string_view searched)
 {
     CuFileB file;
     if (!file.Open (path))
         return std::nullopt;
     const std::size_t kept = searched.empty () ? 0 : searched.size () - 1;
-    std::string window (std::max<std::size_t> (searched.size (), 1 << 16) * 2, '\0');
+    const std::size_t largest = std::max<std::size_t> (searched.size (), 1 << 16) * 2;
+    const std::uint64_t size = file.Handle ().openedSize (); // 0 where the host does not know
+    std::string window (size == 0 ? largest : std::clamp<std::uint64_t> (size + 1, 2 * searched.size (), largest),
+                        '\0');
     for (std::size_t filled = 0;;)
     {
-        const auto count = file.ReadSome (window.data () + filled, window.size () - filled);
+        const std::size_t room = window.size () - filled;
+        const auto count = file.ReadSome (window.data () + filled, room);
         if (!count)
             return std::nullopt;
         filled += *count;
         if (std::string_view (window).substr (0, filled).find (searched) != std::string_view::npos)
             return true;
-        if (*count == 0)
+        if (*count < room)
             return false;
         const std::size_t next = std::min (kept, filled);
         std::copy_n (window.data () + filled - next, next, window.data ());
