@@ -2,6 +2,7 @@
 
 #include "base/CuCallThread.h"
 #include "base/CuFail.h"
+#include "dialogs/CuScriptBeat.h"
 #include "dialogs/CuTextStream.h"
 #include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
@@ -11,43 +12,13 @@
 #include "ui/dialogs/CmScriptWorkDlg.h"
 
 #include <exception>
-#include <thread>
 
 namespace
 {
-constexpr std::uint32_t beat = 50; // milliseconds between two looks at the windows while a script runs
-
-// Reminds an engine of the windows that its host has open, also where the script calls no function for a long time. It
-// goes with the engine.
-class Reminder : public CwSState
+// It goes with the engine.
+struct Reminder : CwSState
 {
-public:
-    ~Reminder () override { Stop (); }
-
-    void Start (CwScript& engine)
-    {
-        if (thread_.joinable ())
-            return;
-        stop_.reset ();
-        thread_ = std::thread (
-            [this, &engine]
-            {
-                while (!stop_.wait (beat))
-                    engine.RequestRefresh ();
-            });
-    }
-
-    void Stop ()
-    {
-        if (!thread_.joinable ())
-            return;
-        stop_.set ();
-        thread_.join (); // it never waits for anybody
-    }
-
-private:
-    platform::Event stop_;
-    std::thread thread_;
+    CuScriptBeat beat;
 };
 }
 
@@ -99,14 +70,19 @@ bool CmScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
         NeedsThread (record, call) ? CallOnThread (record, call) : CwScriptAdd::CallFunction (record, call);
     if (!call.engine || !platform::isGuiThread ())
         return isDone;
-    if (HasOpenWindow ())
-        call.engine->State<Reminder> ().Start (*call.engine);
-    else if (isReminding_)
-        call.engine->State<Reminder> ().Stop ();
-    isReminding_ = HasOpenWindow ();
+    OnFunctionDone (*call.engine);
     if (setup_.threads == Threads::AlwaysAndPump)
         PumpAndStream ();
     return isDone;
+}
+
+void CmScriptAdd::OnFunctionDone (CwScript& engine)
+{
+    if (HasOpenWindow ())
+        engine.State<Reminder> ().beat.Start (engine);
+    else if (isReminding_)
+        engine.State<Reminder> ().beat.Stop ();
+    isReminding_ = HasOpenWindow ();
 }
 
 // The arguments stay where they are, and so does this thread until the function has ended: it serves the windows. What an

@@ -104,6 +104,7 @@ public:
     std::function<void ()> GetMessagePump () override;
     bool CallFunction (const CwSFuncDef& record, CwSCall& call) override;
     void OnStatementDone () override;
+    void OnFunctionDone (CwScript& engine) override;
 
 private:
     // Asks, if there is a question, before it takes a cancel for one.

@@ -155,7 +155,12 @@ std::function<void ()> CwMainScriptAdd::GetMessagePump ()
 
 bool CwMainScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
 {
-    return windows_ ? windows_->CallFunction (record, call) : CwScriptAdd::CallFunction (record, call);
+    if (windows_)
+        return windows_->CallFunction (record, call);
+    const bool isDone = CwScriptAdd::CallFunction (record, call);
+    if (windows_ && call.engine) // it has opened the first window
+        windows_->OnFunctionDone (*call.engine);
+    return isDone;
 }
 
 void CwMainScriptAdd::OnStatementDone ()

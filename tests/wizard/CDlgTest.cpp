@@ -181,20 +181,23 @@ TEST (CDlg, doesItsWorkOnce)
 TEST (CDlg, showsThatItsScriptWorks)
 {
     const UiDriver user;
-    tell ("Work", "long");
-    user.expect ("Control",
-                 [] (UiWindow& wizard)
-                 {
-                     bool wasGrey = false;
-                     wizard.press ("Leave");
-                     QTimer::singleShot (400, wizard.widget (), [&] { wasGrey = !wizard.isEnabled ("> Next"); });
-                     wizard.press ("> Next"); // its script takes half a second
-                     EXPECT_TRUE (wasGrey);
-                     wizard.press ("< Back");
-                     EXPECT_TRUE (wizard.isEnabled ("Finish"));
-                     wizard.end ();
-                 });
-    CDlg (definition ("control")).run ();
+    for (const char* const work : {"long", "compute"})
+    {
+        tell ("Work", work);
+        user.expect ("Control",
+                     [work] (UiWindow& wizard)
+                     {
+                         bool wasGrey = false;
+                         wizard.press ("Leave");
+                         QTimer::singleShot (400, wizard.widget (), [&] { wasGrey = !wizard.isEnabled ("> Next"); });
+                         wizard.press ("> Next"); // its script takes half a second
+                         EXPECT_TRUE (wasGrey) << work;
+                         wizard.press ("< Back");
+                         EXPECT_TRUE (wizard.isEnabled ("Finish"));
+                         wizard.end ();
+                     });
+        CDlg (definition ("control")).run ();
+    }
     tell ("Work", "");
 }
 

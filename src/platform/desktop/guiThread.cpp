@@ -159,6 +159,13 @@ void pumpWaiting ()
         loop->run (0);
 }
 
+void pumpWithoutInput ()
+{
+    calls ().run ();
+    if (EventLoop* const loop = calls ().loop ())
+        loop->runWithoutInput ();
+}
+
 void leaveToGui (std::function<void ()> end)
 {
     constexpr auto patience = std::chrono::milliseconds (500);

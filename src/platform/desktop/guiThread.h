@@ -42,6 +42,9 @@ void wakeGui ();
 // Carries out what is waiting, and returns.
 void pumpWaiting ();
 
+// The same, but keys and clicks wait on: for whoever is at work and will take them afterwards.
+void pumpWithoutInput ();
+
 // Leaves the end of the program to the GUI thread, which could not go on with its windows meanwhile. Returns where there
 // are none, and where that thread does not come to it soon.
 void leaveToGui (std::function<void ()> end);
@@ -69,6 +72,7 @@ public:
 
     virtual void wake () = 0; // from any thread: lets the GUI thread carry out the calls that wait
     virtual void run (std::uint32_t longestWait) = 0; // what is there; without anything, waits so many milliseconds
+    virtual void runWithoutInput () = 0;
 };
 void setEventLoop (EventLoop* loop);
 

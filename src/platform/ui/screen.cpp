@@ -55,6 +55,12 @@ public:
         throwPending ();
     }
 
+    void runWithoutInput () override
+    {
+        QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
+        throwPending ();
+    }
+
 protected:
     void customEvent (QEvent*) override { runGuiCalls (); }
 

@@ -134,13 +134,13 @@ bool CwSMachine::Serve (bool isBetweenStatements)
         return false;
     if (CwSRefVar::IsTimeToFree ())
         CwSRefVar::FreeCycles ();
-    if (!isBetweenStatements)
-        return true;
-    if (refresh_.exchange (false))
+    if (refresh_.exchange (false)) // also in the middle of a statement: functions that call each other may take long
     {
         CwSPending.fetch_sub (1);
         engine_.Host ().OnStatementDone ();
     }
+    if (!isBetweenStatements)
+        return true;
     while (engine_.eventHandler_ && !engine_.inCallback_)
     {
         CwSEvent event;
@@ -171,10 +171,10 @@ void CwSMachine::Post (const CwSEvent& event)
     CwSPending.fetch_add (1);
 }
 
-void CwSMachine::RequestRefresh () noexcept
+void CwSMachine::RequestRefresh (bool isWanted) noexcept
 {
-    if (!refresh_.exchange (true))
-        CwSPending.fetch_add (1);
+    if (refresh_.exchange (isWanted) != isWanted)
+        CwSPending.fetch_add (isWanted ? 1 : -1);
 }
 
 bool CwSMachine::Evaluate (const CwSExpr& expression, CwSValue* result)

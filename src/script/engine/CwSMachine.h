@@ -153,7 +153,7 @@ public:
 
     // From any thread.
     void Post (const CwSEvent& event);
-    void RequestRefresh () noexcept;
+    void RequestRefresh (bool isWanted) noexcept;
 
     // ---- Errors: CwSError.cpp
 

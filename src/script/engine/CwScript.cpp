@@ -226,9 +226,9 @@ void CwScript::PostEvent (const CwSEvent& event)
     machine_->Post (event);
 }
 
-void CwScript::RequestRefresh ()
+void CwScript::RequestRefresh (bool isWanted)
 {
-    machine_->RequestRefresh ();
+    machine_->RequestRefresh (isWanted);
 }
 
 // ---- The log that a script names in LOGFILE

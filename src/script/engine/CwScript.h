@@ -157,8 +157,8 @@ public:
     const CwSScriptFunction* EventHandler () const noexcept { return eventHandler_; }
     void PostEvent (const CwSEvent& event);
 
-    // Soon calls OnStatementDone of the host, between two statements. Any thread may ask.
-    void RequestRefresh ();
+    // Soon calls OnStatementDone of the host, or does not after all. Any thread may ask.
+    void RequestRefresh (bool isWanted = true);
 
     // Ends all running scripts as an error does that nobody can catch: clean-up parts still run. Safe in the handler of
     // a signal.

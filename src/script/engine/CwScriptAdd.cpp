@@ -142,6 +142,7 @@ std::string CwScriptAdd::GetExtensionDllDir () { return {}; }
 bool CwScriptAdd::IsSystemAccessDenied () { return false; }
 bool CwScriptAdd::NeedsFinish (const CwSFinishParam&) { return true; }
 void CwScriptAdd::OnStatementDone () {}
+void CwScriptAdd::OnFunctionDone (CwScript&) {}
 void CwScriptAdd::OnEndAll () {}
 
 bool CwScriptAdd::SetDefaultData () { return NotSupported (); }

@@ -187,9 +187,12 @@ public:
     // The only way from a script into a built-in function or method. Returns when the work is done, wherever it is done.
     virtual bool CallFunction (const CwSFuncDef& record, CwSCall& call);
 
-    // For hosts that refresh their windows while a script runs: called between two statements whenever RequestRefresh
-    // of the engine has been called.
+    // For hosts that refresh their windows while a script runs: called as soon as nothing else goes on there, whenever
+    // RequestRefresh of the engine has been called.
     virtual void OnStatementDone ();
+
+    // A built-in function has returned, which may have opened or closed windows of this host.
+    virtual void OnFunctionDone (CwScript& engine);
 
     virtual bool NeedsFinish (const CwSFinishParam& param); // whether the host accepts
     virtual void OnEndAll ();

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "archive/CwCompRes.h"
+#include "dialogs/CuScriptBeat.h"
 #include "plan/CWizardScript.h"
 #include "platform/ui/windows.h"
 #include "ui/buttons/CmMenuButton.h"
@@ -133,6 +134,7 @@ public:
     void SetLogPageOptions (int buttonId, bool showAlways) override;
     void SetResultsPageOptions (int buttonId, bool showAlways, const WizardTexts& texts) override;
     void EnableInput (bool enabled) override;
+    void ServeDuringScript (); // what is left to do for the window while a script works
     void OnEntryPoint (std::string_view call) override;
     void ShowDebugDlg (bool show) override;
     void CloseScriptDialogs () override;
@@ -188,6 +190,7 @@ private:
     // Members end in the opposite order: nobody calls a script that has gone.
     std::unique_ptr<Host> host_;
     std::unique_ptr<CWizardScript> script_;
+    CuScriptBeat beat_; // while one of its functions runs
     std::unique_ptr<CPageAction> actionPage_;
     std::vector<std::unique_ptr<CPageData>> dataPages_; // in the order of the model's
     std::unique_ptr<CPageExtro> extroPage_;

@@ -108,8 +108,19 @@ void CDlg::ShowThatItWorks ()
         button->setEnabled (false);
 }
 
+// The page of the progress is there for the user. Before it is shown, what he types is for the page that comes next.
+void CDlg::ServeDuringScript ()
+{
+    if (lock_)
+        platform::pumpWithoutInput ();
+    else
+        platform::pumpWaiting ();
+}
+
 void CDlg::OnEntryPoint (std::string_view call)
 {
+    if (isVisible ())
+        beat_.Start (script_->Engine ());
     if (debug_ && debug_->isVisible ())
         debug_->AddEntry (call);
 }
@@ -161,6 +172,7 @@ void CDlg::UpdatePage (const WizardPage& page)
 
 void CDlg::CloseScriptDialogs ()
 {
+    beat_.Stop ();
     host_->CloseAllDialogs ();
 }
 
