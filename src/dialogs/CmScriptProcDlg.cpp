@@ -6,7 +6,6 @@
 #include "text/CuReplaceFromList.h"
 #include "ui/windows/CuWindow.h"
 
-#include <QKeyEvent>
 #include <QLabel>
 
 #include <algorithm>
@@ -143,9 +142,9 @@ void CmScriptProcDlg::cancelled ()
     end (Cancel);
 }
 
-void CmScriptProcDlg::keyPressEvent (QKeyEvent* event)
+// Escape and the close box, which some desktops show although the window wants none.
+void CmScriptProcDlg::reject ()
 {
-    if (event->key () == Qt::Key_Escape && !options_.canCancel)
-        return;
-    UiFrameDialog::keyPressEvent (event);
+    if (options_.canCancel)
+        cancelled ();
 }

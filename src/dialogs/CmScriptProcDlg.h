@@ -44,7 +44,7 @@ protected:
     QSize contentSize () const override;
     QWidget* mainControl () const override;
     void cancelled () override;
-    void keyPressEvent (QKeyEvent* event) override;
+    void reject () override;
 
 private:
     void refresh ();

@@ -218,7 +218,15 @@ TEST (ProcessDlg, waitsUntilAllHaveEnded)
                      window.key (Qt::Key_Escape);
                  });
     EXPECT_EQ (host.ProcessDlg (arguments), false);
-    user.expect ("Wait", [&] (UiWindow&) { sleeper->end (); });
+    arguments.flags = 1; // no Cancel
+    user.expect ("Wait",
+                 [&] (UiWindow& window)
+                 {
+                     window.key (Qt::Key_Escape);
+                     window.widget ()->close (); // some desktops show a close box all the same
+                     EXPECT_TRUE (window.isOpen ());
+                     sleeper->end ();
+                 });
     EXPECT_EQ (host.ProcessDlg (arguments), true);
 
     add ("velantis-sleeper", "four");
