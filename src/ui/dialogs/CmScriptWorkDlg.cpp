@@ -93,9 +93,10 @@ void CmScriptWorkDlg::layOut ()
     if (!ok_->isHidden ())
     {
         const QSize button (buttonWidth, line + 2 * (buttonPadding + platform::metrics::border));
-        ok_->setGeometry (
-            QRect ({place.left () + (place.width () - button.width ()) / 2, place.bottom () + 1 - button.height ()},
-                   button));
+        // A low window has no room for it beside the picture.
+        const int top = std::min (std::max (place.bottom () + 1 - button.height (), place.top ()),
+                                  height () - margin - button.height ());
+        ok_->setGeometry (QRect ({place.left () + (place.width () - button.width ()) / 2, top}, button));
         place.setBottom (ok_->y () - gap - 1);
     }
     lines_->setGeometry (place);
