@@ -2,8 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "platform/ui/text.h"
-#include "text/CuSimpleRtf2Html.h"
+#include "ui/texts/CuRichText.h"
 
 #include <QTextBrowser>
 
@@ -12,15 +11,6 @@ namespace
 std::string titleOf (const std::string& given)
 {
     return !given.empty () ? given : std::string (CuPickText ({"Beschreibung", "Description"}));
-}
-
-// What cannot be read as rich text is shown as it is.
-QString htmlOf (std::string_view text, bool isRich)
-{
-    if (CuSimpleRtf2Html html; isRich && html.Tokenize (text))
-        return platform::toQt (html.Text ());
-    return QStringLiteral ("<p>") + platform::toQt (text).toHtmlEscaped ().replace (u'\n', QStringLiteral ("<br>")) +
-           QStringLiteral ("</p>");
 }
 }
 
@@ -37,9 +27,12 @@ void CmScriptDescDlg::makeContent ()
     const CuMsgSuppress quiet;
     text_ = new QTextBrowser (this);
     text_->setAccessibleName (windowTitle ());
-    const std::string_view heading = CuTrim (description_.heading);
-    text_->setHtml ((heading.empty () ? QString () : htmlOf (heading, false)) +
-                    htmlOf (CuTrim (description_.text), description_.isRich));
+    if (const std::string_view heading = CuTrim (description_.heading); !heading.empty ())
+        CuStuff::SetRichText (*text_, std::string (heading) + '\n', CuStuff::PlainText);
+    const std::string_view text = CuTrim (description_.text);
+    if (!description_.isRich || !CuStuff::SetRichText (*text_, text, CuStuff::AtEnd))
+        CuStuff::SetRichText (*text_, text, CuStuff::AtEnd | CuStuff::PlainText); // what cannot be read, as it is
+    text_->moveCursor (QTextCursor::Start);
 }
 
 void CmScriptDescDlg::placeContent (const QRect& place)
