@@ -1,5 +1,6 @@
 #include "text/CuRtfDocument.h"
 
+#include "base/CuChars.h"
 #include "base/CuStr.h"
 
 #include <algorithm>
@@ -70,26 +71,15 @@ private:
         Add ({.kind = Kind::Word, .text = name, .parameter = parameter});
     }
 
-    // The mark of a list item is a text for readers that know no lists.
     bool SkipsGroup (CuRtfTokens group)
     {
-        if (group.empty () || group[0].IsSymbol ('*'))
-            return true;
-        if (group[0].kind != Kind::Word)
-            return false;
-        if (group[0].text == "listtext" || group[0].text == "pntext")
+        if (const auto mark = CuRtfItemMarkOf (group))
         {
-            const CuRtfTokens mark = group.first (CuRtfGroupEnd (group));
-            const bool isNumbered = std::any_of (mark.begin (), mark.end (),
-                                                 [] (const CuRtfToken& token)
-                                                 { return token.kind == Kind::Text && IsNumber (token.text); });
-            list_ = isNumbered ? List::Numbered : List::Bulleted;
+            list_ = mark->isNumbered ? List::Numbered : List::Bulleted;
             return true;
         }
-        return std::find (std::begin (Asides), std::end (Asides), group[0].text) != std::end (Asides);
+        return CuIsRtfAside (group);
     }
-
-    static bool IsNumber (std::string_view text) noexcept { return text.find_first_of ("0123456789.)") != text.npos; }
 
     void Read (const CuRtfToken& token)
     {
@@ -128,9 +118,10 @@ private:
         {
             if (hasText_)
                 EndParagraph ();
+            cells_ = 0;
         }
         else if (name == "cell" || name == "nestcell")
-            isNextCell_ = hasText_;
+            ++cells_;
         else if (name == "line")
             AddText (word);
         else if (name == "pard") // the mark of an item may stand before it
@@ -167,9 +158,8 @@ private:
         if (style_.isHidden)
             return;
         StartParagraph ();
-        if (isNextCell_)
+        for (; cells_ > 0; --cells_)
             Add ({.text = " | "});
-        isNextCell_ = false;
         Switch ("b", written_.isBold, style_.isBold);
         Switch ("i", written_.isItalic, style_.isItalic);
         Switch ("ul", written_.isUnderlined, style_.isUnderlined);
@@ -212,7 +202,8 @@ private:
     {
         StartParagraph ();
         AddWord ("par");
-        hasText_ = isNextCell_ = false;
+        hasText_ = false;
+        cells_ = 0;
         list_ = List::None;
     }
 
@@ -222,7 +213,8 @@ private:
     std::size_t skip_ = 0; // characters that only repeat one in Unicode
     List list_ = List::None, writtenList_ = List::None;
     int indent_ = 0, writtenIndent_ = 0;
-    bool hasText_ = false, isNextCell_ = false;
+    int cells_ = 0; // that have ended since the last text
+    bool hasText_ = false;
 };
 }
 
@@ -232,6 +224,27 @@ bool CuIsRtfDocument (CuRtfTokens tokens) noexcept
                                [] (const CuRtfToken& open, const CuRtfToken& word) {
                                    return open.kind == Kind::GroupOpen && word.IsWord ("stylesheet");
                                }) != tokens.end ();
+}
+
+bool CuIsRtfAside (CuRtfTokens group) noexcept
+{
+    return group.empty () || group[0].IsSymbol ('*') ||
+           (group[0].kind == Kind::Word &&
+            std::find (std::begin (Asides), std::end (Asides), group[0].text) != std::end (Asides));
+}
+
+std::optional<CuRtfItemMark> CuRtfItemMarkOf (CuRtfTokens group)
+{
+    if (group.empty () || (!group[0].IsWord ("listtext") && !group[0].IsWord ("pntext")))
+        return std::nullopt;
+    std::string text;
+    for (const CuRtfToken& token : group.first (CuRtfGroupEnd (group)))
+        if (token.kind == Kind::Text)
+            text += token.text;
+    CuRtfItemMark mark {.isNumbered = text.find_first_of ("0123456789.)") != text.npos};
+    if (const std::size_t last = text.find_last_of ("0123456789"); last != text.npos) // of 2.1 as well
+        mark.isFirst = text[last] == '1' && (last == 0 || !CuIsDigit (text[last - 1]));
+    return mark;
 }
 
 std::vector<CuRtfToken> CuSimplifyRtfDocument (CuRtfTokens tokens)

@@ -10,3 +10,13 @@
 bool CuIsRtfDocument (CuRtfTokens tokens) noexcept;
 
 std::vector<CuRtfToken> CuSimplifyRtfDocument (CuRtfTokens tokens);
+
+// Whether a group, given from behind its brace, holds no text of the document: fonts, styles, headers, pictures.
+bool CuIsRtfAside (CuRtfTokens group) noexcept;
+
+// Before an item of a list stands its mark, as a text for readers that know no lists.
+struct CuRtfItemMark
+{
+    bool isNumbered = false, isFirst = false; // which begins a list with numbers
+};
+std::optional<CuRtfItemMark> CuRtfItemMarkOf (CuRtfTokens group);

@@ -7,6 +7,8 @@
 #include "text/CuSimpleRtf2Html.h"
 #include "ui/texts/CmScriptRichEditCtrl.h"
 
+#include <QTextEdit>
+
 namespace
 {
 struct RichEdit
@@ -74,7 +76,8 @@ public:
     {
     }
 
-    // As RTF; nothing where nobody has written anything.
+    // As RTF; nothing where nobody has written anything. A text that nobody has changed is the one given, with all that
+    // the editor does not know.
     std::string GetText () const;
     void SetText (std::string_view rtf);
 
@@ -85,6 +88,7 @@ private:
     class Editor;
 
     const unsigned options_; // of CmScriptRichEditCtrl
+    std::string given_;
 };
 
 class CmCompoDataRichEdit::Editor : public CmScriptRichEditCtrl
@@ -109,12 +113,18 @@ QWidget* CmCompoDataRichEdit::MakeWindow (QWidget* parent, unsigned)
 
 std::string CmCompoDataRichEdit::GetText () const
 {
-    return On<Editor> (std::string (), [] (const Editor& editor)
-                       { return editor.IsEmpty () ? std::string () : editor.GetContent (); });
+    return On<Editor> (std::string (),
+                       [this] (const Editor& editor)
+                       {
+                           return editor.IsEmpty ()                                ? std::string ()
+                                  : editor.GetEditor ().document ()->isModified () ? editor.GetContent ()
+                                                                                   : given_;
+                       });
 }
 
 void CmCompoDataRichEdit::SetText (std::string_view rtf)
 {
+    given_ = rtf;
     On<Editor> ([rtf] (Editor& editor) { editor.SetContent (rtf); });
 }
 

@@ -67,20 +67,32 @@ void letDesktopKeep ()
 }
 }
 
+std::unique_ptr<QMimeData> makeClipboardData (std::string_view text, std::span<const ClipboardFormat> more)
+{
+    auto data = std::make_unique<QMimeData> ();
+    data->setText (toQt (withLineEnds (text)));
+    for (const ClipboardFormat& format : more)
+        data->setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
+    return data;
+}
+
+std::optional<std::string> clipboardDataIn (const QMimeData& data, std::string_view format)
+{
+    const QString mime = mimeOf (format);
+    return data.hasFormat (mime) ? std::optional (data.data (mime).toStdString ()) : std::nullopt;
+}
+
 bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
 {
-    return hasScreen () && askGui (
-                               [&]
-                               {
-                                   startScreen ();
-                                   auto* const data = new QMimeData;
-                                   data->setText (toQt (withLineEnds (text)));
-                                   for (const ClipboardFormat& format : more)
-                                       data->setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
-                                   QApplication::clipboard ()->setMimeData (data);
-                                   letDesktopKeep ();
-                                   return true;
-                               });
+    return hasScreen () &&
+           askGui (
+               [&]
+               {
+                   startScreen ();
+                   QApplication::clipboard ()->setMimeData (makeClipboardData (text, more).release ());
+                   letDesktopKeep ();
+                   return true;
+               });
 }
 
 std::optional<std::string> clipboardText ()
@@ -93,20 +105,6 @@ std::optional<std::string> clipboardText ()
             startScreen ();
             const QMimeData* const data = QApplication::clipboard ()->mimeData ();
             return data && data->hasText () ? std::optional (fromQt (data->text ())) : std::nullopt;
-        });
-}
-
-std::optional<std::string> clipboardData (std::string_view format)
-{
-    if (!hasScreen ())
-        return std::nullopt;
-    return askGui (
-        [&] () -> std::optional<std::string>
-        {
-            startScreen ();
-            const QMimeData* const data = QApplication::clipboard ()->mimeData ();
-            const QString mime = mimeOf (format);
-            return data && data->hasFormat (mime) ? std::optional (data->data (mime).toStdString ()) : std::nullopt;
         });
 }
 }

@@ -1,10 +1,13 @@
 // The clipboard. Texts get the line ends that other programs expect, CR LF; further formats go by their names.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+
+class QMimeData;
 
 namespace platform
 {
@@ -17,5 +20,8 @@ struct ClipboardFormat
 // False where there is no screen.
 bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more = {});
 std::optional<std::string> clipboardText ();
-std::optional<std::string> clipboardData (std::string_view format);
+
+// The same for editors, which hand over what they copy, drag and paste themselves.
+std::unique_ptr<QMimeData> makeClipboardData (std::string_view text, std::span<const ClipboardFormat> more = {});
+std::optional<std::string> clipboardDataIn (const QMimeData& data, std::string_view format);
 }

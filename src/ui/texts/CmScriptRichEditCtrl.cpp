@@ -94,11 +94,6 @@ private:
     std::vector<Action> actions_;
     std::size_t current_ = 0;
 };
-
-// A text that comes from such an editor of this program.
-class RichTextData : public QMimeData
-{
-};
 }
 
 class CmScriptRichEditCtrl::MyRichEdit : public QTextEdit
@@ -178,6 +173,7 @@ public:
     void ForgetHistory ()
     {
         document ()->clearUndoRedoStacks ();
+        document ()->setModified (false);
         history_.Note ();
     }
 
@@ -185,29 +181,13 @@ public:
     {
         if (!textCursor ().hasSelection ())
             return;
-        const platform::ClipboardFormat formats[] = {{richText, CuStuff::GetRichText (textCursor ())}, {marker, "1"}};
-        CuStuff::CopyFormatsToClipboard (CuStuff::GetRichText (textCursor (), true), formats);
+        CuStuff::CopyFormatsToClipboard (CuStuff::GetRichText (textCursor (), true), SelectedFormats ());
     }
 
     void CutText ()
     {
         CopyText ();
         Do (Action::Cut, [this] { textCursor ().removeSelectedText (); });
-    }
-
-    void PasteText ()
-    {
-        const std::string rtf = platform::clipboardData (richText).value_or ("");
-        const bool isOurs = platform::clipboardData (marker).has_value () || owner_.Has (NativeKeys);
-        Do (Action::Paste,
-            [&]
-            {
-                if (isOurs && !rtf.empty ())
-                    CuStuff::SetRichText (*this, rtf);
-                else if (const auto text = CuStuff::GetClipboardText ())
-                    CuStuff::SetRichText (*this, *text, CuStuff::PlainText);
-            });
-        ensureCursorVisible ();
     }
 
 protected:
@@ -230,26 +210,33 @@ protected:
 
     QMimeData* createMimeDataFromSelection () const override
     {
-        auto* const data = new RichTextData;
-        data->setText (textCursor ().selection ().toPlainText ());
-        data->setData (QStringLiteral ("text/rtf"), QByteArray::fromStdString (CuStuff::GetRichText (textCursor ())));
-        return data;
+        return platform::makeClipboardData (CuStuff::GetRichText (textCursor (), true), SelectedFormats ())
+            .release ();
     }
 
-    // Dropped, or pasted in another way than by our own commands.
     void insertFromMimeData (const QMimeData* source) override
     {
-        const bool isOurs = dynamic_cast<const RichTextData*> (source) || owner_.Has (NativeKeys);
-        const QByteArray rtf = source->data (QStringLiteral ("text/rtf"));
-        if (isOurs && !rtf.isEmpty ())
-            CuStuff::SetRichText (*this, rtf.toStdString ());
-        else
-            CuStuff::SetRichText (*this, platform::fromQt (source->text ()), CuStuff::PlainText);
+        const std::string rtf = platform::clipboardDataIn (*source, richText).value_or ("");
+        const bool isOurs = platform::clipboardDataIn (*source, marker).has_value () || owner_.Has (NativeKeys);
+        Do (history_.action == Action::DragAndDrop ? Action::DragAndDrop : Action::Paste,
+            [&]
+            {
+                if (isOurs && !rtf.empty ())
+                    CuStuff::SetRichText (*this, rtf);
+                else if (source->hasText ())
+                    CuStuff::SetRichText (*this, platform::fromQt (source->text ()), CuStuff::PlainText);
+            });
+        ensureCursorVisible ();
     }
 
     bool canInsertFromMimeData (const QMimeData* source) const override { return source->hasText (); }
 
 private:
+    std::vector<platform::ClipboardFormat> SelectedFormats () const
+    {
+        return {{richText, CuStuff::GetRichText (textCursor ())}, {marker, "1"}};
+    }
+
     template <class Work>
     void Do (Action action, Work work)
     {
@@ -385,7 +372,7 @@ void CmScriptRichEditCtrl::Use (int tool)
     case Redo: edit_->Step (tool == Undo); break;
     case Cut: edit_->CutText (); break;
     case Copy: edit_->CopyText (); break;
-    case Paste: edit_->PasteText (); break;
+    case Paste: edit_->paste (); break;
     }
     edit_->setFocus ();
 }

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <tuple>
 #include <vector>
 
 namespace
@@ -22,6 +23,7 @@ using Kind = CuRtfToken::Kind;
 
 constexpr int twipsPerPixel = 15, twipsPerIndent = 360, ansi = 1252;
 constexpr QChar lineBreak (0x2028), hardBlank (0x00A0), object (0xFFFC);
+constexpr int hidden = QTextFormat::UserProperty; // is not taken into the text
 
 struct Paragraph
 {
@@ -73,20 +75,20 @@ public:
                 if (const CuRtfTokens group = tokens.subspan (at + 1); ReadAside (group))
                     at += 1 + CuRtfGroupEnd (group);
                 else
-                    outer_.push_back (format_);
+                    outer_.push_back ({format_, fallback_});
                 break;
             case Kind::GroupClose:
                 skip_ = 0;
                 if (!outer_.empty ())
                 {
-                    format_ = outer_.back ();
+                    std::tie (format_, fallback_) = outer_.back ();
                     outer_.pop_back ();
                 }
                 break;
             case Kind::Word: ReadWord (tokens[at]); break;
             case Kind::Symbol:
-                if (tokens[at].character == '~')
-                    Add (hardBlank);
+                if (tokens[at].character == '~' || tokens[at].character == '_') // the others mark places, not letters
+                    Add (tokens[at].character == '~' ? hardBlank : QChar (u'-'));
                 break;
             case Kind::Character: AddByte (tokens[at].character); break;
             case Kind::Text: AddText (tokens[at].text); break;
@@ -100,35 +102,38 @@ private:
     // Groups that hold no text of their own; the tables in front of the text, and what tells of a list, are read.
     bool ReadAside (CuRtfTokens group)
     {
-        if (group.empty ())
-            return false;
-        if (group[0].IsSymbol ('*'))
+        if (const auto mark = CuRtfItemMarkOf (group))
         {
-            for (const CuRtfToken& token : group.first (CuRtfGroupEnd (group)))
-                if (token.IsWord ("pnlvlblt") || token.IsWord ("pnlvlbody"))
-                    paragraph_.list =
-                        token.IsWord ("pnlvlblt") ? QTextListFormat::ListDisc : QTextListFormat::ListDecimal;
+            mark_ = mark;
             return true;
         }
+        if (!CuIsRtfAside (group))
+            return false;
+        const CuRtfTokens content = group.first (CuRtfGroupEnd (group));
         if (group[0].IsWord ("fonttbl"))
-            ReadFonts (group.first (CuRtfGroupEnd (group)));
+            ReadFonts (content);
         else if (group[0].IsWord ("colortbl"))
-            ReadColors (group.first (CuRtfGroupEnd (group)));
-        else
-            return std::ranges::any_of (std::initializer_list<const char*> {"pntext", "stylesheet", "info", "pict",
-                                                                            "object", "header", "footer"},
-                                        [&] (const char* name) { return group[0].IsWord (name); });
+            ReadColors (content);
+        for (const CuRtfToken& token : content)
+            if (token.IsWord ("pnlvlblt") || token.IsWord ("pnlvlbody"))
+            {
+                paragraph_.list =
+                    token.IsWord ("pnlvlblt") ? QTextListFormat::ListDisc : QTextListFormat::ListDecimal;
+                beginsList_ = !mark_;
+            }
         return true;
     }
 
     void ReadFonts (CuRtfTokens table)
     {
         int number = 0;
-        for (const CuRtfToken& token : table)
-            if (token.IsWord ("f"))
+        for (std::size_t at = 0; at < table.size (); ++at)
+            if (const CuRtfToken& token = table[at]; token.IsWord ("f"))
                 number = token.parameter.value_or (0);
             else if (token.kind == Kind::Text)
-                fonts_[number] += platform::toQt (token.text).remove (u';');
+                fonts_[number] += platform::toQt (token.text).remove (u';').trimmed ();
+            else if (token.IsSymbol ('*')) // other names of it
+                at += CuRtfGroupEnd (table.subspan (at));
     }
 
     void ReadColors (CuRtfTokens table)
@@ -148,18 +153,29 @@ private:
         }
     }
 
+    static bool IsOneOf (const CuRtfToken& word, std::initializer_list<const char*> names)
+    {
+        return std::ranges::any_of (names, [&] (const char* name) { return word.IsWord (name); });
+    }
+
     void ReadWord (const CuRtfToken& word)
     {
         skip_ = 0;
         const int value = word.parameter.value_or (0);
         const bool isOn = word.parameter != 0;
-        if (word.IsWord ("par"))
+        if (word.IsWord ("par") || (hasText_ && IsOneOf (word, {"row", "nestrow", "page", "sect"})))
         {
             BreakParagraph ();
             if (isFirstOurs_ || hasParagraphs_)
                 EndParagraph ();
             isBreakDue_ = true;
+            hasText_ = false;
+            cells_ = 0;
         }
+        else if (IsOneOf (word, {"row", "nestrow"}))
+            cells_ = 0;
+        else if (IsOneOf (word, {"cell", "nestcell"}))
+            ++cells_;
         else if (word.IsWord ("line"))
             Add (lineBreak);
         else if (word.IsWord ("pard"))
@@ -174,16 +190,24 @@ private:
             format_.setFontWeight (isOn ? QFont::Bold : QFont::Normal);
         else if (word.IsWord ("i"))
             format_.setFontItalic (isOn);
-        else if (word.IsWord ("ul") || word.IsWord ("ulnone"))
-            format_.setFontUnderline (isOn && word.text == "ul");
+        else if (IsOneOf (word, {"ul", "ulnone", "uldb", "ulw", "uld"}))
+            format_.setFontUnderline (isOn && word.text != "ulnone");
         else if (word.IsWord ("strike"))
             format_.setFontStrikeOut (isOn);
+        else if (IsOneOf (word, {"super", "sub", "nosupersub"}))
+            format_.setVerticalAlignment (!isOn || word.text == "nosupersub" ? QTextCharFormat::AlignNormal
+                                          : word.text == "super"             ? QTextCharFormat::AlignSuperScript
+                                                                             : QTextCharFormat::AlignSubScript);
+        else if (IsOneOf (word, {"v", "deleted"}))
+            format_.setProperty (hidden, isOn);
         else if (word.IsWord ("f"))
             SetFont (value);
         else if (word.IsWord ("fs"))
             SetSize (value);
         else if (word.IsWord ("cf"))
-            SetColor (value);
+            SetColor (QTextFormat::ForegroundBrush, value);
+        else if (word.IsWord ("highlight"))
+            SetColor (QTextFormat::BackgroundBrush, value);
         else if (word.IsWord ("uc"))
             fallback_ = std::max (value, 0);
         else if (word.IsWord ("ansicpg"))
@@ -219,20 +243,23 @@ private:
             format_.setFontPointSize (halfPoints / 2.0);
     }
 
-    void SetColor (int number)
+    void SetColor (QTextFormat::Property place, int number)
     {
         if (number > 0 && number < std::ssize (colors_) && colors_[number].isValid ())
-            format_.setForeground (colors_[number]);
+            format_.setProperty (place, QBrush (colors_[number]));
         else
-            format_.clearForeground ();
+            format_.clearProperty (place);
     }
 
     void Add (const QString& text)
     {
-        if (text.isEmpty ())
+        if (text.isEmpty () || format_.boolProperty (hidden))
             return;
         BreakParagraph ();
+        for (; cells_ > 0; --cells_)
+            cursor_.insertText (QStringLiteral (" | "), {});
         cursor_.insertText (text, format_);
+        hasText_ = true;
     }
 
     void AddText (std::string_view text)
@@ -265,24 +292,32 @@ private:
 
     void EndParagraph ()
     {
+        if (mark_)
+            paragraph_.list = mark_->isNumbered ? QTextListFormat::ListDecimal : QTextListFormat::ListDisc;
         const bool isItem = paragraph_.IsItem ();
         QTextBlockFormat block;
         block.setAlignment (paragraph_.alignment);
-        block.setLeftMargin ((paragraph_.left - (isItem ? twipsPerIndent : 0)) / twipsPerPixel);
+        block.setLeftMargin (std::max (paragraph_.left - (isItem ? twipsPerIndent : 0), 0) / twipsPerPixel);
         if (!isItem)
             block.setTextIndent (paragraph_.first / twipsPerPixel);
         cursor_.setBlockFormat (block);
         cursor_.setBlockCharFormat (format_); // for what is written into an empty one
-        if (!isItem)
-            list_ = nullptr;
-        else if (list_ && list_->format ().style () == paragraph_.list)
-            list_->add (cursor_.block ());
-        else
-        {
-            QTextListFormat format;
-            format.setStyle (paragraph_.list);
-            list_ = cursor_.createList (format);
-        }
+        if (isItem)
+            AddToList ();
+        beginsList_ = false;
+        mark_.reset ();
+    }
+
+    // Lists go on behind other paragraphs and behind lists within them, until one begins anew.
+    void AddToList ()
+    {
+        lists_.erase (lists_.upper_bound (paragraph_.left), lists_.end ());
+        QTextList*& list = lists_[paragraph_.left];
+        if (list && list->format ().style () == paragraph_.list && !beginsList_ && !(mark_ && mark_->isFirst))
+            return list->add (cursor_.block ());
+        QTextListFormat format;
+        format.setStyle (paragraph_.list);
+        list = cursor_.createList (format);
     }
 
     QTextCursor cursor_;
@@ -290,9 +325,12 @@ private:
     const bool isFirstOurs_, isLastOurs_; // else that paragraph keeps its look
     bool hasParagraphs_ = false, isBreakDue_ = false;
     QTextCharFormat format_;
-    std::vector<QTextCharFormat> outer_;
+    std::vector<std::pair<QTextCharFormat, int>> outer_; // with their fallback
     Paragraph paragraph_;
-    QTextList* list_ = nullptr;
+    std::optional<CuRtfItemMark> mark_; // of this paragraph
+    bool beginsList_ = false, hasText_ = false;
+    int cells_ = 0;                   // that have ended since the last text
+    std::map<int, QTextList*> lists_; // by their indent
     std::map<int, QString> fonts_;
     std::vector<QColor> colors_;
     int fallback_ = 1, skip_ = 0; // characters for readers that know no Unicode
@@ -312,7 +350,9 @@ public:
         style_ = usual_;
         for (QTextBlock block = document_.begin (); block.isValid (); block = block.next ())
         {
-            StartParagraph (ParagraphOf (block), block == document_.begin ());
+            const QTextList* const list = block.textList ();
+            StartParagraph (ParagraphOf (block), block == document_.begin (),
+                            list ? list->itemNumber (block) + 1 : 0);
             for (auto at = block.begin (); !at.atEnd (); ++at)
             {
                 SetStyle (StyleOf (at.fragment ().charFormat ()));
@@ -344,7 +384,8 @@ private:
         bool isBold = false, isItalic = false, isUnderlined = false, isStruckOut = false;
         QString face;
         int size = 0;
-        QColor color;
+        QColor color, marker;
+        QTextCharFormat::VerticalAlignment height = QTextCharFormat::AlignNormal;
 
         bool operator== (const Style&) const = default;
     };
@@ -353,15 +394,22 @@ private:
     {
         const QFont font = format.font ().resolve (document_.defaultFont ());
         const QStringList faces = format.fontFamilies ().toStringList ();
-        return {
-            .isBold = format.fontWeight () > QFont::Medium,
-            .isItalic = format.fontItalic (),
-            .isUnderlined = format.fontUnderline (),
-            .isStruckOut = format.fontStrikeOut (),
-            .face = faces.isEmpty () ? document_.defaultFont ().family () : faces[0],
-            .size = format.hasProperty (QTextFormat::FontPointSize) ? static_cast<int> (format.fontPointSize () * 2)
-                                                                    : sizeOf (font),
-            .color = format.hasProperty (QTextFormat::ForegroundBrush) ? format.foreground ().color () : QColor ()};
+        return {.isBold = format.fontWeight () > QFont::Medium,
+                .isItalic = format.fontItalic (),
+                .isUnderlined = format.fontUnderline (),
+                .isStruckOut = format.fontStrikeOut (),
+                .face = faces.isEmpty () ? document_.defaultFont ().family () : faces[0],
+                .size = format.hasProperty (QTextFormat::FontPointSize)
+                            ? static_cast<int> (format.fontPointSize () * 2)
+                            : sizeOf (font),
+                .color = ColorOf (format, QTextFormat::ForegroundBrush),
+                .marker = ColorOf (format, QTextFormat::BackgroundBrush),
+                .height = format.verticalAlignment ()};
+    }
+
+    static QColor ColorOf (const QTextCharFormat& format, QTextFormat::Property place)
+    {
+        return format.hasProperty (place) ? format.brushProperty (place).color () : QColor ();
     }
 
     static Paragraph ParagraphOf (const QTextBlock& block)
@@ -381,24 +429,24 @@ private:
     }
 
     // The mark of an item is written as a text too, for readers that know no lists.
-    void StartParagraph (const Paragraph& paragraph, bool isFirst)
+    void StartParagraph (const Paragraph& paragraph, bool isFirst, int number)
     {
         const bool isNew = isFirst || paragraph != paragraph_;
         const bool isBullet = paragraph.list == QTextListFormat::ListDisc;
-        number_ = isNew ? 1 : number_ + 1;
         paragraph_ = paragraph;
         if (isNew)
             AddWord ("pard");
         if (paragraph.IsItem ())
         {
-            text_ += isBullet ? "{\\pntext\\f1\\'B7\\tab}" : CuFormat ("{\\pntext\\f0 [*].\\tab}", number_);
+            text_ += isBullet ? "{\\pntext\\f1\\'B7\\tab}" : CuFormat ("{\\pntext\\f0 [*].\\tab}", number);
             hasWord_ = false;
         }
         if (!isNew)
             return;
         if (paragraph.IsItem ())
-            text_ += isBullet ? "{\\*\\pn\\pnlvlblt\\pnf1\\pnindent0{\\pntxtb\\'B7}}"
-                              : "{\\*\\pn\\pnlvlbody\\pnf0\\pnindent0\\pnstart1\\pndec{\\pntxta.}}";
+            text_ += isBullet
+                         ? "{\\*\\pn\\pnlvlblt\\pnf1\\pnindent0{\\pntxtb\\'B7}}"
+                         : CuFormat ("{\\*\\pn\\pnlvlbody\\pnf0\\pnindent0\\pnstart[*]\\pndec{\\pntxta.}}", number);
         if (paragraph.first != 0)
             AddWord ("fi" + std::to_string (paragraph.first));
         if (paragraph.left != 0)
@@ -459,8 +507,13 @@ private:
             AddWord ("f" + std::to_string (PlaceIn (fonts_, style.face)));
         if (style.size != style_.size)
             AddWord ("fs" + std::to_string (style.size));
-        if (style.color != style_.color)
-            AddWord ("cf" + std::to_string (style.color.isValid () ? PlaceIn (colors_, style.color) + 1 : 0));
+        if (style.height != style_.height)
+            AddWord (style.height == QTextCharFormat::AlignSuperScript ? "super"
+                     : style.height == QTextCharFormat::AlignSubScript ? "sub"
+                                                                       : "nosupersub");
+        for (const auto& [word, color] : {std::pair ("cf", &Style::color), {"highlight", &Style::marker}})
+            if (style.*color != style_.*color)
+                AddWord (word + std::to_string ((style.*color).isValid () ? PlaceIn (colors_, style.*color) + 1 : 0));
         style_ = style;
     }
 
@@ -498,7 +551,6 @@ private:
     std::vector<QString> fonts_;
     std::vector<QColor> colors_;
     std::string text_;
-    int number_ = 0;
     bool hasWord_ = false; // the blank behind it is still missing
 };
 }
@@ -515,11 +567,9 @@ bool CuStuff::SetRichText (QTextEdit& edit, std::string_view text, unsigned flag
         cursor.insertText (platform::toQt (text).remove (u'\r'));
     else
     {
-        auto tokens = CuRtfTokensOf (CuTrim (text));
+        const auto tokens = CuRtfTokensOf (CuTrim (text));
         if (!tokens)
             return false;
-        if (CuIsRtfDocument (*tokens))
-            tokens = CuSimplifyRtfDocument (*tokens);
         cursor.beginEditBlock ();
         cursor.removeSelectedText ();
         if (flags & InPlaceOfAll)

@@ -345,11 +345,10 @@ TEST (CmCompoData, takesDatesAsTheyAreTyped)
     const struct
     {
         const char *kind, *typed, *value;
-    } cases[] = {{"Date", "12/24/2026", "24.12.2026"}, {"Date", "5/3/2026", "3.5.2026"},
-                 {"Date", "2-29-2028", "29.2.2028"},   {"Date", "12.24.26", "24.12.2026"},
-                 {"Date", "12242026", "24.12.2026"},   {"Time", "8:15:30", "08:15:30"},
-                 {"Time", "12:34:00", "12:34:00"},     {"Time", "1:2:3", "01:02:03"},
-                 {"Time", "8:15", "08:15:00"}};
+    } cases[] = {
+        {"Date", "12/24/2026", "24.12.2026"}, {"Date", "5/3/2026", "3.5.2026"},   {"Date", "2-29-2028", "29.2.2028"},
+        {"Date", "12.24.26", "24.12.2026"},   {"Date", "12242026", "24.12.2026"}, {"Time", "8:15:30", "08:15:30"},
+        {"Time", "12:34:00", "12:34:00"},     {"Time", "1:2:3", "01:02:03"},      {"Time", "8:15", "08:15:00"}};
     for (const auto& [kind, typed, value] : cases)
     {
         SCOPED_TRACE (typed);
@@ -420,6 +419,24 @@ TEST (CmCompoData, leavesLineBreaksToTexts)
     window.key (Qt::Key_Return, Qt::ShiftModifier);
     window.type ("b");
     EXPECT_EQ (window.find<QTextEdit> ()->toPlainText (), QStringLiteral ("a\nb"));
+}
+
+// A rich text can hold more than the editor knows.
+TEST (CmCompoData, keepsRichTextsThatNobodyChanged)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("R", {"{\\rtf1\\ansi{\\stylesheet{\\s1 Head;}}\\pard\\s1\\sb120 Title\\par}"});
+    FormDialog dialog ("[Data]\nR\n[Data|R]\nType=RichEdit\nContentType=FullRtf\nConfig=R\n", values);
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    const std::string given = values.Get ("R")->value;
+    const auto value = [&] { return dialog.form.GetValue (*dialog.form.FindField ("R")).value; };
+    EXPECT_EQ (value (), given);
+    UiWindow window (&dialog);
+    window.type ("x");
+    EXPECT_NE (value ().find ("xTitle"), std::string::npos);
+    window.key (Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ (value (), given);
 }
 
 // With the keys alone, people reach every page, and whatever must be filled in. A page that is too high scrolls to where

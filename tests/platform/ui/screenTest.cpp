@@ -16,9 +16,12 @@
 #include <gtest/gtest.h>
 
 #include <QAccessible>
+#include <QApplication>
+#include <QClipboard>
 #include <QCloseEvent>
 #include <QColorDialog>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
@@ -317,8 +320,9 @@ TEST (Screen, keepsTextsInTheClipboard)
     const platform::ClipboardFormat rich {"Rich Text Format", "{\\rtf1 x}"};
     EXPECT_TRUE (platform::setClipboard ("eins\nzwölf €", {&rich, 1}));
     EXPECT_EQ (platform::clipboardText (), "eins\r\nzwölf €");
-    EXPECT_EQ (platform::clipboardData ("Rich Text Format"), rich.data);
-    EXPECT_EQ (platform::clipboardData ("Other"), std::nullopt);
+    const QMimeData& data = *QApplication::clipboard ()->mimeData ();
+    EXPECT_EQ (platform::clipboardDataIn (data, "Rich Text Format"), rich.data);
+    EXPECT_EQ (platform::clipboardDataIn (data, "Other"), std::nullopt);
 }
 
 TEST (Screen, tracksMenus)

@@ -134,4 +134,37 @@ TEST (CmScriptRichEditCtrl, keepsFormatsAmongItsOwnKind)
     platform::setClipboard ("plain", foreign);
     to.Key (Qt::Key_V);
     EXPECT_EQ (toHtml (to), "<p>plain</p>");
+
+    // The editor's own commands, which its menu has, and ours go together.
+    for (const bool isMenuFirst : {true, false})
+    {
+        TestEditor target;
+        isMenuFirst ? from.GetEditor ().copy () : from.Key (Qt::Key_C);
+        isMenuFirst ? target.Key (Qt::Key_V) : target.GetEditor ().paste ();
+        EXPECT_EQ (toHtml (target), "<p>a <b>bold</b> word</p>");
+        EXPECT_EQ (target.Undo (), "Undo: Paste (Ctrl+Z)");
+    }
+}
+
+TEST (CmScriptRichEditCtrl, showsWhatWordProcessorsWrite)
+{
+    const UiDriver user;
+    TestEditor editor;
+    editor.SetContent (
+        "{\\rtf1\\ansi{\\fonttbl{\\f1\\fswiss{\\*\\panose 0207}Courier New;}}{\\colortbl;\\red255\\green0\\blue0;}"
+        "{\\stylesheet{\\s0 Normal;}}{\\header Head\\par}"
+        "\\pard\\qc{\\f1\\fs48\\cf1 Big}{\\super 2}{\\v hidden}{\\highlight1 x}\\par"
+        "{\\listtext\\pard\\plain 1.\\tab}\\pard\\fi-360\\li720 one\\par"
+        "{\\listtext\\pard\\plain \\'b7\\tab}\\pard\\fi-360\\li1080 sub\\par"
+        "{\\listtext\\pard\\plain 2.\\tab}\\pard\\fi-360\\li720 two\\par"
+        "{\\listtext\\pard\\plain a)\\tab}\\pard\\fi-360 three\\par"
+        "\\pard\\trowd\\intbl a\\cell\\cell b\\cell\\row\\trowd\\intbl\\cell c\\cell\\row\\pard end\\page }");
+    EXPECT_EQ (editor.GetContent (true), "Big2x\none\nsub\ntwo\nthree\na |  | b\n | c\nend");
+    const std::string rtf = editor.GetContent ();
+    for (const char* const part :
+         {"Courier New;", "\\qc", "\\fs48\\cf1 Big", "\\super\\cf0 2", "\\highlight1 x", "{\\pntext\\f0 1.\\tab}",
+          "\\li1080 sub", "{\\pntext\\f0 2.\\tab}", "\\li360 three"})
+        EXPECT_NE (rtf.find (part), std::string::npos) << part << "\n" << rtf;
+    editor.SetContent (rtf);
+    EXPECT_EQ (editor.GetContent (), rtf);
 }
