@@ -233,6 +233,15 @@ platform::FileTurn CuIni::TakeTurn (bool makesFile) const
     return platform::FileTurn (full.value_or (platform::Path ()), makesFile);
 }
 
+bool CuIni::MayChange (const platform::FileTurn& turn)
+{
+    hasFailed_ = turn.isTaken ();
+    return !hasFailed_ || CuFail (10303,
+                                  {"Die Datei \"[*]\" wird noch von einem anderen Programm geändert: [*]",
+                                   "Another program is still changing the file \"[*]\": [*]"},
+                                  name_, CuSysError ());
+}
+
 bool CuIni::LoadLines (Lines& lines)
 {
     if (CuFile::IsMissing (name_))
@@ -295,7 +304,7 @@ bool CuIni::WriteValue (std::string_view section, Text key, Text value, bool ove
     }
     const platform::FileTurn turn = TakeTurn (true);
     Lines lines;
-    if (!LoadLines (lines))
+    if (!MayChange (turn) || !LoadLines (lines))
         return false;
     std::string line (key.value_or (""));
     if (value)
@@ -325,7 +334,7 @@ bool CuIni::DeleteEntry (std::string_view section, Text key, bool wholeLine)
 {
     const platform::FileTurn turn = TakeTurn (false);
     Lines lines;
-    if (!LoadLines (lines))
+    if (!MayChange (turn) || !LoadLines (lines))
         return false;
     const std::size_t found = FindLine (lines, section, key, wholeLine);
     if (found == lines.size ())

@@ -60,6 +60,7 @@ private:
 
     bool Load ();
     platform::FileTurn TakeTurn (bool makesFile) const;
+    bool MayChange (const platform::FileTurn& turn);
     bool LoadLines (Lines& lines);
     bool SaveLines (const Lines& lines);
     bool ReadInfo ();

@@ -3,13 +3,16 @@
 #include "fileSizeLimit.h"
 #include "files/CuFile.h"
 #include "messages.h"
+#include "platform/files/fileTurn.h"
 #include "platform/files/files.h"
+#include "platform/signals.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
+#include <csignal>
 #include <ctime>
 
 #include <sys/wait.h>
@@ -156,6 +159,19 @@ TEST (Ini, programsThatChangeItAtOnceLoseNothing)
     }
     const std::string all = content ();
     EXPECT_EQ (std::ranges::count (all, '='), programs * entries);
+}
+
+TEST (Ini, whoGetsNoTurnChangesNothing)
+{
+    write ("[S]\r\na=1");
+    const platform::FileTurn other ({path});
+    platform::onStopRequest ([] () noexcept {});
+    std::raise (SIGTERM); // else the wait would take seconds
+    CuIni ini;
+    ASSERT_TRUE (ini.Open (path, false));
+    EXPECT_FALSE (ini.WriteValue ("S", "a", "2"));
+    EXPECT_THAT (takeMessages (), HasSubstr ("Another program is still changing the file"));
+    EXPECT_EQ (content (), "[S]\r\na=1");
 }
 
 // Whatever a file is written in: the other lines keep their bytes, and the new one fits to them.

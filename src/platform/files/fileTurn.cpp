@@ -4,7 +4,7 @@
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
-#include "platform/signals.h"
+#include "platform/inside/turnWait.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -51,9 +51,8 @@ FileTurn::~FileTurn ()
 // A file is replaced by another one, so the turn is at the one that has the name once the lock is there.
 FileTurn::FileTurn (const Path& path, bool makesFile)
 {
-    constexpr int most = 5000;
     const auto host = hostPath (path);
-    for (int tries = 0; host && tries < most && !stopRequest ().isSet (); ++tries)
+    for (const TurnWait wait; host && !isTaken_; isTaken_ = !wait.again ())
     {
         if (!openFile (*host, makesFile))
             return;
@@ -75,8 +74,6 @@ FileTurn::FileTurn (const Path& path, bool makesFile)
         if (!isLocked && errno != EAGAIN && errno != EACCES) // a volume without locks
             break;
         file_.close ();
-        if (!isLocked)
-            usleep (2000);
     }
     file_.close ();
 }

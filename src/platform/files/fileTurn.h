@@ -9,8 +9,8 @@
 
 namespace platform
 {
-// Holds the others off for as long as it lives. Who may not write the file, or waits for more than ten seconds, gets no
-// turn: the change itself tells why. `makesFile`: where there is none, an empty one is made, and goes again if nothing has
+// Holds the others off for as long as it lives. Who may not write the file gets no turn, and the change itself tells why.
+// Nor does he whom another one keeps waiting for five seconds: he must not change the file. `makesFile`: where there is none, an empty one is made, and goes again if nothing has
 // been written by the end of the turn.
 class FileTurn
 {
@@ -20,10 +20,14 @@ public:
     FileTurn (const FileTurn&) = delete;
     FileTurn& operator= (const FileTurn&) = delete;
 
+    // Whether another one has the turn; lastError () has told how the wait ended.
+    bool isTaken () const noexcept { return isTaken_; }
+
 private:
     bool openFile (const std::string& host, bool makesFile);
 
     Descriptor file_, ofRoot_;
     std::string made_; // the host's path of a file that was not there
+    bool isTaken_ = false;
 };
 }
