@@ -1,13 +1,12 @@
 #include "platform/files/inside/bootLines.h"
 
 #include "platform/error.h"
+#include "platform/inside/descriptor.h"
+#include "platform/inside/turnWait.h"
 #include "platform/users/rights.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
 
-#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -27,28 +26,6 @@ const std::string& bootId ()
     static const std::string& id = *new std::string (readBootId ());
     return id;
 }
-
-// Holds others off the directory of a list.
-class DirectoryLock
-{
-public:
-    explicit DirectoryLock (const std::string& file)
-        : handle_ (open (std::filesystem::path (file).parent_path ().c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
-    {
-        while (handle_ >= 0 && flock (handle_, LOCK_EX) != 0 && errno == EINTR)
-            ;
-    }
-    ~DirectoryLock ()
-    {
-        if (handle_ >= 0)
-            close (handle_);
-    }
-    DirectoryLock (const DirectoryLock&) = delete;
-    DirectoryLock& operator= (const DirectoryLock&) = delete;
-
-private:
-    int handle_;
-};
 }
 
 BootLines readBootLines (const std::string& hostFile)
@@ -64,7 +41,12 @@ BootLines readBootLines (const std::string& hostFile)
 bool changeBootLines (const std::string& hostFile, const std::function<bool (BootLines&)>& change)
 {
     const ProgramRights rights;
-    const DirectoryLock lock (hostFile);
+    const std::filesystem::path turns = std::filesystem::path (hostFile).replace_filename ("turns");
+    const Descriptor turn (open (turns.c_str (), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (!turn)
+        return failHost ();
+    if (!lockInTurn (turn.get ()))
+        return false;
     BootLines list = readBootLines (hostFile);
     if (!change (list))
         return false;

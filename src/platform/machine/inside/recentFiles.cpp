@@ -2,14 +2,13 @@
 // is written here as they write it, and what else stands there stays as it is.
 #include "platform/error.h"
 #include "platform/files/drives.h"
+#include "platform/files/fileTurn.h"
 #include "platform/files/files.h"
 #include "platform/files/home.h"
 #include "platform/inside/descriptor.h"
 #include "platform/machine/inside/hostWork.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 #include <ctime>
 #include <filesystem>
@@ -56,13 +55,13 @@ bool changeList (const std::function<bool (std::string& list)>& change)
     const std::filesystem::path file = userDirectory ("XDG_DATA_HOME", ".local/share") + "/recently-used.xbel";
     std::error_code error;
     std::filesystem::create_directories (file.parent_path (), error);
-    const Descriptor directory (open (file.parent_path ().c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (!directory || flock (directory.get (), LOCK_EX) != 0)
-        return failHost ();
     if (const Descriptor forOneUser (open (file.c_str (), O_RDONLY | O_CREAT | O_CLOEXEC, 0600)); !forOneUser)
         return failHost ();
 
     const Path path {programPath (file.string ())};
+    const FileTurn turn (path);
+    if (turn.isTaken ())
+        return false;
     auto list = readFile (path);
     if (list && list->empty ())
         *list = emptyList;

@@ -17,6 +17,7 @@
 #include "platform/files/inside/content.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/lateLibrary.h"
+#include "platform/inside/turnWait.h"
 #include "platform/registry/inside/registryKeys.h"
 
 #include <fcntl.h>
@@ -59,8 +60,6 @@ LATE_FUNCTION (sqlite, sqlite3_step);
 LATE_FUNCTION (sqlite, sqlite3_system_errno);
 LATE_FUNCTION (sqlite, sqlite3_wal_checkpoint_v2);
 LATE_FUNCTION (sqlite, sqlite3_wal_hook);
-
-constexpr std::chrono::seconds longestWait {5};
 
 // `path` is the folded path of a key, `folded` the folded name of a value; `position` keeps the order of creation.
 constexpr const char* schema = R"(
@@ -121,19 +120,12 @@ ErrorCode errorOfStore (int result, int hostError)
     }
 }
 
-// Writers take turns. Their times are short, and the gaps between them shorter still: whoever waits looks often, and at
-// odd moments, so that no other writer keeps him out.
 int waitForTurn (void*, int attempt)
 {
-    using Clock = std::chrono::steady_clock;
-    thread_local Clock::time_point start;
-    const Clock::time_point now = Clock::now ();
+    thread_local TurnWait wait;
     if (attempt == 0)
-        start = now;
-    else if (now - start > longestWait)
-        return 0;
-    std::this_thread::sleep_for (std::chrono::microseconds (50 + now.time_since_epoch ().count () / 100 % 400));
-    return 1;
+        wait = {};
+    return wait.again ();
 }
 
 bool isOnNetwork (const std::string& directory)
