@@ -7,6 +7,7 @@
 #include "platform/files/fileTurn.h"
 #include "platform/files/pinned.h"
 #include "platform/files/plainDeletion.h"
+#include "platform/programs/environment.h"
 #include "platform/programs/process.h"
 #include "platform/users/rights.h"
 #include "script/engine/CwScript.h"
@@ -181,6 +182,53 @@ TEST_F (OtherUsers, getNeitherRightsNorDeletionsByAMoveToAnotherVolume)
     EXPECT_EQ (modeOf (std::string (volume) + "/a") & 04000, 0u);
     expectSecretIsAsBefore ();
     std::filesystem::remove_all (volume);
+}
+
+TEST_F (OtherUsers, doNotLeadTheOutputOfProgramsElsewhere)
+{
+    for (const auto& [name, target] : {std::pair ("his/a", "../secret/a"),
+                                       {"his/new", "../secret/new"},
+                                       {"his/way", "../secret"},
+                                       {"his/own", "sub/a"}})
+    {
+        std::filesystem::create_symlink (target, host / name);
+        give (name);
+    }
+    const auto echo = [&] (const std::string& parameters)
+    {
+        auto started = platform::startCommand ({.program = platform::programPath ("/bin/echo")}, parameters);
+        return started && started->wait () == 0u;
+    };
+    for (const std::string before : {"", "x > nul & /bin/echo "}) // the second one needs a shell
+    {
+        for (const char* const name : {"a", "new", "way\\a", "way\\new"})
+            EXPECT_FALSE (echo (before + "his > " + path + "his\\" + name));
+        expectSecretIsAsBefore ();
+        EXPECT_FALSE (has ("secret/new"));
+        EXPECT_TRUE (echo (before + "one > " + path + "his\\own") && echo (before + "two >> " + path + "his\\own"));
+        EXPECT_EQ (get ("his/sub/a"), "one\ntwo\n");
+    }
+}
+
+TEST_F (OtherUsers, learnNothingFromThePasswordsOfAProgram)
+{
+    ASSERT_TRUE (platform::setEnvironment ("FOR_HIM", "this"));
+    const int screen = posix_openpt (O_RDWR | O_NOCTTY), before = dup (STDIN_FILENO);
+    ASSERT_TRUE (screen >= 0 && grantpt (screen) == 0 && unlockpt (screen) == 0);
+    const int terminal = open (ptsname (screen), O_RDWR | O_NOCTTY);
+    dup2 (terminal, STDIN_FILENO);
+    ASSERT_TRUE (platform::takeRights ({.user = other, .group = other, .groups = {}}));
+    auto started =
+        platform::Process::start ({.program = platform::programPath ("/bin/sh"),
+                                   .arguments = {"-c", "readlink /proc/self/fd/0; echo \"$FOR_HIM,$VELANTIS_HOME\""},
+                                   .captureOutput = true});
+    platform::returnRights ();
+    dup2 (before, STDIN_FILENO);
+    for (const int handle : {screen, terminal, before})
+        close (handle);
+    ASSERT_TRUE (started);
+    EXPECT_EQ (started->output (), "/dev/null\nthis,\n") << "what is typed into a terminal may be one, too";
+    platform::setEnvironment ("FOR_HIM", std::nullopt);
 }
 
 TEST_F (OtherUsers, doNotTypeIntoTheAdministratorsTerminal)

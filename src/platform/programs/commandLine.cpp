@@ -3,10 +3,18 @@
 // are never part of it, so nothing in them can turn into a command.
 
 #include "platform/files/drives.h"
+#include "platform/files/files.h"
+#include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/traps.h"
+#include "platform/inside/descriptor.h"
 #include "platform/names.h"
 #include "platform/programs/environment.h"
+#include "platform/programs/inside/newHostPath.h"
 #include "platform/programs/process.h"
+#include "platform/users/rights.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -72,6 +80,76 @@ private:
     bool quoted_ = false;
 };
 
+// Percent signs in a name are no variables where there is such a file: its owner may have named it after one, to learn the
+// value from the program's arguments. A relative name could stand in the way of a variable that is meant.
+bool isFileAsWritten (const std::string& name)
+{
+    const bool isFull = name.starts_with ('/') || name.starts_with ("\\\\") || name.substr (0, 3).ends_with (":\\");
+    return isFull && name.find ('%') != name.npos &&
+           fileAttributes ({name.starts_with ('/') ? programPath (name) : name}).has_value ();
+}
+
+std::string expandWords (std::string_view text)
+{
+    std::string result;
+    std::size_t done = 0;
+    for (ArgumentReader reader (text); !reader.atEnd ();)
+    {
+        const std::size_t start = reader.position ();
+        std::string argument;
+        while (!reader.atEnd () && (reader.isQuoted () || !isBlank (reader.next ())))
+            reader.read (argument);
+        if (isFileAsWritten (argument))
+        {
+            result += expandEnvironment (text.substr (done, start - done));
+            result += text.substr (start, reader.position () - start);
+            done = reader.position ();
+        }
+        if (!reader.atEnd ())
+            reader.skip ();
+    }
+    return result += expandEnvironment (text.substr (done));
+}
+
+// A file that the administrator writes, and a path that leads to nothing else. The host and a shell would follow a link that
+// somebody else has put in its place.
+class WrittenFile
+{
+public:
+    explicit WrittenFile (const std::string& host) : handle_ (open (host, O_PATH))
+    {
+        if (!handle_ && errno == ENOENT)
+            handle_ = open (host, O_WRONLY | O_CREAT);
+        std::size_t end = host.size ();
+        if (!handle_ && errno == ENOENT) // another command of the line may be about to make the directory
+        {
+            while (!handle_ && end > 0 && errno == ENOENT)
+                handle_ = open (host.substr (0, end = host.rfind ('/', end - 1)) + '/', O_PATH | O_DIRECTORY);
+            constexpr std::uint32_t othersWrite = 0022;
+            const auto directory = handle_ ? hostInfo (handle_.get ()) : std::nullopt;
+            if (!directory || !isAdministrator (directory->owner) || directory->mode & othersWrite)
+                handle_.close (), errno = ENOENT;
+        }
+        constexpr int firstFree = 10; // a command may want those below for itself
+        if (handle_)
+            handle_ = Descriptor (fcntl (handle_.get (), F_DUPFD_CLOEXEC, firstFree));
+        if (handle_)
+            path_ = openPath (handle_.get ()) + host.substr (end);
+    }
+
+    int handle () const noexcept { return handle_.get (); }
+    const std::string& path () const noexcept { return path_; } // empty behind an error of the host
+
+private:
+    static Descriptor open (const std::string& host, int flags)
+    {
+        return Descriptor (openUnlessTrap (host, flags | O_CLOEXEC, 0666));
+    }
+
+    Descriptor handle_;
+    std::string path_;
+};
+
 // The text of a shell that holds operators and the numbers of its arguments only.
 class ShellText
 {
@@ -98,7 +176,7 @@ public:
         if (how.kind == Follows)
             text_ += '&' + std::to_string (how.other) + ' ';
         else
-            addValue (how.file = fileArgument (name));
+            addValue (how.file = how.kind == Reads ? fileArgument (name) : writtenArgument (fileArgument (name)));
         redirections_.push_back (std::move (how));
     }
 
@@ -106,6 +184,15 @@ public:
     bool isPlain () const noexcept { return isPlain_; }
     const std::vector<std::string>& arguments () const noexcept { return arguments_; }
     const std::vector<Redirection>& redirections () const noexcept { return redirections_; }
+    ErrorCode failure () const noexcept { return failure_; } // of a file that may not be written
+
+    std::vector<int> handles () const
+    {
+        std::vector<int> result;
+        for (const WrittenFile& file : writtenFiles_)
+            result.push_back (file.handle ());
+        return result;
+    }
 
     std::vector<std::string> shellArguments () &&
     {
@@ -133,9 +220,21 @@ private:
         return path ? programPath (*path) : name;
     }
 
+    std::string writtenArgument (std::string name)
+    {
+        if (!actsAsRoot ())
+            return name;
+        const WrittenFile& file = writtenFiles_.emplace_back (newHostPath ({fullPath (name), is64_}).value_or (""));
+        if (file.path ().empty () && failure_ == error::none)
+            failure_ = errorOf (errno);
+        return file.path ();
+    }
+
     std::string text_;
     std::vector<std::string> values_, arguments_;
     std::vector<Redirection> redirections_;
+    std::vector<WrittenFile> writtenFiles_;
+    ErrorCode failure_ = error::none;
     const bool is64_;
     bool isPlain_ = true;
 };
@@ -233,12 +332,12 @@ private:
         constexpr std::string_view ends = " \t&|<>";
         while (!reader_.atEnd () && (reader_.isQuoted () || ends.find (reader_.next ()) == ends.npos))
             reader_.read (name);
-        return expandEnvironment (name);
+        return isFileAsWritten (name) ? name : expandEnvironment (name);
     }
 
     void endWords ()
     {
-        for (std::string& argument : splitArguments (expandEnvironment (words_)))
+        for (std::string& argument : splitArguments (expandWords (words_)))
             shell_.addArgument (std::move (argument));
         words_.clear ();
     }
@@ -287,6 +386,8 @@ std::optional<Process> startCommand (ProcessStart what, std::string_view paramet
     ShellText shell (what.is64);
     shell.addArgument (programPath (*program)); // the full path: a shell knows only the host's relative ones
     CommandReader (parameters, shell).read ();
+    if (shell.failure () != error::none)
+        return fail (shell.failure ()), std::nullopt;
     if (shell.isPlain ())
     {
         ProcessStart directly = what;
@@ -299,6 +400,7 @@ std::optional<Process> startCommand (ProcessStart what, std::string_view paramet
             (!isForShell && directly.redirections.empty ())) // it says more about a file that cannot be opened
             return process;
     }
+    what.handles = shell.handles ();
     what.arguments = std::move (shell).shellArguments ();
     what.program = programPath ("/bin/sh");
     return Process::start (what);

@@ -302,13 +302,15 @@ std::string expandEnvironment (std::string_view text)
     }
 }
 
-std::vector<std::string> hostEnvironment ()
+static std::vector<std::string> entries (bool onlyChanged)
 {
     std::vector<std::string> result;
     for (const Variable& variable : table ().all ())
     {
         if (!variable.changed)
         {
+            if (onlyChanged)
+                continue;
             result.insert (result.end (), variable.hostEntries.begin (), variable.hostEntries.end ());
             if (variable.standard && variable.standard->form == Form::DirectoryList && !variable.hostEntries.empty ())
                 for (const std::string& directory : storedPath ())
@@ -326,5 +328,15 @@ std::vector<std::string> hostEnvironment ()
             result.push_back (toHostText (variable.name) + value);
     }
     return result;
+}
+
+std::vector<std::string> hostEnvironment ()
+{
+    return entries (false);
+}
+
+std::vector<std::string> changedEnvironment ()
+{
+    return entries (true);
 }
 }

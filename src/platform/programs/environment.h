@@ -26,4 +26,5 @@ std::string expandEnvironment (std::string_view text);
 
 // What a started program gets: "NAME=value" in the host's own form and encoding.
 std::vector<std::string> hostEnvironment ();
+std::vector<std::string> changedEnvironment (); // only what the program has set itself
 }

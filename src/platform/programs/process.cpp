@@ -4,14 +4,17 @@
 #include "platform/programs/process.h"
 
 #include "platform/files/drives.h"
+#include "platform/files/inside/hostInfo.h"
 #include "platform/files/output.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
 #include "platform/names.h"
 #include "platform/programs/environment.h"
+#include "platform/programs/inside/newHostPath.h"
 #include "platform/registry/registry.h"
 #include "platform/signals.h"
 #include "platform/sync.h"
+#include "platform/users/inside/hostUser.h"
 #include "platform/users/logon.h"
 
 #include <fcntl.h>
@@ -170,19 +173,6 @@ void endFamily (pid_t first, std::string_view mark)
     }
 }
 
-// Directories that do not exist yet are part of it: the program may be about to make them.
-std::optional<std::string> newHostPath (const Path& path)
-{
-    if (auto known = hostPath (path))
-        return known;
-    const std::size_t end = path.text.rfind ('\\');
-    if (lastError () != error::pathNotFound || end == path.text.npos || end < 3)
-        return std::nullopt;
-    const auto name = toHostName (std::string_view (path.text).substr (end + 1));
-    const auto directory = name ? newHostPath (path.upTo (end)) : std::nullopt;
-    return directory ? std::optional (*directory + '/' + *name) : std::nullopt;
-}
-
 // A separator at the end stays: programs that copy take it for "what is in the directory".
 std::string hostArgument (const std::string& argument, bool is64)
 {
@@ -210,14 +200,15 @@ bool isThisProgram (const std::string& hostProgram)
 }
 
 // Of the program's variables only those come along that say how to talk to the person in front of the screen.
-std::vector<std::string> loginEnvironment (const Logon& login)
+std::vector<std::string> loginEnvironment (const std::string& name, const std::string& home, const std::string& shell)
 {
-    std::vector<std::string> variables {"USER=" + login.name, "LOGNAME=" + login.name, "HOME=" + login.home,
-                                        "SHELL=" + (login.shell.empty () ? "/bin/sh" : login.shell),
+    std::vector<std::string> variables {"USER=" + name, "LOGNAME=" + name, "HOME=" + home,
+                                        "SHELL=" + (shell.empty () ? "/bin/sh" : shell),
                                         "PATH=/usr/local/bin:/usr/bin:/bin"};
     for (std::string& variable : hostEnvironment ())
-        for (const std::string_view name : {"LANG=", "LANGUAGE=", "LC_", "TZ=", "TERM=", "DISPLAY="})
-            if (variable.starts_with (name))
+        for (const std::string_view known :
+             {"LANG=", "LANGUAGE=", "LC_", "TZ=", "TERM=", "DISPLAY=", markVariable.data ()})
+            if (variable.starts_with (known))
             {
                 variables.push_back (std::move (variable));
                 break;
@@ -225,9 +216,28 @@ std::vector<std::string> loginEnvironment (const Logon& login)
     return variables;
 }
 
+// The other variables may hold secrets of whoever has started the program. What it has set itself is for the new one.
+std::vector<std::string> borrowersEnvironment (std::uint32_t number)
+{
+    const HostUser user = findHostUser (number).value_or (
+        HostUser {.number = number, .name = std::to_string (number), .home = "/", .shell = {}});
+    std::vector<std::string> variables = loginEnvironment (user.name, user.home, user.shell);
+    for (std::string& own : changedEnvironment ())
+    {
+        const std::string name = own.substr (0, own.find ('=', 1) + 1);
+        std::erase_if (variables, [&] (const std::string& variable) { return variable.starts_with (name); });
+        variables.push_back (std::move (own));
+    }
+    return variables;
+}
+
 std::vector<std::string> environmentFor (const ProcessStart& what, std::string_view mark, bool tellsExitCode)
 {
-    std::vector<std::string> variables = what.login ? loginEnvironment (*what.login) : hostEnvironment ();
+    const auto borrowed = borrowedRights ();
+    std::vector<std::string> variables =
+        what.login ? loginEnvironment (what.login->name, what.login->home, what.login->shell)
+        : borrowed ? borrowersEnvironment (borrowed->user)
+                   : hostEnvironment ();
     std::string marks (markVariable);
     for (const std::string& variable : variables)
         if (variable.starts_with (markVariable))
@@ -272,6 +282,10 @@ public:
 
     void use (int source, int target) { posix_spawn_file_actions_adddup2 (&actions, source, target); }
     void useNothing (int target) { posix_spawn_file_actions_addopen (&actions, target, "/dev/null", O_RDWR, 0); }
+    void useOrNothing (const Descriptor& source, int target)
+    {
+        source ? use (source.get (), target) : useNothing (target);
+    }
     void redirect (const Redirection& how, bool is64)
     {
         using enum Redirection::Kind;
@@ -283,11 +297,37 @@ public:
             posix_spawn_file_actions_addopen (&actions, how.stream, hostArgument (how.file, is64).c_str (), flags,
                                               0666);
     }
-    void closeFrom (int first) { posix_spawn_file_actions_addclosefrom_np (&actions, first); }
+    void closeFrom (int first, std::vector<int> kept)
+    {
+        std::ranges::sort (kept);
+        for (const int handle : kept)
+        {
+            for (; first < handle; ++first)
+                posix_spawn_file_actions_addclose (&actions, first);
+            use (handle, handle); // would be closed otherwise as the program starts
+            first = handle + 1;
+        }
+        posix_spawn_file_actions_addclosefrom_np (&actions, first);
+    }
 
     posix_spawn_file_actions_t actions;
     posix_spawnattr_t attributes;
 };
+
+bool isTerminalOfOthers (int stream, std::uint32_t user)
+{
+    const auto terminal = isatty (stream) ? hostInfo (stream) : std::nullopt;
+    return terminal && terminal->owner != user;
+}
+
+// For a program of another user, to write to. By the handle that this program has, he could read what is typed there
+// later, long after his program seems to have ended.
+Descriptor openScreen (int stream)
+{
+    const ProgramRights own;
+    return Descriptor (stream == STDIN_FILENO ? -1
+                                              : open (openPath (stream).c_str (), O_WRONLY | O_NOCTTY | O_CLOEXEC));
+}
 
 // The new program has the rights of the thread that starts it: a thread of its own takes on those of another user, all
 // of them, so that there is no way back to the program's.
@@ -391,20 +431,26 @@ std::optional<Process> Process::start (const ProcessStart& what)
 
     flushOutput ();     // the new program may print next
     registry::flush (); // or end the machine
+    const std::optional<Rights> rights = what.login ? std::optional (what.login->rights) : borrowedRights ();
     SpawnRules rules;
+    std::vector<Descriptor> screens;
     if (!what.inheritStreams)
         for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
             rules.useNothing (stream);
+    else if (rights && rights->user != getuid ())
+        for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+            if (isTerminalOfOthers (stream, rights->user))
+                rules.useOrNothing (screens.emplace_back (openScreen (stream)), stream);
     if (input.read)
         rules.use (input.read.get (), STDIN_FILENO);
     if (what.captureOutput)
         for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
             rules.use (output.write.get (), stream);
-    if (tellsExitCode)
-        rules.use (toldExitCode.write.get (), exitCodeDescriptor);
-    rules.closeFrom (exitCodeDescriptor + (tellsExitCode ? 1 : 0));
     for (const Redirection& each : what.redirections)
         rules.redirect (each, what.is64);
+    if (tellsExitCode)
+        rules.use (toldExitCode.write.get (), exitCodeDescriptor);
+    rules.closeFrom (exitCodeDescriptor + (tellsExitCode ? 1 : 0), what.handles);
 
     auto state = std::make_unique<State> ();
     state->mark = newMark ();
@@ -414,8 +460,7 @@ std::optional<Process> Process::start (const ProcessStart& what)
         arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument, what.is64));
 
     const int failure =
-        spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data (),
-               what.login ? std::optional (what.login->rights) : borrowedRights ());
+        spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data (), rights);
     if (failure != 0)
     {
         state->id = 0;
@@ -482,6 +527,18 @@ std::string Process::output ()
 {
     wait ();
     return std::move (state_->written);
+}
+
+std::optional<std::string> newHostPath (const Path& path)
+{
+    if (auto known = hostPath (path))
+        return known;
+    const std::size_t end = path.text.rfind ('\\');
+    if (lastError () != error::pathNotFound || end == path.text.npos || end < 3)
+        return std::nullopt;
+    const auto name = toHostName (std::string_view (path.text).substr (end + 1));
+    const auto directory = name ? newHostPath (path.upTo (end)) : std::nullopt;
+    return directory ? std::optional (*directory + '/' + *name) : std::nullopt;
 }
 
 bool isProgramFile (const Path& path)

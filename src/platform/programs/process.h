@@ -47,6 +47,7 @@ struct ProcessStart
     bool captureOutput = false;    // standard output and errors together, for Process::output
 
     std::vector<Redirection> redirections; // one after the other
+    std::vector<int> handles;              // of the host's, that it finds open under the same numbers
 
     // All that it can read from its standard input, up to 4096 bytes.
     std::string input;
