@@ -2,7 +2,6 @@
 
 #include "base/CuStr.h"
 #include "platform/files/output.h"
-#include "platform/names.h"
 #include "report/CuConsole.h"
 #include "report/CuLogFiles.h"
 #include "settings/CuSettings.h"
@@ -57,7 +56,7 @@ Sink& sink ()
 
 void printError (std::string_view text)
 {
-    const std::string hostText = platform::toHostText (text);
+    const std::string hostText = platform::printableText (text, platform::PrintTarget::Errors);
     platform::flushOutput (); // both may go to the same place
     std::fwrite (hostText.data (), 1, hostText.size (), stderr);
 }

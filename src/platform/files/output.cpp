@@ -1,6 +1,7 @@
 #include "platform/files/output.h"
 
 #include "platform/files/inside/hostInfo.h"
+#include "platform/names.h"
 #include "platform/signals.h"
 
 #include <fcntl.h>
@@ -168,6 +169,28 @@ Output& output ()
     static Output& only = *new Output;
     return only;
 }
+}
+
+std::string printableText (std::string_view text, PrintTarget target)
+{
+    static const bool isOutputShown = isatty (STDOUT_FILENO), areErrorsShown = isatty (STDERR_FILENO);
+    const bool isError = target == PrintTarget::Errors;
+    if (!(isError ? areErrorsShown : isOutputShown))
+        return toHostText (text);
+    const auto isControl = [] (char32_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); };
+    constexpr char32_t invalidByte = 0xDC00; // a name need not be a text
+    std::string shown;
+    while (!text.empty ())
+    {
+        const auto unit = readEncodedUnit (text);
+        const bool isHidden =
+            unit ? isControl (*unit) || isControl (*unit - invalidByte)
+                 : isError && text[0] < 0x80 && isControl (text[0]) && text[0] != '\n' && text[0] != '\t';
+        const std::size_t length = unit ? encodedLength : 1;
+        shown += isHidden ? "?" : text.substr (0, length);
+        text.remove_prefix (length);
+    }
+    return toHostText (shown);
 }
 
 void printOutput (std::string_view text)

@@ -9,11 +9,21 @@
 
 #include "platform/error.h"
 
+#include <string>
 #include <string_view>
 
 namespace platform
 {
 struct HostInfo;
+
+// A text of the program in the host's encoding. Names of files may hold characters that control a terminal, by which
+// somebody else could clear it or worse: there they are question marks, and so are all such characters among the errors.
+enum class PrintTarget
+{
+    Output,
+    Errors
+};
+std::string printableText (std::string_view text, PrintTarget target);
 
 // In the host's encoding.
 void printOutput (std::string_view text);
