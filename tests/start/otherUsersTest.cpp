@@ -265,6 +265,14 @@ TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
     std::filesystem::create_symlink (std::filesystem::path (VELANTIS_PROGRAM).parent_path () / "velantis-screen.so",
                                      host / "his/sub/x.so");
     EXPECT_EQ (run ("cd host/his && $V ../script.qtz").output, "Hello\n");
+
+    put ("script.qtz", "FUNCTION Main\n  CALL Tell () IN \"tell.qtz\"\nENDFUNCTION\n");
+    put ("tell.qtz", "FUNCTION Tell\n  PrintLine (\"the administrator's\")\nENDFUNCTION\n");
+    put ("his/tell.qtz", "FUNCTION Tell\n  PrintLine (\"his\")\nENDFUNCTION\n");
+    give ("his/tell.qtz");
+    EXPECT_EQ (run ("cd host/his && $V ../script.qtz").output, "the administrator's\n");
+    std::filesystem::rename (host / "script.qtz", host / "his/script.qtz");
+    EXPECT_EQ (run ("cd host/his && $V script.qtz").output, "his\n") << "which he has named himself";
 }
 
 TEST_F (OtherUsers, doNotChooseWhatIsDeletedAtTheNextStart)

@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "programs/CwDriveMask.h"
+#include "script/engine/CwSOtherFile.h"
 
 #include <algorithm>
 #include <cassert>
@@ -18,6 +19,13 @@ void CwSNoteDrive (CwSCall& call, std::string_view path)
 std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise)
 {
     std::string path = CwSPathOf (call.Text (i, otherwise));
+    CwSNoteDrive (call, path);
+    return path;
+}
+
+std::string CwSCodePath (CwSCall& call, std::size_t i)
+{
+    std::string path = call.checkOnly ? CwSPathOf (call.Text (i)) : CwSPathOfCode (*call.engine, call.Text (i));
     CwSNoteDrive (call, path);
     return path;
 }

@@ -36,6 +36,9 @@ void CwSNoteDrive (CwSCall& call, std::string_view path);
 // A path argument as CwSPathOf gives it, noted.
 std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise = {});
 
+// The same for a file that may do what the script may.
+std::string CwSCodePath (CwSCall& call, std::size_t i);
+
 // Delimiters, quotes and fillings are the first character of a text; an empty one counts as left out.
 char CwSChar (const CwSCall& call, std::size_t i, char otherwise) noexcept;
 

@@ -1,7 +1,13 @@
 // CALL ... IN: functions of other script files. Each call loads its file and runs it in an engine of its own, with fresh
 // global variables, in the directory where the file lies.
+#include "script/engine/CwSOtherFile.h"
+
+#include "files/CuPath.h"
 #include "files/CuTempName.h"
+#include "platform/files/privacy.h"
+#include "platform/users/accounts.h"
 #include "script/engine/CwSLower.h"
+#include "script/value/CwSPathOf.h"
 #include "system/CuSystemDirs.h"
 #include "text/CuSplitPath.h"
 
@@ -30,6 +36,16 @@ private:
 };
 }
 
+std::string CwSPathOfCode (const CwScript& engine, std::string_view text)
+{
+    std::string path = CwSPathOf (text);
+    const bool isRelative = !path.starts_with ('\\') && CuStuff::SplitPath (path).drive.empty ();
+    if (!isRelative || path.empty () || !platform::isAdministrator () || platform::isOwnProgram ({path}) ||
+        !engine.Program ())
+        return path;
+    return CuPath::MakeAbsolute (path, engine.Program ()->files.front ().path, false);
+}
+
 // The first value names the file and takes the result, the others are the arguments. `breakOnFinish` is what the caller
 // has set.
 bool CwSMachine::CallInFile (const CwSFuncCall& call, std::span<CwSValue> values, std::int64_t breakOnFinish)
@@ -39,7 +55,7 @@ bool CwSMachine::CallInFile (const CwSFuncCall& call, std::span<CwSValue> values
     CwScript child (CwScript::Globals::PerRun, engine_);
     ++child.externalDepth_;
     CwSValue result;
-    const bool ok = child.machine_->RunFile (file, call.name, values.subspan (1), result);
+    const bool ok = child.machine_->RunFile (CwSPathOfCode (engine_, file), call.name, values.subspan (1), result);
     engine_.TakeOverChildState (child);
     isStopping_ = isStopping_ || child.machine_->isStopping_;
     if (!ok)

@@ -91,7 +91,7 @@ bool Func_CopyComponentFiles (CwSCall& call)
 
 bool Func_ExecuteQtk (CwSCall& call)
 {
-    const std::string path = CwSPath (call, 0);
+    const std::string path = CwSCodePath (call, 0);
     const auto flags = call.UInt32 (2);
     return flags &&
            (call.checkOnly || call.engine->Host ().ExecuteQtk (path, call.Has (1) ? &call[1].Get<CwSMap> () : nullptr,

@@ -63,7 +63,7 @@ std::optional<bool> runDataDlg (CwSCall& call, std::size_t buttonsAt, int& press
     if (!width)
         return std::nullopt;
     auto* const ini = call.Has (4) ? &call[4].Get<CwSIni> () : nullptr;
-    std::string file = ini ? std::string () : CwSPath (call, 0);
+    std::string file = ini ? std::string () : CwSCodePath (call, 0);
     if (call.checkOnly)
         return false;
     if (!CwSCanAsk (*call.engine))
@@ -186,7 +186,7 @@ bool Func_TableInputDlg (CwSCall& call)
     if (!arguments || call.checkOnly)
         return arguments.has_value ();
     arguments->defaults = CwSGiven<CwSList> (call, 13);
-    return CwSCanAsk (*call.engine) && definition.OpenFile (CwSPath (call, 1)) &&
+    return CwSCanAsk (*call.engine) && definition.OpenFile (CwSCodePath (call, 1)) &&
            call.engine->Host ().TableInputDlg (*arguments);
 }
 
@@ -198,6 +198,6 @@ bool Func_TableStateDlg (CwSCall& call)
     if (!common || call.checkOnly)
         return common.has_value ();
     CwSTableStateDlgArgs arguments {*common, call[3].Get<CwSList> (), static_cast<int> (*column) - 1};
-    return CwSCanAsk (*call.engine) && definition.OpenFile (CwSPath (call, 1)) &&
+    return CwSCanAsk (*call.engine) && definition.OpenFile (CwSCodePath (call, 1)) &&
            call.engine->Host ().TableStateDlg (arguments);
 }

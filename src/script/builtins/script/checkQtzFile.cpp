@@ -6,7 +6,7 @@
 
 bool Func_CheckQtzFile (CwSCall& call)
 {
-    const std::string file = CwSPath (call, 0);
+    const std::string file = CwSCodePath (call, 0);
     std::vector<CwSMsg> messages;
     const bool isWhole = call.checkOnly || CheckScriptFile (call.engine->Host (), file, messages);
     call.result.SetString (FormatMessageList (messages, CwSMsg::Severity::Warning));
