@@ -2,6 +2,8 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "files/CuDrive.h"
+#include "platform/files/privacy.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/loading/CwSFileList.h"
 #include "script/loading/CwSProgram.h"
@@ -157,6 +159,13 @@ bool CwSExtensions::LoadLibrary (std::string_view path, std::string_view script,
     platform::ErrorCode error = platform::error::moduleNotFound; // unless one is there that cannot be loaded
     for (const std::string& place : places)
     {
+        // Who looks at somebody else's script does not want to run what lies beside it.
+        const std::string file = platform::libraryFile (place);
+        if (checkOnly && CuDrive::FileExists (file) && !platform::isOwnProgram ({file}))
+        {
+            libraries_.push_back (std::make_unique<CwScriptExtDll> (path, platform::error::accessDenied));
+            return true;
+        }
         if (auto library = platform::loadLibrary (place, true))
         {
             auto dll = CwScriptExtDll::Read (place, std::move (library), structs);
