@@ -16,6 +16,7 @@
 #include "ui/dialogs/CuFileDialog.h"
 #include "ui/messages/CwDontShowDlg.h"
 #include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuDataDialog.h"
 
 namespace
 {
@@ -149,7 +150,9 @@ bool CmScriptAdd::TableDlg (const CwSTable& rows, const ListChoice& choice, CwSL
 bool CmScriptAdd::TableInputDlg (CwSTableInputDlgArgs& arguments)
 {
     return platform::askGui (
-        [&] {
+        [&]
+        {
+            const CuSealedForms sealed (!front_.MayUseSystem ());
             return checkRun (CmScriptTableInputDlg (GetHostCWnd (), arguments, nullptr).run (), cannotStart)
                 .has_value ();
         });
@@ -160,6 +163,7 @@ bool CmScriptAdd::TableStateDlg (CwSTableStateDlgArgs& arguments)
     return platform::askGui (
         [&]
         {
+            const CuSealedForms sealed (!front_.MayUseSystem ());
             return checkRun (CmScriptTableInputDlg (GetHostCWnd (), arguments, &arguments).run (), cannotStart)
                 .has_value ();
         });

@@ -10,6 +10,7 @@
 #include "settings/CuCrypt.h"
 #include "settings/CuSettings.h"
 #include "settings/CwCfgFile.h"
+#include "ui/windows/CuDataDialog.h"
 
 #include <charconv>
 
@@ -42,8 +43,9 @@ std::optional<Stamp> readStamp (std::string_view text)
 
 bool CwSetVarParser::Approve ()
 {
-    result_.isApproved_ = source_.IsApproved () || HasValidStamp ();
-    return result_.isApproved_ || !config_->HasEntry (controlSection, "LeaveSandbox") || AskService ();
+    const bool isSealed = CuSealedForms::IsThere ();
+    result_.isApproved_ = source_.IsApproved () || (!isSealed && HasValidStamp ());
+    return isSealed || result_.isApproved_ || !config_->HasEntry (controlSection, "LeaveSandbox") || AskService ();
 }
 
 bool CwSetVarParser::HasValidStamp () const

@@ -311,7 +311,7 @@ bool CmScriptDataDlg::Fill (MyCompoData& form, bool fitsWindow)
     // A text that may not use the system does not do it by naming a definition, either.
     for (const CwSetVarVar& variable : form.Variables ())
         if (const char* const reach = form.IsApproved () ? nullptr : reachOf (variable);
-            reach && request_.host && !request_.host->CheckSystemAccess (false, reach))
+            reach && CuSealedForms::IsThere () && !CwScriptAdd::FailSystemAccess (reach))
             return false;
     return form.CreateControls (CanCancel (), firstControl, true);
 }

@@ -383,6 +383,8 @@ void CwSCheck::Call (const CwSFuncDef& record)
 // Looks whether the file has such a function. What it does there is for a check of that file.
 void CwSCheck::CallInFile (const CwSFuncCall& call, std::span<const Operand> arguments)
 {
+    if (!machine_.engine_.Host ().CheckSystemAccess (false, "CALL ... IN"))
+        return static_cast<void> (machine_.ReportNested (&call));
     const CwSLit* const literal = call.inFile->kind == CwSNodeKind::Lit ? &call.inFile->As<CwSLit> () : nullptr;
     if (!literal || literal->type != CwSLitKind::String)
         return Notice (

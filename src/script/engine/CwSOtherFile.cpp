@@ -51,6 +51,8 @@ std::string CwSPathOfCode (const CwScript& engine, std::string_view text)
 bool CwSMachine::CallInFile (const CwSFuncCall& call, std::span<CwSValue> values, std::int64_t breakOnFinish)
 {
     const std::string file (values[0].GetString ());
+    if (!engine_.Host ().CheckSystemAccess (false, "CALL ... IN"))
+        return ReportNested (&call);
     const bool neededFinish = engine_.needsFinish_;
     CwScript child (CwScript::Globals::PerRun, engine_);
     ++child.externalDepth_;

@@ -236,7 +236,7 @@ void CwScript::RequestRefresh (bool isWanted)
 bool CwScript::WriteScriptLog (std::string_view text, std::uint32_t kind)
 {
     constexpr std::uint32_t none = 1, addInfo = 0x400, end = 0x40000000, start = 0x80000000;
-    if (logFile.empty () || logFilter & none || kind == 0)
+    if (logFile.empty () || logFilter & none || kind == 0 || !host_->MayUseSystem ())
         return true;
     const std::uint32_t others = kind & ~(kind & start ? start : end);
     if ((others & logFilter) != others)

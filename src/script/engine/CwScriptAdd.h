@@ -215,6 +215,7 @@ public:
     {
         return isUnrestricted || MayUseSystem () || FailSystemAccess (function);
     }
+    static bool FailSystemAccess (std::string_view function);
 
     // The data globals: values that every engine of this host sees. They are copied on their way in.
     bool SetDataGlobal (std::string_view name, const CwSValue& value);
@@ -239,8 +240,6 @@ protected:
 private:
     template <class Answer, class... Parameters>
     Answer Ask (Answer (CwScriptAdd::*dialog) (Parameters...), std::type_identity_t<Parameters>... arguments);
-
-    static bool FailSystemAccess (std::string_view function);
 
     bool systemAccessDenied_ = false;
     std::unordered_map<std::string, CwSValue, CuNameHash, CuNameEqual> dataGlobals_;

@@ -1,5 +1,7 @@
 #include "ui/windows/CuDataDialog.h"
 
+#include "script/engine/CwScriptAdd.h"
+
 namespace
 {
 std::vector<CuDataDialog*>& dialogs ()
@@ -21,6 +23,7 @@ CuDataDialog::~CuDataDialog ()
 
 CuDataAnswer CuDataDialog::Run (CuDataRequest& request)
 {
+    const CuSealedForms sealed (request.host && !request.host->MayUseSystem ());
     return dialogs ().empty () ? CuDataAnswer {} : dialogs ().back ()->DoRun (request);
 }
 

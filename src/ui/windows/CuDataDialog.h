@@ -72,6 +72,23 @@ struct CuDataAnswer
     bool hasFailed = false; // the definition makes no form; the reason is among the messages
 };
 
+// While one lives, no form gets more rights than the text that has asked for the dialog, whoever has approved the form. On the
+// GUI thread.
+class CuSealedForms
+{
+public:
+    explicit CuSealedForms (bool isSealed) noexcept : isSealed_ (isSealed) { depth_ += isSealed; }
+    ~CuSealedForms () { depth_ -= isSealed_; }
+    CuSealedForms (const CuSealedForms&) = delete;
+    CuSealedForms& operator= (const CuSealedForms&) = delete;
+
+    static bool IsThere () noexcept { return depth_ > 0; }
+
+private:
+    static inline int depth_ = 0;
+    const bool isSealed_;
+};
+
 class CuDataDialog
 {
 public:

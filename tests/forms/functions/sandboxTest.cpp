@@ -4,6 +4,7 @@
 #include "base/CuListText.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
+#include "ui/windows/CuDataDialog.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -66,15 +67,24 @@ TEST (Sandbox, refusesWhatReachesBeyondTheForm)
     EXPECT_GT (count, 250);
 }
 
-// With the stamp of somebody who has looked at it.
+// With the stamp of somebody who has looked at it. It counts for nothing where another text in the sandbox names the form.
 TEST (Sandbox, isLeftByApprovedDefinitions)
 {
     const UiDriver user;
     const std::string definition =
         withHandler ("Log (GetTempFileName () <> \"\") SampleNothing () Log (\"native\")") +
         "[Handler|Library@]\nEXTENSIONDLL (\"sample.so\")\n";
-    for (const auto& [text, log] : {std::pair (stamped (definition), "True|native"), {definition, "error: "}})
+    struct Case
     {
+        std::string text;
+        bool isSealed;
+        const char* log;
+    };
+    for (const auto& [text, isSealed, log] : {Case {stamped (definition), false, "True|native"},
+                                              {stamped (definition), true, "error: "},
+                                              {definition, false, "error: "}})
+    {
+        const CuSealedForms sealed (isSealed);
         FormDialog dialog (text);
         ASSERT_TRUE (dialog.build ()) << takeMessages ();
         dialog.form.RunStartEvents ();
