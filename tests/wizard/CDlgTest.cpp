@@ -3,6 +3,7 @@
 
 #include "calls.h"
 #include "driver/UiDriver.h"
+#include "platform/ui/metrics.h"
 #include "settings/CwReg.h"
 #include "wizard/frame/CDebugDlg.h"
 
@@ -65,6 +66,23 @@ TEST (CDlg, goesThroughItsPages)
                [&] (UiWindow& wizard)
                {
                    EXPECT_TRUE (wizard.isChecked ("First")) << "as it was left";
+                   wizard.end ();
+               });
+}
+
+// Large enough to work in from the first time on, and never larger than the screen.
+TEST (CDlg, opensInTheMiddleOfTheScreen)
+{
+    const UiDriver user;
+    CwReg::DeleteKey ("HKCU\\Software\\Morvane\\Velantis\\Steps");
+    runWizard (user,
+               [] (UiWindow& wizard)
+               {
+                   const QRect screen = platform::workArea (), place = wizard.widget ()->geometry ();
+                   const QSize smallest = wizard.widget ()->minimumSize ();
+                   EXPECT_NEAR (place.width (), (smallest.width () + screen.width ()) / 2, 2);
+                   EXPECT_NEAR (place.center ().x (), screen.center ().x (), 2);
+                   EXPECT_GT (place.height (), smallest.height ());
                    wizard.end ();
                });
 }

@@ -366,20 +366,24 @@ void CDlg::LayoutButtons ()
     if (!isReady_)
         return;
     UpdateLayout ();
-    const int buttonHeight = LineHeight () + 10 + 2 * platform::metrics::border;
-    const int left = BarWidth () + sideMargin, top = height () - gap - buttonHeight, step = buttonWidth_ + gap;
+    // With large letters on a small screen, the buttons share what there is.
+    const QSize screen = platform::workArea ().size ().shrunkBy (platform::usualFrame);
+    setMinimumSize (QSize (BarWidth () + 5 * (buttonWidth_ + rightMargin),
+                           smallestHeight - platform::usualFrame.top () - platform::usualFrame.bottom ())
+                        .boundedTo (screen));
+    const int left = BarWidth () + sideMargin, room = width () - rightMargin - left;
+    const int buttonWidth = std::min (buttonWidth_, (room - 4 * gap) / 5), step = buttonWidth + gap;
+    const int buttonHeight = LineHeight () + 10 + 2 * platform::metrics::border, top = height () - gap - buttonHeight;
     const auto place = [&] (QWidget& button, int x, int width) { button.setGeometry (x, top, width, buttonHeight); };
-    const bool hasWayBack = back_->isVisibleTo (this);
-    place (*back_, left, buttonWidth_);
-    place (*next_, left + step, buttonWidth_);
-    place (*finish_, left + 2 * step, buttonWidth_);
-    place (*restart_, hasWayBack ? left + 2 * step : left, (hasWayBack ? 2 : 3) * step - gap);
-    place (*quit_, width () - rightMargin - buttonWidth_, buttonWidth_);
-    place (*options_, width () - rightMargin - buttonWidth_ - step, buttonWidth_);
+    const int third = back_->isVisibleTo (this) ? left + 2 * step : left;
+    place (*back_, left, buttonWidth);
+    place (*next_, left + step, buttonWidth);
+    place (*finish_, third, buttonWidth);
+    place (*restart_, third, (third == left ? 3 : 2) * step - gap);
+    place (*quit_, left + room - buttonWidth, buttonWidth);
+    place (*options_, left + room - buttonWidth - step, buttonWidth);
     grip_->setGeometry (width () - gripSize, height () - gripSize, gripSize, gripSize);
     grip_->setVisible (!isMaximized ());
-    setMinimumSize (BarWidth () + 5 * (buttonWidth_ + rightMargin),
-                    smallestHeight - platform::usualFrame.top () - platform::usualFrame.bottom ());
 }
 
 void CDlg::resizeEvent (QResizeEvent* event)

@@ -73,8 +73,9 @@ int CDlg::Start ()
     LoadPictures ();
     SetTexts ();
     MakePages ();
-    PlaceWindow ();
     isReady_ = true;
+    LayoutButtons (); // the place depends on the smallest size
+    PlaceWindow ();
     SetPhase (Phase::Input);
     OnChoiceChanged ();
     if (remote_)
@@ -196,7 +197,7 @@ void CDlg::PlaceWindow ()
     CuShow how = CuShow::Normal;
     const bool isPlaced = CuStuff::RestoreWindowPlacement (RegistryKey (Key::Main), place, *this,
                                                            CuStuff::Placement::SizeToo, how, &how);
-    CuStuff::PlaceWindowCentred (isPlaced, *this, minimumSize ());
+    CuStuff::PlaceWindowCentred (isPlaced, *this, minimumSize ().grownBy (platform::usualFrame));
     if (how == CuShow::Maximized)
         setWindowState (Qt::WindowMaximized);
 }
