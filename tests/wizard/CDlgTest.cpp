@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
+#include <QAccessible>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QTimer>
@@ -292,6 +293,34 @@ TEST (CDlg, worksByKeyboardAlone)
                    EXPECT_TRUE (wizard.shows ("It will be First."));
                    wizard.end ();
                });
+}
+
+// Screen readers name everything that gets the focus, be it only for a moment.
+TEST (CDlg, leadsTheFocusStraightToThePage)
+{
+    const UiDriver user;
+    tell ("Log", "A note");
+    runWizard (user,
+               [] (UiWindow& wizard)
+               {
+                   std::string named;
+                   QObject::connect (qApp, &QApplication::focusChanged, wizard.widget (),
+                                     [&named] (QWidget*, QWidget* now)
+                                     {
+                                         if (auto* const control = QAccessible::queryAccessibleInterface (now))
+                                             named += control->text (QAccessible::Name).toStdString () + "; ";
+                                     });
+                   wizard.bringToFront ();
+                   wizard.press ("First");
+                   wizard.key (Qt::Key_Tab);
+                   named.clear ();
+                   wizard.key (Qt::Key_Space); // at "Next", which the last page does not have
+                   EXPECT_EQ (std::exchange (named, ""), "Finish; ");
+                   wizard.key (Qt::Key_Space);
+                   EXPECT_EQ (std::exchange (named, ""), "One; Messages; ") << "the step that is at work";
+                   wizard.end ();
+               });
+    tell ("Log", "");
 }
 
 // A list that opened before the wizard would be hidden behind it.

@@ -236,7 +236,7 @@ void CmStyleList::AddString (std::string_view text)
     UpdateBar ();
     if (mode_ == Mode::Log && wasAtEnd)
         verticalScrollBar ()->setValue (bar->maximum ());
-    CuStyleListAccess::TextChanged (*this);
+    CuStyleListAccess::TextChanged (*this, cleared != std::string_view::npos);
     viewport ()->update ();
 }
 

@@ -50,9 +50,9 @@ public:
     }
 
     // Only what has come, however long the list is.
-    void tellNew ()
+    void tellNew (bool isAnew)
     {
-        if (list_.PieceCount () < toldPieces_) // it has been emptied
+        if (isAnew)
             toldPieces_ = toldLength_ = 0;
         QString added = platform::toQt (list_.PlainText (toldPieces_));
         if (toldPieces_ > 0)
@@ -83,10 +83,10 @@ void CuStyleListAccess::Install ()
     static_cast<void> (isInstalled);
 }
 
-void CuStyleListAccess::TextChanged (CmStyleList& list)
+void CuStyleListAccess::TextChanged (CmStyleList& list, bool isAnew)
 {
     if (!QAccessible::isActive ())
         return;
     if (auto* const access = dynamic_cast<Access*> (QAccessible::queryAccessibleInterface (&list)))
-        access->tellNew ();
+        access->tellNew (isAnew);
 }

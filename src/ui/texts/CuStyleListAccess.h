@@ -6,5 +6,5 @@ class CmStyleList;
 namespace CuStyleListAccess
 {
 void Install ();
-void TextChanged (CmStyleList& list);
+void TextChanged (CmStyleList& list, bool isAnew);
 }

@@ -144,16 +144,28 @@ void CDlg::SetPhase (Phase phase, CmWizardPage* page)
     else if (!page)
         page = actionPage_.get (); // or the first behind it
 
-    const bool hasWayBack = phase != Phase::Finished || (logPage_->IsPageActive () && resultsPage_->IsPageActive ());
-    finish_->setVisible (phase != Phase::Finished);
-    options_->setVisible (phase != Phase::Finished);
-    back_->setVisible (hasWayBack);
-    next_->setVisible (hasWayBack);
-    restart_->setVisible (phase == Phase::Finished && !CuStrIEqual (pendingResult_, WizardAnswer::Close));
-    finish_->setEnabled (phase == Phase::Input);
-    options_->setEnabled (phase == Phase::Input);
-    quit_->setEnabled (phase != Phase::Executing);
+    const bool hasWayBack =
+        phase != Phase::Finished || (logPage_->IsPageActive () && resultsPage_->IsPageActive ());
+    const auto arrange = [&] (bool on)
+    {
+        const auto set = [on] (QWidget& button, void (QWidget::*property) (bool), bool value)
+        {
+            if (value == on)
+                (button.*property) (value);
+        };
+        set (*finish_, &QWidget::setVisible, phase != Phase::Finished);
+        set (*options_, &QWidget::setVisible, phase != Phase::Finished);
+        set (*back_, &QWidget::setVisible, hasWayBack);
+        set (*next_, &QWidget::setVisible, hasWayBack);
+        set (*restart_, &QWidget::setVisible,
+             phase == Phase::Finished && !CuStrIEqual (pendingResult_, WizardAnswer::Close));
+        set (*finish_, &QWidget::setEnabled, phase == Phase::Input);
+        set (*options_, &QWidget::setEnabled, phase == Phase::Input);
+        set (*quit_, &QWidget::setEnabled, phase != Phase::Executing);
+    };
+    arrange (true);
     SetActivePage (*page);
+    arrange (false); // now that the page has the focus, which would else go through all of them
     LayoutButtons ();
     UpdateNavButtons ();
 }
@@ -348,7 +360,7 @@ void CDlg::GoToPage (CmWizardPage& page)
 
 void CDlg::UpdateNavButtons ()
 {
-    if (!isReady_)
+    if (!isReady_ || IsChangingPage ())
         return;
     const auto enable = [this] (CmODButton& button, bool on)
     {

@@ -48,12 +48,13 @@ void CDlg::OnActionTextsChanged ()
 
 void CDlg::ShowProgress (std::span<const std::string_view> steps, int current, std::string_view description)
 {
+    progressPage_->SetSteps (steps, current, description);
     if (phase_ != Phase::Executing)
     {
+        focusBefore_ = nullptr; // the page takes it
         EnableInput (true);
         SetPhase (Phase::Executing);
     }
-    progressPage_->SetSteps (steps, current, description);
     platform::pumpWaiting (); // it is seen now, and the script goes on with its work
 }
 
@@ -88,7 +89,7 @@ void CDlg::EnableInput (bool enabled)
     unsetCursor ();
     for (QWidget* const button : std::exchange (restingButtons_, {}))
         button->setEnabled (true);
-    if (QWidget* const button = std::exchange (focusBefore_, nullptr))
+    if (QWidget* const button = std::exchange (focusBefore_, nullptr); button && !IsChangingPage ())
         button->setFocus ();
     UpdateNavButtons ();
 }

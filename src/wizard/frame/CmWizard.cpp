@@ -11,6 +11,7 @@
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTextEdit>
 
 #include <algorithm>
@@ -93,16 +94,20 @@ void CmWizard::SetActivePage (CmWizardPage& page)
             target = *later;
     if (!target || target == current_)
         return;
-    if (current_)
-        current_->hide ();
-    current_ = target;
+    CmWizardPage* const before = std::exchange (current_, target);
     ShowAgain ();
+    // Not earlier, or the focus would go from button to button on its way, and screen readers name each.
+    if (before && before != current_)
+        before->hide ();
 }
 
 void CmWizard::ShowAgain ()
 {
-    UpdateHead ();
-    ShowActivePage ();
+    {
+        const QScopedValueRollback changing (isChangingPage_, true);
+        UpdateHead ();
+        ShowActivePage ();
+    }
     OnPageChanged ();
 }
 

@@ -67,6 +67,9 @@ protected:
     void UpdateHead ();
     void UpdateLayout (); // the places only
 
+    // The focus is on its way from one page to the next: what it would leave stays as it is until it has arrived.
+    bool IsChangingPage () const noexcept { return isChangingPage_; }
+
     virtual void OnPageChanged () = 0;
     virtual void SetDefaultFocus () = 0; // where the page leaves it to the frame
 
@@ -99,5 +102,5 @@ private:
     std::vector<CmWizardPage*> pagesInBar_;
     int barWidth_ = 0;
     int headBottom_ = 0, pageBottom_ = 0; // where the lines are
-    bool isShowingHelp_ = false;
+    bool isShowingHelp_ = false, isChangingPage_ = false;
 };

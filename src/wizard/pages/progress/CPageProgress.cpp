@@ -2,6 +2,7 @@
 
 #include "base/CuFormat.h"
 #include "platform/ui/metrics.h"
+#include "platform/ui/text.h"
 #include "ui/fields/CuBusySign.h"
 #include "ui/texts/CmStyleList.h"
 #include "wizard/pages/progress/CuStepList.h"
@@ -15,7 +16,6 @@ CPageProgress::CPageProgress (CDlg& dialog)
       description_ (new CmStyleList (this, CmStyleList::Mode::Text))
 {
     description_->setFrameStyle (QFrame::NoFrame);
-    description_->setAccessibleName (QString::fromUtf8 (CuPickText ({"Beschreibung", "Description"}).data ()));
     QPalette colors = palette ();
     colors.setColor (QPalette::Base, platform::systemColor (platform::SystemColor::ButtonFace));
     description_->setPalette (colors);
@@ -31,9 +31,17 @@ void CPageProgress::SetSteps (std::span<const std::string_view> steps, int curre
 {
     isOld_ = false;
     steps_->SetSteps (steps, current);
+    // The description has the focus, so screen readers tell when its name or its text changes.
+    const bool isStep = current >= 0 && current < static_cast<int> (steps.size ());
+    const QString name = platform::toQt (isStep ? platform::readable (steps[static_cast<std::size_t> (current)])
+                                                : std::string (CuPickText ({"Beschreibung", "Description"})));
+    if (name != description_->accessibleName ())
+        description_->setAccessibleName (name);
     const QColor ink = platform::systemColor (platform::SystemColor::SecondText);
-    description_->AddString (
-        CuFormat ("<clear><color=[*]>[*]", std::string_view (ink.name ().mid (1).toStdString ()), description));
+    const std::string text =
+        CuFormat ("<color=[*]>[*]", std::string_view (ink.name ().mid (1).toStdString ()), description);
+    if (text != description_->GetText ())
+        description_->AddString ("<clear>" + text);
     LayOut ();
 }
 
