@@ -86,6 +86,8 @@ bool Func_VxShowWizard (CDataExt&, CwSCall& call)
     const CuScreenPart* const screen = CuScreenPart::Get ();
     if (screen && screen->showWizard)
         return screen->showWizard (CwSPath (call, 0));
+    if (CuScreenPart::TellFailure ())
+        return false;
     CuFail (14665, {"Diese Anweisung kann im Silent-Modus nicht ausgeführt werden.",
                     "This statement cannot be executed in silent mode."});
     return CuFail (

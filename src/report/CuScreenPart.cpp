@@ -1,5 +1,6 @@
 #include "report/CuScreenPart.h"
 
+#include "base/CuFail.h"
 #include "platform/desktop/screenPart.h"
 
 const CuScreenPart* CuScreenPart::Get ()
@@ -8,4 +9,15 @@ const CuScreenPart* CuScreenPart::Get ()
         return nullptr;
     const auto entry = platform::findScreenFunction ("velantisScreenPart");
     return entry ? reinterpret_cast<const CuScreenPart* (*)()> (entry) () : nullptr;
+}
+
+bool CuScreenPart::TellFailure ()
+{
+    const std::string reason = platform::isDisplayNamed () ? platform::screenPartFailure () : "";
+    if (!reason.empty ())
+        CuFail (14665,
+                {"Die Fenster des Programms konnten nicht geladen werden: [*]",
+                 "The windows of the program could not be loaded: [*]"},
+                reason);
+    return !reason.empty ();
 }

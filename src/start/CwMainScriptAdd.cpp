@@ -13,7 +13,7 @@ CwScriptAdd* CwMainScriptAdd::Open ()
 
 CwScriptAdd* CwMainScriptAdd::Windows ()
 {
-    if (!Open ())
+    if (!Open () && !CuScreenPart::TellFailure ())
         CwSFailSilent ();
     return windows_.get ();
 }

@@ -1,6 +1,7 @@
 #include "platform/desktop/screenPart.h"
 
 #include "platform/desktop/guiThread.h"
+#include "platform/names.h"
 #include "platform/programs/environment.h"
 
 #include <dlfcn.h>
@@ -13,6 +14,12 @@ namespace platform
 {
 namespace
 {
+std::string& failure ()
+{
+    static std::string text; // of the GUI thread
+    return text;
+}
+
 // Read by the GUI thread, since the toolkit takes the thread that reads it for the one with the windows. It stays.
 void* readPart ()
 {
@@ -21,7 +28,10 @@ void* readPart ()
         {
             std::error_code ignored;
             const auto program = std::filesystem::read_symlink ("/proc/self/exe", ignored);
-            return dlopen ((program.parent_path () / "velantis-screen.so").c_str (), RTLD_NOW | RTLD_LOCAL);
+            void* const part =
+                dlopen ((program.parent_path () / "velantis-screen.so").c_str (), RTLD_NOW | RTLD_LOCAL);
+            failure () = part ? "" : dlerror ();
+            return part;
         });
 }
 }
@@ -41,5 +51,10 @@ PartFunction findScreenFunction (const char* name)
         known = readPart ();
     void* const part = known;
     return part ? reinterpret_cast<PartFunction> (dlsym (part, name)) : nullptr;
+}
+
+std::string screenPartFailure ()
+{
+    return fromHostText (askGui ([] { return failure (); }));
 }
 }

@@ -2,6 +2,8 @@
 // window is needed: the toolkit alone takes longer to load than a small script to run.
 #pragma once
 
+#include <string>
+
 namespace platform
 {
 // Whether the user has a display, or chose a screen by hand. Only the environment is looked at.
@@ -10,4 +12,7 @@ bool isDisplayNamed ();
 // A function of that part by its name; nothing where the part is missing.
 using PartFunction = void (*) ();
 PartFunction findScreenFunction (const char* name);
+
+// Why the part could not be read, in the words of the host; empty where nobody has asked for it, or it is there.
+std::string screenPartFailure ();
 }
