@@ -167,6 +167,32 @@ TEST (CDlg, showsTheReportAndGoesOn)
                });
 }
 
+TEST (CDlg, tellsWhatWasDoneBeforeAnError)
+{
+    const UiDriver user;
+    tell ("Log", "A note");
+    tell ("Do", "No such action");
+    std::string report;
+    CuMsgSink::SetDisplay (CuMsgKind::Error, true);
+    CuMsgSink::SetDisplayCallback (
+        [&] (CuWindowId, std::string_view, std::string_view body, CuMsgKind)
+        {
+            report = body;
+            return true;
+        });
+    runWizard (user,
+               [&] (UiWindow& wizard)
+               {
+                   wizard.press ("First");
+                   wizard.press ("Finish");
+                   EXPECT_NE (report.find ("- Warning: A note\n  Look at it."), std::string::npos) << report;
+                   wizard.end ();
+               });
+    CuMsgSink::SetDisplayCallback ({});
+    tell ("Log", "");
+    tell ("Do", "");
+}
+
 // Who presses Return again while nothing moves, or while it works, does not want it done twice.
 TEST (CDlg, doesItsWorkOnce)
 {

@@ -16,6 +16,7 @@
 #include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/extro/CPageExtro.h"
 #include "wizard/pages/log/CPageLog.h"
+#include "wizard/pages/log/CuLogRows.h"
 #include "wizard/pages/progress/CPageProgress.h"
 #include "wizard/pages/results/CPageResults.h"
 
@@ -299,10 +300,21 @@ void CDlg::OnExecute ()
         else if (phase_ != Phase::Input)
             SetPhase (Phase::Input);
         if (!answer && !CwScript::WasInterrupted ())
-            ReportError (CWizardScript::FinishFailed);
+            ReportFailedAction ();
     }
     isExecuting_ = false;
     UpdateNavButtons ();
+}
+
+// The pages with its messages are not shown after an error, but what has been done already counts now more than ever.
+void CDlg::ReportFailedAction ()
+{
+    if (const std::string log = CuStuff::LogText (Model ().log); !log.empty ())
+        CuThreadContext::Get ().details.AppendFormat (
+            {"\n\nBis dahin hat die Aktion diese Meldungen protokolliert:[*]",
+             "\n\nUntil then, the action had logged these messages:[*]"},
+            log);
+    ReportError (CWizardScript::FinishFailed);
 }
 
 void CDlg::OnRestart ()

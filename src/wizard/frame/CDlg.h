@@ -88,6 +88,7 @@ public:
     void OnNext ();
     void OnBack ();
     void OnExecute ();
+    void ReportFailedAction ();
     void OnRestart ();
     void cancelled () override; // asks whether the wizard shall close
 

@@ -58,3 +58,16 @@ std::string CuStuff::LogSubtitle (std::size_t count)
                       "messages in case they describe some serious problems."},
                      count);
 }
+
+std::string CuStuff::LogText (const std::vector<WizardLogEntry>& entries)
+{
+    std::string text;
+    for (const WizardLogEntry& entry : entries)
+    {
+        const std::string_view level = LogLevelText (entry.level);
+        CuAppendFormat (text, "\n- [*][*][*]", level, level.empty () ? "" : ": ", entry.text);
+        if (!entry.description.empty ())
+            CuAppendFormat (text, "\n  [*]", entry.description);
+    }
+    return text;
+}

@@ -25,4 +25,7 @@ std::string_view LogLevelText (WizardLogLevel level); // empty for a plain text
 
 // What the page says about its list.
 std::string LogSubtitle (std::size_t count);
+
+// All of it as plain lines, for reports of errors.
+std::string LogText (const std::vector<WizardLogEntry>& entries);
 }
