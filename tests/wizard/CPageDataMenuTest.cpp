@@ -89,6 +89,7 @@ TEST (CPageData, keepsWhatWasEntered)
                                  question.press ("Ok");
                              });
                      EXPECT_TRUE (wizard.shows ("Current template:"));
+                     EXPECT_TRUE (CwReg::GetString (key, "First")) << "however the wizard ends";
                      enter (wizard, {"Bert"});
                      choose (wizard, "Save template...",
                              [&] (UiWindow& question)

@@ -349,13 +349,16 @@ void CDlg::FinishAndSaveSettings (int answer)
         ok &= page->SaveSettings ();
     ShowDebugDlg (false);
     if (!ok)
-    {
-        CuThreadContext::Get ().message.Assign (
-            CuPickText ({"Beim Speichern der Einstellungen ist ein Fehler aufgetreten.",
-                         "An error occurred while saving the settings."}));
-        ReportError (102);
-    }
+        ReportUnsaved ();
     end (answer);
+}
+
+void CDlg::ReportUnsaved ()
+{
+    CuThreadContext::Get ().message.Assign (
+        CuPickText ({"Beim Speichern der Einstellungen ist ein Fehler aufgetreten.",
+                     "An error occurred while saving the settings."}));
+    ReportError (102);
 }
 
 void CDlg::GoToPage (CmWizardPage& page)

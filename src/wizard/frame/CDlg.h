@@ -96,6 +96,7 @@ public:
 
     // The last entry point runs, and everything that is kept until the next time is stored.
     void FinishAndSaveSettings (int answer);
+    void ReportUnsaved ();
 
     void LayoutButtons ();
     void UpdateNavButtons ();

@@ -63,6 +63,7 @@ private:
     void Rebuild ();
 
     void KeepInput ();
+    void SaveTemplates ();
     void ShowTemplate (const std::string& name);
     void ForgetTemplate () { ShowTemplate ({}); } // the fields no longer show one
 

@@ -72,7 +72,10 @@ void CPageData::OnCommand (int command)
     switch (command)
     {
     case SaveTemplate: return KeepInput ();
-    case DeleteTemplate: templates_.Remove (templateName_); return ForgetTemplate ();
+    case DeleteTemplate:
+        templates_.Remove (templateName_);
+        ForgetTemplate ();
+        return SaveTemplates ();
     case ClearInput:
         if (CmCompoData* const form = form_->Form ())
             form->ClearFields (form->CurrentPage ());
@@ -103,6 +106,14 @@ void CPageData::KeepInput ()
         return;
     templates_.Keep (question.Name (), form_->CollectValues ());
     ShowTemplate (question.Name ());
+    SaveTemplates ();
+}
+
+// At once, since nobody knows how the wizard will end.
+void CPageData::SaveTemplates ()
+{
+    if (!SaveSettings ())
+        dialog_.ReportUnsaved ();
 }
 
 void CPageData::ShowTemplate (const std::string& name)
