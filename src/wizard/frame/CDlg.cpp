@@ -146,7 +146,7 @@ void CDlg::SetPhase (Phase phase, CmWizardPage* page)
         page = actionPage_.get (); // or the first behind it
 
     const bool hasWayBack =
-        phase != Phase::Finished || (logPage_->IsPageActive () && resultsPage_->IsPageActive ());
+        phase == Phase::Finished ? logPage_->IsPageActive () && resultsPage_->IsPageActive () : HasSeveralPages ();
     const auto arrange = [&] (bool on)
     {
         const auto set = [on] (QWidget& button, void (QWidget::*property) (bool), bool value)
@@ -169,6 +169,14 @@ void CDlg::SetPhase (Phase phase, CmWizardPage* page)
     arrange (false); // now that the page has the focus, which would else go through all of them
     LayoutButtons ();
     UpdateNavButtons ();
+}
+
+// Also those that come up later, since the buttons below would jump.
+bool CDlg::HasSeveralPages () const
+{
+    const WizardModel& model = script_->Model ();
+    const bool asksForAction = config_.showActionAlways || model.actions.size () > 1;
+    return model.pages.size () + asksForAction + model.extroPage.has_value () > 1;
 }
 
 bool CDlg::HasClosingPages () const

@@ -176,6 +176,7 @@ private:
 
     void DropLateInput ();
     void ShowThatItWorks ();
+    bool HasSeveralPages () const; // before the work
     bool HasClosingPages () const; // the action has left something to read
     void Follow (const std::string& answer, CmWizardPage* page);
     void StartOver (const std::string& action); // an action's id, or "(Reset)"
