@@ -18,6 +18,9 @@ struct WizardPageText
 
     std::string title, subtitle;
     int buttonId = 0;
+
+    // Nothing where the page does not stand in the bar: the first pictures are those of the bar itself.
+    std::optional<int> Button () const { return buttonId > 0 ? std::optional (buttonId) : std::nullopt; }
 };
 
 // An entry of the menu of a data page.

@@ -119,7 +119,7 @@ void CDlg::LoadPictures ()
                               CuWizardPictures::BarFiller, CuWizardPictures::BarBottom};
     const auto add = [&numbers] (int button)
     {
-        for (int state = 0; button != WizardPageText::noButton && state < CuWizardPictures::StateCount; ++state)
+        for (int state = 0; button > 0 && state < CuWizardPictures::StateCount; ++state)
             numbers.push_back (button + state);
     };
     const WizardModel& model = Model ();

@@ -292,7 +292,7 @@ std::string CPageAction::Subtitle ()
 std::optional<int> CPageAction::GetButtonId () const
 {
     const auto& text = dialog_.Model ().actionPage;
-    return text && text->buttonId != WizardPageText::noButton ? std::optional (text->buttonId) : std::nullopt;
+    return text ? text->Button () : std::nullopt;
 }
 
 bool CPageAction::IsPageActive ()

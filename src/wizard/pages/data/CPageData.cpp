@@ -120,7 +120,7 @@ void CPageData::InitPage ()
 
 std::optional<int> CPageData::GetButtonId () const
 {
-    return record_.text.buttonId == WizardPageText::noButton ? std::nullopt : std::optional (record_.text.buttonId);
+    return record_.text.Button ();
 }
 
 bool CPageData::IsPageActive ()

@@ -18,7 +18,7 @@ std::string CPageExtro::Subtitle ()
 std::optional<int> CPageExtro::GetButtonId () const
 {
     const auto& text = dialog_.Model ().extroPage;
-    return text && text->buttonId != WizardPageText::noButton ? std::optional (text->buttonId) : std::nullopt;
+    return text ? text->Button () : std::nullopt;
 }
 
 bool CPageExtro::IsPageActive ()
