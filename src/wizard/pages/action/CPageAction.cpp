@@ -15,6 +15,7 @@
 #include "ui/state/CuWindowState.h"
 #include "wizard/frame/CDlg.h"
 
+#include <QApplication>
 #include <QButtonGroup>
 #include <QComboBox>
 #include <QLabel>
@@ -60,6 +61,7 @@ CPageAction::CPageAction (CDlg& dialog)
     room_->setHorizontalScrollBarPolicy (Qt::ScrollBarAlwaysOff);
     room_->setFocusPolicy (Qt::NoFocus);
     room_->setWidget (new QWidget);
+    connect (qApp, &QApplication::focusChanged, this, [this] { ShowFocus (); });
 }
 
 CPageAction::~CPageAction () = default;
@@ -429,6 +431,15 @@ void CPageAction::LayOut ()
         tree_->setGeometry (area.left (), y, area.width (), std::max (height () - y, 3 * fieldHeight));
     room_->setGeometry (rect ());
     room_->widget ()->resize (width (), buttons_ ? y : std::max (height (), tree_ ? y + 3 * fieldHeight : 0));
+    ShowFocus ();
+}
+
+// The area itself follows the Tab key only. Nothing moves below a mouse that is about to click a second time.
+void CPageAction::ShowFocus ()
+{
+    if (QWidget* const control = room_->widget ()->focusWidget ();
+        control && control->hasFocus () && QApplication::mouseButtons () == Qt::NoButton)
+        room_->ensureWidgetVisible (control, 0, gap);
 }
 
 // What does not fit can be read in a tool tip.

@@ -56,6 +56,7 @@ private:
     void BuildTree ();
     void OnActionBox ();
     void LayOut ();
+    void ShowFocus ();
     int PlaceRadioButtons (int y);
     void PlaceRadioButton (QAbstractButton& button, const QString& label, QPoint place, int height);
     void Ask (std::string_view text, QWidget* control);
