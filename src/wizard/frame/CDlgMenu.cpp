@@ -49,7 +49,8 @@ void CDlg::OnMenuButton (CmMenuButton&, UiMenu& menu)
     CApp& program = CApp::Get ();
     program.SetHelpCapture (true);
     ShowPageHelp ();
-    const std::string topic = program.SetHelpCapture (false).value_or ("");
+    // A page that names no topic has no help of its own.
+    const std::string topic = program.SetHelpCapture (false).value_or (std::string (programTopic));
     const CmUrlHelp::MenuTexts help =
         program.Help ().GetMenuTexts (topic, programTopic, CmUrlHelp::IsPage | CmUrlHelp::ShowsKey);
     menu.addLine ();
