@@ -100,7 +100,7 @@ void CmScriptFormatTextCtrl::ShowFailure (std::string_view markup)
     CuStrVar text (
         "<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>\n<text>\n  <block>\n    <column breaklines=\"n\" >\n"
         "      <p><icon size=\"Big\" icon=\"ccIconLibWarning\" /></p>\n    </column>\n"
-        "    <column minwidth=\"400\" >\n      <p>");
+        "    <column minwidth=\"200\" >\n      <p>");
     const auto append = [&] (const CuText& line) { text.AppendHtml (CuPickText (line), false); };
     append ({"Der zugewiesene Text kann nicht angezeigt werden.", "Cannot display the assigned text."});
     text.Append ("</p>\n      <p>");
