@@ -73,6 +73,7 @@ public:
 
     // Ends the conversation with the client before, and waits for the next one.
     Client Connect ();
+    void Disconnect () { stream_.reset (); }
 
 private:
     const std::string name_;

@@ -87,6 +87,7 @@ bool CRemoteThread::Serve (const CwStopSignal& stop)
             break;
         if (Answer (server))
             continue;
+        server.Disconnect (); // the other side shall not wait until somebody has read the warning
         if (stop.Requested ())
             return true;
         CuFail (0, {"Bei der Kommunikation mit einem externen Steuerprogramm ist ein Fehler aufgetreten.",
