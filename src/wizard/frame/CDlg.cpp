@@ -86,6 +86,7 @@ CDlg::CDlg (std::string configFile)
 
 CDlg::~CDlg ()
 {
+    end (Cancel);                              // also after an exception: other threads may wait for an answer
     disconnect (qApp, nullptr, this, nullptr); // the focus still moves while the controls go
     // A form that ends lets events through, and a button that was pressed by its letter is clicked a moment later.
     for (QAbstractButton* const button : findChildren<QAbstractButton*> ())

@@ -78,10 +78,7 @@ int CDlg::Start ()
     PlaceWindow ();
     SetPhase (Phase::Input);
     OnChoiceChanged ();
-    if (remote_)
-        return Good;
-    remote_ = std::make_unique<CRemoteThread> (*this, config_);
-    return remote_->Start () == CRemoteThread::Started::Failed ? NoRemoteControl : Good;
+    return Good;
 }
 
 // One wizard of each kind, and only one of those that nobody controls from outside. Who wants a second one gets the
@@ -104,12 +101,19 @@ std::optional<int> CDlg::FindOther ()
         return OtherDoesNotAnswer;
     case CRemoteThread::Other::None: break;
     }
-    if (config_.remote != WizardConfig::Remote::No)
-        return std::nullopt;
+    // Before the script starts, which may ask and compute: who clicks again meanwhile gets this one, too.
     remote_ = std::make_unique<CRemoteThread> (*this, config_);
-    if (remote_->Start () != CRemoteThread::Started::OtherIsOpen)
-        return std::nullopt;
-    return Good; // both have started at the same time
+    switch (remote_->Start ())
+    {
+    case CRemoteThread::Started::OtherIsOpen: return Good; // both have started at the same time
+    case CRemoteThread::Started::Failed:
+        if (config_.remote != WizardConfig::Remote::No)
+            return NoRemoteControl;
+        CuMsgLines::ClearError ();
+        break;
+    default: break;
+    }
+    return std::nullopt;
 }
 
 // The wizard works without them.

@@ -73,7 +73,8 @@ bool CRemoteThread::Serve (const CwStopSignal& stop)
     CuPipeServer server (pipe_);
     const CuPipeServer::Status status = server.Create (&stop.Event ());
     created_.set_value (status);
-    if (status != CuPipeServer::Status::Created && mode_ == WizardConfig::Remote::No)
+    if (status == CuPipeServer::Status::Busy ||
+        (status == CuPipeServer::Status::Failed && mode_ == WizardConfig::Remote::No))
     {
         CuMsgLines::ClearError ();
         return true;
