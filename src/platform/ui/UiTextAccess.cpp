@@ -9,6 +9,8 @@
 
 namespace
 {
+constexpr char complaint[] = "complaint";
+
 class LineAccess : public QAccessibleWidget, public UiTextAccess, public QAccessibleEditableTextInterface
 {
 public:
@@ -41,8 +43,13 @@ public:
     {
         if (kind == QAccessible::Value)
             return edit_.displayText ();
-        const QString text = QAccessibleWidget::text (kind);
-        return text.isEmpty () && kind == QAccessible::Description ? edit_.placeholderText () : text;
+        QString text = QAccessibleWidget::text (kind);
+        if (kind != QAccessible::Description)
+            return text;
+        if (text.isEmpty ())
+            text = edit_.placeholderText ();
+        const QString wrong = edit_.property (complaint).toString ();
+        return text.isEmpty () || wrong.isEmpty () ? wrong + text : wrong + QStringLiteral (". ") + text;
     }
     QString text (int start, int end) const override
     {
@@ -141,6 +148,16 @@ QAccessibleInterface* make (const QString&, QObject* object)
 void UiTextAccess::install ()
 {
     QAccessible::installFactory (make);
+}
+
+// The toolkit hands no state on that would say it.
+void UiTextAccess::setComplaint (QLineEdit& field, const QString& text)
+{
+    if (field.property (complaint).toString () == text)
+        return;
+    field.setProperty (complaint, text);
+    QAccessibleEvent event (&field, QAccessible::DescriptionChanged);
+    QAccessible::updateAccessibility (&event);
 }
 
 QString UiTextAccess::textAtOffset (int place, QAccessible::TextBoundaryType kind, int* start, int* end) const

@@ -3,6 +3,8 @@
 
 #include <QAccessible>
 
+class QLineEdit;
+
 class UiTextAccess : public QAccessibleTextInterface
 {
 public:
@@ -11,4 +13,7 @@ public:
 
     // Lets all fields of one line answer that way, also those of the toolkit's dialogs.
     static void install ();
+
+    // What is wrong with the text of a field, for those who do not see its colour; empty: nothing.
+    static void setComplaint (QLineEdit& field, const QString& text);
 };

@@ -1,6 +1,7 @@
 #include "ui/fields/CmVEdit.h"
 
 #include "base/CuText.h"
+#include "platform/ui/UiTextAccess.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/oneLine.h"
 #include "platform/ui/screen.h"
@@ -114,4 +115,7 @@ void CmVEdit::SetState (State state)
             colors.setColor (group, QPalette::Base,
                              tint (platform::systemColor (platform::SystemColor::Window), state));
     setPalette (colors);
+    UiTextAccess::setComplaint (*this, state == State::Error
+                                           ? platform::toQt (CuPickText ({"Ungültige Eingabe", "Invalid input"}))
+                                           : QString ());
 }

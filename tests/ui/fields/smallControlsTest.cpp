@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QAccessible>
 #include <QBuffer>
 #include <QScrollBar>
 #include <QTest>
@@ -73,6 +74,8 @@ TEST (CmVEdit, knowsTheUsualForms)
         ASSERT_TRUE (edit.SetPredefinedPattern (test.type));
         EXPECT_EQ (typed (edit, "", test.text), test.result) << test.text;
         EXPECT_EQ (edit.GetState (), test.state) << test.text;
+        const QString said = QAccessible::queryAccessibleInterface (&edit)->text (QAccessible::Description);
+        EXPECT_EQ (said.toStdString (), test.state == State::Error ? "Invalid input" : "") << test.text;
     }
     CmVEdit_Pat edit (nullptr);
     EXPECT_FALSE (edit.SetPattern ("(", ".*"));
