@@ -34,7 +34,7 @@ public:
     void Load (CuDataVarList& variables) const
     {
         const CuMsgSuppress quiet;
-        const auto wide = CwReg::GetString (registryKey_, "DataValuesEx"),
+        const auto wide = CwReg::GetString (registryKey_, olderName),
                    plain = wide ? std::nullopt : CwReg::GetString (registryKey_, valueName);
         const auto text = wide    ? CuCrypt::DecryptString (*wide, CipherKey (CuCrc32Wide (0, valueKey_)))
                           : plain ? CuCrypt::DecryptString (*plain, CipherKey (CuCrc32 (0, valueKey_)))
@@ -57,13 +57,14 @@ public:
             items.insert (items.end (),
                           {name, variable.value, variable.isNull ? "1" : "0", variable.extended.value_or ("")});
         const CuMsgSuppress quiet;
-        CuRegSetStr (registryKey_, valueName,
-                     CuCrypt::EncryptString (CuJoinEscaped (items, '|', '\\'), CipherKey (CuCrc32 (0, valueKey_)),
-                                             CuEnvelope::With));
+        if (CuRegSetStr (registryKey_, valueName,
+                         CuCrypt::EncryptString (CuJoinEscaped (items, '|', '\\'), CipherKey (CuCrc32 (0, valueKey_)),
+                                                 CuEnvelope::With)))
+            CwReg::DeleteValue (registryKey_, olderName); // which would be read first
     }
 
 private:
-    static constexpr char valueName[] = "DataValues";
+    static constexpr char valueName[] = "DataValues", olderName[] = "DataValuesEx";
 
     std::string CipherKey (std::uint32_t checksum) const
     {

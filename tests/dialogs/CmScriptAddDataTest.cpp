@@ -28,6 +28,7 @@ TEST (DataDlg, keepsTheValuesForTheNextTime)
 {
     const UiDriver user;
     Form form;
+    CuRegSetStr ("HKCU\\Software\\Form", "DataValuesEx", "of an older version");
     const CwSDataDlgArgs plain {.file = "a.cfg",
                                 .section = "Data",
                                 .options = 0x1 | 0x200 | 0x800,
@@ -51,6 +52,7 @@ TEST (DataDlg, keepsTheValuesForTheNextTime)
     }
     EXPECT_THAT (CwReg::GetString ("HKCU\\Software\\Form", "DataValues").value_or ("Name"),
                  testing::Not (testing::HasSubstr ("Name")));
+    EXPECT_FALSE (CwReg::GetString ("HKCU\\Software\\Form", "DataValuesEx")); // newer ones hold
 
     CmScriptAdd host ({});
     host.dataVariables.Set ("none", {"the script's own", false, std::nullopt});
