@@ -218,8 +218,6 @@ void CColumnTreeCtrl::keyPressEvent (QKeyEvent* event)
     const int key = platform::keyNumber (*event);
     const Qt::KeyboardModifiers modifiers = event->modifiers ();
     const bool isReturn = event->key () == Qt::Key_Return || event->key () == Qt::Key_Enter;
-    if (isReturn && OnReturnKey ())
-        return event->accept ();
 
     // Arrow keys with Ctrl belong to whoever listens; the tree does not scroll.
     const bool isArrow = event->key () == Qt::Key_Up || event->key () == Qt::Key_Down;

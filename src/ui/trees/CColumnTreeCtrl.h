@@ -63,7 +63,6 @@ protected:
     virtual void OnDragEnd (QPoint) {}
     virtual void OnDragLost () {} // the button was released elsewhere, perhaps in a dialog that came up
     virtual void OnItemExpanded (UiTreeItem&, bool) {}
-    virtual bool OnReturnKey () { return false; } // true: nobody else gets the key
     virtual void OnKeyPressed (int, Qt::KeyboardModifiers) {}
     virtual void GetItemTextColor (const UiTreeItem&, bool, QColor&) const {}
     virtual void GetItemBkColor (const UiTreeItem&, bool, QColor&) const {}

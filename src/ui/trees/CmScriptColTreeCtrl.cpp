@@ -92,13 +92,6 @@ protected:
         if (owner_.drag_->EndDrag (mapTo (&owner_, place)))
             owner_.OnDropDone (*owner_.drag_, isCopy);
     }
-    bool OnReturnKey () override
-    {
-        if (!owner_.HasOption (ReportKeys) || !owner_.HasOption (WantReturn))
-            return false;
-        owner_.OnKey (13, {});
-        return true;
-    }
     void OnKeyPressed (int key, Qt::KeyboardModifiers modifiers) override
     {
         if (owner_.HasOption (ReportKeys) || (key == ' ' && owner_.HasOption (AnySelection)))
@@ -248,7 +241,7 @@ void CmScriptColTreeCtrl::SetScriptTimer (int milliseconds)
         timers_.stop (scriptTimer);
 }
 
-bool CmScriptColTreeCtrl::keyBefore (QWidget*, const QKeyEvent& key)
+bool CmScriptColTreeCtrl::keyBefore (QWidget* control, const QKeyEvent& key)
 {
     if (key.key () == Qt::Key_Escape && drag_->IsDragging ())
     {
@@ -257,6 +250,14 @@ bool CmScriptColTreeCtrl::keyBefore (QWidget*, const QKeyEvent& key)
     }
     drag_->DragMoveAtCursor ();
     const bool isArrow = key.key () == Qt::Key_Up || key.key () == Qt::Key_Down;
+    const bool isReturn = key.key () == Qt::Key_Return || key.key () == Qt::Key_Enter;
+    // A form would go to another field with these, and end with Return.
+    if (control == tree_.get () && HasOption (ReportKeys) &&
+        ((isArrow && key.modifiers () & Qt::ControlModifier) || (isReturn && HasOption (WantReturn))))
+    {
+        OnKey (platform::keyNumber (key), key.modifiers ());
+        return true;
+    }
     if (!isArrow || !(key.modifiers () & Qt::AltModifier) || !HasOption (AnySelection))
         return false;
     OnCommand (0, key.key () == Qt::Key_Up ? CommandKind::PreviousMarked : CommandKind::NextMarked);

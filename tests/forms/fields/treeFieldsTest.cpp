@@ -78,6 +78,25 @@ TEST (TreeFields, areCleared)
     }
 }
 
+// Scripts move nodes with keys that otherwise lead to the next field that must be filled in.
+TEST (TreeFields, tellTheScriptOfKeys)
+{
+    const UiDriver user;
+    FormDialog dialog ("[Data]\nV\nName\n[Data|Name]\nType=Text\nConfig=Name\n[Data|V]\nType=ColumnTree\nConfig=V\n"
+                       "Columns=Node\nFlags=ccColumnTreeKeyDown+ccColumnTreeWantReturn\n[Handler|All@]\n"
+                       "Function DataOnColumnTreeEvent_V (uData As Struct DataColumnTreeEvent) As String\n"
+                       "  If (uData.iEvent = 9)\n"
+                       "    DataInternalMagic (\"Log\", uData.iId & \" \" & uData.iStartNode)\n"
+                       "  EndIf\n  Return (\"\")\nEndFunction\n");
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow window (&dialog);
+    window.find<UiTree> ()->setFocus ();
+    window.key (Qt::Key_Up, Qt::ControlModifier);
+    window.key (Qt::Key_Down, Qt::ControlModifier);
+    window.key (Qt::Key_Return, Qt::ShiftModifier);
+    EXPECT_EQ (dialog.takeLog (), "17 1|38 1|17 1|40 1|16 4|13 4");
+}
+
 TEST (TreeFields, sayWhatIsWrongWithTheirDefinition)
 {
     const UiDriver user;
