@@ -1,11 +1,17 @@
 #include "platform/ui/UiDateEdit.h"
 
+#include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 
 #include <QApplication>
+#include <QCalendarWidget>
 #include <QCheckBox>
 #include <QDateTimeEdit>
 #include <QKeyEvent>
+#include <QLayout>
+#include <QPainter>
+#include <QTextCharFormat>
+#include <QToolButton>
 
 #include <algorithm>
 #include <map>
@@ -31,6 +37,47 @@ bool isMark (const QString& text)
     return text.size () == 1 && QStringLiteral (".,:;/- ").contains (text);
 }
 }
+
+// With a line around it, and in the colours of all other windows.
+class UiDateEdit::Calendar : public QCalendarWidget
+{
+public:
+    Calendar ()
+    {
+        constexpr int lineWidth = 1;
+        setContentsMargins (lineWidth, lineWidth, lineWidth, lineWidth);
+        setVerticalHeaderFormat (NoVerticalHeader);
+        QTextCharFormat weekend;
+        weekend.setForeground (platform::systemColor (platform::SystemColor::SecondText));
+        for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
+            setWeekdayTextFormat (day, weekend);
+
+        if (auto* const bar = findChild<QWidget*> (QStringLiteral ("qt_calendar_navigationbar")))
+        {
+            bar->setBackgroundRole (QPalette::Window);
+            bar->layout ()->setContentsMargins (3, 3, 3, 3);
+        }
+        const auto turn = [this] (const QString& name, Qt::ArrowType arrow, const QString& text)
+        {
+            auto* const button = findChild<QToolButton*> (name);
+            if (!button)
+                return;
+            button->setArrowType (arrow);
+            button->setAccessibleName (text);
+            button->setToolTip (text);
+        };
+        turn (QStringLiteral ("qt_calendar_prevmonth"), Qt::LeftArrow, tr ("Previous month"));
+        turn (QStringLiteral ("qt_calendar_nextmonth"), Qt::RightArrow, tr ("Next month"));
+    }
+
+protected:
+    void paintEvent (QPaintEvent*) override
+    {
+        QPainter painter (this);
+        painter.fillRect (rect (), platform::systemColor (platform::SystemColor::Border));
+        painter.fillRect (contentsRect (), palette ().color (QPalette::Base));
+    }
+};
 
 // Takes dates and times as people write them. The toolkit goes on by itself behind the last digit that a part can have,
 // and once more at the mark that is then typed, so that "24.12.2026" left the month out; it refuses the 29th of February
@@ -102,6 +149,8 @@ protected:
     void mousePressEvent (QMouseEvent* event) override
     {
         accept ();
+        if (calendarPopup () && !std::exchange (hasCalendar_, true)) // only those who look for it need one
+            setCalendarWidget (new Calendar);
         QDateTimeEdit::mousePressEvent (event);
     }
 
@@ -128,12 +177,14 @@ private:
 
     std::map<Section, QString> typed_;
     Section lastPart_ = NoSection; // where the next digit joins those before
-    bool hasGoneOn_ = false;
+    bool hasGoneOn_ = false, hasCalendar_ = false;
 };
 
 UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLocale& locale)
-    : QWidget ((platform::startScreen (), parent)), kind_ (kind),
-      isGiven_ (canBeEmpty ? new QCheckBox (this) : nullptr), edit_ (new Parts (this))
+    : QWidget ((platform::startScreen (), parent)),
+      kind_ (kind),
+      isGiven_ (canBeEmpty ? new QCheckBox (this) : nullptr),
+      edit_ (new Parts (this))
 {
     const auto tell = [this]
     {

@@ -36,6 +36,7 @@ protected:
     void resizeEvent (QResizeEvent* event) override;
 
 private:
+    class Calendar;
     class Parts;
 
     const Kind kind_;

@@ -25,6 +25,7 @@ namespace
 {
 constexpr qreal radius = 4;
 constexpr int boxSize = 16, menuItemHeight = 28, listItemHeight = 24, menuIconColumn = 32;
+constexpr int menuArrow = 12; // behind the text of a button that opens a menu
 
 const QColor hotFace (237, 243, 251), pressedFace (217, 229, 246);
 const QColor disabledFace (240, 242, 244), track (226, 230, 236);
@@ -417,6 +418,10 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
     case PE_IndicatorArrowUp:
     case PE_IndicatorSpinUp:
         return drawChevron (*painter, QRectF (option->rect).center (), up, option->palette.color (QPalette::Text));
+    case PE_IndicatorArrowLeft:
+        return drawChevron (*painter, QRectF (option->rect).center (), left, option->palette.color (QPalette::Text));
+    case PE_IndicatorArrowRight:
+        return drawChevron (*painter, QRectF (option->rect).center (), right, option->palette.color (QPalette::Text));
     default: QProxyStyle::drawPrimitive (element, option, painter, widget);
     }
 }
@@ -511,6 +516,18 @@ void UiStyle::drawComplexControl (ComplexControl control, const QStyleOptionComp
             return drawSlider (*painter, *slider, subControlRect (control, option, SC_SliderGroove, widget),
                                subControlRect (control, option, SC_SliderHandle, widget));
         }
+    if (control == CC_ToolButton)
+        if (const auto* const button = qstyleoption_cast<const QStyleOptionToolButton*> (option);
+            button && button->features & QStyleOptionToolButton::HasMenu)
+        {
+            if (!(option->state & State_AutoRaise) || option->state & (State_MouseOver | State_Sunken | State_On))
+                drawButton (*painter, *option);
+            QStyleOptionToolButton label (*button);
+            label.rect.adjust (0, 0, -menuArrow, 0);
+            drawControl (CE_ToolButtonLabel, &label, painter, widget);
+            return drawChevron (*painter, {label.rect.right () + 2.0, label.rect.center ().y () + 1.0}, down,
+                                option->palette.color (QPalette::ButtonText), 3);
+        }
     if (control == CC_SpinBox)
         if (const auto* const box = qstyleoption_cast<const QStyleOptionSpinBox*> (option))
         {
@@ -599,6 +616,9 @@ QSize UiStyle::sizeFromContents (ContentsType type, const QStyleOption* option, 
         return QProxyStyle::sizeFromContents (type, option, size, widget)
             .expandedTo ({size.width () + buttonPadding, 0})
             .expandedTo (smallestButton);
+    if (const auto* const button = qstyleoption_cast<const QStyleOptionToolButton*> (option);
+        button && button->features & QStyleOptionToolButton::HasMenu)
+        return QProxyStyle::sizeFromContents (type, option, size, widget) + QSize (menuArrow, 0);
     if (type == CT_ItemViewItem && isList (widget))
         return QProxyStyle::sizeFromContents (type, option, size, widget).expandedTo ({0, listItemHeight});
     const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*> (option);

@@ -44,6 +44,10 @@ constexpr Text texts[] = {
     {"Scroll up", u"Nach oben"},
     {"Scroll down", u"Nach unten"},
 
+    // The calendar
+    {"Previous month", u"Voriger Monat"},
+    {"Next month", u"Nächster Monat"},
+
     // Colours
     {"Select Color", u"Farbe auswählen"},
     {"&Basic colors", u"&Grundfarben"},
