@@ -218,7 +218,8 @@ public:
 
     std::unique_ptr<Picture> load (std::string_view path) const override
     {
-        std::unique_ptr<std::FILE, decltype (&std::fclose)> file (nullptr, std::fclose);
+        const auto close = [] (std::FILE* opened) { std::fclose (opened); };
+        std::unique_ptr<std::FILE, decltype (close)> file;
         if (!onHost ({std::string (path)},
                      [&file] (const std::string& host)
                      {

@@ -16,6 +16,8 @@
 
 namespace platform
 {
+using namespace Qt::StringLiterals;
+
 namespace
 {
 constexpr int longestAnswer = 500; // milliseconds; a program that hangs has no controls
@@ -82,7 +84,7 @@ QDBusConnection connect (const X11& display)
 {
     static std::mutex connecting;
     const std::lock_guard lock (connecting);
-    const QString name = u"screen readers"_qs;
+    const QString name = u"screen readers"_s;
     if (const QDBusConnection known (name); known.isConnected ())
         return known;
     QDBusConnection::disconnectFromBus (name);
@@ -112,7 +114,7 @@ public:
     void press (const Place& control)
     {
         constexpr int first = 0; // what a click does
-        bus_.send (message (control, "Action", u"DoAction"_qs, {first}));
+        bus_.send (message (control, "Action", u"DoAction"_s, {first}));
     }
 
 private:
@@ -122,7 +124,7 @@ private:
                                  const Arguments& arguments = {})
     {
         QDBusMessage call = QDBusMessage::createMethodCall (
-            place.program, place.path, u"org.a11y.atspi."_qs + QLatin1String (interface), method);
+            place.program, place.path, u"org.a11y.atspi."_s + QLatin1String (interface), method);
         call.setArguments (arguments);
         return call;
     }
@@ -146,8 +148,8 @@ private:
     QDBusPendingCall askName (const Place& place)
     {
         QDBusMessage call = QDBusMessage::createMethodCall (place.program, place.path,
-                                                            u"org.freedesktop.DBus.Properties"_qs, u"Get"_qs);
-        call.setArguments ({u"org.a11y.atspi.Accessible"_qs, u"Name"_qs});
+                                                            u"org.freedesktop.DBus.Properties"_s, u"Get"_s);
+        call.setArguments ({u"org.a11y.atspi.Accessible"_s, u"Name"_s});
         return ask (call);
     }
 
@@ -159,7 +161,7 @@ private:
     std::vector<Place> childrenOf (const Place& place)
     {
         std::vector<Place> children;
-        const QVariant reply = answer (ask (message (place, "Accessible", u"GetChildren"_qs)));
+        const QVariant reply = answer (ask (message (place, "Accessible", u"GetChildren"_s)));
         if (!reply.isValid ())
             return children;
         const auto list = reply.value<QDBusArgument> ();
@@ -181,15 +183,15 @@ private:
     std::uint32_t processOf (const QString& program)
     {
         QDBusMessage call =
-            QDBusMessage::createMethodCall (u"org.freedesktop.DBus"_qs, u"/org/freedesktop/DBus"_qs,
-                                            u"org.freedesktop.DBus"_qs, u"GetConnectionUnixProcessID"_qs);
+            QDBusMessage::createMethodCall (u"org.freedesktop.DBus"_s, u"/org/freedesktop/DBus"_s,
+                                            u"org.freedesktop.DBus"_s, u"GetConnectionUnixProcessID"_s);
         call.setArguments ({program});
         return QDBusPendingReply<std::uint32_t> (ask (call)).value ();
     }
 
     std::optional<Place> find (const DesktopWindow& window)
     {
-        const Place all {u"org.a11y.atspi.Registry"_qs, u"/org/a11y/atspi/accessible/root"_qs};
+        const Place all {u"org.a11y.atspi.Registry"_s, u"/org/a11y/atspi/accessible/root"_s};
         for (const Place& program : childrenOf (all))
             if (processOf (program.program) == window.process)
                 for (const Place& other : childrenOf (program))
@@ -208,8 +210,8 @@ private:
         };
         std::vector<Child> children;
         for (const Place& child : childrenOf (place)) // all questions at once, then the answers
-            children.push_back ({child, ask (message (child, "Accessible", u"GetRoleName"_qs)), askName (child),
-                                 ask (message (child, "Accessible", u"GetState"_qs))});
+            children.push_back ({child, ask (message (child, "Accessible", u"GetRoleName"_s)), askName (child),
+                                 ask (message (child, "Accessible", u"GetState"_s))});
         for (const Child& child : children)
         {
             const std::string role = fromQt (answer (child.role).toString ());
@@ -225,7 +227,7 @@ private:
             std::string text = nameIn (child.name);
             if (role == "text" || role == "entry")
                 text = fromQt (
-                    answer (ask (message (child.place, "Text", u"GetText"_qs, {0, longestText}))).toString ());
+                    answer (ask (message (child.place, "Text", u"GetText"_s, {0, longestText}))).toString ());
             const int number = numberOf (text, controls.size ());
             controls.push_back ({child.place, {.className = known->className, .text = text, .controlId = number}});
         }
