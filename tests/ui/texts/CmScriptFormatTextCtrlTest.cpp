@@ -183,6 +183,7 @@ TEST_F (FormatTextCtrl, canBeReadToPeople)
 
 TEST_F (FormatTextCtrl, showsWhatIsWrongWithAText)
 {
+    viewer.resize (900, 400); // or its lines are broken
     viewer.SetText ("<text>\n  <p>x</p>\n</text>");
     const auto shown = viewer.Document ().ExportText ({});
     ASSERT_TRUE (shown);
