@@ -5,6 +5,7 @@
 #include "platform/files/home.h"
 #include "platform/names.h"
 #include "settings/CwRegPath.h"
+#include "system/CuRegistryFile.h"
 
 #include <algorithm>
 #include <utility>
@@ -43,6 +44,14 @@ void explainDenial (const CwReg::Key& key)
             platform::fromHostName (isOwn ? platform::homeDirectory () : platform::machineDirectory ())));
 }
 
+// Of a failure to read.
+CuSysError reasonAt (const CwReg::Key& key, const char* function)
+{
+    const CuSysError reason (function);
+    CuExplainRegistry (key.place, reason.code);
+    return reason;
+}
+
 // Makes every missing level, parents first, so that a failure can name the one that could not be made.
 bool createLevels (const CwReg::Key& key, const std::function<void (std::string_view)>& created)
 {
@@ -58,8 +67,10 @@ bool createLevels (const CwReg::Key& key, const std::function<void (std::string_
         if (result == registry::Creation::failed)
         {
             const CuSysError reason ("RegCreateKeyEx");
-            if (platform::lastError () == platform::error::accessDenied)
+            if (reason.code == error::accessDenied)
                 explainDenial (key);
+            else
+                CuExplainRegistry (key.place, reason.code);
             return CuFail (
                 10507,
                 {R"(Fehler beim Erzeugen des Registry-Schlüssels "[*][*]" (Unterschlüssel "[*]" kann nicht erzeugt werden): [*])",
@@ -78,7 +89,7 @@ bool queryType (const CwReg::KeyAndEntry& value, std::optional<std::uint32_t>& t
     type = registry::valueType (value.place, value.entry);
     return type || lastError () == error::fileNotFound ||
            CuFail (10504, entryNotQueried, value.rootName, value.place.subkey, value.entry,
-                   CuSysError ("RegQueryValueEx"));
+                   reasonAt (value, "RegQueryValueEx"));
 }
 
 bool isAccepted (std::uint32_t type, std::initializer_list<std::uint32_t> accepted)
@@ -170,7 +181,7 @@ std::optional<CwRegValue> CwReg::QueryValue (std::string_view path, Entry entry,
     const auto found = registry::readValue (value->place, value->entry);
     if (!found && lastError () != error::fileNotFound)
         CuFail (10524, entryNotQueried, value->rootName, value->place.subkey, value->entry,
-                CuSysError ("RegQueryValueEx"));
+                reasonAt (*value, "RegQueryValueEx"));
     else if (!found || (found->type == None && std::ranges::find (accepted, None) == accepted.end ()))
         CuFail (10542,
                 {R"(Der Registry-Eintrag "[*][*]\[*]" existiert nicht.)", R"(Missing registry entry "[*][*]\[*]".)"},
@@ -250,7 +261,7 @@ bool CwReg::KeyExists (std::string_view path, bool& exists)
         return false;
     exists = registry::canOpen (key->place);
     return exists || lastError () == error::fileNotFound ||
-           CuFail (10502, keyNotOpened, path, CuSysError ("RegOpenKeyEx"));
+           CuFail (10502, keyNotOpened, path, reasonAt (*key, "RegOpenKeyEx"));
 }
 
 bool CwReg::CreateKey (std::string_view path, const std::function<void (std::string_view)>& created)

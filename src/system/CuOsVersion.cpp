@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "platform/error.h"
 #include "platform/registry/registry.h"
+#include "system/CuRegistryFile.h"
 
 #include <algorithm>
 #include <charconv>
@@ -96,12 +97,13 @@ int codeOf (const platform::SystemTable& system, std::uint32_t releaseId)
     return isWorkstation ? release->workstation : release->server;
 }
 
+namespace registry = platform::registry;
+constexpr registry::Place key {registry::Root::localMachine, registry::View::program,
+                               "Software\\Microsoft\\Windows NT\\CurrentVersion"};
+
 // The steps have numbers, which the messages about them show.
 void readReleaseId (CuOsRecord& record)
 {
-    namespace registry = platform::registry;
-    constexpr registry::Place key {registry::Root::localMachine, registry::View::program,
-                                   "Software\\Microsoft\\Windows NT\\CurrentVersion"};
     const auto failed = [&record] (const CuText& pattern, auto... arguments)
     { record.releaseIdError = CuFormat (pattern, arguments...).substr (0, 255); };
     const CuText failure {"Fehler #[*] beim Ermitteln der Release-Id; Windows-Fehlercode [*].",
@@ -160,5 +162,9 @@ const CuOsRecord& CuOsInfo ()
 bool CuReportOsError ()
 {
     const std::string& error = CuOsInfo ().releaseIdError;
-    return error.empty () || CuFail (13410, error);
+    if (error.empty ())
+        return true;
+    if (!registry::canOpen (key))
+        CuExplainRegistry (key, platform::lastError ());
+    return CuFail (13410, error);
 }

@@ -110,6 +110,13 @@ TEST (Start, endsWithTheCodeOfItsFailure)
         }
 }
 
+TEST (Start, namesTheFileThatKeepsItFromStarting)
+{
+    makeScripts ();
+    writeText (home () / "machine.registry", "");
+    EXPECT_THAT (run ("\"$V\" good.qtz").errors, HasSubstr ("machine.registry\" is damaged."));
+}
+
 TEST (Start, takesItsDefinitionFromBesideTheProgram)
 {
     makeScripts ();

@@ -303,6 +303,11 @@ bool WriteBurst::finish ()
     return std::exchange (isFinished_, true) || Store::endBurst ();
 }
 
+std::string fileOf (const Place& key)
+{
+    return Store::of (storedPath (key).machine).path ();
+}
+
 bool connect (std::string_view computer)
 {
     return isThisComputer (computer) || fail (error::badNetworkPath);

@@ -120,6 +120,9 @@ private:
     bool isFinished_ = false;
 };
 
+// The host's path of the file that holds the key.
+std::string fileOf (const Place& key);
+
 // Whether a computer's registry can be reached. Only this computer's can, by any of its names; else error 53.
 bool connect (std::string_view computer);
 }

@@ -177,6 +177,24 @@ TEST (Registry, saysThatItIsDamaged)
     std::filesystem::remove (platform::homeDirectory () + "/user.registry");
 }
 
+TEST (Registry, beginsAnewWhenItsFileIsDeleted)
+{
+    const Helper killed (
+        [] (const std::function<void (int)>& report)
+        {
+            put ("A", "v", "old");
+            report (1);
+            pause ();
+        });
+    ASSERT_EQ (killed.next (), 1);
+    kill (killed.process, SIGKILL); // what it wrote is still in the log
+    waitpid (killed.process, nullptr, 0);
+    std::filesystem::remove (platform::homeDirectory () + "/user.registry");
+    EXPECT_TRUE (put ("B", "v", "new"));
+    EXPECT_EQ (get ("A", "v"), "error 2");
+    EXPECT_EQ (get ("B", "v"), "new");
+}
+
 // As the machine's is when an administrator has copied the file alone to its place.
 TEST (Registry, isReadByThoseWhoCannotMakeItsLog)
 {

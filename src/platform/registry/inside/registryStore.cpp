@@ -415,6 +415,10 @@ bool Store::createFile ()
         if (isShared ())
             chmod (draft.c_str (), 0644);
         flush (draft);
+        // The log of a file that somebody has deleted would count for the new one.
+        const Descriptor oldLog (::open ((path_ + "-wal").c_str (), O_RDWR | O_CLOEXEC));
+        if (oldLog && lockInTurn (oldLog.get ()) && !exists ())
+            ftruncate (oldLog.get (), 0);
         ok = link (draft.c_str (), path_.c_str ()) == 0 || errno == EEXIST ||
              renameToNew (AT_FDCWD, draft.c_str (), AT_FDCWD,
                           path_.c_str ()) || // some network volumes know no second names

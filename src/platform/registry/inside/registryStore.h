@@ -49,6 +49,7 @@ public:
     static Store& of (bool machine);
     ~Store ();
 
+    const std::string& path () const noexcept { return path_; }
     bool isUntouched () const { return !database_ && !exists (); } // holds what it starts with
     bool openForReading ();
     bool openForWriting ();
