@@ -4,9 +4,11 @@
 #include "base/CuCrc.h"
 #include "base/CwThread.h"
 #include "messages.h"
+#include "platform/files/home.h"
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 namespace
@@ -108,6 +110,8 @@ TEST (CuPipe, tellsMissingFromBusy)
                "An error occurred while trying to initialise process communication; the remote system "
                "\"elsewhere\" is currently unavailable.");
 
+    // As `chmod -R` leaves it, or who restores the home.
+    std::filesystem::permissions (platform::homeDirectory () + "/pipes", static_cast<std::filesystem::perms> (0755));
     CuPipeServer server ("Test\\Pipe"), second ("TEST_pipe"), longName (std::string (80, 'x'));
     EXPECT_EQ (longName.Create (), CuPipeServer::Status::Created);
     ASSERT_EQ (server.Create (), CuPipeServer::Status::Created);

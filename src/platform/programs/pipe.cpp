@@ -61,8 +61,12 @@ Descriptor openOwnDirectory ()
     struct stat info;
     if (fstat (directory.get (), &info) != 0)
         return failHost (), Descriptor ();
-    if (info.st_uid != geteuid () || (info.st_mode & 077) != 0)
+    if (info.st_uid != geteuid ())
         return fail (error::accessDenied), Descriptor ();
+    // `chmod -R`, or a home that was restored, may have changed it.
+    const std::string itself = "/proc/self/fd/" + std::to_string (directory.get ());
+    if ((info.st_mode & 0777) != 0700 && chmod (itself.c_str (), 0700) != 0)
+        return failHost (), Descriptor ();
     return directory;
 }
 
