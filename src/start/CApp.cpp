@@ -9,8 +9,10 @@
 #include "files/CuTempName.h"
 #include "plan/CDataExt.h"
 #include "platform/files/files.h"
+#include "platform/files/home.h"
 #include "platform/files/output.h"
 #include "platform/memory.h"
+#include "platform/names.h"
 #include "platform/programs/process.h"
 #include "platform/signals.h"
 #include "report/CuConsole.h"
@@ -98,6 +100,37 @@ bool checkExists (const std::string& definition)
                    definition);
 }
 
+// Settings that go elsewhere without a word would be lost with the container that they were meant to outlive.
+bool checkHome ()
+{
+    const auto home = platform::unsafeHome ();
+    if (!home)
+        return true;
+    const std::string weak = platform::fromHostText (home->weak);
+    if (weak.empty ())
+        CuFail (0, {"Das Verzeichnis kann nicht untersucht werden.", "The directory cannot be examined."});
+    else if (home->owner.empty ())
+        CuFail (
+            0,
+            {"Jeder darf in \"[*]\" schreiben. Nehmen Sie anderen dieses Recht (chmod o-w), oder nennen Sie ein "
+             "anderes Verzeichnis.",
+             "Everybody may write to \"[*]\". Take that right from others (chmod o-w), or name another directory."},
+            weak);
+    else
+        CuFail (
+            0,
+            {"\"[*]\" gehört \"[*]\". Starten Sie das Programm als dieser Benutzer, oder nennen Sie ein Verzeichnis, "
+             "das root gehört.",
+             "\"[*]\" belongs to \"[*]\". Start the program as this user, or name a directory that belongs to root."},
+            weak, platform::fromHostText (home->owner));
+    return CuFail (
+        0,
+        {"VELANTIS_HOME nennt das Verzeichnis \"[*]\", in dem andere die Einstellungen des Administrators ändern "
+         "könnten.",
+         "VELANTIS_HOME names the directory \"[*]\", where others could change the administrator's settings."},
+        platform::fromHostText (home->named));
+}
+
 // Where an archive is unpacked; empty without one.
 std::string& unpackedTo ()
 {
@@ -169,6 +202,11 @@ std::uint32_t CApp::RunDefinition (std::span<char* const> arguments)
     }
     if (parsed == CuCmdLine::Result::Answered)
         return Good;
+    if (!checkHome ())
+    {
+        setHeadline ({"Das Programm kann nicht starten.", "The program cannot start."});
+        return BadConfiguration;
+    }
 
     programDirectory_ = CuStuff::SplitDirFile (*program).directory;
     std::string definition = parameters.Definition ().value;

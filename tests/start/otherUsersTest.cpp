@@ -13,6 +13,8 @@
 #include "script/engine/CwScript.h"
 #include "start/runProgram.h"
 
+#include <gmock/gmock.h>
+
 #include <fcntl.h>
 #include <sys/stat.h>
 
@@ -287,7 +289,8 @@ TEST_F (OtherUsers, doNotChooseWhatIsDeletedAtTheNextStart)
     // Nor by a home of theirs.
     writeText (host / "his/restart", "an earlier start\n" + path + "secret\\a\t\n");
     writeText (home () / "good.qtz", "FUNCTION Main\n  PrintLine (\"Hello\")\nENDFUNCTION\n");
-    EXPECT_EQ (run ("HOME=$PWD VELANTIS_HOME=$PWD/host/his $V good.qtz").output, "Hello\n");
+    EXPECT_THAT (run ("HOME=$PWD VELANTIS_HOME=$PWD/host/his $V good.qtz").errors,
+                 testing::HasSubstr ("host/his\" belongs to \"nobody\"."));
     expectSecretIsAsBefore ();
 }
 
