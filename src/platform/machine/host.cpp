@@ -5,6 +5,7 @@
 #include "platform/machine/inside/hostWork.h"
 #include "platform/names.h"
 #include "platform/programs/environment.h"
+#include "platform/users/rights.h"
 
 #include <fcntl.h>
 #include <signal.h>
@@ -60,8 +61,12 @@ public:
         // The handle keeps its process, so what is true now stays true.
         const auto present = processInfo (process.id);
         const bool isSame = present && present->started == process.started;
-        const bool ended = isSame ? syscall (SYS_pidfd_send_signal, handle, SIGKILL, nullptr, 0) == 0 || failHost ()
-                                  : fail (error::invalidParameter);
+        // The host also lets the program's own user do this, whoever the thread works for now.
+        const bool isOthers = isSame && borrowedRights () && present->owner.sid != currentAccount ().sid;
+        const bool ended = !isSame ? fail (error::invalidParameter)
+                           : isOthers
+                               ? fail (error::accessDenied)
+                               : syscall (SYS_pidfd_send_signal, handle, SIGKILL, nullptr, 0) == 0 || failHost ();
         close (handle);
         return ended;
     }
