@@ -1,6 +1,7 @@
 #include "network/CwNet.h"
 
 #include "base/CuFail.h"
+#include "base/CuStr.h"
 #include "files/CuFindFile.h"
 #include "network/CwUaf.h"
 #include "platform/network/resolver.h"
@@ -12,7 +13,7 @@
 
 namespace
 {
-constexpr platform::ErrorCode openFiles = 2401, notConnected = 2250, noSuchShare = 2310;
+constexpr platform::ErrorCode openFiles = 2401, notConnected = 2250, noSuchShare = 2310, alreadyShared = 2118;
 
 bool isThisServer (std::string_view server)
 {
@@ -138,7 +139,10 @@ std::optional<std::string> CwNet::GetDriveConnection (std::string_view drive)
 
 bool CwNet::ShareAdd (std::string_view server, std::string_view share, const CwShareInfo& info)
 {
-    return offer (server, share, info) ||
+    // The file server would replace the share, and has two for itself.
+    const bool isTaken = isThisServer (server) && (CuStrIEqual (share, "print$") || CuStrIEqual (share, "IPC$") ||
+                                                   platform::findShare (share));
+    return (isTaken ? platform::fail (alreadyShared) : offer (server, share, info)) ||
            failShare (10418, CuSysError ("NetShareAdd"),
                       {"Beim Erstellen der Freigabe des Verzeichnisses \"[*]\" als Share \"[*]\" ist ein Fehler "
                        "aufgetreten:",
