@@ -76,6 +76,7 @@ struct ServiceState
     ProcessId process = 0;
     std::uint32_t exitCode = 0; // of the last run, if that failed
     bool mayStart = true;
+    bool isRegistered = true; // else it goes for good as soon as it stops
 };
 
 // Error 1060 where there is no such service, 1722 where no service manager runs.

@@ -149,8 +149,11 @@ std::vector<ServiceInfo> services (const std::string& hostRoot)
                        return;
                    const std::string file = mark.substr (activeMark.size ());
                    addInstance (found, templates, file);
-                   if (const auto service = found.find (file); service != found.end ())
-                       service->second.isRunning = true;
+                   if (!file.ends_with (suffix))
+                       return;
+                   ServiceInfo& service = found[file]; // also one that was unregistered meanwhile
+                   service.name = fromHostText (file.substr (0, file.size () - suffix.size ()));
+                   service.isRunning = true;
                });
     std::vector<ServiceInfo> result;
     for (auto& [file, service] : found)

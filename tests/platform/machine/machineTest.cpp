@@ -49,6 +49,7 @@ TEST (Machine, ListsServices)
     write ("usr/lib/systemd/system/off.service", "[Unit]\nDescription=Never\n");
     write ("usr/lib/systemd/system/many@.service", "[Unit]\nDescription=Number %i\n");
     write ("run/systemd/units/invocation:many@2.service", "");
+    write ("run/systemd/units/invocation:gone.service", ""); // unregistered while it ran
     write ("etc/systemd/system/multi-user.target.wants/cron.service", "");
     write ("sys/fs/cgroup/system.slice/cron.service/cgroup.procs", "");
     write ("sys/fs/cgroup/system.slice/cron.service/jobs/cgroup.procs", "812\n813\n");
@@ -57,17 +58,19 @@ TEST (Machine, ListsServices)
     fs::create_symlink ("/dev/null", root / "etc/systemd/system/off.service");
 
     const auto services = platform::services (root);
-    ASSERT_EQ (services.size (), 3u);
+    ASSERT_EQ (services.size (), 4u);
     EXPECT_EQ (services[0].name, "cron");
     EXPECT_EQ (services[0].description, "Regular jobs");
     EXPECT_EQ (services[0].command, "/usr/sbin/cron -f");
     EXPECT_EQ (services[0].process, 812u);
     EXPECT_EQ (services[0].start, platform::ServiceStart::Automatic);
-    EXPECT_EQ (services[1].name, "many@2"); // its work is done
-    EXPECT_EQ (services[1].description, "Number 2");
+    EXPECT_EQ (services[1].name, "gone");
     EXPECT_TRUE (services[1].isRunning);
-    EXPECT_EQ (services[2].start, platform::ServiceStart::Disabled);
-    EXPECT_FALSE (services[2].isRunning);
+    EXPECT_EQ (services[2].name, "many@2"); // its work is done
+    EXPECT_EQ (services[2].description, "Number 2");
+    EXPECT_TRUE (services[2].isRunning);
+    EXPECT_EQ (services[3].start, platform::ServiceStart::Disabled);
+    EXPECT_FALSE (services[3].isRunning);
     fs::remove_all (root);
 }
 }

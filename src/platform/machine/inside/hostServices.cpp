@@ -20,7 +20,7 @@ namespace platform
 namespace
 {
 constexpr ErrorCode alreadyRunning = 1056, switchedOff = 1058, noSuchService = 1060, notStarted = 1062,
-                    startFailed = 1067, alreadyThere = 1073, noServiceManager = 1722;
+                    startFailed = 1067, isToGo = 1072, alreadyThere = 1073, noServiceManager = 1722;
 constexpr std::string_view tool = "/usr/bin/systemctl", folder = "/etc/systemd/system/";
 constexpr std::string_view mark = "# Registered by Velantis";
 
@@ -138,9 +138,10 @@ std::optional<ServiceState> serviceState (std::string_view name)
             values[line.substr (0, middle)] = line.substr (middle + 1);
     if (result->exitCode != 0)
         return nothing (noServiceManager);
-    if (values["LoadState"] == "not-found")
-        return nothing (noSuchService);
     const std::string& active = values["ActiveState"];
+    const bool isRegistered = values["LoadState"] != "not-found";
+    if (!isRegistered && (active == "inactive" || active == "failed"))
+        return nothing (noSuchService);
     const auto number = [&] (const char* name)
     { return static_cast<std::uint32_t> (std::strtoul (values[name].c_str (), nullptr, 10)); };
     return ServiceState {active == "active" || active == "reloading" ? ServiceActivity::Running
@@ -148,7 +149,7 @@ std::optional<ServiceState> serviceState (std::string_view name)
                          : active == "deactivating"                  ? ServiceActivity::Stopping
                                                                      : ServiceActivity::Stopped,
                          number ("MainPID"), values["Result"] == "success" ? 0 : number ("ExecMainStatus"),
-                         values["CanStart"] != "no"};
+                         values["CanStart"] != "no", isRegistered};
 }
 
 bool startHostService (std::string_view name)
@@ -202,8 +203,8 @@ bool registerHostService (const ServicePlan& plan)
         return false;
     if (!isServiceName (plan.name) || !std::ranges::all_of (plan.needed, isServiceName))
         return fail (error::invalidName);
-    if (serviceState (plan.name))
-        return fail (alreadyThere);
+    if (const auto state = serviceState (plan.name))
+        return fail (state->isRegistered ? alreadyThere : isToGo);
     if (lastError () != noSuchService)
         return false;
     const auto text = serviceUnit (plan);
@@ -225,8 +226,9 @@ bool registerHostService (const ServicePlan& plan)
 
 bool unregisterHostService (std::string_view name)
 {
-    if (!serviceState (name))
-        return false;
+    const auto state = serviceState (name);
+    if (!state || !state->isRegistered)
+        return state && fail (isToGo);
     const std::string file = fileOf (name);
     if (!hostText (file).starts_with (mark))
         return fail (error::accessDenied);
