@@ -164,10 +164,13 @@ bool CuFileReplacement::Open (std::string_view path)
         return false;
     path_ = *full;
     fresh_ = *fresh;
-    if (!file_.Open (fresh_, CuFileBOpenArgs::ReadWrite))
-        return false;
+    bool isOpen = false;
+    {
+        const CuMsgSuppress quiet; // nobody knows that name
+        isOpen = file_.Open (fresh_, CuFileBOpenArgs::ReadWrite);
+    }
     file_.ShowAs (path);
-    return true;
+    return isOpen || reportWriting (path);
 }
 
 bool CuFileReplacement::Complete ()

@@ -47,6 +47,7 @@ public:
     explicit Job (CuDownload& download) : download_ (download) {}
 
     bool Run ();
+    bool HasFailedHere () const noexcept { return hasFailed_; } // and not on the way to the server
 
 private:
     bool LogOn (const Answer& answer, std::optional<platform::http::Account>& account, bool mayBeBasic);
@@ -79,7 +80,10 @@ bool Job::Run ()
         if (!answer)
             return CuFail (failed, because, CuSysError (start_ ? "WinHttpReadData" : "WinHttpSendRequest"));
         if (answer->status == ok)
-            return file_.Complete ();
+        {
+            hasFailed_ = !file_.Complete ();
+            return !hasFailed_;
+        }
         if (answer->status != serverAsks && answer->status != proxyAsks)
             return CuFail (failed,
                            {"Beim Herunterladen einer Datei ist ein Fehler aufgetreten (HTTP-Code [*]).",
@@ -167,10 +171,12 @@ bool Job::Continue ()
 
 bool CuStuff::DownloadUrl (CuDownload& download)
 {
-    if (Job (download).Run ())
+    Job job (download);
+    if (job.Run ())
         return true;
     CuFail (0, {"Fehler beim Herunterladen einer Datei von \"[*]\".", "Could not download a file from \"[*]\"."},
             HideUrlPassword (download.url));
-    return CuFail (0, {"Bitte stellen Sie auch sicher, daß Ihre Firewall nicht den Zugriff auf diese URL blockiert.",
+    return !job.HasFailedHere () &&
+           CuFail (0, {"Bitte stellen Sie auch sicher, daß Ihre Firewall nicht den Zugriff auf diese URL blockiert.",
                        "Please make sure that your firewall does not block access to this URL."});
 }
