@@ -42,8 +42,10 @@ std::string pathOf ()
     return specialFolder (folder).value_or ("");
 }
 
+std::string searchPath (std::string_view hostList);
+
 const Standard standards[] = {
-    {"PATH", Form::DirectoryList, nullptr},
+    {"PATH", Form::DirectoryList, [] { return searchPath (usualSearchPath); }},
     {"TEMP", Form::Directory, temporaryDirectory, true},
     {"TMP", Form::Directory, temporaryDirectory, true},
     {"windir", Form::Text, windowsDirectory},
@@ -148,6 +150,14 @@ const std::vector<std::string>& storedPath ()
     return directories;
 }
 
+std::string searchPath (std::string_view hostList)
+{
+    std::string list = convertList (hostList, ':', ';', programPath);
+    for (const std::string& directory : storedPath ())
+        list += ';' + directory;
+    return list;
+}
+
 // Asks other parts of this room, which may ask for variables themselves: never call it with the table locked.
 std::optional<std::string> valueOf (const Variable& variable)
 {
@@ -161,13 +171,7 @@ std::optional<std::string> valueOf (const Variable& variable)
     switch (standard ? standard->form : Form::Text)
     {
     case Form::Directory: return programPath (value);
-    case Form::DirectoryList:
-    {
-        std::string list = convertList (value, ':', ';', programPath);
-        for (const std::string& directory : storedPath ())
-            list += ';' + directory;
-        return list;
-    }
+    case Form::DirectoryList: return searchPath (value);
     case Form::Text: break;
     }
     return fromHostText (value);

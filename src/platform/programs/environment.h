@@ -15,6 +15,9 @@ namespace platform
 {
 std::optional<std::string> environment (std::string_view name);
 
+// What PATH holds where nobody has set it, in the host's form.
+inline constexpr std::string_view usualSearchPath = "/usr/local/bin:/usr/bin:/bin";
+
 // Of all variables, also of those that the host does not know.
 std::vector<std::string> environmentNames ();
 

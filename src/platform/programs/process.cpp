@@ -204,7 +204,7 @@ std::vector<std::string> loginEnvironment (const std::string& name, const std::s
 {
     std::vector<std::string> variables {"USER=" + name, "LOGNAME=" + name, "HOME=" + home,
                                         "SHELL=" + (shell.empty () ? "/bin/sh" : shell),
-                                        "PATH=/usr/local/bin:/usr/bin:/bin"};
+                                        "PATH=" + std::string (usualSearchPath)};
     for (std::string& variable : hostEnvironment ())
         for (const std::string_view known :
              {"LANG=", "LANGUAGE=", "LC_", "TZ=", "TERM=", "DISPLAY=", markVariable.data ()})
