@@ -19,6 +19,7 @@
 #include <sys/stat.h>
 
 #include <chrono>
+#include <cstdio>
 #include <thread>
 
 namespace
@@ -159,6 +160,53 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
     give ("his/own");
     EXPECT_TRUE (platform::replaceFile ({path + "his\\own"}, "new"));
     EXPECT_EQ (get ("his/sub/a"), "new");
+}
+
+// Two links take turns all the time: one leads to his own files, one to the administrator's.
+TEST_F (OtherUsers, doNotExchangeLinksUnderTheAdministratorsHands)
+{
+    for (const char* const name : {"his/way", "his/file"})
+    {
+        const std::string last = std::string (name).substr (4) == "way" ? "" : "/a";
+        std::filesystem::create_symlink (host / ("his/sub" + last), host / name);
+        std::filesystem::create_symlink (host / ("secret" + last), host / (std::string (name) + "2"));
+        give (name), give (std::string (name) + "2");
+    }
+    const OtherProcess attacker (
+        [&]
+        {
+            std::thread (
+                [&]
+                {
+                    while (setuid (other) == 0)
+                        for (const std::string name : {"his/way", "his/file"})
+                            renameat2 (AT_FDCWD, (host / name).c_str (), AT_FDCWD, (host / (name + "2")).c_str (),
+                                       RENAME_EXCHANGE);
+                })
+                .detach ();
+            return true;
+        });
+    ASSERT_TRUE (attacker.succeeds ());
+    put ("new", "new");
+    const std::string way = path + "his\\way\\", file = path + "his\\file";
+    for (int i = 0; i < 150; ++i)
+    {
+        const std::string number = std::to_string (i);
+        const CuMsgSuppress quiet;
+        for (const std::string& target : {way + "a", way + number, file})
+        {
+            platform::replaceFile ({target}, "new");
+            CuDrive::CopyFile (path + "new", target);
+            platform::File ({target}, {.access = platform::Access::Write}).write ("new");
+            platform::setFileAttributes ({target}, platform::attribute::normal);
+        }
+        platform::createDirectory ({way + "d" + number});
+        platform::moveFile ({way + "b"}, {way + "c"});
+        platform::moveFile ({way + "c"}, {way + "b"});
+        platform::deleteFile ({way + "a"});
+    }
+    expectSecretIsAsBefore ();
+    EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host / "secret"), {}), 2);
 }
 
 // Copying takes long enough to put a link in the place of the directory, where a program of the administrator lies.

@@ -5,6 +5,7 @@
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/nameSearch.h"
+#include "platform/files/inside/place.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
 #include "platform/files/presence.h"
@@ -42,39 +43,6 @@ std::optional<Entry> findEntry (const Path& path)
     return onHost (path, look, true) ? std::optional (std::move (entry)) : std::nullopt;
 }
 
-// The way to something that is to be changed: for the administrator through the open directory, to which no trap leads.
-// False where it is barred, with errno.
-class Way
-{
-public:
-    // Beside `known`, which lives longer, it is the same way.
-    explicit Way (const std::string& host, const Way* known = nullptr) : name_ (host)
-    {
-        if (!actsAsRoot ())
-            return;
-        const std::size_t start = host.rfind ('/') + 1;
-        name_.erase (0, start);
-        path_.assign (host, 0, start).append (".");
-        if (known && known->path_ == path_)
-            directory_ = known->directory_;
-        else
-        {
-            opened_ = Descriptor (openUnlessTrap (path_, O_PATH | O_DIRECTORY | O_CLOEXEC));
-            directory_ = opened_.get ();
-        }
-    }
-
-    explicit operator bool () const noexcept { return directory_ != -1; }
-    int directory () const noexcept { return directory_; }
-    const char* name () const noexcept { return name_.c_str (); }
-    std::string host () const { return directory_ == AT_FDCWD ? name_ : openPath (directory_) + '/' + name_; }
-
-private:
-    Descriptor opened_;
-    int directory_ = AT_FDCWD;
-    std::string path_, name_; // of the directory, and of what is in it
-};
-
 bool leadsToDirectory (const std::string& host)
 {
     const auto info = hostInfo (host, true);
@@ -87,7 +55,7 @@ std::string lastName (std::string_view host)
 }
 
 // The host would delete and rename it all the same.
-bool isInUse (const Entry& entry, const Way& way)
+bool isInUse (const Entry& entry, const Place& way)
 {
     return entry.info.isFile () && isOpenElsewhere (way.directory (), way.name ());
 }
@@ -348,7 +316,7 @@ Making makeDirectory (const Path& path)
     }
     if (!host)
         return Making::Failed;
-    const Way way (*host);
+    const Place way (*host);
     return (way && mkdirat (way.directory (), way.name (), 0777) == 0) || failHost () ? Making::Done : Making::Failed;
 }
 
@@ -368,7 +336,7 @@ bool removeDirectory (const Path& path)
         return fail (error::notADirectory);
     if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
         return fail (error::accessDenied);
-    const Way way (entry->host);
+    const Place way (entry->host);
     const int kind = entry->info.isLink () ? 0 : AT_REMOVEDIR;
     return (way && unlinkat (way.directory (), way.name (), kind) == 0) || failHost ();
 }
@@ -380,7 +348,7 @@ bool deleteFile (const Path& path)
         return false;
     if (entry->info.isFile () ? entry->info.isReadOnly () : leadsToDirectory (entry->host))
         return fail (error::accessDenied);
-    const Way way (entry->host);
+    const Place way (entry->host);
     if (way && isInUse (*entry, way))
         return fail (error::sharingViolation);
     return (way && unlinkat (way.directory (), way.name (), 0) == 0) || failHost ();
@@ -392,7 +360,7 @@ bool moveFile (const Path& from, const Path& to)
     auto target = source ? hostPath (to) : std::nullopt;
     if (!target)
         return false;
-    const Way start (source->host);
+    const Place start (source->host);
     if (start && isInUse (*source, start))
         return fail (error::sharingViolation);
     if (*target == source->host) // found under another letter case: a new spelling of its name
@@ -400,7 +368,7 @@ bool moveFile (const Path& from, const Path& to)
         const std::string exact = plainHostPath (to).value_or (*target);
         target = target->substr (0, target->rfind ('/')) + exact.substr (exact.rfind ('/'));
     }
-    const Way end (*target, &start);
+    const Place end (*target, &start);
     if (!start || !end)
         return failHost ();
     if (*target == source->host || renameToNew (start.directory (), start.name (), end.directory (), end.name ()))

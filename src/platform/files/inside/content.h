@@ -44,6 +44,10 @@ std::size_t copyPiece (int from, int to, std::uint64_t most);
 // owner; then nobody else gains by that.
 bool copyRights (const std::string& hostFrom, int to);
 
+// What the program has noted about a file. Not every volume keeps that as an attribute, or knows when a file was made:
+// there a note holds until the next change, so it comes last.
+bool copyRecord (const std::string& hostFrom, int to, bool isMoved);
+
 // Renames, unless the new name is taken. Leaves errno. The names are in open directories, or paths beside AT_FDCWD.
 bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to);
 
@@ -53,6 +57,6 @@ bool moveToVolume (const std::string& hostFrom, const std::string& hostTo);
 bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo);
 
 // Their copies of a file, with all that belongs to it, and of what belongs to a directory. With `flushes`, the disk has it.
-bool copyToVolume (int from, const std::string& hostTo, bool flushes);
+bool copyToVolume (int from, int directory, const char* name, bool flushes);
 void copyAllRights (int from, int to);
 }

@@ -1,20 +1,25 @@
-// The host follows no link at all here. Each is looked at, and what it leads to is put into the path; so whoever exchanges
-// something in the meantime only makes the call fail.
+// The host follows no link at all here. Each is opened itself; what is known of it, and where it leads, comes from there, and
+// the way goes on from what was found behind it. So nothing is looked up twice, and whoever exchanges something in the
+// meantime only makes the call fail.
 
 #include "platform/files/inside/traps.h"
 
 #include "platform/files/inside/hostInfo.h"
+#include "platform/inside/descriptor.h"
 #include "platform/users/rights.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <linux/openat2.h>
 #include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
+#include <climits>
 #include <cstdlib>
-#include <filesystem>
 
 namespace platform
 {
@@ -39,55 +44,91 @@ int openWithoutLinks (const std::string& path, int flags, std::uint32_t mode)
     return isRefused ? open (path.c_str (), flags, mode) : handle;
 }
 
-// Up to the end of the first link in a path; all of it where there is none any more.
-std::size_t endOfLink (const std::string& host)
+// The first link on the way, with the end of its name in the path.
+struct Link
 {
+    Descriptor handle;
+    std::optional<HostInfo> info;
     std::size_t end = 0;
+
+    explicit operator bool () const { return info && info->isLink (); }
+};
+
+Link firstLink (const std::string& path)
+{
+    Link link;
+    link.end = path.starts_with (opened) ? path.find ('/', opened.size ()) : 0;
     do
-        end = std::min (host.find ('/', end + 1), host.size ());
-    while (end < host.size () && !hostInfo (host.substr (0, end)).value_or (HostInfo {}).isLink ());
-    return end;
+    {
+        link.end = std::min (path.find ('/', link.end + 1), path.size ());
+        link.handle = Descriptor (openWithoutLinks (path.substr (0, link.end), O_PATH | O_NOFOLLOW | O_CLOEXEC, 0));
+        link.info = link.handle ? hostInfo (link.handle.get ()) : std::nullopt;
+    } while (link.end < path.size () && link.info && !link.info->isLink ());
+    return link;
+}
+
+// What the host leads to in its files about processes can be without a path: an open pipe.
+bool isOfProcess (const Link& link)
+{
+    struct statfs volume;
+    return fstatfs (link.handle.get (), &volume) == 0 && volume.f_type == PROC_SUPER_MAGIC;
+}
+
+int refuse (int reason)
+{
+    errno = reason;
+    return -1;
+}
+
+int openBehindLinks (std::string path, int flags, std::uint32_t mode, int& links)
+{
+    constexpr int most = 40;
+    Descriptor place; // where the last link led to
+    while (++links <= most)
+    {
+        const int handle = openWithoutLinks (path, flags, mode);
+        if (handle >= 0 || errno != ELOOP)
+            return handle;
+        const Link link = firstLink (path);
+        if (!link) // by now
+            continue;
+        const bool isLast = link.end == path.size ();
+        if (isLast && flags & O_NOFOLLOW)
+            break;
+        const std::string name = path.substr (0, link.end);
+        const std::string target = linkTarget (link.handle.get (), "", name.substr (0, name.rfind ('/')));
+        Descriptor behind (isOfProcess (link) ? open (name.c_str (), O_PATH | O_CLOEXEC)
+                                              : openBehindLinks (target, O_PATH | O_CLOEXEC, 0, links));
+        const auto found = behind ? hostInfo (behind.get ()) : std::nullopt;
+        if (!isTrusted (*link.info, found.value_or (HostInfo {})))
+            return refuse (EACCES);
+        if (!found) // the administrator's link to what is not there yet
+            path = target + path.substr (link.end);
+        else if (isLast)
+            return flags & O_EXCL ? refuse (EEXIST) : open (openPath (behind.get ()).c_str (), flags & ~O_CREAT);
+        else
+        {
+            path = openPath (behind.get ()) + path.substr (link.end);
+            place = std::move (behind);
+        }
+    }
+    return refuse (ELOOP);
 }
 }
 
-bool isTrap (const std::string& host)
+std::string linkTarget (int directory, const char* name, const std::string& place)
 {
-    const auto link = hostInfo (host), target = link && link->isLink () ? hostInfo (host, true) : link;
-    return link && link->isLink () && !isTrusted (*link, target.value_or (HostInfo {}));
+    std::array<char, PATH_MAX> text;
+    const ssize_t length = readlinkat (directory, name, text.data (), text.size ());
+    const std::string target (text.data (), static_cast<std::size_t> (std::max<ssize_t> (length, 0)));
+    return target.empty () || target.starts_with ('/') ? target : place + '/' + target;
 }
 
 int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
 {
-    constexpr int deepest = 40;
     if (!actsAsRoot ())
         return open (host.c_str (), flags, mode);
-    std::string path;
-    for (int links = 0; links < deepest; ++links)
-    {
-        const int handle = openWithoutLinks (links == 0 ? host : path, flags, mode);
-        if (handle >= 0 || errno != ELOOP)
-            return handle;
-
-        if (links == 0)
-            path = host;
-        std::error_code isGone;
-        if (const std::size_t below = path.find ('/', opened.size ());
-            path.starts_with (opened) && below != path.npos)
-            path.replace (0, below, std::filesystem::read_symlink (path.substr (0, below), isGone).string ());
-        const std::size_t end = endOfLink (path);
-        const std::string link = path.substr (0, end);
-        if (end == path.size () && flags & O_NOFOLLOW)
-            break;
-        if (isTrap (link))
-        {
-            errno = EACCES;
-            return -1;
-        }
-        const std::filesystem::path target = std::filesystem::read_symlink (link, isGone);
-        if (!isGone)
-            path = (std::filesystem::path (link).parent_path () / target).string () + path.substr (end);
-    }
-    errno = ELOOP;
-    return -1;
+    int links = 0;
+    return openBehindLinks (host, flags, mode, links);
 }
 }

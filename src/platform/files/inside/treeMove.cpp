@@ -75,7 +75,7 @@ public:
         if (S_ISREG (info.st_mode))
         {
             const Descriptor file = open (from, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-            return file ? copyToVolume (file.get (), openPath (to.directory) + '/' + to.name, false) : failHost ();
+            return file ? copyToVolume (file.get (), to.directory, to.name, false) : failHost ();
         }
         const bool isMade = S_ISLNK (info.st_mode) ? copyLink (from, to)
                                                    : mknodat (to.directory, to.name, info.st_mode, info.st_rdev) == 0;

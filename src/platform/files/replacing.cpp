@@ -1,0 +1,347 @@
+// New content for whole files, which takes the place of the old one in one step.
+#include "platform/files/files.h"
+#include "platform/files/inside/content.h"
+#include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/nameSearch.h"
+#include "platform/files/inside/newContent.h"
+#include "platform/files/inside/place.h"
+#include "platform/files/inside/sharing.h"
+#include "platform/files/inside/traps.h"
+#include "platform/files/output.h"
+#include "platform/files/plainContent.h"
+#include "platform/files/replaceTogether.h"
+#include "platform/inside/descriptor.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+#include <vector>
+
+namespace platform
+{
+namespace
+{
+bool writeAll (int handle, std::string_view content)
+{
+    return writeTo (handle, content) == content.size () && (fsync (handle) == 0 || failHost ());
+}
+
+// A place for new content, and what is there.
+struct Target
+{
+    std::string host;
+    std::optional<HostInfo> old;
+};
+
+std::optional<Target> findTarget (const Path& path)
+{
+    const auto plain = plainHostPath (path);
+    auto host = plain ? exactHostPath (*plain) : std::nullopt;
+    if (!host)
+        return std::nullopt;
+    if (isKnownToMiss (*host))
+        return Target {std::move (*host), {}};
+    const auto old = hostInfo (*host);
+    return old || (errno == ENOENT && otherHostPath (*plain) == host)
+               ? std::optional (Target {std::move (*host), old})
+               : std::nullopt;
+}
+
+bool isFilled (const NewContent& fresh, std::string_view content, bool flushes)
+{
+    return fresh && writeTo (fresh.handle (), content) == content.size () &&
+           (!flushes || fsync (fresh.handle ()) == 0);
+}
+
+// `contentOver` gets the open file and its size.
+bool replaceOld (const Target& target, const auto& contentOver, bool flushes)
+{
+    if (!target.old->isFile () || target.old->isReadOnly ())
+        return false;
+    const Place place = Place::inOpenDirectory (target.host);
+    const Descriptor old = place.open (O_RDWR | O_NONBLOCK | O_NOCTTY);
+    const auto info = old ? hostInfo (old.get ()) : std::nullopt;
+    if (!info || !info->isSameFile (*target.old) || info->links != 1 || noteOpened (*info) ||
+        !claimFile (old.get (), Access::ReadWrite, Share::ReadWrite) || !hasOnlyRecord (old.get ()))
+        return false;
+    NewContent fresh (place.directory (), place.name (), info->mode & 0777);
+    const auto made = fresh ? hostInfo (fresh.handle ()) : std::nullopt;
+    if (!made || made->mode != info->mode || made->owner != info->owner || made->group != info->group)
+        return false;
+    FileRecords records;
+    const FileRecord record = records.read (*info, old.get ());
+    if (record.marks != 0)
+        return false;
+    const auto content = contentOver (old.get (), info->size);
+    return content && isFilled (fresh, *content, flushes) &&
+           (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
+}
+
+bool makeFile (const std::string& host, std::string_view content)
+{
+    const int fresh = openUnlessTrap (host, O_RDWR | O_CREAT | O_EXCL | O_NOCTTY | O_CLOEXEC, 0666);
+    const bool ok = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite) &&
+                    writeTo (fresh, content) == content.size ();
+    return fresh >= 0 && close (fresh) == 0 && ok;
+}
+
+// `contentOver` gets the open file that is there, and its size; 0 for a new one.
+bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
+{
+    const auto target = findTarget (path);
+    if (!target || target->old)
+        return target && replaceOld (*target, contentOver, flush != Flush::Never);
+    const auto content = contentOver (-1, 0);
+    if (!content)
+        return false;
+    if (flush == Flush::Never)
+        return makeFile (target->host, *content);
+    const Place place = Place::inOpenDirectory (target->host);
+    NewContent fresh (place.directory (), place.name ());
+    return isFilled (fresh, *content, flush == Flush::Always) && fresh.take (false);
+}
+
+// The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
+// its place. What makes it longer is written first: the disk can be full only for that, and then the old content stays.
+bool rewrite (File& file, std::string_view content)
+{
+    const auto size = file.size ();
+    if (!size)
+        return false;
+    const std::string_view start = content.substr (0, *size), rest = content.substr (start.size ());
+    if (!rest.empty () && !(file.seek (*size) && file.write (rest) == rest.size () && file.flush ()))
+    {
+        const ErrorCode reason = lastError ();
+        file.seek (*size) && file.truncate ();
+        return fail (reason);
+    }
+    return file.seek (0) && file.write (start) == start.size () && file.seek (content.size ()) && file.truncate () &&
+           file.flush ();
+}
+
+bool rewriteFrom (const Path& path, int source)
+{
+    File file (path, {.access = Access::ReadWrite});
+    struct stat info;
+    if (!file)
+        return false;
+    if (fstat (source, &info) != 0)
+        return failHost ();
+    const auto size = static_cast<std::size_t> (info.st_size);
+    if (size == 0)
+        return rewrite (file, {});
+    void* const content = mmap (nullptr, size, PROT_READ, MAP_PRIVATE, source, 0);
+    if (content == MAP_FAILED)
+        return failHost ();
+    const bool ok = rewrite (file, {static_cast<const char*> (content), size});
+    munmap (content, size);
+    return ok;
+}
+
+// How new content, with the rights that it shall have, comes to its place.
+enum class Taking
+{
+    New,  // nothing is there but perhaps a trap, which goes
+    Over, // a new file for the old one
+    Into  // a file with further names must stay the same one
+};
+
+// Nothing with the error, where the old file could not be written.
+std::optional<Taking> prepareTaking (const Path& path, const Place& place, int content, bool isPrivate)
+{
+    const auto failed = [] (bool) -> std::optional<Taking> { return std::nullopt; };
+    const auto info = place.info ();
+    if (!info || (info->isLink () && !hostInfo (place.host (), true)))
+    {
+        if (!isPrivate)
+            fchmod (content, newFileMode ());
+        return Taking::New;
+    }
+    const File old (path, {.access = Access::ReadWrite});
+    if (!old)
+        return std::nullopt;
+    if (!info->isFile ())
+        return failed (fail (error::accessDenied));
+    // Not what a link leads to: in the place of his file, somebody could have the administrator's rights copied.
+    if (const Descriptor replaced = place.open (O_PATH))
+    {
+        copyRights (openPath (replaced.get ()), content);
+        copyRecord (openPath (replaced.get ()), content, false);
+    }
+    return info->links == 1 ? Taking::Over : Taking::Into;
+}
+
+// A file that has been written beside the one whose place it takes.
+struct Successor
+{
+    Place from, to;
+    Descriptor content;
+    Taking way;
+};
+
+// Beside `known`, which lives longer, the directory is open already.
+std::optional<Successor> prepareReplacement (const Path& path, const Path& fresh, bool flushes, bool isPrivate,
+                                             const Place* known = nullptr)
+{
+    const auto host = hostPath (path), beside = hostPath (fresh);
+    if (!host || !beside)
+        return std::nullopt;
+    const auto failed = [] (bool) -> std::optional<Successor> { return std::nullopt; };
+    Place to = Place::behindLinks (*host, known), from (*beside, &to);
+    Descriptor content = to && from ? from.open (O_RDWR) : Descriptor ();
+    if (!content || (flushes && fsync (content.get ()) != 0))
+        return failed (failHost ());
+    if (const auto written = hostInfo (content.get ());
+        !written || written->links > 1) // rights would go to another file
+        return failed (fail (error::accessDenied));
+    const auto way = prepareTaking (path, to, content.get (), isPrivate);
+    return way ? std::optional (Successor {std::move (from), std::move (to), std::move (content), *way})
+               : std::nullopt;
+}
+
+// The first file comes last, since it tells of the others. Gives the host's reason of a failure, after which all is as it
+// was. Calls nothing but the host.
+int exchange (const std::vector<Successor>& files) noexcept
+{
+    const auto swap = [] (const Successor& file, bool back)
+    {
+        const bool isNew = file.way == Taking::New;
+        const Place &from = back && isNew ? file.to : file.from, &to = back && isNew ? file.from : file.to;
+        const auto rename = [&] (unsigned flags)
+        { return renameat2 (from.directory (), from.name (), to.directory (), to.name (), flags) == 0; };
+        return rename (isNew ? RENAME_NOREPLACE : RENAME_EXCHANGE) ||
+               (errno == EINVAL && rename (0)); // a network volume, which can do no more
+    };
+    std::size_t left = files.size ();
+    while (left > 0 && swap (files[left - 1], false))
+        --left;
+    const int reason = left > 0 ? errno : 0;
+    for (std::size_t i = left; reason != 0 && i < files.size (); ++i)
+        swap (files[i], true);
+    for (const Successor& file : files)
+        if (reason == 0 && file.way != Taking::New)
+            unlinkat (file.from.directory (), file.from.name (), 0); // the old one
+    return reason;
+}
+
+// The same by a process of its own, which goes on when this one is killed.
+int exchangeApart (const std::vector<Successor>& files)
+{
+    const pid_t child = fork ();
+    if (child == 0)
+    {
+        setsid ();
+        _exit (exchange (files));
+    }
+    int status = 0;
+    while (child > 0 && waitpid (child, &status, 0) < 0)
+        if (errno != EINTR)
+            return errno;
+    return child < 0 ? exchange (files) : WIFEXITED (status) ? WEXITSTATUS (status) : EIO;
+}
+}
+
+bool replacePlain (const Path& path, std::string_view content, Flush flush)
+{
+    return replaceTarget (
+        path, [&] (int, std::uint64_t) { return std::optional (content); }, flush);
+}
+
+bool replacePlain (const Path& path, const ContentOver& contentOver, Flush flush)
+{
+    const auto contentFor = [&] (int old, std::uint64_t size)
+    {
+        std::array<char, 4096> start;
+        const ssize_t length = size > 0 ? pread (old, start.data (), start.size (), 0) : 0;
+        return length < 0 ? std::nullopt : contentOver ({start.data (), static_cast<std::size_t> (length)}, size);
+    };
+    return replaceTarget (path, contentFor, flush);
+}
+
+bool replaceFile (const Path& path, std::string_view content)
+{
+    const auto host = hostPath (path);
+    if (!host)
+        return false;
+    const auto info = hostInfo (*host, true);
+    if (info && !info->isFile () && !info->isDirectory ()) // a pipe or a device has no content that could stay
+    {
+        File stream (path, {.access = Access::Write});
+        return stream && stream.write (content) == content.size () && stream.close ();
+    }
+    File old = info ? File (path, {.access = Access::ReadWrite}) : File ();
+    if (info && !old) // where writing to it would be refused
+        return false;
+    if (info && info->links > 1)
+        return rewrite (old, content);
+    const Place place = Place::behindLinks (*host);
+    NewContent fresh (place.directory (), place.name (), info ? 0600 : 0666);
+    if (!info)
+        return (fresh || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (true);
+    const Descriptor replaced = fresh ? place.open (O_PATH) : Descriptor ();
+    if (!replaced || !copyRights (openPath (replaced.get ()), fresh.handle ()))
+        return rewrite (old, content);
+    return writeAll (fresh.handle (), content) &&
+           ((copyRecord (openPath (replaced.get ()), fresh.handle (), false) && fresh.take (true)) ||
+            rewrite (old, content));
+}
+
+bool replaceFileBy (const Path& path, const Path& fresh)
+{
+    const auto file = prepareReplacement (path, fresh, false, false);
+    if (!file)
+        return false;
+    const Place &from = file->from, &to = file->to;
+    if (file->way != Taking::Into && renameat (from.directory (), from.name (), to.directory (), to.name ()) == 0)
+        return true;
+    return file->way == Taking::New ? failHost ()
+                                    : rewriteFrom (path, file->content.get ()) &&
+                                          (unlinkat (from.directory (), from.name (), 0) == 0 || failHost ());
+}
+
+bool replaceTogether (std::span<const Replacement> files, bool isPrivate)
+{
+    std::vector<Successor> successors;
+    for (const Replacement& file : files)
+    {
+        auto successor = prepareReplacement (file.path, file.fresh, true, isPrivate,
+                                             successors.empty () ? nullptr : &successors.front ().to);
+        if (!successor)
+            return false;
+        successor->content.close (); // there may be many
+        successors.push_back (std::move (*successor));
+    }
+    if (std::ranges::none_of (successors, [] (const Successor& file) { return file.way == Taking::Into; }))
+    {
+        const int reason = successors.size () == 1 ? exchange (successors) : exchangeApart (successors);
+        if (reason == 0)
+            return true;
+        errno = reason;
+        if (reason != EPERM && reason != EACCES)
+            return failHost ();
+    }
+    // Files that must stay the same ones are written again; the first one last, since it tells of the others.
+    return std::all_of (files.rbegin (), files.rend (),
+                        [] (const Replacement& file) { return replaceFileBy (file.path, file.fresh); });
+}
+
+Path behindLinks (const Path& path)
+{
+    const auto host = hostPath (path);
+    const auto info = host ? hostInfo (*host) : std::nullopt;
+    const auto place = info && info->isLink () ? std::optional (Place::behindLinks (*host)) : std::nullopt;
+    std::error_code error;
+    const auto directory = place && *place ? std::filesystem::read_symlink (openPath (place->directory ()), error)
+                                           : std::filesystem::path ();
+    return directory.empty () ? path : Path {finalPathOf ((directory / place->name ()).string ()), true};
+}
+}
