@@ -65,7 +65,8 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
         const platform::OpenMode mode = {.access = row.access,
                                          .disposition = row.disposition,
                                          .appendOnly = args.shared,
-                                         .isPrivate = args.isPrivate};
+                                         .isPrivate = args.isPrivate,
+                                         .isCopied = args.isCopied};
         file_ = CuStuff::CreateFileRetry (*full, mode);
         if (!file_ && args.mode == CuFileBOpenArgs::Create && canPrepare (platform::lastError ()))
         {

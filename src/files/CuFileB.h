@@ -40,6 +40,9 @@ struct CuFileBOpenArgs
 
     // A new file is for its owner alone until its rights are set.
     bool isPrivate = false;
+
+    // What is read goes on to where others may read it.
+    bool isCopied = false;
 };
 
 class CuFileB

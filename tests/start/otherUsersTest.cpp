@@ -209,6 +209,26 @@ TEST_F (OtherUsers, doNotExchangeLinksUnderTheAdministratorsHands)
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host / "secret"), {}), 2);
 }
 
+// Anybody may read a copy that lies in a public place.
+TEST_F (OtherUsers, getNoCopiesOfWhatTheyMayNotRead)
+{
+    std::filesystem::create_symlink ("../secret/a", host / "his/list");
+    std::filesystem::create_symlink ("../secret", host / "his/way");
+    give ("his/list"), give ("his/way");
+    const auto isCopied = [&] (const std::string& name)
+    {
+        const CuMsgSuppress quiet;
+        return CuDrive::CopyFile (path + "his\\" + name, path + "copy");
+    };
+    EXPECT_TRUE (isCopied ("list")) << "he can read that";
+    for (const char* const closed : {"secret/a", "secret"})
+    {
+        std::filesystem::permissions (host / closed, static_cast<std::filesystem::perms> (0700));
+        EXPECT_FALSE (isCopied ("list") || isCopied ("way\\a"));
+        std::filesystem::permissions (host / closed, static_cast<std::filesystem::perms> (0755));
+    }
+}
+
 // Copying takes long enough to put a link in the place of the directory, where a program of the administrator lies.
 TEST_F (OtherUsers, getNeitherRightsNorDeletionsByAMoveToAnotherVolume)
 {

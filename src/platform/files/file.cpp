@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <filesystem>
 #include <utility>
 
 namespace platform
@@ -71,6 +72,33 @@ Opened claim (int handle, const HostInfo& info, const OpenMode& mode)
     return {};
 }
 
+// Whether everybody comes to an open file and may read it, so that a link of somebody else's shows him nothing new.
+bool isOpenToAll (int handle)
+{
+    const auto info = hostInfo (handle);
+    std::error_code error;
+    std::filesystem::path place = std::filesystem::read_symlink (openPath (handle), error);
+    bool isOpen = info && !error && info->mode & S_IROTH;
+    while (isOpen && place.has_relative_path ())
+    {
+        place = place.parent_path ();
+        isOpen = hostInfo (place.string ()).value_or (HostInfo {}).mode & S_IXOTH;
+    }
+    return isOpen;
+}
+
+int openToCopy (const std::string& host, int flags)
+{
+    const int handle = openUnlessTrap (host, flags);
+    if (handle >= 0 || errno != EACCES)
+        return handle;
+    Descriptor behind (open (host.c_str (), O_PATH | O_CLOEXEC));
+    if (behind && isOpenToAll (behind.get ()))
+        return open (openPath (behind.get ()).c_str (), flags);
+    errno = EACCES;
+    return -1;
+}
+
 Opened openForReading (const Path& path, const OpenMode& mode)
 {
     int handle = -1;
@@ -78,7 +106,9 @@ Opened openForReading (const Path& path, const OpenMode& mode)
     const auto look = [&] (const std::string& host)
     {
         const bool mayFollow = mode.access == Access::Read && !PinnedDirectory::isThere ();
-        handle = mayFollow ? open (host.c_str (), flags) : openUnlessTrap (host, flags);
+        handle = !mayFollow      ? openUnlessTrap (host, flags)
+                 : mode.isCopied ? openToCopy (host, flags)
+                                 : open (host.c_str (), flags);
         return handle >= 0;
     };
     if (!onHost (path, look))

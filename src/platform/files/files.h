@@ -101,6 +101,9 @@ struct OpenMode
     bool appendOnly = false;  // every write goes behind what is there then, whoever wrote it
     bool directories = false; // opens these too, for their times and their final path
     bool isPrivate = false;   // nobody else may use a new file, until takeRights tells who may
+
+    // What is read goes on to where others may read it: the administrator follows no link of somebody who could not.
+    bool isCopied = false;
 };
 
 enum class Origin
