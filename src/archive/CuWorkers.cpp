@@ -6,7 +6,7 @@
 
 namespace
 {
-// For fewer pieces no thread is woken.
+// To wake a thread takes as long as some pieces.
 constexpr std::size_t WorthAThread = 4;
 constexpr unsigned MostWorkers = 16;
 }
@@ -45,7 +45,8 @@ void CuWorkers::Start (std::size_t pieces, Work work)
     {
         // The host has no more threads to give; those that there are do it all.
     }
-    begun_.notify_all ();
+    for (std::size_t i = std::min (threads_.size (), pieces / WorthAThread); i > 0; --i)
+        begun_.notify_one ();
 }
 
 void CuWorkers::Finish ()
