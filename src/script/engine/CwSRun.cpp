@@ -104,7 +104,9 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
 }
 }
 
-bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
+// Begins where a line of the processor's cache does: else some programs take up to 8 % longer, depending on how long the
+// functions in front of it are.
+[[gnu::aligned (64)]] bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
 {
     // clang-format off
     static const void* const labels[] = {
