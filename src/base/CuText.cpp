@@ -38,6 +38,11 @@ int CuGetLanguage ()
     return found;
 }
 
+int CuKnownLanguage () noexcept
+{
+    return language == CuGerman ? CuGerman : CuEnglish;
+}
+
 int CuGetUserLanguage ()
 {
     CuGetLanguage ();

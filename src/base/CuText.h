@@ -29,7 +29,10 @@ inline CuLanguageSource CuLanguageSetting = nullptr;
 // The language of the program, determined at the first call: that setting, else the language of the host.
 int CuGetLanguage ();
 
-// The same before the program had to choose: 12 for somebody who reads French. For texts in more than two languages.
+// The same for somebody who cannot wait for that: English until then.
+int CuKnownLanguage () noexcept;
+
+// The language before the program had to choose: 12 for somebody who reads French. For texts in more than two languages.
 int CuGetUserLanguage ();
 
 // From now on the program speaks this language.

@@ -2,6 +2,8 @@
 
 #include "platform/time.h"
 
+#include <unistd.h>
+
 #include <atomic>
 #include <csignal>
 #include <initializer_list>
@@ -83,6 +85,14 @@ void stopWithoutReader () noexcept
 {
     if (stopHandler && stopSignal == 0)
         stop (SIGPIPE);
+}
+
+void endWithin (unsigned seconds, int exitCode) noexcept
+{
+    static constinit std::atomic<int> code = 0;
+    code = exitCode;
+    std::signal (SIGALRM, [] (int) { _exit (code); });
+    alarm (seconds);
 }
 
 int stopCode () noexcept

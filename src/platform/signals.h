@@ -21,6 +21,9 @@ bool isActingOnStopRequest () noexcept;
 // For whoever writes the program's output: nobody reads it any more, which counts as such a request.
 void stopWithoutReader () noexcept;
 
+// For an end that may wait for what never comes: then the program is gone after that time, with this exit code.
+void endWithin (unsigned seconds, int exitCode) noexcept;
+
 // The exit code that tells the host which request has ended the program; 0 without one.
 int stopCode () noexcept;
 }

@@ -1,10 +1,12 @@
 #include "report/CuExit.h"
 
+#include "base/CuText.h"
 #include "platform/desktop/guiThread.h"
+#include "platform/files/output.h"
 #include "platform/memory.h"
 #include "platform/names.h"
 #include "platform/programs/process.h"
-#include "report/CuMsgSink.h"
+#include "platform/signals.h"
 
 #include <atomic>
 #include <cstdio>
@@ -20,7 +22,7 @@ constexpr std::uint32_t outOfMemory = 200;
 // What the host's allocator refused; the handler is not told.
 constinit thread_local std::size_t refused = 0;
 
-// Room for the last report. The log wants more than the screen: the host reads tables to tell the user and the time.
+// Room for what is still done at the exit.
 std::unique_ptr<char[]> reserve;
 
 // True for the first thread that comes; the others wait here for the end of the program. False when the first one
@@ -48,15 +50,44 @@ std::atomic<bool> isExpected = false;
     std::exit (CuExitStatus (code));
 }
 
+// The thread may have been in the middle of anything: a print, a window of the toolkit, a report. So this takes no
+// memory and no lock, and looks at no switches. What is done at the exit does, and may have to wait for ever.
 void reportOutOfMemory ()
 {
     static std::atomic<std::thread::id> first;
     if (!isFirst (first))
         std::_Exit (outOfMemory);
+    constexpr unsigned longestExit = 10; // seconds
+    platform::endWithin (longestExit, outOfMemory);
+    const bool isGerman = CuKnownLanguage () == CuGerman;
+    char line[100], logLine[100];
+    std::snprintf (line, sizeof line,
+                   isGerman ? "Es steht kein dynamischer Speicher mehr zur Verf\xC3\xBCgung (%zu)!\n"
+                            : "Out of memory (%zu)!\n",
+                   refused);
+    std::snprintf (logLine, sizeof logLine,
+                   isGerman ? "Es steht kein dynamischer Speicher mehr zur Verfügung (%zu)!\r\n"
+                            : "Out of memory (%zu)!\r\n",
+                   refused);
+    platform::printLastLine (line, logLine);
     reserve.reset ();
-    CuThreadContext::Get ().message.AppendFormat (
-        {"Es steht kein dynamischer Speicher mehr zur Verfügung ([*])!", "Out of memory ([*])!"}, refused);
-    CuMsgSink::Report (0, CuMsgKind::Terminated, outOfMemory, outOfMemory);
+    CuExit (outOfMemory);
+}
+
+// How all memory of the program is asked for.
+template <class Take>
+void* take (std::size_t size, Take takeFromHost)
+{
+    while (true)
+    {
+        if (void* const block = takeFromHost ())
+            return block;
+        const std::new_handler handler = std::get_new_handler ();
+        if (!handler || platform::LargeBlocksMayFail::holdsFor (size))
+            throw std::bad_alloc ();
+        refused = size;
+        handler ();
+    }
 }
 }
 
@@ -105,15 +136,12 @@ void CuReportWhenOutOfMemory ()
 #ifndef VELANTIS_SANITIZED
 void* operator new (std::size_t size)
 {
-    while (true)
-    {
-        if (void* const block = std::malloc (size + (size == 0)))
-            return block;
-        const std::new_handler handler = std::get_new_handler ();
-        if (!handler || platform::LargeBlocksMayFail::holdsFor (size))
-            throw std::bad_alloc ();
-        refused = size;
-        handler ();
-    }
+    return take (size, [size] { return std::malloc (size + (size == 0)); });
+}
+
+void* operator new (std::size_t size, std::align_val_t alignment)
+{
+    const auto step = static_cast<std::size_t> (alignment);
+    return take (size, [=] { return std::aligned_alloc (step, (size + (size == 0) + step - 1) / step * step); });
 }
 #endif

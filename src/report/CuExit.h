@@ -17,7 +17,7 @@ constexpr int CuExitStatus (std::uint32_t code) noexcept
 void CuExplainExit ();
 void CuExpectExit () noexcept;
 
-// From now on an allocation that fails ends the program with code 200. It is told on the standard error output and, once
-// reports can be made, like all others.
+// From now on an allocation that fails ends the program with code 200, after a line on the standard error output and, once
+// there can be one, in the log.
 void CuEndWhenOutOfMemory () noexcept;
 void CuReportWhenOutOfMemory ();

@@ -3,7 +3,9 @@
 #include "base/CuFail.h"
 #include "files/CuFileOut.h"
 #include "files/CuPath.h"
+#include "platform/files/drives.h"
 #include "platform/files/files.h"
+#include "platform/files/output.h"
 #include "text/CuLineEnds.h"
 
 #include <algorithm>
@@ -39,6 +41,7 @@ bool CuLogFiles::Open (std::string_view name, std::string_view secondName)
     secondName_ = CuPath::FromHostForm (secondName);
     if (!name_.empty () && !openForAppending (name_))
         name_.clear ();
+    platform::nameLastLog (name_.empty () ? std::string () : platform::hostPath ({name_}).value_or (""));
     return isOpen_ = !name_.empty ();
 }
 

@@ -142,14 +142,17 @@ TEST (Messages, terminatedEndsTheProgram)
 #ifndef __SANITIZE_ADDRESS__
 TEST (Messages, withoutMemoryTheProgramEnds)
 {
-    const auto exhaust = []
+    const std::string log = logName ("memory.log");
+    const auto exhaust = [&]
     {
         setUp ();
+        CuMsgSink::OpenLogs (log, {});
         const volatile std::size_t size = std::size_t {1} << 62;
         static void* volatile block = ::operator new (size);
         (void)block;
     };
-    EXPECT_EXIT (exhaust (), testing::ExitedWithCode (200), "Out of memory .4611686018427387904.!");
+    EXPECT_EXIT (std::thread (exhaust).join (), testing::ExitedWithCode (200), "Out of memory .4611686018427387904.!");
+    EXPECT_EQ (contentOf (log), "Out of memory (4611686018427387904)!\r\n");
 
     const platform::LargeBlocksMayFail inScripts;
     EXPECT_THROW (exhaust (), std::bad_alloc);

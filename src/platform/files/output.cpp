@@ -163,6 +163,8 @@ private:
     bool mayWait_ = true;
 };
 
+constinit char lastLog[PATH_MAX] = "";
+
 // Lives until the very end, like the thread.
 Output& output ()
 {
@@ -210,6 +212,21 @@ bool noteOpened (const HostInfo& file)
     if (isOutput)
         output ().printAtOnce ();
     return isOutput;
+}
+
+void printLastLine (std::string_view line, std::string_view logLine) noexcept
+{
+    const auto print = [] (int handle, std::string_view text)
+    { return ::write (handle, text.data (), text.size ()) == static_cast<ssize_t> (text.size ()); };
+    print (STDERR_FILENO, line);
+    if (const int log = open (lastLog, O_WRONLY | O_APPEND | O_CLOEXEC); log >= 0)
+        print (log, logLine);
+}
+
+void nameLastLog (std::string_view hostPath) noexcept
+{
+    const std::size_t length = hostPath.size () < sizeof lastLog ? hostPath.size () : 0;
+    lastLog[hostPath.copy (lastLog, length)] = '\0';
 }
 
 void openMissingStreams () noexcept

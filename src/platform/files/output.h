@@ -32,6 +32,11 @@ void printOutput (std::string_view text);
 // reader who has gone misses nothing, nor does somebody who started the program without an output.
 ErrorCode flushOutput ();
 
+// For a program that may neither take memory nor wait for a lock: one line on the standard error output, in the host's
+// encoding, and the same at the end of the log, if one has been named.
+void printLastLine (std::string_view line, std::string_view logLine) noexcept;
+void nameLastLog (std::string_view hostPath) noexcept;
+
 // For whoever opens a file: true if it is the output itself. From then on everything gets there in the order in which it was
 // written. What has been asked about the file before is old.
 bool noteOpened (const HostInfo& file);
