@@ -157,6 +157,38 @@ TEST (Start, cleansUpWhenItIsStopped)
     EXPECT_EQ (temporaryFiles (), 0);
 }
 
+// The sanitizers need more than such limits leave.
+#ifndef __SANITIZE_ADDRESS__
+TEST (Start, cleansUpWhenMemoryRunsOut)
+{
+    const std::pair<std::string, std::string> eaters[] {
+        {"text", "ls.Add (\"some text \" & i)"},
+        {"structure", "{ DIM n AS STRUCT Node  n.aNext = aLast  aLast = n }"},
+    };
+    for (const auto& [name, statement] : eaters)
+    {
+        writeText (home () / "eat.qtz", "STRUCT Node aNext AS ANY ENDSTRUCT\n"
+                                        "FUNCTION Main\n"
+                                        "  DIM ls AS LIST OF STRING\n"
+                                        "  DIM aLast AS ANY\n"
+                                        "  DIM i AS INTEGER\n"
+                                        "  DO i++ " +
+                                            statement +
+                                            " LOOP\n"
+                                            "  FINALLY\n"
+                                            "    PrintLine (\"put away \" & (i > 0))\n"
+                                            "  ENDFINALLY\n"
+                                            "ENDFUNCTION\n");
+        for (const char* const kilobytes : {"100000", "130000", "150000", "200000"})
+        {
+            const Outcome seen = run (std::string ("ulimit -v ") + kilobytes + " && $V eat.qtz");
+            EXPECT_EQ (seen.exitCode, 8) << name << kilobytes;
+            EXPECT_EQ (seen.output, "put away True\n") << name << kilobytes << seen.errors;
+        }
+    }
+}
+#endif
+
 TEST (Start, printsInOrderWhereverTheOutputLeads)
 {
     writeText (home () / "order.qtz", "FUNCTION Main\n"

@@ -84,16 +84,20 @@ bool CwSMachine::Execute (const CwSBody& entry, CwSCell* place, CwSValue* result
         return false;
     const platform::LargeBlocksMayFail errorsOfTheScript;
     const CwSInstruction* pc = entry.code.data () + entry.start;
+    bool isTooLarge = false;
     while (pc)
         try
         {
-            return Loop (run, pc, result);
+            if (!std::exchange (isTooLarge, false))
+                return Loop (run, pc, result);
+            Report (14761, CuFormat ({"Der Speicher reicht nicht aus", "There is not enough memory"}), Here (), true);
+            pc = Unwind (run, CwSReason::Error);
         }
         catch (const std::exception&)
         {
-            // A text or an array has become too large: an error of the script like others.
-            Report (14761, CuFormat ({"Der Speicher reicht nicht aus", "There is not enough memory"}), Here (), true);
-            pc = Unwind (run, CwSReason::Error);
+            // A text or an array has become too large: an error of the script like others. The way to who takes it can
+            // meet the same, and goes on from there.
+            isTooLarge = true;
         }
     stack.Leave ();
     return !run.hasFailed;

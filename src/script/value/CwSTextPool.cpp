@@ -64,8 +64,10 @@ void* CwSTextPool::ResizeLarge (void* memory, std::size_t size)
 void CwSTextPool::AddBlock ()
 {
     constexpr std::size_t largestBlock = 8 * 1024 * 1024;
-    next_ = static_cast<std::byte*> (operator new (blockSize_));
-    platform::expectFullUse (next_, blockSize_);
-    end_ = next_ + blockSize_;
-    blockSize_ = std::min (8 * blockSize_, largestBlock);
+    // Who is told that there is no such block still makes texts, to say so and to clean up: these get smaller ones.
+    const std::size_t size = std::exchange (blockSize_, firstBlock);
+    next_ = static_cast<std::byte*> (operator new (size));
+    platform::expectFullUse (next_, size);
+    end_ = next_ + size;
+    blockSize_ = std::min (8 * size, largestBlock);
 }

@@ -83,5 +83,6 @@ private:
 
     std::array<Piece*, largest / step> free_ {};
     std::byte *next_ = nullptr, *end_ = nullptr;
-    std::size_t blockSize_ = 16 * 1024;
+    static constexpr std::size_t firstBlock = 16 * 1024;
+    std::size_t blockSize_ = firstBlock;
 };
