@@ -24,6 +24,7 @@
 #include <QHash>
 #include <QImage>
 #include <QPainter>
+#include <QSet>
 #include <QSvgRenderer>
 
 #include <cstdio>
@@ -46,6 +47,16 @@ bool fail (const QString& what)
     return false;
 }
 
+// Drawings have few colours, and a table of them makes a file that the wizard reads in a third of the time.
+int colorCount (const QImage& image)
+{
+    QSet<QRgb> colors;
+    for (int y = 0; y < image.height (); ++y)
+        for (int x = 0; x < image.width (); ++x)
+            colors.insert (image.pixel (x, y));
+    return static_cast<int> (colors.size ());
+}
+
 std::string draw (const Look& look, const QByteArray& drawing, const QColor& ground, const QString& lines)
 {
     QImage image (look.size * scale, QImage::Format_RGB32);
@@ -64,7 +75,8 @@ std::string draw (const Look& look, const QByteArray& drawing, const QColor& gro
     image.setDotsPerMeterY (dotsPerMetre);
     QBuffer buffer;
     buffer.open (QIODevice::WriteOnly);
-    image.convertToFormat (QImage::Format_RGB888).save (&buffer, "BMP");
+    image.convertToFormat (colorCount (image) <= 256 ? QImage::Format_Indexed8 : QImage::Format_RGB888)
+        .save (&buffer, "BMP");
     return buffer.data ().toStdString ();
 }
 

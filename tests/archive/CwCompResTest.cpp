@@ -125,7 +125,8 @@ TEST (ResourceFile, ofTheProgramHoldsWhatItsTableSays)
         bytes.GetBytes (4);
         EXPECT_EQ (bytes.Get<std::uint32_t> (), width);
         EXPECT_EQ (bytes.Get<std::uint32_t> (), height);
-        EXPECT_EQ (picture->file.substr (start, 3), corner);
+        constexpr std::size_t colors = 54; // in front of the dots, which are their numbers
+        EXPECT_EQ (picture->file.substr (colors + 4 * static_cast<unsigned char> (picture->file[start]), 3), corner);
     }
     EXPECT_EQ (resources.FindBitmap (105), nullptr);
 }
