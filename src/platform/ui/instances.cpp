@@ -80,7 +80,7 @@ void announceDialog (QWidget& window)
     xcb_connection_t* const connection = toolkitConnection ();
     if (!connection)
         return;
-    static const std::uint32_t property = X11 ().atom (announcement);
+    static const std::uint32_t property = X11::atom (connection, announcement);
     std::string text;
     const auto add = [&text] (std::string_view field) { (text += field) += '\0'; };
     const auto addControl = [&add] (const DesktopWindow& control)
@@ -99,8 +99,8 @@ void announceDialog (QWidget& window)
 
 void listenToInstances ()
 {
-    if (toolkitConnection ())
-        qApp->installNativeEventFilter (new Listener (X11 ().atom (request))); // as long as the toolkit
+    if (xcb_connection_t* const connection = toolkitConnection ())
+        qApp->installNativeEventFilter (new Listener (X11::atom (connection, request))); // as long as the toolkit
 }
 
 std::vector<DesktopWindow> announcedBy (const X11& display, std::uint32_t window)

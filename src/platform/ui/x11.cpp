@@ -50,10 +50,11 @@ X11::X11 ()
     root_ = screens.data->root;
 }
 
-std::uint32_t X11::atom (std::string_view name) const
+std::uint32_t X11::atom (xcb_connection_t* connection, std::string_view name)
 {
     const auto reply = own (xcb_intern_atom_reply (
-        get (), xcb_intern_atom (get (), 0, static_cast<std::uint16_t> (name.size ()), name.data ()), nullptr));
+        connection, xcb_intern_atom (connection, 0, static_cast<std::uint16_t> (name.size ()), name.data ()),
+        nullptr));
     return reply ? reply->atom : 0;
 }
 

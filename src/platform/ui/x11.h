@@ -26,7 +26,8 @@ public:
     xcb_connection_t* get () const noexcept { return connection_.get (); }
     std::uint32_t root () const noexcept { return root_; }
 
-    std::uint32_t atom (std::string_view name) const;
+    std::uint32_t atom (std::string_view name) const { return atom (get (), name); }
+    static std::uint32_t atom (xcb_connection_t* connection, std::string_view name);
 
     // Numbers or bytes that hang on a window; empty without any.
     std::vector<std::uint32_t> numbers (std::uint32_t window, std::string_view property) const;
