@@ -51,8 +51,6 @@ void CPageLog::SetOptions (int buttonId, bool showAlways)
 
 void CPageLog::InitPage ()
 {
-    for (const int icon : levelIcons)
-        messages_->images.push_back (platform::iconOf (icon));
     const std::string titles[] = {std::string (CuPickText ({"Wichtigkeit", "Level"})),
                                   std::string (CuPickText ({"Meldung", "Message"})),
                                   std::string (CuPickText ({"Kategorie", "Category"}))};
@@ -88,6 +86,9 @@ bool CPageLog::IsPageActive ()
 
 void CPageLog::Fill ()
 {
+    if (messages_->images.empty ()) // not at the start, which would take longer
+        for (const int icon : levelIcons)
+            messages_->images.push_back (platform::iconOf (icon));
     rows_ = CuStuff::LogRows (dialog_.Model ());
     messages_->clear ();
     for (std::size_t i = 0; i < rows_.size (); ++i)
