@@ -111,7 +111,7 @@ TEST (ResourceFile, ofTheProgramHoldsWhatItsTableSays)
     const struct
     {
         std::uint32_t id, width, height;
-        std::string_view corner; // blue, green, red
+        std::string_view corner;                   // blue, green, red
     } pictures[] = {{0, 128, 200, "\xF7\xF1\xED"}, // twice as large as it is shown
                     {102, 80, 56, "\xFA\xE6\xD7"},
                     {164, 80, 56, "\xF3\xE8\xE0"}};

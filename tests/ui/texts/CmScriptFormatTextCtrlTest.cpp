@@ -185,6 +185,8 @@ TEST_F (FormatTextCtrl, showsWhatIsWrongWithAText)
 {
     viewer.resize (900, 400); // or its lines are broken
     viewer.SetText ("<text>\n  <p>x</p>\n</text>");
+    EXPECT_EQ (viewer.horizontalScrollBar ()->maximum (), 0) << "it fits";
+    viewer.resize (600, 200);
     const auto shown = viewer.Document ().ExportText ({});
     ASSERT_TRUE (shown);
     EXPECT_NE (shown->find ("Cannot display the assigned text."), shown->npos);
