@@ -176,8 +176,12 @@ void CDlg::SetPhase (Phase phase, CmWizardPage* page)
 bool CDlg::HasSeveralPages () const
 {
     const WizardModel& model = script_->Model ();
-    const bool asksForAction = config_.showActionAlways || model.actions.size () > 1;
-    return model.pages.size () + asksForAction + model.extroPage.has_value () > 1;
+    return model.pages.size () + AsksForAction () + model.extroPage.has_value () > 1;
+}
+
+bool CDlg::AsksForAction () const
+{
+    return config_.showActionAlways || script_->Model ().actions.size () > 1;
 }
 
 bool CDlg::HasClosingPages () const

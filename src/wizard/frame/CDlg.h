@@ -10,11 +10,10 @@
 
 #include "archive/CwCompRes.h"
 #include "dialogs/CuScriptBeat.h"
-#include "plan/CWizardScript.h"
 #include "platform/ui/windows.h"
 #include "ui/buttons/CmMenuButton.h"
 #include "ui/buttons/CmODButton.h"
-#include "wizard/frame/CmWizard.h"
+#include "wizard/frame/CWizardWindow.h"
 #include "wizard/frame/WizardConfig.h"
 
 #include <QTimer>
@@ -32,7 +31,7 @@ class CPageResults;
 class CRemoteThread;
 class QSizeGrip;
 
-class CDlg final : public CmWizard, public WizardServices, public CmMenuButtonCB
+class CDlg final : public CWizardWindow, public WizardServices, public CmMenuButtonCB
 {
 public:
     // `run` shows the wizard and returns when it has closed.
@@ -43,42 +42,24 @@ public:
     static CDlg* Current () noexcept;
 
     const WizardConfig& Config () const noexcept { return config_; }
-    WizardModel& Model () noexcept { return script_->Model (); }
-    CWizardScript& Script () noexcept { return *script_; }
+
+    // ---- For the pages
+
+    CWizardScript& Script () noexcept override { return *script_; }
+    Phase GetPhase () const noexcept override { return phase_; }
+    bool IsScriptRunning () const noexcept override { return lock_ || phase_ == Phase::Executing; }
+    bool AsksForAction () const override;
+    void OnChoiceChanged () override;
+    bool ApplyResult (const std::string& answer, Answer to, CmWizardPage* page = nullptr) override;
+    void DoDialogAction (std::string action) override;
+    std::string RegistryKey (Key key) const override;
+    std::string DontShowEntry (std::string_view question) const override;
+    void ReportUnsaved () override;
 
     // ---- States
 
-    enum class Phase
-    {
-        Input,     // the user goes through the pages of the action
-        Executing, // the script works, and tells how far it is
-        Finished   // it has left messages or results
-    };
-    Phase GetPhase () const noexcept { return phase_; }
-
     // Shows the page, or the first that the state has.
     void SetPhase (Phase phase, CmWizardPage* page = nullptr);
-
-    // ---- What scripts and forms answer
-
-    enum class Answer
-    {
-        ToPage,   // of an entry point that was asked whether a page may be left
-        ToAction, // of the one that has done the action
-        Other
-    };
-
-    // Does what the answer says. True: the page may be left.
-    bool ApplyResult (const std::string& answer, Answer to, CmWizardPage* page = nullptr);
-
-    // "(Next)", "(Prev)", "(Finish)", "(Cancel)", "(Reset)", or the id of an action: as soon as nothing else goes on.
-    void DoDialogAction (std::string action);
-
-    // The user has chosen another action, or another entry of the box beside them.
-    void OnChoiceChanged ();
-
-    // Forms keep their handlers back meanwhile.
-    bool IsScriptRunning () const noexcept { return lock_ || phase_ == Phase::Executing; }
 
     // From the start page on, as if nothing had been typed.
     void Reset ();
@@ -96,7 +77,6 @@ public:
 
     // The last entry point runs, and everything that is kept until the next time is stored.
     void FinishAndSaveSettings (int answer);
-    void ReportUnsaved ();
 
     void LayoutButtons ();
     void UpdateNavButtons ();
@@ -106,21 +86,6 @@ public:
     CPageAction& ActionPage () noexcept { return *actionPage_; }
     CPageData* FindDataPage (const WizardPage& page) const noexcept;
     CPageData* CurrentDataPage () const noexcept; // null while another page is shown
-
-    // ---- The registry
-
-    enum class Key
-    {
-        Main, // where the window stands
-        Authentication,
-        Action,
-        Results,
-        Templates
-    };
-    std::string RegistryKey (Key key) const;
-
-    // The entry that keeps the answer to a question that the user may switch off.
-    std::string DontShowEntry (std::string_view question) const;
 
     // ---- For the script
 

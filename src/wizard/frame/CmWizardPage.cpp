@@ -1,7 +1,5 @@
 #include "wizard/frame/CmWizardPage.h"
 
-#include "wizard/frame/CmWizard.h"
-
 #include <QAccessibleWidget>
 
 namespace
@@ -14,7 +12,7 @@ QAccessibleInterface* makeAccess (const QString&, QObject* object)
 }
 }
 
-CmWizardPage::CmWizardPage (CmWizard& frame, Kind kind) : QWidget (&frame), frame_ (frame), kind_ (kind)
+CmWizardPage::CmWizardPage (QWidget& frame, Kind kind) : QWidget (&frame), kind_ (kind)
 {
     static const bool isInstalled = (QAccessible::installFactory (makeAccess), true);
     static_cast<void> (isInstalled);

@@ -8,8 +8,6 @@
 #include <optional>
 #include <string>
 
-class CmWizard;
-
 class CmWizardPage : public QWidget
 {
 public:
@@ -19,10 +17,9 @@ public:
         Text      // its subtitle, in the place of controls
     };
 
-    explicit CmWizardPage (CmWizard& frame, Kind kind = Kind::Controls);
+    explicit CmWizardPage (QWidget& frame, Kind kind = Kind::Controls);
 
     Kind PageKind () const noexcept { return kind_; }
-    CmWizard& Frame () const noexcept { return frame_; }
 
     // Makes its controls, once, before the wizard is shown.
     virtual void InitPage () {}
@@ -83,7 +80,6 @@ protected:
     int LabelWidth () const noexcept { return columns_.left - 10; }
 
 private:
-    CmWizard& frame_;
     const Kind kind_;
     Columns columns_;
 };

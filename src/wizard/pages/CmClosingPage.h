@@ -2,7 +2,7 @@
 // script gives it a picture, and is filled when it is shown for the first time after something has changed.
 #pragma once
 
-#include "wizard/frame/CDlg.h"
+#include "wizard/frame/CWizardWindow.h"
 
 #include <string_view>
 
@@ -18,7 +18,8 @@ public:
     void ShowPageHelp () override;
 
 protected:
-    CmClosingPage (CDlg& dialog, CDlg::Phase phase, unsigned wantedChanges, std::string_view helpTopic)
+    CmClosingPage (CWizardWindow& dialog, CWizardWindow::Phase phase, unsigned wantedChanges,
+                   std::string_view helpTopic)
         : CmWizardPage (dialog),
           dialog_ (dialog),
           phase_ (phase),
@@ -31,12 +32,12 @@ protected:
 
     bool IsPhase () const noexcept { return dialog_.GetPhase () == phase_; }
 
-    CDlg& dialog_;
+    CWizardWindow& dialog_;
     int buttonId_ = 0;  // 0: not in the bar
     bool isOld_ = true; // what it shows
 
 private:
-    const CDlg::Phase phase_;
+    const CWizardWindow::Phase phase_;
     const unsigned wantedChanges_;
     const std::string_view helpTopic_;
 };

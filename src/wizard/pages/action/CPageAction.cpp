@@ -13,7 +13,7 @@
 #include "ui/fields/CuTextBlock.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/state/CuWindowState.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/frame/CWizardWindow.h"
 
 #include <QApplication>
 #include <QButtonGroup>
@@ -48,7 +48,7 @@ int findValue (const QComboBox& box, std::string_view value)
 }
 }
 
-CPageAction::CPageAction (CDlg& dialog)
+CPageAction::CPageAction (CWizardWindow& dialog)
     : CmWizardPage (dialog),
       dialog_ (dialog),
       room_ (new QScrollArea (this)),
@@ -68,7 +68,7 @@ CPageAction::~CPageAction () = default;
 
 std::string CPageAction::RegistryKey () const
 {
-    return dialog_.RegistryKey (CDlg::Key::Action);
+    return dialog_.RegistryKey (CWizardWindow::Key::Action);
 }
 
 // ---- The controls
@@ -299,8 +299,7 @@ std::optional<int> CPageAction::GetButtonId () const
 
 bool CPageAction::IsPageActive ()
 {
-    return dialog_.GetPhase () == CDlg::Phase::Input &&
-           (dialog_.Config ().showActionAlways || dialog_.Model ().actions.size () > 1);
+    return dialog_.GetPhase () == CWizardWindow::Phase::Input && dialog_.AsksForAction ();
 }
 
 void CPageAction::Ask (std::string_view text, QWidget* control)
@@ -341,7 +340,7 @@ bool CPageAction::OnLeavePage (bool forward)
     if (!isComboNew && !isActionNew)
         return true;
     const auto answer = dialog_.Script ().LeaveActionPage ();
-    if (!answer || !dialog_.ApplyResult (*answer, CDlg::Answer::ToPage, this))
+    if (!answer || !dialog_.ApplyResult (*answer, CWizardWindow::Answer::ToPage, this))
         return false;
     if (isComboNew)
         lastCombo_ = *combo;

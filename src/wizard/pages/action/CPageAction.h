@@ -6,7 +6,7 @@
 
 #include <memory>
 
-class CDlg;
+class CWizardWindow;
 class CGroupLine;
 class CuTextBlock;
 class QAbstractButton;
@@ -19,7 +19,7 @@ class UiTree;
 class CPageAction : public CmWizardPage
 {
 public:
-    explicit CPageAction (CDlg& dialog);
+    explicit CPageAction (CWizardWindow& dialog);
     ~CPageAction () override;
 
     // Null while none is selected. A single action needs no choice.
@@ -62,7 +62,7 @@ private:
     void Ask (std::string_view text, QWidget* control);
     std::string RegistryKey () const;
 
-    CDlg& dialog_;
+    CWizardWindow& dialog_;
     std::string lastAction_, lastCombo_; // when the page was left
     bool areActionsNew_ = false, areTextsNew_ = false;
 

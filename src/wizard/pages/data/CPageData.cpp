@@ -8,7 +8,7 @@
 #include "ui/fields/CuTextBlock.h"
 #include "ui/messages/CuHelp.h"
 #include "ui/windows/CuWindow.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/frame/CWizardWindow.h"
 
 #include <algorithm>
 
@@ -63,7 +63,7 @@ protected:
     bool ConfirmChangedValues () override
     {
         const auto answer = dialog_.Script ().LeavePage (page_.record_);
-        return answer && dialog_.ApplyResult (*answer, CDlg::Answer::ToPage, &page_);
+        return answer && dialog_.ApplyResult (*answer, CWizardWindow::Answer::ToPage, &page_);
     }
 
     void ShowHelp (std::string_view file, std::string_view topic) override
@@ -91,17 +91,17 @@ private:
     }
 
     CPageData& page_;
-    CDlg& dialog_;
+    CWizardWindow& dialog_;
 };
 
-CPageData::CPageData (CDlg& dialog, WizardPage& record)
+CPageData::CPageData (CWizardWindow& dialog, WizardPage& record)
     : CmWizardPage (dialog),
       dialog_ (dialog),
       record_ (record),
       button_ (new CmMenuButton (
           this, CuPickText (menuText), &menu_, [this] (int command) { OnCommand (command); }, this)),
       template_ (new CuTextBlock (this)),
-      templates_ (CuFormat ("[*][*]", dialog.RegistryKey (CDlg::Key::Templates), CuPathPiece {record.id})),
+      templates_ (CuFormat ("[*][*]", dialog.RegistryKey (CWizardWindow::Key::Templates), CuPathPiece {record.id})),
       form_ (std::make_unique<MyEmbeddedData> (*this))
 {
     QPalette colors = palette ();
@@ -125,7 +125,7 @@ std::optional<int> CPageData::GetButtonId () const
 
 bool CPageData::IsPageActive ()
 {
-    return dialog_.GetPhase () == CDlg::Phase::Input && dialog_.Script ().IsActive (record_);
+    return dialog_.GetPhase () == CWizardWindow::Phase::Input && dialog_.Script ().IsActive (record_);
 }
 
 void CPageData::AddValues (CuDataVarList& values)

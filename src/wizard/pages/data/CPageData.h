@@ -11,7 +11,7 @@
 
 #include <memory>
 
-class CDlg;
+class CWizardWindow;
 class CmEmbeddedData;
 class CuTextBlock;
 
@@ -19,7 +19,7 @@ class CPageData : public CmWizardPage, public UiKeys, public CmMenuButtonCB
 {
 public:
     // The record belongs to the model.
-    CPageData (CDlg& dialog, WizardPage& record);
+    CPageData (CWizardWindow& dialog, WizardPage& record);
     ~CPageData () override;
 
     WizardPage& Record () const noexcept { return record_; }
@@ -67,7 +67,7 @@ private:
     void ShowTemplate (const std::string& name);
     void ForgetTemplate () { ShowTemplate ({}); } // the fields no longer show one
 
-    CDlg& dialog_;
+    CWizardWindow& dialog_;
     WizardPage& record_;
     QSize formSize_;           // for which the form was laid out
     bool dropsValues_ = false; // the next form begins as the first one did

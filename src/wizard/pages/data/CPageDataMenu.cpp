@@ -3,7 +3,7 @@
 #include "settings/CwCfgFile.h"
 #include "ui/fields/CuTextBlock.h"
 #include "ui/messages/CwMsgBox.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/frame/CWizardWindow.h"
 #include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/data/CTplDlg.h"
 

@@ -1,8 +1,8 @@
 #include "wizard/pages/extro/CPageExtro.h"
 
-#include "wizard/frame/CDlg.h"
+#include "wizard/frame/CWizardWindow.h"
 
-CPageExtro::CPageExtro (CDlg& dialog) : CmWizardPage (dialog, Kind::Text), dialog_ (dialog) {}
+CPageExtro::CPageExtro (CWizardWindow& dialog) : CmWizardPage (dialog, Kind::Text), dialog_ (dialog) {}
 
 std::string CPageExtro::Title ()
 {
@@ -23,5 +23,5 @@ std::optional<int> CPageExtro::GetButtonId () const
 
 bool CPageExtro::IsPageActive ()
 {
-    return dialog_.GetPhase () == CDlg::Phase::Input && dialog_.Model ().extroPage;
+    return dialog_.GetPhase () == CWizardWindow::Phase::Input && dialog_.Model ().extroPage;
 }

@@ -3,12 +3,12 @@
 
 #include "wizard/frame/CmWizardPage.h"
 
-class CDlg;
+class CWizardWindow;
 
 class CPageExtro : public CmWizardPage
 {
 public:
-    explicit CPageExtro (CDlg& dialog);
+    explicit CPageExtro (CWizardWindow& dialog);
 
     std::string Title () override;
     std::string Subtitle () override; // asks the script
@@ -17,5 +17,5 @@ public:
     bool IsPageActive () override;
 
 private:
-    CDlg& dialog_;
+    CWizardWindow& dialog_;
 };

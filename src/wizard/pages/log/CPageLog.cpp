@@ -32,8 +32,8 @@ QLabel* makeLabel (QWidget* parent, const CuText& text, QWidget* field)
 }
 }
 
-CPageLog::CPageLog (CDlg& dialog)
-    : CmClosingPage (dialog, CDlg::Phase::Finished, LogChanged, "STDPAGE_LOG"),
+CPageLog::CPageLog (CWizardWindow& dialog)
+    : CmClosingPage (dialog, CWizardWindow::Phase::Finished, LogChanged, "STDPAGE_LOG"),
       messagesLabel_ (nullptr),
       descriptionLabel_ (nullptr),
       messages_ (new UiReportList (this)),

@@ -12,7 +12,7 @@ class UiReportList;
 class CPageLog : public CmClosingPage
 {
 public:
-    explicit CPageLog (CDlg& dialog);
+    explicit CPageLog (CWizardWindow& dialog);
 
     void SetOptions (int buttonId, bool showAlways);
     bool ShowsAlways () const noexcept { return showsAlways_; }

@@ -9,8 +9,8 @@
 
 #include <algorithm>
 
-CPageProgress::CPageProgress (CDlg& dialog)
-    : CmClosingPage (dialog, CDlg::Phase::Executing, Everything, "STDPAGE_PROGRESS"),
+CPageProgress::CPageProgress (CWizardWindow& dialog)
+    : CmClosingPage (dialog, CWizardWindow::Phase::Executing, Everything, "STDPAGE_PROGRESS"),
       sign_ (new CuBusySign (this)),
       steps_ (new CuStepList (this)),
       description_ (new CmStyleList (this, CmStyleList::Mode::Text))

@@ -10,7 +10,7 @@ class CuStepList;
 class CPageProgress : public CmClosingPage
 {
 public:
-    explicit CPageProgress (CDlg& dialog);
+    explicit CPageProgress (CWizardWindow& dialog);
 
     void SetOptions (int buttonId, const WizardTexts& texts);
 

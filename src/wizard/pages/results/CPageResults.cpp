@@ -38,8 +38,8 @@ protected:
 };
 }
 
-CPageResults::CPageResults (CDlg& dialog)
-    : CmClosingPage (dialog, CDlg::Phase::Finished, ResultsChanged, "STDPAGE_RESULTS"),
+CPageResults::CPageResults (CWizardWindow& dialog)
+    : CmClosingPage (dialog, CWizardWindow::Phase::Finished, ResultsChanged, "STDPAGE_RESULTS"),
       categories_ (new QComboBox (this)),
       text_ (new ResultsText (this))
 {
@@ -64,7 +64,7 @@ void CPageResults::SetOptions (int buttonId, bool showAlways, const WizardTexts&
 void CPageResults::InitPage ()
 {
     const CuMsgSuppress quiet;
-    category_ = CwReg::GetString (dialog_.RegistryKey (CDlg::Key::Results), categoryEntry).value_or ("");
+    category_ = CwReg::GetString (dialog_.RegistryKey (CWizardWindow::Key::Results), categoryEntry).value_or ("");
 }
 
 bool CPageResults::IsPageActive ()
@@ -97,7 +97,7 @@ QWidget* CPageResults::FirstControl ()
 
 bool CPageResults::SaveSettings ()
 {
-    return CuRegSetStr (dialog_.RegistryKey (CDlg::Key::Results), categoryEntry, category_);
+    return CuRegSetStr (dialog_.RegistryKey (CWizardWindow::Key::Results), categoryEntry, category_);
 }
 
 void CPageResults::resizeEvent (QResizeEvent*)

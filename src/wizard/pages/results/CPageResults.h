@@ -9,7 +9,7 @@ class QComboBox;
 class CPageResults : public CmClosingPage
 {
 public:
-    explicit CPageResults (CDlg& dialog);
+    explicit CPageResults (CWizardWindow& dialog);
 
     void SetOptions (int buttonId, bool showAlways, const WizardTexts& texts);
     bool ShowsAlways () const noexcept { return showsAlways_; }
