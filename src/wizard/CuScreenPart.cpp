@@ -13,7 +13,7 @@
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuClipboard.h"
 #include "ui/windows/CuTrayEvents.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include <mutex>
 

@@ -3,8 +3,8 @@
 #include "gallery/gallery.h"
 #include "places.h"
 #include "platform/files/drives.h"
-#include "wizard/frame/CDebugDlg.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDebugDlg.h"
+#include "wizard/CDlg.h"
 
 #include <QTimer>
 

@@ -2,7 +2,7 @@
 #include "driver/UiDriver.h"
 #include "places.h"
 #include "platform/files/drives.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "platform/files/files.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include <gmock/gmock.h>
 

@@ -1,11 +1,11 @@
 // The wizard as its user sees it, with a script that writes down how it is called.
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include "calls.h"
 #include "driver/UiDriver.h"
 #include "platform/ui/metrics.h"
 #include "settings/CwReg.h"
-#include "wizard/frame/CDebugDlg.h"
+#include "wizard/CDebugDlg.h"
 
 #include <gtest/gtest.h>
 

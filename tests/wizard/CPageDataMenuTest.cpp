@@ -4,7 +4,7 @@
 #include "places.h"
 #include "platform/files/drives.h"
 #include "settings/CwReg.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 #include "wizard/pages/data/CuInputTemplates.h"
 
 #include <gmock/gmock.h>

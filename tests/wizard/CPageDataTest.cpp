@@ -3,7 +3,7 @@
 
 #include "calls.h"
 #include "driver/UiDriver.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // The login of a wizard, and what it keeps for the next time.
-#include "wizard/frame/CuLoginPrompt.h"
+#include "wizard/CuLoginPrompt.h"
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "settings/CwReg.h"

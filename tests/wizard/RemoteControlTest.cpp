@@ -6,7 +6,7 @@
 #include "platform/files/drives.h"
 #include "programs/CuPipe.h"
 #include "settings/CuSettings.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include "calls.h"
 #include "driver/UiDriver.h"
 #include "settings/CwReg.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include <gtest/gtest.h>
 

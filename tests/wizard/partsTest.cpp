@@ -1,6 +1,6 @@
 // Parts of the wizard's window that are easier to look at alone.
 #include "driver/UiDriver.h"
-#include "wizard/frame/CDebugDlg.h"
+#include "wizard/CDebugDlg.h"
 #include "wizard/frame/CWizardBar.h"
 #include "wizard/frame/CWizardButton.h"
 #include "wizard/frame/CuWizardPictures.h"

@@ -2,7 +2,7 @@
 #include "calls.h"
 #include "driver/UiDriver.h"
 #include "platform/ui/screen.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include <gtest/gtest.h>
 

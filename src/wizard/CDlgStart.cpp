@@ -1,14 +1,14 @@
 // How a wizard starts: from its configuration file to the first page.
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 #include "base/CuFail.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
 #include "ui/state/CuWindowState.h"
 #include "ui/windows/CuWindow.h"
-#include "wizard/frame/CDebugDlg.h"
-#include "wizard/frame/CDlgHost.h"
-#include "wizard/frame/CRemoteThread.h"
+#include "wizard/CDebugDlg.h"
+#include "wizard/CDlgHost.h"
+#include "wizard/CRemoteThread.h"
 #include "wizard/pages/action/CPageAction.h"
 #include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/extro/CPageExtro.h"

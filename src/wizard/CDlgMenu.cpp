@@ -7,7 +7,7 @@
 #include "ui/dialogs/CwAboutDlg.h"
 #include "ui/messages/CwDontShowDlg.h"
 #include "ui/messages/CwMsgBox.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 namespace
 {

@@ -4,7 +4,7 @@
 #include "dialogs/CmScriptAdd.h"
 #include "start/CApp.h"
 #include "start/CwMainScriptAdd.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 
 class CDlg::Host : public CmScriptAdd
 {

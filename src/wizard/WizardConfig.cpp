@@ -1,4 +1,4 @@
-#include "wizard/frame/WizardConfig.h"
+#include "wizard/WizardConfig.h"
 
 #include "base/CuText.h"
 #include "files/CuPath.h"

@@ -1,4 +1,4 @@
-#include "wizard/frame/CuLoginPrompt.h"
+#include "wizard/CuLoginPrompt.h"
 
 #include "base/CuFail.h"
 #include "base/CuInteger.h"

@@ -1,4 +1,4 @@
-#include "wizard/frame/CDebugDlg.h"
+#include "wizard/CDebugDlg.h"
 
 #include "base/CuChars.h"
 #include "base/CuFail.h"

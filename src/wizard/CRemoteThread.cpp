@@ -1,4 +1,4 @@
-#include "wizard/frame/CRemoteThread.h"
+#include "wizard/CRemoteThread.h"
 
 #include "base/CuFail.h"
 #include "files/CuFileInfo.h"
@@ -6,8 +6,8 @@
 #include "settings/CuSettings.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuWindow.h"
-#include "wizard/frame/CDlg.h"
-#include "wizard/frame/CRemoteCommands.h"
+#include "wizard/CDlg.h"
+#include "wizard/CRemoteCommands.h"
 
 #include <algorithm>
 

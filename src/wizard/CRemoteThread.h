@@ -8,7 +8,7 @@
 #include "base/CwThread.h"
 #include "platform/ui/windows.h"
 #include "programs/CuPipe.h"
-#include "wizard/frame/WizardConfig.h"
+#include "wizard/WizardConfig.h"
 
 #include <future>
 #include <string>

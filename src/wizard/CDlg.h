@@ -13,8 +13,8 @@
 #include "platform/ui/windows.h"
 #include "ui/buttons/CmMenuButton.h"
 #include "ui/buttons/CmODButton.h"
+#include "wizard/WizardConfig.h"
 #include "wizard/frame/CWizardWindow.h"
-#include "wizard/frame/WizardConfig.h"
 
 #include <QTimer>
 

@@ -1,10 +1,10 @@
-#include "wizard/frame/CRemoteCommands.h"
+#include "wizard/CRemoteCommands.h"
 
 #include "base/CuFail.h"
 #include "base/CuModuleInfo.h"
 #include "forms/dialogs/CmEmbeddedData.h"
 #include "ui/messages/CwMsgBox.h"
-#include "wizard/frame/CDlg.h"
+#include "wizard/CDlg.h"
 #include "wizard/pages/action/CPageAction.h"
 #include "wizard/pages/data/CPageData.h"
 

@@ -1,9 +1,9 @@
 // What the script asks of the window.
 #include "forms/dialogs/CmEmbeddedData.h"
-#include "wizard/frame/CDebugDlg.h"
-#include "wizard/frame/CDlg.h"
-#include "wizard/frame/CDlgHost.h"
-#include "wizard/frame/CuLoginPrompt.h"
+#include "wizard/CDebugDlg.h"
+#include "wizard/CDlg.h"
+#include "wizard/CDlgHost.h"
+#include "wizard/CuLoginPrompt.h"
 #include "wizard/pages/action/CPageAction.h"
 #include "wizard/pages/data/CPageData.h"
 #include "wizard/pages/log/CPageLog.h"
