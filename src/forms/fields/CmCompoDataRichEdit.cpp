@@ -59,7 +59,10 @@ CwSetVarRaw stateOf (const CwSetVarVar& variable, const std::string* value)
 
 int height (const CwSetVarVar& variable, const CwSetVarHeights& heights)
 {
-    return heights.Lines (variable.As<RichEdit> ()->lines);
+    const RichEdit& data = *variable.As<RichEdit> ();
+    constexpr int marginsInside = 8;
+    return heights.Lines (data.lines) + marginsInside +
+           (data.hasButtons && !variable.isReadOnly ? CmScriptRichEditCtrl::ToolbarHeight : 0);
 }
 
 bool stretches (const CwSetVarVar& variable)

@@ -42,7 +42,7 @@ constexpr ToolLook looks[] = {
     {2583, 2586, false, {"Kopieren (Strg+C)", "Copy (Strg+C)"}},
     {2584, 0, false, {"Einfügen (Strg+V)", "Paste (Strg+V)"}},
 };
-constexpr int toolSize = 22, toolStep = 24, groupStep = 32, rowStep = 23, toolbarHeight = 27;
+constexpr int toolSize = 22, toolStep = 24, groupStep = 32, rowStep = 23;
 
 // What undoing would take back.
 enum class Action
@@ -471,7 +471,7 @@ void CmScriptRichEditCtrl::LayOut ()
         }
         tools_[i]->setGeometry ({place, QSize (toolSize, toolSize)});
     }
-    const int top = place.y () + toolbarHeight;
+    const int top = place.y () + ToolbarHeight;
     edit_->setGeometry (0, top, width (), std::max (height () - top, 0));
 }
 

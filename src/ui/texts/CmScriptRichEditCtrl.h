@@ -26,6 +26,8 @@ public:
         Borderless = 0x10
     };
 
+    static constexpr int ToolbarHeight = 27; // in one row
+
     CmScriptRichEditCtrl (QWidget* parent, unsigned options);
     ~CmScriptRichEditCtrl () override;
 
