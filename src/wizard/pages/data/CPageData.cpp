@@ -47,7 +47,7 @@ protected:
 
     void AdjustMetrics (CwSetVarLayoutMetrics& metrics) override
     {
-        metrics.leftMargin = metrics.topMargin = metrics.baseVerticalMargin = 0;
+        metrics.leftMargin = metrics.topMargin = metrics.bottomMargin = 0;
         metrics.rightMargin = page_.PageColumns ().right + gap;
         metrics.tabHeight += 8; // the margin that others have above their fields
         metrics.rowGap = 6;
