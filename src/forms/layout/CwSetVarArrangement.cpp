@@ -181,13 +181,24 @@ bool CwSetVarArrangement::findWidth ()
     if (form_.tabListRatio_ != 0) // and the list of pages
         control = static_cast<int> (std::ceil ((control + metrics_.gap) / (1 - form_.tabListRatio_)));
     form_.requiredWidth_ = control;
-    const int needed = std::max (control, buttons);
+    const int needed = std::max ({control, buttons, tabsWidth ()});
     if (!form_.hostArea_ && width_ < needed)
         width_ = std::min (needed, std::max (width_, most)); // beyond the screen nobody would reach the last button
     else if (description <= width_)
         width_ = std::max ({least, description, std::min (needed, width_)});
     margins_ = margins + tabs;
     return true;
+}
+
+// Of a form that shows all its tabs.
+int CwSetVarArrangement::tabsWidth () const
+{
+    if (!hasTabs ())
+        return 0;
+    int width = around_.frame.width () + 2 * metrics_.tabInset;
+    for (const CwSetVarTabPage& page : form_.tabPages_)
+        width += textWidth (page.caption) + metrics_.tabPadding;
+    return width;
 }
 
 // Of what a title and its control have to share: half, where the title would leave too little to be of use.

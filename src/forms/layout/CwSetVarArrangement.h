@@ -31,6 +31,7 @@ private:
     void measureButtons ();
     int wantedWidth (const CwSetVarVar& variable) const;
     bool findWidth ();
+    int tabsWidth () const;
     void spreadWidth (int scrollReserve);
     int labelWidth (const CwSetVarVar& variable) const;
     static int titleWidth (int wanted, int room);

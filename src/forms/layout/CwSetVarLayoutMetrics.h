@@ -24,6 +24,7 @@ struct CwSetVarLayoutMetrics
     int rowGap = 10;        // below a row
     int baseVerticalMargin = 8;
     int tabTop = 2;
+    int tabPadding = 27; // beside the title of a tab
     int buttonVerticalMargin = 5;
     int buttonGap = 15; // above the buttons
 

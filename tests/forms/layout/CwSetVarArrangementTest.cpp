@@ -154,6 +154,21 @@ TEST (CwSetVarArrangement, KeepsAllButtonsOnTheScreen)
     EXPECT_EQ (form.WantedSize (), QSize (980, 125));
 }
 
+// Nobody looks for pages behind arrows while the screen is empty.
+TEST (CwSetVarArrangement, ShowsAllTabsWhereTheScreenHasRoom)
+{
+    for (const auto& [pages, width] : {std::pair (3, 500), {10, 700}, {30, 980}})
+    {
+        std::vector<std::string> variables;
+        for (int i = 0; i < pages; ++i)
+            variables.push_back (std::to_string (i) + ";Type=Text;TabPage=Page_" + std::to_string (i % 10) +
+                                 std::string (i / 10, 'x'));
+        Form form (definitionOf (variables));
+        ASSERT_TRUE (form.ComputeLayout (paper)) << takeMessages ();
+        EXPECT_EQ (form.WantedSize ().width (), width) << pages;
+    }
+}
+
 TEST (CwSetVarArrangement, RefusesWhatCannotBeShown)
 {
     struct
