@@ -43,7 +43,7 @@ StartResult complete (std::optional<platform::Process> process, const std::strin
         return result;
 
     const auto exitCode = CuStuff::WaitForProcess (
-        *process, timeout.milliseconds ? std::optional (timeout.milliseconds) : std::nullopt);
+        *process, timeout.milliseconds ? std::optional (timeout.milliseconds) : std::nullopt, timeout.isOver);
     if (!exitCode && platform::stopRequest ().isSet ()) // which is for this program; the other one goes on
     {
         result.succeeded = false;
@@ -156,7 +156,8 @@ CuStuff::StartResult CuStuff::StartProcess (std::string_view program, const std:
 }
 
 std::optional<std::uint32_t> CuStuff::WaitForProcess (platform::Process& process,
-                                                      std::optional<std::uint32_t> timeout)
+                                                      std::optional<std::uint32_t> timeout,
+                                                      const std::function<bool ()>& isOver)
 {
     if (!platform::isGuiThread ())
         return process.wait (timeout);
@@ -169,7 +170,7 @@ std::optional<std::uint32_t> CuStuff::WaitForProcess (platform::Process& process
         const auto passed = std::chrono::floor<std::chrono::milliseconds> (steady_clock::now () - start).count ();
         const std::int64_t left = timeout ? std::max<std::int64_t> (*timeout - passed, 0) : step;
         const auto exitCode = process.wait (static_cast<std::uint32_t> (std::min<std::int64_t> (step, left)));
-        if (exitCode || left == 0 || platform::stopRequest ().isSet ())
+        if (exitCode || left == 0 || platform::stopRequest ().isSet () || (isOver && isOver ()))
             return exitCode;
         platform::pumpWaiting ();
     }

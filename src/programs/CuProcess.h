@@ -28,6 +28,7 @@ struct StartTimeout
 {
     std::uint32_t milliseconds = 0; // 0: no limit, where it waits at all
     std::uint32_t exitCode = 0;     // that of a program that was ended because of it
+    std::function<bool ()> isOver;  // sooner than that; asked on the GUI thread, whose windows live meanwhile
 };
 
 struct StartResult
@@ -51,7 +52,8 @@ StartResult StartProcess (std::string_view program, const std::vector<std::strin
 
 // Waits as the process itself does. On the GUI thread the windows live meanwhile, and the program gives other ones what they
 // ask it for: what it has copied, for example.
-std::optional<std::uint32_t> WaitForProcess (platform::Process& process, std::optional<std::uint32_t> timeout = {});
+std::optional<std::uint32_t> WaitForProcess (platform::Process& process, std::optional<std::uint32_t> timeout = {},
+                                             const std::function<bool ()>& isOver = {});
 
 // Stops when the callback returns false.
 bool EnumProcesses (const std::function<bool (const platform::ProcessInfo& process)>& callback);

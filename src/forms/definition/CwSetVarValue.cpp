@@ -1,6 +1,5 @@
 // Values on their way between controls and the world outside, and the programs that may refuse them.
 #include "base/CuFail.h"
-#include "base/CwThread.h"
 #include "files/CuDrive.h"
 #include "files/CuFile.h"
 #include "files/CuPath.h"
@@ -11,28 +10,32 @@
 #include "platform/ui/windows.h"
 #include "programs/CuProcess.h"
 
+#include <QApplication>
+#include <QScopeGuard>
+
 namespace
 {
 // It gets the value, the name of the variable and the name of a file for what it has to say.
-bool passesProgram (const CwSetVarVar& variable, const std::string& value)
+bool passesProgram (const CwSetVarVar& variable, const std::string& value, QWidget* window)
 {
+    const platform::InputBlock block (window);
+    if (window)
+        QApplication::setOverrideCursor (Qt::WaitCursor);
+    const auto restore = qScopeGuard (
+        [window]
+        {
+            if (window)
+                QApplication::restoreOverrideCursor ();
+        });
     const std::string file = CuPath::MakeTempName (CuTempName::InTempDir);
     const auto hostFile = platform::hostPath ({file});
     if ((CuDrive::FileExists (file) && !CuDrive::DeleteFileForced (file)) || !hostFile)
         return CuFail (10826, {"Fehler beim Löschen der temporären Ausgabedatei zur Überprüfung der Variablen.",
                                "Couldn't delete the temporary file used for validation of a variable."});
-    CuStuff::StartResult result;
-    CwThread program (
-        [&] (const CwStopSignal&)
-        {
-            result = CuStuff::StartProcess (
-                CuPath::FromHostForm (variable.checkCommand),
-                std::vector<std::string> {value, variable.config, platform::fromHostText (*hostFile)},
-                CuStuff::StartHidden | CuStuff::StartWait);
-            return true;
-        });
-    program.Start ();
-    program.Stop (0); // the windows live meanwhile
+    const CuStuff::StartResult result = CuStuff::StartProcess (
+        CuPath::FromHostForm (variable.checkCommand),
+        std::vector<std::string> {value, variable.config, platform::fromHostText (*hostFile)},
+        CuStuff::StartHidden | CuStuff::StartWait, {.exitCode = 1, .isOver = [&] { return block.isCancelled (); }});
     if (!result)
         return CuFail (10825, {"Das externe Programm zur Überprüfung der Variable konnte nicht aufgerufen werden.",
                                "Couldn't start the external program for validation of a variable."});
@@ -48,7 +51,10 @@ bool passesProgram (const CwSetVarVar& variable, const std::string& value)
     }
     if (result.exitCode == 0)
         return true;
-    if (complaint.empty ())
+    if (block.isCancelled ())
+        complaint =
+            CuPickText ({"Die Prüfung des Wertes wurde abgebrochen.", "The check of the value has been cancelled."});
+    else if (complaint.empty ())
         complaint = CuPickText ({"Der eingegebene Wert ist unzulässig.", "Invalid input data."});
     return CuFail (10827, complaint);
 }
@@ -73,8 +79,7 @@ std::optional<std::string> CwSetVarDefinition::GetValueFromControl (const CwSetV
     auto value = valueOf ? valueOf (variable, input) : input.Text ();
     if (!value || !validate || variable.checkCommand.empty ())
         return value;
-    const platform::InputBlock block (window_);
-    return passesProgram (variable, *value) ? std::move (value) : std::nullopt;
+    return passesProgram (variable, *value, window_) ? std::move (value) : std::nullopt;
 }
 
 CwSetVarDefinition::ControlState CwSetVarDefinition::ValueToControlState (const CwSetVarVar& variable,

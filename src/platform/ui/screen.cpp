@@ -141,6 +141,7 @@ private:
         const auto* const dialog = dynamic_cast<const UiDialog*> (window->window ());
         if (isBlocked (window) || (dialog && dialog->hasEnded ()))
         {
+            noteRefused (*window, *event);
             event->setAccepted (event->type () != QEvent::Close);
             return true;
         }

@@ -1,11 +1,13 @@
 #include "platform/ui/windows.h"
 
+#include "platform/ui/controls.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -21,7 +23,12 @@ struct Table
 {
     std::unordered_map<WindowId, QWidget*> windows;
     std::unordered_map<const QObject*, WindowId> ids;
-    std::unordered_map<WindowId, int> blocks;
+    struct Block
+    {
+        int count = 0;
+        bool isCancelled = false;
+    };
+    std::unordered_map<WindowId, Block> blocks;
     WindowId last = 0x10000; // above the numbers that callers use for commands and controls
 };
 
@@ -120,13 +127,30 @@ std::string textOf (WindowId id)
 InputBlock::InputBlock (QWidget* window) : window_ (window ? idOf (window->window ()) : 0)
 {
     if (window_ != 0)
-        ++table ().blocks[window_];
+        ++table ().blocks[window_].count;
 }
 
 InputBlock::~InputBlock ()
 {
-    if (window_ != 0 && --table ().blocks[window_] == 0)
+    if (window_ != 0 && --table ().blocks[window_].count == 0)
         table ().blocks.erase (window_);
+}
+
+bool InputBlock::isCancelled () const
+{
+    return window_ != 0 && table ().blocks[window_].isCancelled;
+}
+
+void noteRefused (const QWidget& control, const QEvent& event)
+{
+    constexpr int cancelButton = 2;
+    const bool isCancel =
+        event.type () == QEvent::Close ||
+        (event.type () == QEvent::KeyPress && static_cast<const QKeyEvent&> (event).key () == Qt::Key_Escape) ||
+        (event.type () == QEvent::MouseButtonPress && controlIdOf (control) == cancelButton);
+    Table& all = table ();
+    if (const auto block = all.blocks.find (all.ids[control.window ()]); isCancel && block != all.blocks.end ())
+        block->second.isCancelled = true;
 }
 
 bool isBlocked (const QWidget* window)

@@ -34,9 +34,15 @@ public:
     InputBlock (const InputBlock&) = delete;
     InputBlock& operator= (const InputBlock&) = delete;
 
+    // Whether somebody has tried to cancel or close the window since.
+    bool isCancelled () const;
+
 private:
     WindowId window_;
 };
 
 bool isBlocked (const QWidget* window);
+
+// What the user does in a window that is blocked.
+void noteRefused (const QWidget& control, const QEvent& event);
 }

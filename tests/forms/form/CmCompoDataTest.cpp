@@ -18,7 +18,11 @@
 #include <QTabBar>
 #include <QTest>
 #include <QTextEdit>
+#include <QTimer>
 #include <QWheelEvent>
+
+#include <filesystem>
+#include <fstream>
 
 using testing::HasSubstr;
 
@@ -419,6 +423,24 @@ TEST (CmCompoData, leavesLineBreaksToTexts)
     window.key (Qt::Key_Return, Qt::ShiftModifier);
     window.type ("b");
     EXPECT_EQ (window.find<QTextEdit> ()->toPlainText (), QStringLiteral ("a\nb"));
+}
+
+// A program that checks a value may hang; the message about it leaves the field to be seen.
+TEST (CmCompoData, letsPeopleCancelTheCheckOfAValue)
+{
+    const UiDriver user;
+    const auto program = std::filesystem::path (std::getenv ("VELANTIS_HOME")) / "hang.sh";
+    std::ofstream (program) << "#!/bin/sh\nexec sleep 60\n";
+    std::filesystem::permissions (program, std::filesystem::perms::owner_all);
+    FormDialog dialog ("[Data]\nV\n[Data|V]\nType=Text\nConfig=V\nCheckCmd32=" + program.string () + "\n");
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow window (&dialog);
+    window.type ("a");
+    QTimer::singleShot (50, &dialog, [&] { window.key (Qt::Key_Escape); });
+    const auto start = std::chrono::steady_clock::now ();
+    EXPECT_FALSE (dialog.form.ValidateAll ({}));
+    EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (20));
+    EXPECT_EQ (takeMessages (), "The check of the value has been cancelled.");
 }
 
 // A rich text can hold more than the editor knows.
