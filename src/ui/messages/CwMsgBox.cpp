@@ -162,6 +162,7 @@ private:
     std::vector<std::string> countdownLines (int width) const;
     void showText (int width);
     void placeButtons (int width, int top, int buttonWidth, int perRow);
+    void uncoverField ();
     void tick (int timer);
     bool scroll (int key);
     bool pressByLetter (const QKeyEvent& key);
@@ -336,10 +337,29 @@ void Box::prepare ()
 
     setFixedSize (width, height);
     CuCenterWindow (*this, {width, height});
+    uncoverField ();
     if (options_.timeout > 0)
         timers_.start (countdownTimer, 1000);
     if (options_.isToClose)
         timers_.start (closeTimer, 500);
+}
+
+// What is said is often about the field that has the focus: below or above it, where there is room.
+void Box::uncoverField ()
+{
+    const QWidget* const field = owner () ? owner ()->window ()->focusWidget () : nullptr;
+    if (!field || !field->isVisible () || dynamic_cast<const QAbstractButton*> (field))
+        return;
+    const QRect place (field->mapToGlobal (QPoint ()), field->size ());
+    const QRect box (pos (), size ().grownBy (platform::frameOf (this)));
+    if (!box.intersects (place))
+        return;
+    const QRect screen = platform::workAreaAt (place);
+    const int below = place.bottom () + gap, above = place.top () - gap - box.height ();
+    if (below + box.height () <= screen.bottom ())
+        move (box.x (), below);
+    else if (above >= screen.top ())
+        move (box.x (), above);
 }
 
 void Box::showText (int width)

@@ -13,6 +13,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScrollBar>
 
@@ -173,6 +174,29 @@ TEST (CwMsgBox, fitsTheScreen)
                 });
             CwMsgBox::Show (nullptr, "Title", text, CwMsgBox::OkCancel, options);
         }
+}
+
+TEST (CwMsgBox, leavesTheFieldToBeSeen)
+{
+    const UiDriver user;
+    QWidget owner;
+    owner.setGeometry (300, 300, 400, 200);
+    QLineEdit field (&owner);
+    field.setGeometry (50, 80, 300, 28);
+    owner.show ();
+    field.setFocus ();
+    for (const int y : {300, 800}) // then there is no room below it
+    {
+        owner.move (300, y);
+        user.expect ("Title",
+                     [&] (UiWindow& box)
+                     {
+                         const QRect place (field.mapToGlobal (QPoint ()), field.size ());
+                         EXPECT_FALSE (box.widget ()->frameGeometry ().intersects (place)) << y;
+                         box.press ("Ok");
+                     });
+        CwMsgBox::Show (&owner, "Title", "Please fill this in.");
+    }
 }
 
 TEST (CwMsgBox, copiesItsText)
