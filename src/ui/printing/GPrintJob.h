@@ -6,10 +6,12 @@
 
 #include <QMargins>
 #include <QPainter>
+#include <QPicture>
 #include <QPrinter>
 #include <QRect>
 
 #include <memory>
+#include <string>
 #include <string_view>
 
 class QWidget;
@@ -57,7 +59,7 @@ public:
     const QRect& Area () const noexcept { return area_; }
     int Dpi () const { return printer_.logicalDpiY (); }
     int DpiX () const { return printer_.logicalDpiX (); }
-    QPainter& Painter () noexcept { return painter_; }
+    QPainter& Painter () noexcept { return isSkipped_ ? nowhere_ : painter_; }
 
     // False where the printer does not take the page; then there is nothing more to print.
     bool StartPage ();
@@ -71,9 +73,16 @@ protected:
     QWidget* Owner () const noexcept { return owner_; }
 
 private:
+    std::string File () const; // empty: a printer
+    bool IsFileWhole () const;
+    bool Fail () const;
+
     QWidget* owner_;
     QPrinter printer_;
     QPainter painter_;
+    QPicture dropped_; // what stands on pages that nobody wants
+    QPainter nowhere_;
+    bool isSkipped_ = false;
     QRect area_;
     int pages_ = 0;
 };

@@ -26,10 +26,17 @@ public:
     {
     }
 
+    int from = 0, to = 0; // 0: all pages
+
 protected:
     std::unique_ptr<GPrintDialog> GetPrintDialog (QPrinter& printer) override
     {
         printer.setOutputFileName (file_);
+        if (from > 0)
+        {
+            printer.setPrintRange (QPrinter::PageRange);
+            printer.setFromTo (from, to);
+        }
         return std::make_unique<GBogusPrintDialog> (printer);
     }
 
@@ -78,6 +85,19 @@ TEST (FormatTextPrint, makesPages)
     const CwFormatText text = document (150);
     EXPECT_EQ (FileJob (text, {.header = "{\\def}", .footer = "{\\def}"}, file).Print (), GPrintJob::Result::Printed);
     EXPECT_GT (std::filesystem::file_size (file.toStdString ()), 5000u);
+    const auto countPages = [&] (int from, int to)
+    {
+        FileJob job (text, {}, file);
+        job.from = from;
+        job.to = to;
+        EXPECT_EQ (job.Print (), GPrintJob::Result::Printed);
+        std::ifstream printed (file.toStdString (), std::ios::binary);
+        const std::string data {std::istreambuf_iterator<char> (printed), {}};
+        const std::size_t count = data.find ("/Count ");
+        return count == data.npos ? 0 : std::stoi (data.substr (count + 7));
+    };
+    EXPECT_EQ (countPages (0, 0), 4);
+    EXPECT_EQ (countPages (2, 3), 2);
     if (const char* const copy = std::getenv ("VELANTIS_PRINTED"))
         std::filesystem::copy_file (file.toStdString (), copy, std::filesystem::copy_options::overwrite_existing);
 }
@@ -88,6 +108,8 @@ TEST (FormatTextPrint, saysWhatItCannotPrint)
     CuSetLanguage (CuEnglish);
     const QTemporaryDir folder;
     const CwFormatText text = document (1);
+    EXPECT_EQ (FileJob (text, {}, QStringLiteral ("/dev/full")).Print (), GPrintJob::Result::Failed);
+    EXPECT_NE (CuThreadContext::Get ().details.Peek ().find ("full"), std::string_view::npos); // and why
     EXPECT_EQ (FileJob (text, {}, QStringLiteral ("/nowhere/page.pdf")).Print (), GPrintJob::Result::Failed);
 
     // A line that is a little too wide is offered in smaller letters.
