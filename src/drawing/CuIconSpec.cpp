@@ -33,7 +33,8 @@ std::optional<std::int64_t> numberIn (std::string_view specification)
 
 std::string fullName (std::string_view file, std::string_view baseDirectory)
 {
-    return baseDirectory.empty () ? std::string (file) : CuPath::MakeAbsolute (file, baseDirectory, true);
+    const std::string name = CuPath::FromHostForm (file);
+    return baseDirectory.empty () ? name : CuPath::MakeAbsolute (name, baseDirectory, true);
 }
 
 void setOverlay (const CuImageLists& lists, int number, int image)

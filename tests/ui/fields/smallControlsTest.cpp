@@ -335,7 +335,9 @@ TEST (CuIconSpec, findsIconsAsScriptsNameThem)
     ASSERT_TRUE (platform::createDirectory ({folder}));
     ASSERT_TRUE (platform::replaceFile ({folder + "\\red.ico"}, std::string_view (bytes.data (), bytes.size ())));
 
-    for (const char* const known : {"*.txt", "2370", "ccIconHwinfoModel", "32513", "red.ico", "red.ico|0"})
+    const std::string hostFile = std::string (std::getenv ("VELANTIS_HOME")) + "/drive_c/icons/red.ico";
+    for (const char* const known :
+         {"*.txt", "2370", "ccIconHwinfoModel", "32513", "red.ico", "red.ico|0", hostFile.c_str ()})
         EXPECT_FALSE (LoadIconFromSpec (known, folder).isNull ()) << known;
     for (const char* const unknown :
          {"", "99999", "ccIconNobody", "blue.ico", "red.ico|1", "red.ico|0|0", "red.ico|-1"})
