@@ -65,11 +65,18 @@ void CuStuff::ShowHelp (QWidget* owner, std::string_view file, HelpCommand comma
     const auto verbose = GetConfigValue ("HelpVerbose", ConfigUser | ConfigMachine);
     if (verbose && CuStrIEqual (*verbose, "yes"))
         CwMsgBox::Show (owner, "Velantis", describe (target, isAddress, command, subject));
-    else if ((!isAddress && !CuPathExists (target)) || !OpenOnDesktop (target))
+    else if (!isAddress && !CuPathExists (target))
         CwMsgBox::Show (owner, "Velantis",
                         CuFormat ({"Die Hilfsdatei des Programms \"[*]\" wurde nicht gefunden.",
                                    "Could not find help file \"[*]\"."},
                                   target));
+    else if (!OpenOnDesktop (target))
+        CwMsgBox::Show (
+            owner, "Velantis",
+            CuFormat ({"Die Hilfe \"[*]\" kann nicht angezeigt werden, da auf diesem Computer kein Programm "
+                       "dafür eingerichtet ist.",
+                       "The help \"[*]\" cannot be shown: no program on this computer is set up for it."},
+                      target));
 }
 
 void CuStuff::ShowHelpTopic (QWidget* owner, std::string_view file, std::string_view topic)
