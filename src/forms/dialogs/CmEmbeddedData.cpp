@@ -53,6 +53,7 @@ public:
                                                  platform::toQt (platform::readable (details))
                                                      .toHtmlEscaped ()
                                                      .replace (QLatin1Char ('\n'), QLatin1StringView ("<br>"))));
+        text->setTextFormat (Qt::RichText);
         text->setWordWrap (true);
         text->setTextInteractionFlags (Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
         auto* const row = new QHBoxLayout (this);

@@ -9,6 +9,7 @@
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
 #include "ui/trees/CmActionPane.h"
+#include "ui/windows/CuScreen.h"
 
 #include <QButtonGroup>
 #include <QKeyEvent>
@@ -267,15 +268,12 @@ void CmCompoDataConn::SetToolTip (std::string_view text)
     On<QWidget> (
         [this, text] (QWidget& window)
         {
-            // As rich text it is broken into lines.
-            const QString tip = platform::toQt (platform::readable (text)).toHtmlEscaped ();
-            window.setToolTip (tip.isEmpty () ? tip
-                                              : QStringLiteral ("<p style='white-space:pre-wrap'>%1</p>").arg (tip));
+            window.setToolTip (platform::toQt (CuTipText (platform::readable (text))));
             window.setToolTipDuration (longest);
             const bool isButton = dynamic_cast<const CmDrawnButton*> (&window);
             if (isButton)
                 window.setAccessibleName (platform::toQt (text));
-            // A form may have several buttons that say the same. Without any description the tip's markup would be read.
+            // A form may have several buttons that say the same. Without any description the tip would be read.
             const std::string more = isButton && variable_ ? CuPlainTitle (variable_->title) : std::string (text);
             window.setAccessibleDescription (platform::toQt (more.empty () ? " " : more));
         });

@@ -6,6 +6,7 @@
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListView>
 #include <QPainter>
@@ -677,6 +678,8 @@ void UiStyle::polish (QWidget* widget)
     QProxyStyle::polish (widget);
     if (auto* const edit = dynamic_cast<QLineEdit*> (widget))
         connect (edit, &QLineEdit::textEdited, edit, [edit] { platform::keepOneLine (*edit); });
+    if (auto* const label = dynamic_cast<QLabel*> (widget); label && label->textFormat () == Qt::AutoText)
+        label->setTextFormat (Qt::PlainText); // the toolkit guesses, and loads the pictures that a text names
     if (!dynamic_cast<QComboBox*> (widget) && !dynamic_cast<QAbstractSpinBox*> (widget) &&
         !dynamic_cast<QSlider*> (widget))
         return;

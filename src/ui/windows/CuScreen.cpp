@@ -3,6 +3,7 @@
 #include "platform/ui/UiDialog.h"
 #include "text/CuWordWrap.h"
 
+#include <QToolTip>
 #include <QWidget>
 
 #include <algorithm>
@@ -92,6 +93,18 @@ std::vector<std::string> CuWrapLines (std::string_view text, const platform::Tex
     for (const CuTxt::Line& line : CuTxt::BreakLines (text, widthsOf (text, measure), width))
         lines.emplace_back (text.substr (line.start, line.length));
     return lines;
+}
+
+std::string CuTipText (std::string_view text)
+{
+    constexpr std::size_t shortLine = 80;
+    constexpr int widest = 500;
+    if (text.size () <= shortLine)
+        return std::string (text);
+    std::string tip;
+    for (const std::string& line : CuWrapLines (text, platform::TextMeasure (QToolTip::font ()), widest))
+        tip += (tip.empty () ? "" : "\n") + line;
+    return tip;
 }
 
 int CuWidestLine (const std::vector<std::string>& lines, const platform::TextMeasure& measure)

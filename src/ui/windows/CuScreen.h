@@ -25,3 +25,6 @@ int CuFitWidth (double fraction, int requested);
 // Lines of at most `maxWidth` pixels, broken between words.
 std::vector<std::string> CuWrapLines (std::string_view text, const platform::TextMeasure& measure, int maxWidth);
 int CuWidestLine (const std::vector<std::string>& lines, const platform::TextMeasure& measure);
+
+// What a tool tip shows of a text: several lines where it is long.
+std::string CuTipText (std::string_view text);

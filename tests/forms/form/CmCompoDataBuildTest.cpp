@@ -10,7 +10,6 @@
 
 #include <QElapsedTimer>
 #include <QLabel>
-#include <QTextDocumentFragment>
 
 namespace
 {
@@ -33,7 +32,7 @@ std::string controlsOf (const std::string& keys, const char* value = nullptr)
     for (const QObject* const child : field->Main ()->Window ()->parentWidget ()->children ())
         if (const auto* const widget = dynamic_cast<const QWidget*> (child); widget && !widget->isHidden ())
         {
-            const QString tip = QTextDocumentFragment::fromHtml (widget->toolTip ()).toPlainText ();
+            const QString tip = widget->toolTip ();
             text += (text.empty () ? "" : " ") + std::string (widget->focusPolicy () & Qt::TabFocus ? "" : "-") +
                     platform::classNameOf (*widget) + (tip.isEmpty () ? "" : "(" + platform::fromQt (tip) + ")");
         }

@@ -20,18 +20,21 @@
 #include <QClipboard>
 #include <QCloseEvent>
 #include <QColorDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+#include <QToolTip>
 #include <QWindow>
 
 #ifdef VELANTIS_SANITIZED
 #include <sanitizer/lsan_interface.h>
 #endif
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <clocale>
@@ -92,7 +95,10 @@ TEST (Screen, doesWishesWhenTheDialogIsIdle)
             [&, id = platform::idOf (&box)]
             {
                 const auto ask = [&] (const char* name, std::optional<std::uint32_t> time)
-                { return UiDialog::askWhenIdle (id, [&order, name] { order += name; }, time); };
+                {
+                    return UiDialog::askWhenIdle (
+                        id, [&order, name] { order += name; }, time);
+                };
                 EXPECT_EQ (ask ("early ", 20), Wish::TakenBack);
                 platform::callGui ([&] { above.end (1); });
                 EXPECT_EQ (ask ("late ", {}), Wish::Done);
@@ -394,6 +400,23 @@ TEST (Screen, leadsTheTabKeyFromAListToItsButton)
 }
 
 // The program must answer wherever a screen reader asks for a word.
+// Texts come from files and servers, and could name pictures without end.
+TEST (Screen, takesNoTextForMarkup)
+{
+    const UiDriver user;
+    const QString text = QStringLiteral ("<img src='file:///dev/null'>Report");
+    QLabel label (text);
+    label.show ();
+    EXPECT_GE (label.sizeHint ().width (), label.fontMetrics ().horizontalAdvance (text));
+
+    QToolTip::showText ({}, text, &label);
+    const QWidgetList windows = QApplication::topLevelWidgets ();
+    const auto tip = std::ranges::find (windows, Qt::ToolTip, &QWidget::windowType);
+    ASSERT_NE (tip, windows.end ());
+    EXPECT_EQ (dynamic_cast<const QLabel&> (**tip).textFormat (), Qt::PlainText);
+    EXPECT_GT ((*tip)->width (), label.fontMetrics ().horizontalAdvance (text) / 2);
+}
+
 TEST (Screen, saysTheWordsOfAField)
 {
     const UiDriver user;
