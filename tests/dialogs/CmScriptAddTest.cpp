@@ -3,6 +3,7 @@
 #include "files/CuFileB.h"
 #include "files/CuReplaceFile.h"
 #include "messages.h"
+#include "patience.h"
 #include "platform/desktop/guiThread.h"
 #include "platform/files/files.h"
 #include "platform/programs/process.h"
@@ -110,6 +111,7 @@ TEST (TableDlg, sortsNumbersAsNumbersAndRemembersIt)
     user.expect ("Disks",
                  [&] (UiWindow& window)
                  {
+                     EXPECT_EQ (order (window), "9 10 none") << "where the first column is the same";
                      window.find<UiReportList> ()->headerClicked (1);
                      EXPECT_EQ (order (window), "9 10 none");
                      window.find<UiReportList> ()->headerClicked (1);
@@ -128,6 +130,25 @@ TEST (TableDlg, sortsNumbersAsNumbersAndRemembersIt)
                      window.key (Qt::Key_Escape);
                  });
     ASSERT_TRUE (host.TableDlg (table, choice, result));
+}
+
+TEST (TableDlg, copesWithAHundredThousandRows)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    CwSTable table (CwSTypeDesc::InitTable (CwSType::String, 5));
+    for (int row = 0; row < 100'000; ++row)
+        table.AddRow (std::vector (5, CwSValue::String (std::to_string (row * 7919 % 100'003))));
+    CwSList result;
+    user.expect ("Rows",
+                 [] (UiWindow& window)
+                 {
+                     EXPECT_TRUE (worksWithin (100, [&] { window.find<UiReportList> ()->headerClicked (1); }));
+                     EXPECT_TRUE (worksWithin (50, [&] { window.key (Qt::Key_9); }));
+                     EXPECT_EQ (window.find<UiReportList> ()->current ()->text (), "9");
+                     window.key (Qt::Key_Escape);
+                 });
+    EXPECT_TRUE (worksWithin (200, [&] { host.TableDlg (table, {.title = "Rows", .options = 2}, result); }));
 }
 
 // The first row belongs to the text above the table.

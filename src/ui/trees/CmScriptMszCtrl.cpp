@@ -3,8 +3,10 @@
 #include "base/CuChars.h"
 #include "base/CuFail.h"
 #include "base/CuFormat.h"
+#include "base/CuSort.h"
 #include "base/CuStr.h"
 #include "platform/ui/UiMenu.h"
+#include "platform/ui/text.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSTable.h"
 #include "settings/CwReg.h"
@@ -24,51 +26,66 @@ namespace
 constexpr int checkAllCommand = 2504, uncheckAllCommand = 2505;
 constexpr int narrowest = 100, widest = 300, besideText = 12, boxWidth = 24;
 
-// What stands behind an item: cells that suit the type of their column sort by their value, before all others.
-struct Entry
-{
-    int number;
-    std::vector<std::optional<CwSValue>> cells;
-};
-
-const Entry& entryOf (const UiTreeItem& item)
-{
-    return std::any_cast<const Entry&> (item.data);
-}
-
-std::optional<std::string> textOf (const CwSValue& value)
+// What people read, as a STRING.
+std::optional<CwSValue> textOf (const CwSValue& value)
 {
     CwSValue text;
     if (!text.CopyFrom (value, CwSCopyFor::ThisThread) || !CwSValue::ConvertToType (0, text, CwSType::String))
         return std::nullopt;
-    return std::string (text.GetString ());
+    return text;
 }
 
-std::optional<CwSValue> typedCell (const CwSValue& cell, CwSTypeDesc elementType, std::int64_t columnType)
+std::optional<CwSValue> typedCell (const CwSValue& cell, CwSTypeDesc cellType, std::int64_t columnType)
 {
+    if (cell.HasType (cellType) && columnType == static_cast<std::int64_t> (cellType.Type ()))
+        return cell;
     CwSValue value;
-    if (!value.CopyFrom (cell, CwSCopyFor::ThisThread))
-        return std::nullopt;
-    if (cell.HasType (elementType) && columnType == static_cast<std::int64_t> (elementType.Type ()))
-        return value;
     const auto type = static_cast<CwSType> (columnType);
-    if (IsRefTypeCode (type) || !CwSValue::ConvertToType (ConvParseText, value, type))
+    if (IsRefTypeCode (type) || !value.CopyFrom (cell, CwSCopyFor::ThisThread) ||
+        !CwSValue::ConvertToType (ConvParseText, value, type))
         return std::nullopt;
     return value;
 }
+}
 
-int compareCells (const std::optional<CwSValue>& a, const std::optional<CwSValue>& b, bool isDescending)
+class CmScriptMszCtrl::Row : public UiTreeItem
 {
-    if (!a || !b)
-        return b.has_value () - a.has_value ();
-    const int order = a->Compare (*b).value_or (0);
-    return isDescending ? -order : order;
-}
-}
+public:
+    Row (const CmScriptMszCtrl& list, int number) : entry (number), list_ (list) {}
+
+    QVariant data (int column, int role) const override
+    {
+        if (role != Qt::DisplayRole)
+            return UiMarkedItem::data (column, role);
+        const CuMsgSuppress quiet;
+        const std::optional<CwSValue> text = textOf (list_.Cell (entry, column));
+        return text ? platform::toQt (text->GetString ()) : QString ();
+    }
+
+    const int entry;
+
+private:
+    const CmScriptMszCtrl& list_;
+};
+
+// What an entry is sorted by. A cell that does not suit the type of its column has no value, and stands behind all others.
+struct CmScriptMszCtrl::Key
+{
+    int entry;
+    std::optional<CwSValue> value {};
+
+    int Compare (const Key& other, bool isDescending) const
+    {
+        if (!value || !other.value)
+            return other.value.has_value () - value.has_value ();
+        const int order = value->Compare (*other.value).value_or (0);
+        return isDescending ? -order : order;
+    }
+};
 
 CmScriptMszCtrl::CmScriptMszCtrl (QWidget* parent) : UiReportList (parent)
 {
-    headerClicked = [this] (int column) { SortByColumn (column, true); };
+    headerClicked = [this] (int column) { SortByColumn (column); };
     checkChanged = [this] (UiTreeItem&) { OnContentChanged (true); };
     selected = [this] (const UiTreeItem*)
     {
@@ -87,6 +104,7 @@ CmScriptMszCtrl::~CmScriptMszCtrl ()
 {
     selected = nullptr;
     SaveColumns ();
+    clear (); // the rows read what is destroyed before them
 }
 
 void CmScriptMszCtrl::SaveColumns () const
@@ -108,6 +126,7 @@ void CmScriptMszCtrl::Begin (std::uint64_t options, int minimum, int count, std:
     isSortable_ = options & Sortable;
     minimum_ = std::clamp (minimum, 0, isMultiple_ ? count : 1);
     clear ();
+    cells_.clear ();
     setCheckable (isMultiple_);
 }
 
@@ -116,23 +135,17 @@ bool CmScriptMszCtrl::Fill (const CwSList& texts, std::uint64_t options, int min
     isFilling_ = true;
     Begin (options, minimum, static_cast<int> (texts.GetCount ()), {});
     setHeaderHidden (true);
-    std::vector<std::pair<std::string, int>> rows;
+    setColumnCount (1);
+    cellType_ = CwSType::String;
+    columnTypes_ = {static_cast<std::int64_t> (CwSType::String)};
     for (const CwSValue& value : texts.Values ())
     {
         auto text = textOf (value);
         if (!text)
             return isFilling_ = false;
-        rows.emplace_back (std::move (*text), static_cast<int> (rows.size ()) + 1);
+        cells_.push_back (std::move (*text));
     }
-    if (isSortable_)
-        std::ranges::stable_sort (rows,
-                                  [] (const auto& a, const auto& b) { return CuStrICmp (a.first, b.first) < 0; });
-    for (const auto& [text, number] : rows)
-    {
-        UiTreeItem* const item = add (text);
-        item->data = Entry {number, {}};
-        setChecked (*item, false);
-    }
+    Show ();
     isFilling_ = false;
     return true;
 }
@@ -143,79 +156,128 @@ bool CmScriptMszCtrl::Fill (const CwSTable& table, std::uint64_t options, int mi
     Begin (options, minimum, static_cast<int> (table.GetRowCount ()), columnKey);
     const int columns = static_cast<int> (table.GetColumnCount ());
     std::vector<std::string> titles;
-    std::vector<std::int64_t> types;
+    cellType_ = table.GetValueType ().GetElementType ();
+    columnTypes_.clear ();
     for (int column = 0; column < columns; ++column)
     {
         titles.push_back (table.GetColumnTitle (column).value_or (""));
-        types.push_back (table.GetColumnType (column).value_or (0));
+        columnTypes_.push_back (table.GetColumnType (column).value_or (0));
     }
     setColumns (titles);
     setHeaderClickable (isSortable_);
 
-    std::vector<std::string> longest (titles.size ());
-    const CwSTypeDesc elementType = table.GetValueType ().GetElementType ();
-    for (std::int64_t row = 0; row < table.GetRowCount (); ++row)
+    std::vector<CwSValue> longest (titles.size (), CwSValue::String (""));
+    cells_.reserve (table.Cells ().size ());
+    for (const CwSValue& cell : table.Cells ())
     {
-        Entry entry {static_cast<int> (row) + 1, {}};
-        entry.cells.reserve (static_cast<std::size_t> (columns));
-        auto fresh = std::make_unique<UiTreeItem> (); // complete before the list looks at it
-        int column = 0;
-        for (const CwSValue& cell : table.Row (row))
-        {
-            const auto text = textOf (cell);
-            if (!text)
-                return isFilling_ = false;
-            fresh->setText (column, *text);
-            if (std::string& known = longest[static_cast<std::size_t> (column)]; text->size () > known.size ())
-                known = *text;
-            const CuMsgSuppress quiet;
-            entry.cells.push_back (typedCell (cell, elementType, types[static_cast<std::size_t> (column)]));
-            ++column;
-        }
-        fresh->data = std::move (entry);
-        setChecked (*insert (nullptr, std::move (fresh)), false);
+        auto text = textOf (cell);
+        if (!text || !cells_.emplace_back ().CopyFrom (cell, CwSCopyFor::ThisThread))
+            return isFilling_ = false;
+        if (CwSValue& known = longest[(cells_.size () - 1) % longest.size ()];
+            text->GetString ().size () > known.GetString ().size ())
+            known = std::move (*text);
     }
 
+    if (isSortable_)
+    {
+        const CuMsgSuppress quiet;
+        const auto stored = columnKey_.empty () ? std::nullopt : CwReg::GetUInt32 (columnKey_, "SortCol");
+        const bool isKnown = stored && *stored < static_cast<std::uint32_t> (columns);
+        CuStuff::ListViewSetSortColumn (*this, isKnown ? static_cast<int> (*stored) : sortColumn (), false);
+    }
+    Show ();
     for (int column = 0; column < columns; ++column)
     {
         resizeColumnToContents (column); // which looks at the first rows only
-        const int width = CuStuff::TextWidth (longest[static_cast<std::size_t> (column)], font ()) + besideText +
-                          (column == 0 ? boxWidth : 0);
+        const int width = CuStuff::TextWidth (longest[static_cast<std::size_t> (column)].GetString (), font ()) +
+                          besideText + (column == 0 ? boxWidth : 0);
         setColumnWidth (column, std::clamp (std::max (columnWidth (column), width), narrowest, widest));
     }
-    int sortedBy = sortColumn ();
     if (!columnKey_.empty ())
     {
         const CuMsgSuppress quiet;
         CuStuff::ListViewLoadColumns (*this, columnKey_);
-        const auto stored = CwReg::GetUInt32 (columnKey_, "SortCol");
-        if (stored && *stored < static_cast<std::uint32_t> (columns))
-            sortedBy = static_cast<int> (*stored);
     }
-    SortByColumn (sortedBy, false);
     isFilling_ = false;
     return true;
 }
 
-void CmScriptMszCtrl::SortByColumn (int column, bool isClick)
+void CmScriptMszCtrl::Show ()
 {
-    if (!isSortable_ || isHeaderHidden ())
-        return;
-    column = CuStuff::ListViewSetSortColumn (*this, column, isClick);
-
-    // Rows that are equal there are told apart by the other columns.
-    const CuMsgSuppress quiet;
-    const auto order = [this, column] (const UiTreeItem& a, const UiTreeItem& b)
+    QList<QTreeWidgetItem*> rows;
+    for (const int entry : Order ())
     {
-        const auto &first = entryOf (a).cells, &second = entryOf (b).cells;
-        const auto at = static_cast<std::size_t> (column);
-        int result = compareCells (first[at], second[at], isDescending ());
-        for (std::size_t other = 0; result == 0 && other < first.size (); ++other)
-            if (other != at)
-                result = compareCells (first[other], second[other], isDescending ());
-        return result < 0;
-    };
-    sort (order);
+        auto* const row = new Row (*this, entry);
+        if (isMultiple_)
+            setChecked (*row, false);
+        rows.push_back (row);
+    }
+    addTopLevelItems (rows);
+}
+
+const CwSValue& CmScriptMszCtrl::Cell (int entry, int column) const
+{
+    return cells_[static_cast<std::size_t> (entry - 1) * columnTypes_.size () + static_cast<std::size_t> (column)];
+}
+
+int CmScriptMszCtrl::EntryAt (int place) const
+{
+    return static_cast<const Row*> (root (place))->entry;
+}
+
+void CmScriptMszCtrl::SortByColumn (int column)
+{
+    if (!isSortable_)
+        return;
+    CuStuff::ListViewSetSortColumn (*this, column, true);
+    std::vector<UiTreeItem*> rows (static_cast<std::size_t> (count ())), sorted;
+    for (int i = 0; i < count (); ++i)
+        rows[static_cast<std::size_t> (EntryAt (i) - 1)] = root (i);
+    for (const int entry : Order ())
+        sorted.push_back (rows[static_cast<std::size_t> (entry - 1)]);
+    setChildOrder (nullptr, sorted);
+}
+
+// The entries as they are to stand.
+std::vector<int> CmScriptMszCtrl::Order () const
+{
+    std::vector<int> order (cells_.size () / std::max<std::size_t> (columnTypes_.size (), 1));
+    std::iota (order.begin (), order.end (), 1);
+    if (!isSortable_ || order.empty ())
+        return order;
+
+    std::vector<int> columns (columnTypes_.size ());
+    std::iota (columns.begin (), columns.end (), 0);
+    const auto first = columns.begin () + std::max (sortColumn (), 0);
+    std::rotate (columns.begin (), first, first + 1);
+    std::vector<Key> keys;
+    keys.reserve (order.size ());
+    for (const int entry : order)
+        keys.push_back ({entry});
+    const CuMsgSuppress quiet;
+    Sort (keys, columns);
+    std::ranges::transform (keys, order.begin (), &Key::entry);
+    return order;
+}
+
+// By the first of the columns; entries that are equal there are told apart by the others.
+void CmScriptMszCtrl::Sort (std::span<Key> keys, std::span<const int> columns) const
+{
+    if (columns.empty ())
+        return;
+    const int column = columns.front ();
+    for (Key& key : keys)
+        key.value = typedCell (Cell (key.entry, column), cellType_, columnTypes_[static_cast<std::size_t> (column)]);
+    CuStableSort (keys.begin (), keys.end (),
+                  [this] (const Key& a, const Key& b) { return a.Compare (b, isDescending ()) < 0; });
+    for (auto start = keys.begin (); start != keys.end ();)
+    {
+        const auto end = std::find_if (start + 1, keys.end (),
+                                       [&] (const Key& key) { return start->Compare (key, isDescending ()) != 0; });
+        if (end - start > 1)
+            Sort ({start, end}, columns.subspan (1));
+        start = end;
+    }
 }
 
 void CmScriptMszCtrl::SetSelection (const CwSList& numbers)
@@ -234,7 +296,7 @@ void CmScriptMszCtrl::SetSelection (const CwSList& numbers)
     isFilling_ = true;
     for (int i = 0; i < count (); ++i)
     {
-        const bool isWanted = isMarked[static_cast<std::size_t> (entryOf (*root (i)).number)];
+        const bool isWanted = isMarked[static_cast<std::size_t> (EntryAt (i))];
         if (isMultiple_)
             setChecked (*root (i), isWanted);
         else if (isWanted)
@@ -249,7 +311,7 @@ std::string CmScriptMszCtrl::GetSelection (CwSList& numbers, std::string_view ow
     for (int i = 0; i < count (); ++i)
         if (isMultiple_ ? isChecked (*root (i)) : root (i)->isSelected ())
         {
-            numbers.Add (CwSValue::Integer (entryOf (*root (i)).number));
+            numbers.Add (CwSValue::Integer (EntryAt (i)));
             ++chosen;
         }
     if (chosen >= minimum_)

@@ -1,10 +1,12 @@
 // Lets the user choose one entry, or tick several, of a script's list of texts or of the rows of its table.
 //
-// Entries are known by their numbers, from 1, in the order of the script, however they are sorted here.
+// Entries are known by their numbers, from 1, in the order of the script, however they are sorted here. A row has no texts
+// of its own: they are made from the script's values when it is drawn, since of many rows nobody sees more than a few.
 #pragma once
 
 #include "base/CuFindCursor.h"
 #include "platform/ui/UiReportList.h"
+#include "script/value/CwSValue.h"
 
 #include <cstdint>
 #include <span>
@@ -50,12 +52,24 @@ protected:
     void contextMenuEvent (QContextMenuEvent* event) override;
 
 private:
+    class Row;
+    struct Key;
+
     void Begin (std::uint64_t options, int minimum, int count, std::string_view columnKey);
+    void Show ();
+    const CwSValue& Cell (int entry, int column) const;
+    int EntryAt (int place) const;
+
     void SaveColumns () const;
-    void SortByColumn (int column, bool isClick);
+    void SortByColumn (int column);
+    std::vector<int> Order () const;
+    void Sort (std::span<Key> keys, std::span<const int> columns) const;
     void CheckAll (bool on);
 
     bool isMultiple_ = false, isSortable_ = false, isFilling_ = false;
     int minimum_ = 0;
     std::string columnKey_;
+    std::vector<CwSValue> cells_; // row behind row
+    CwSTypeDesc cellType_;
+    std::vector<std::int64_t> columnTypes_;
 };
