@@ -209,6 +209,7 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
     else if (HasMarks ())
         list_->checkChanged = [this] (UiTreeItem&) { OnContentChanged (); };
 
+    bool hasMark = false;
     for (std::int64_t i = content.skipsFirstRow; i < table.GetRowCount (); ++i)
     {
         // Complete before it goes into the list: each change of a row that is shown costs.
@@ -217,8 +218,12 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
         for (int column = 0; column < columnCount_; ++column)
             SetCell (*row, column, CuCellText (table.Row (i)[column]));
         if (HasMarks ())
-            row->mark =
-                IsColumn (definition_.checkColumn) && row->cells[definition_.checkColumn].internal == "1" ? 2 : 1;
+        {
+            const bool isOn =
+                IsColumn (definition_.checkColumn) && row->cells[definition_.checkColumn].internal == "1";
+            list_->setChecked (*row, isOn && !(hasMark && HasSingleMark ()));
+            hasMark |= isOn;
+        }
         list_->insert (nullptr, std::move (row));
     }
     SortByColumn (LoadColumns (), false);

@@ -168,7 +168,8 @@ TEST (CmScriptTableInputCtrl, countsWhatIsTicked)
     }
 
     TestTable single (nullptr, {.checkColumn = 2});
-    single.Fill ({{"a", "1", "1"}, {"b", "2", "0"}, {"c", "3", "0"}}, {.maximum = 1});
+    single.Fill ({{"a", "1", "1"}, {"b", "2", "1"}, {"c", "3", "1"}}, {.maximum = 1});
+    EXPECT_EQ (single.Rows (), "a,1,1;b,2,0;c,3,0");
     single.Select (2);
     EXPECT_EQ (single.Rows (), "a,1,0;b,2,0;c,3,1");
 
