@@ -1,7 +1,6 @@
 #include "ui/trees/CuDescription.h"
 
 #include "base/CuText.h"
-#include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
 
 #include <QTextDocument>
@@ -23,7 +22,8 @@ void CuDescription::SetText (std::string_view text)
 void CuDescription::PlaceBelow (QWidget& above, const QRect& place, int lines)
 {
     constexpr int gap = 5;
-    const int frame = 2 * (platform::metrics::border + static_cast<int> (document ()->documentMargin ()));
+    constexpr int spare = 1; // without which the toolkit counts the last line as hidden
+    const int frame = 2 * (frameWidth () + static_cast<int> (document ()->documentMargin ())) + spare;
     const int line = fontMetrics ().lineSpacing (), room = place.height () - gap;
     setVisible (lines != 0);
     if (lines == 0)

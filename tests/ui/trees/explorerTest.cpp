@@ -5,10 +5,12 @@
 #include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 #include "ui/trees/CmScriptExplorerCtrl.h"
+#include "ui/trees/CuDescription.h"
 
 #include <gmock/gmock.h>
 
 #include <QApplication>
+#include <QScrollBar>
 #include <QTest>
 
 namespace
@@ -83,6 +85,23 @@ protected:
 }
 
 // Space at one node after the other, in the tree.
+TEST (CuDescription, hasRoomForItsLines)
+{
+    const UiDriver user;
+    for (const int lines : {1, 2, 5})
+    {
+        QWidget window, above (&window);
+        CuDescription description (&window);
+        std::string text = "1";
+        for (int line = 2; line <= lines; ++line)
+            text += "\n" + std::to_string (line);
+        description.SetText (text);
+        description.PlaceBelow (above, {0, 0, 400, 300}, lines);
+        window.show ();
+        EXPECT_EQ (description.verticalScrollBar ()->maximum (), 0) << lines;
+    }
+}
+
 TEST (CmScriptExplorerCtrl, spreadsMarks)
 {
     const UiDriver user;
