@@ -55,8 +55,7 @@ void CmScriptTableInputDlg::makeContent ()
     {
         edit_ = new QLineEdit (platform::toQt (firstCell (arguments_.table)), this);
         edit_->setReadOnly (arguments_.options & CmScriptTableInputCtrl::ReadOnlyLabel);
-        label_ = new QLabel (platform::toQt (arguments_.label), this);
-        label_->setTextFormat (Qt::PlainText);
+        label_ = new QLabel (this);
         label_->setBuddy (edit_);
         edit_->setAccessibleName (platform::toQt (CuWithoutMnemonic (arguments_.label)));
     }
@@ -93,8 +92,11 @@ void CmScriptTableInputDlg::placeContent (const QRect& place)
     int top = place.top ();
     if (edit_)
     {
-        const int height = edit_->sizeHint ().height (),
-                  width = std::min (label_->sizeHint ().width (), place.width () / 2);
+        const QString label = platform::toQt (arguments_.label);
+        const int height = edit_->sizeHint ().height (), room = place.width () / 2;
+        label_->setText (label_->fontMetrics ().elidedText (label, Qt::ElideRight, room, Qt::TextShowMnemonic));
+        label_->setToolTip (label_->text () == label ? QString () : edit_->accessibleName ());
+        const int width = std::min (label_->sizeHint ().width (), room);
         label_->setGeometry (place.left (), top, width, height);
         edit_->setGeometry (place.left () + width + gap, top, place.width () - width - gap, height);
         top += height + gap;
