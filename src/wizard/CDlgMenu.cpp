@@ -119,7 +119,7 @@ void CDlg::ShowSwitchedOffQuestions ()
         entries.push_back (DontShowEntry (name));
         entries.emplace_back (CuPickText (description));
     }
-    CwDontShowDlg::Show (this, "Velantis", CuJoinEscaped (entries, '|', '\\'));
+    CwDontShowDlg::Show (this, {}, CuJoinEscaped (entries, '|', '\\'));
 }
 
 void CDlg::ShowAbout ()

@@ -54,7 +54,7 @@ TEST (CDlgMenu, offersCommandsAndSettings)
                                  about.press ("Show module versions");
                                  about.press ("Ok");
                              });
-                     choose (wizard, "Message windows...", "Velantis",
+                     choose (wizard, "Message windows...", "Messages",
                              [] (UiWindow& list)
                              {
                                  EXPECT_TRUE (list.shows ("Confirmation before closing the application."));
