@@ -51,7 +51,7 @@ void CuFormatter::appendNumber (std::string& out, const CuFmtArg& argument, CuSp
         std::transform (out.begin () + start, out.end (), out.begin () + start, CuToUpper);
     if (spec.flags & CuSpec::Grouped)
         for (std::size_t at = out.size (); at > start + sign + 3;)
-            out.insert (at -= 3, 1, '.');
+            out.insert (at -= 3, CuPickText ({".", ","}));
 
     const std::size_t length = out.size () - start, width = std::min<std::size_t> (spec.width, widest);
     if (length < width)

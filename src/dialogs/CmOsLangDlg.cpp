@@ -77,10 +77,10 @@ void CmOsLangDlg::makeContent ()
 void CmOsLangDlg::AddSystems (QGridLayout& grid)
 {
     architectures_ = new QComboBox (content_);
-    for (const auto& [value, text] : {std::pair {1, CuText {"Nur 32 Bit", "Nur 32 bit"}},
-                                      {2, {"Nur 64 Bit", "Nur 64 bit"}},
-                                      {3, {"Nur 32 und 64 Bit", "Nur 32 and 64 bit"}},
-                                      {CuArchitecture::Any, {"Alle", "Alle"}}})
+    for (const auto& [value, text] : {std::pair {1, CuText {"Nur 32 Bit", "Only 32 bit"}},
+                                      {2, {"Nur 64 Bit", "Only 64 bit"}},
+                                      {3, {"Nur 32 und 64 Bit", "Only 32 and 64 bit"}},
+                                      {CuArchitecture::Any, {"Alle", "All"}}})
         architectures_->addItem (picked (text), value);
     const int known = architectures_->findData (choice_.architectures);
     architectures_->setCurrentIndex (known >= 0 ? known : architectures_->count () - 1);

@@ -18,7 +18,7 @@ std::string CuStuff::FormatByteSize (std::uint64_t size, CuByteSizeDetail detail
         scale *= kilo;
     std::string text = CuFormat ("[*]", size / scale);
     if (const std::uint64_t thousandths = size % scale * 1000 / scale; thousandths != 0)
-        CuAppendFormat (text, ",[*]", CuSpec {3, CuSpec::ZeroFill}, thousandths);
+        CuAppendFormat (text, "[*][*]", CuText {",", "."}, CuSpec {3, CuSpec::ZeroFill}, thousandths);
     CuAppendFormat (text, " [*]", units[unit]);
 
     const bool inBytes = detail == CuByteSizeDetail::Bytes;

@@ -1,4 +1,4 @@
-// Sizes of files and memory for people: "1,500 KByte".
+// Sizes of files and memory for people: "1.500 KByte", in German "1,500 KByte".
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 enum class CuByteSizeDetail
 {
     None,
-    Bytes, // the exact number behind it, "(1.536 byte)"
+    Bytes, // the exact number behind it, "(1,536 byte)"
     KBytes
 };
 

@@ -30,7 +30,7 @@ TEST (Format, numbers)
     EXPECT_EQ (shown ({5, zeros}, -42), "-0042");
     EXPECT_EQ (shown ({0, hex}, std::int16_t {-1}), "ffff");
     EXPECT_EQ (shown ({0, hex}, std::int64_t {-1}), "ffffffffffffffff");
-    EXPECT_EQ (shown ({0, CuSpec::Grouped}, -1234567), "-1.234.567");
+    EXPECT_EQ (shown ({0, CuSpec::Grouped}, -1234567), "-1,234,567");
     EXPECT_EQ (shown ({0, CuSpec::Grouped}, 123), "123");
     EXPECT_EQ (shown ({0, CuSpec::Octal}, 8), "10");
 }

@@ -79,7 +79,7 @@ TEST (OsLangDlg, givesSystemsAndLanguages)
                      window.press ("Ok");
                      EXPECT_TRUE (window.shows ("No language has been selected"));
                      tick (window, "Windows 10");
-                     window.choose ("Nur 64 bit");
+                     window.choose ("Only 64 bit");
                      EXPECT_TRUE (window.shows ("Windows 10 (Processor architecture: 64 Bit)"));
                      refuse ("Please select at least one language from the list.");
                      window.press ("Ok");

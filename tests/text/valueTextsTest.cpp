@@ -33,14 +33,17 @@ TEST (ByteSizes, forPeople)
         {1023, Bytes, "1023 byte"},
         {1024, None, "1 KByte"},
         {1025, None, "1 KByte"},
-        {1536, Bytes, "1,500 KByte (1.536 byte)"},
-        {1'050'000, None, "1,001 MByte"},
-        {1'048'575, None, "1023,999 KByte"},
-        {1'073'741'825, KBytes, "1 GByte (1.048.576 KByte)"},
-        {UINT64_MAX, None, "17179869183,999 GByte"},
+        {1536, Bytes, "1.500 KByte (1,536 byte)"},
+        {1'050'000, None, "1.001 MByte"},
+        {1'048'575, None, "1023.999 KByte"},
+        {1'073'741'825, KBytes, "1 GByte (1,048,576 KByte)"},
+        {UINT64_MAX, None, "17179869183.999 GByte"},
     };
     for (const Case& c : cases)
         EXPECT_EQ (CuStuff::FormatByteSize (c.size, c.detail), c.text);
+    CuSetLanguage (CuGerman);
+    EXPECT_EQ (CuStuff::FormatByteSize (1536, Bytes), "1,500 KByte (1.536 Byte)");
+    CuSetLanguage (CuEnglish);
 }
 
 TEST (Languages, lists)
