@@ -10,7 +10,6 @@
 #include "ui/fields/CuComboList.h"
 #include "ui/state/CuTreeView.h"
 #include "ui/state/CuWindowState.h"
-#include "ui/trees/CuCellText.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -128,8 +127,8 @@ void CmScriptTableInputCtrl::Select (Row& row)
 
 CmScriptTableInputCtrl::Row& CmScriptTableInputCtrl::InsertRow (int place)
 {
-    auto row = std::make_unique<Row> ();
-    row->cells.resize (columnCount_);
+    auto row = std::make_unique<Row> (*this);
+    std::ranges::fill (row->cells, CwSValue::String (""));
     if (HasMarks ())
         list_->setChecked (*row, false);
     return static_cast<Row&> (*list_->insert (nullptr, std::move (row), place));
@@ -141,17 +140,27 @@ int CmScriptTableInputCtrl::PositionOf (int column) const
     return found == shown_.end () ? -1 : static_cast<int> (found - shown_.begin ());
 }
 
+QVariant CmScriptTableInputCtrl::Row::data (int position, int role) const
+{
+    return role == Qt::DisplayRole && position < std::ssize (table.shown_)
+               ? platform::toQt (table.ShownText (*this, table.shown_[position]))
+               : UiMarkedItem::data (position, role);
+}
+
 void CmScriptTableInputCtrl::SetCell (Row& row, int column, std::string_view internal)
 {
+    row.cells[column].SetString (internal);
+    row.Redraw ();
+}
+
+std::string_view CmScriptTableInputCtrl::ShownText (const Row& row, int column) const
+{
+    const std::string_view internal = row.cells[column].GetString ();
     const std::string* const shown =
         definition_.display.Count () == 0
             ? nullptr
             : definition_.display.Find (std::to_string (column + 1) + ":" + std::string (internal));
-    Cell& cell = row.cells[column];
-    cell.internal = internal;
-    cell.shown = shown ? *shown : cell.internal;
-    if (const int position = PositionOf (column); position >= 0)
-        row.setText (position, cell.shown);
+    return shown ? *shown : internal;
 }
 
 void CmScriptTableInputCtrl::Init (Setup setup, const CwSTable& table, const Content& content)
@@ -213,14 +222,15 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
     for (std::int64_t i = content.skipsFirstRow; i < table.GetRowCount (); ++i)
     {
         // Complete before it goes into the list: each change of a row that is shown costs.
-        auto row = std::make_unique<Row> ();
-        row->cells.resize (columnCount_);
-        for (int column = 0; column < columnCount_; ++column)
-            SetCell (*row, column, CuCellText (table.Row (i)[column]));
+        auto row = std::make_unique<Row> (*this);
+        std::ranges::copy (table.Row (i), row->cells.begin ());
+        for (CwSValue& cell : row->cells)
+            if (!CwSValue::ConvertToType (0, cell, CwSType::String))
+                cell.SetString ("");
         if (HasMarks ())
         {
             const bool isOn =
-                IsColumn (definition_.checkColumn) && row->cells[definition_.checkColumn].internal == "1";
+                IsColumn (definition_.checkColumn) && row->cells[definition_.checkColumn].GetString () == "1";
             list_->setChecked (*row, isOn && !(hasMark && HasSingleMark ()));
             hasMark |= isOn;
         }
@@ -251,10 +261,10 @@ std::string CmScriptTableInputCtrl::GetTable (CwSValue& result, std::string_view
         const Row& row = RowAt (i);
         const bool isChecked = HasMarks () && list_->isChecked (row);
         count += HasMarks ()       ? isChecked
-                 : IsStateTable () ? columnCount_ > 0 && !row.cells[MenuColumn ()].internal.empty ()
+                 : IsStateTable () ? columnCount_ > 0 && !row.cells[MenuColumn ()].GetString ().empty ()
                                    : 1;
         for (int column = 0; column < columnCount_; ++column)
-            values[column].SetString (row.cells[column].internal);
+            values[column] = row.cells[column];
         if (IsColumn (definition_.checkColumn))
             values[definition_.checkColumn].SetString (isChecked ? "1" : "0");
         table.AddRow (values);
@@ -334,9 +344,11 @@ void CmScriptTableInputCtrl::SortByColumn (int position, bool isClick)
     for (int i = 0; i < list_->count (); ++i)
     {
         Row& row = RowAt (i);
-        CwSValue value = CwSValue::String (row.cells[column].shown);
+        const CwSValue shown =
+            definition_.display.Count () == 0 ? row.cells[column] : CwSValue::String (ShownText (row, column));
+        CwSValue value = shown;
         if (!CwSValue::ConvertToType (ConvParseText, value, types_[column]))
-            value.SetString (row.cells[column].shown);
+            value = shown;
         keys.push_back ({std::move (value), &row});
     }
     CuStableSort (keys.begin (), keys.end (),
@@ -394,7 +406,7 @@ void CmScriptTableInputCtrl::FindText (unsigned flags, std::string_view text, st
         return CuIsFound (text, columns.empty () ? std::span<const int> (shown_) : columns, criteria,
                           [&] (int column, std::string_view part) {
                               return PositionOf (column) >= 0 &&
-                                     CuStrIStr (row.cells[column].shown, part) != std::string_view::npos;
+                                     CuStrIStr (ShownText (row, column), part) != std::string_view::npos;
                           });
     };
     for (; !at.IsDone (); at.Next ())
@@ -499,7 +511,7 @@ void CmScriptTableInputCtrl::AddMenuLines (UiMenu& menu) const
             QAction* const item = menu.add (command, line.display);
             item->setEnabled (row || line.flags & (MenuLine::Clear | MenuLine::SetAll));
             if (row && !current && line.flags == 0 && columnCount_ > 0 &&
-                CuStrIEqual (line.internal, row->cells[MenuColumn ()].internal))
+                CuStrIEqual (line.internal, row->cells[MenuColumn ()].GetString ()))
                 current = item;
             if (row && !manual && line.flags & MenuLine::ManualInput)
                 manual = item;

@@ -1,7 +1,7 @@
 // A table that the user fills in: rows are added and changed in a form of their own, can be ticked, moved and sorted.
 //
 // It comes in two kinds. Usually the user edits whole rows. With lines for the menu, the rows are given, and the menu sets
-// the values of one column. A row remembers what its cells stand for beside what they show.
+// the values of one column. What a cell shows may differ from what it stands for.
 #pragma once
 
 #include "base/CuDataVarList.h"
@@ -136,13 +136,15 @@ private:
         FirstMenuLine // and those behind it
     };
 
-    struct Cell
-    {
-        std::string shown, internal;
-    };
+    // Has no texts of its own: the list asks for them when it draws.
     struct Row : UiTreeItem
     {
-        std::vector<Cell> cells;
+        explicit Row (const CmScriptTableInputCtrl& owner) : table (owner), cells (owner.columnCount_) {}
+        QVariant data (int position, int role) const override;
+        void Redraw () { emitDataChanged (); }
+
+        const CmScriptTableInputCtrl& table;
+        std::vector<CwSValue> cells; // STRINGs, hidden ones too
     };
 
     bool Has (std::uint64_t options) const { return definition_.options & options; }
@@ -159,6 +161,7 @@ private:
     bool IsColumn (int column) const { return column >= 0 && column < columnCount_; }
 
     void SetCell (Row& row, int column, std::string_view internal);
+    std::string_view ShownText (const Row& row, int column) const;
     void SetCheck (Row& row, bool on);
     void SetAllChecks (bool on);
     void FindMarked (bool forward);

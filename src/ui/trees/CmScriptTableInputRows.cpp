@@ -63,8 +63,9 @@ std::string valueOf (const CuDataVarList& variables, std::string_view name)
 
 bool CmScriptTableInputCtrl::RowToValues (CuDataVarList& variables, const Row* row) const
 {
-    const auto textOf = [&] (int column) {
-        return row                               ? row->cells[column].internal
+    const auto textOf = [&] (int column)
+    {
+        return row                               ? std::string (row->cells[column].GetString ())
                : column < std::ssize (defaults_) ? defaults_[column]
                                                  : std::string ();
     };
@@ -211,7 +212,7 @@ void CmScriptTableInputCtrl::AskForValue (const MenuLine& line)
     Row* const selected = SelectedRow ();
     CuDataVarList values;
     if (selected)
-        values.Set (variable, {selected->cells[MenuColumn ()].internal});
+        values.Set (variable, {std::string (selected->cells[MenuColumn ()].GetString ())});
     if (GenerateValidationScript (selected) && RunRowDialog (values, 12261, 12262))
     {
         const std::string value = valueOf (values, variable);
