@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+class QEvent;
 class QWidget;
 
 namespace platform

@@ -399,7 +399,6 @@ TEST (Screen, leadsTheTabKeyFromAListToItsButton)
     }
 }
 
-// The program must answer wherever a screen reader asks for a word.
 // Texts come from files and servers, and could name pictures without end.
 TEST (Screen, takesNoTextForMarkup)
 {
@@ -417,6 +416,7 @@ TEST (Screen, takesNoTextForMarkup)
     EXPECT_GT ((*tip)->width (), label.fontMetrics ().horizontalAdvance (text) / 2);
 }
 
+// The program must answer wherever a screen reader asks for a word.
 TEST (Screen, saysTheWordsOfAField)
 {
     const UiDriver user;

@@ -84,7 +84,6 @@ protected:
 };
 }
 
-// Space at one node after the other, in the tree.
 TEST (CuDescription, hasRoomForItsLines)
 {
     const UiDriver user;
@@ -102,6 +101,7 @@ TEST (CuDescription, hasRoomForItsLines)
     }
 }
 
+// Space at one node after the other, in the tree.
 TEST (CmScriptExplorerCtrl, spreadsMarks)
 {
     const UiDriver user;
