@@ -104,7 +104,8 @@ private:
     bool ReadChunk (Chunk& chunk);
     void UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const;
     bool WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Progress& progress);
-    bool FinishTarget (const std::string& path, const EntryRecord& record, const ExactTimes* exact);
+    bool FinishTarget (const std::string& path, platform::File file, const EntryRecord& record,
+                       const ExactTimes* exact);
 
     // A file could not be written: it is counted, or the work ends here.
     bool CountFailure ()
@@ -396,7 +397,7 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
     bool written = true;
     if (!CopyData (record->chunkCount, file.File (), progress, written))
         return false;
-    if (!written || !file.Complete () || !FinishTarget (path, *record, times))
+    if (!written || !file.Complete () || !FinishTarget (path, file.Completed (), *record, times))
         return CountFailure ();
     if (selected)
         selected->extracted = true;
@@ -484,13 +485,15 @@ bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Pr
 }
 
 // The exact times, where there are any, else those of the record, which are even seconds.
-bool Extractor::FinishTarget (const std::string& path, const EntryRecord& record, const ExactTimes* exact)
+bool Extractor::FinishTarget (const std::string& path, platform::File file, const EntryRecord& record,
+                              const ExactTimes* exact)
 {
     const ExactTimes local = exact ? *exact : ExactTimes {FileTimeOf (record.created), FileTimeOf (record.written)};
     const auto full = CuPath::FullPath (path, 13268);
     if (!full)
         return false;
-    platform::File file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite});
+    if (!file)
+        file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite});
     if (!file)
         return CuFail (13233, AttributesFailed, path, CuSysError ("CreateFileW"));
     if (!file.setTimes ({.created = systemTimeOf (local.created), .written = systemTimeOf (local.written)}))

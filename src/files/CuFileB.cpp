@@ -94,6 +94,14 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
     return !goesToEnd || file_.size () == 0 || Seek (0, platform::Origin::End);  // a pipe has no end
 }
 
+void CuFileB::Take (platform::File file, std::string_view name)
+{
+    std::string own (name);
+    Close ();
+    file_ = std::move (file);
+    name_ = std::move (own);
+}
+
 bool CuFileB::Close ()
 {
     atEnd_ = hasFailed_ = false;

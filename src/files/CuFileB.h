@@ -60,6 +60,9 @@ public:
         return Open ({.name = name, .mode = mode});
     }
 
+    // Goes on with a file that somebody else has opened, and that messages call by this name.
+    void Take (platform::File file, std::string_view name);
+
     // Some hosts tell only here that earlier data could not be written.
     bool Close ();
 

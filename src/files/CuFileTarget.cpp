@@ -3,7 +3,6 @@
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
-#include "files/CuReplaceFile.h"
 
 platform::FileInfo CuDrive::InfoOf (std::string_view path)
 {
@@ -24,50 +23,23 @@ bool CuDrive::IsStream (std::string_view path)
     return real && InfoOf (*real).isStream;
 }
 
-// Behind a link, the file there goes, and nothing that somebody has put in its place.
-CuFileTarget::~CuFileTarget ()
-{
-    if (!isUnfinished_)
-        return;
-    const CuMsgSuppress quiet;
-    const auto place = file_.Handle ().finalPath ();
-    file_.Close ();
-    if (place)
-        platform::deleteFile (*place);
-    else if (const auto found = CuDrive::GetFinalPath (fresh_.empty () ? path_ : fresh_))
-        platform::deleteFile ({*found, true});
-}
-
 bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate)
 {
-    path_ = path;
-    if (!isNew && CuDrive::FileExists (path) && !CuDrive::IsStream (path))
+    isItself_ = false;
+    if (isNew)
+        return file_.Open (path, isPrivate);
+    if (!CuDrive::IsStream (path))
     {
-        if (OpenBeside ())
-            return isUnfinished_ = true;
-        // Where a directory takes no further file, the old one is written itself.
-        if (const CuSysError refusal ("CreateFileW"); refusal.code != platform::error::accessDenied)
+        {
+            const CuMsgSuppress quiet;
+            if (file_.Open (path, isPrivate))
+                return true;
+        }
+        const CuSysError refusal ("CreateFileW");
+        if (refusal.code != platform::error::accessDenied)
             return CuFail (10301, "[*]", refusal);
     }
-    isUnfinished_ = file_.Open ({.name = path, .mode = CuFileBOpenArgs::Create, .isPrivate = isPrivate}) && isNew;
-    return file_.IsOpen ();
-}
-
-bool CuFileTarget::OpenBeside ()
-{
-    const CuMsgSuppress quiet;
-    const auto fresh = CuFile::MakeBeside (path_);
-    if (!fresh || !file_.Open (*fresh, CuFileBOpenArgs::ReadWrite))
-        return false;
-    fresh_ = *fresh;
-    file_.ShowAs (path_);
-    return true;
-}
-
-bool CuFileTarget::Complete ()
-{
-    if (!file_.Close () || (!fresh_.empty () && !CuFile::ReplaceBy (path_, fresh_)))
-        return false;
-    isUnfinished_ = false;
-    return true;
+    // A pipe is written itself, as is an old file whose directory takes no further one.
+    isItself_ = File ().Open (path, CuFileBOpenArgs::Create);
+    return isItself_;
 }

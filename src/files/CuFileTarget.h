@@ -1,32 +1,24 @@
-// The file that something becomes which is copied or unpacked. An old file of that name stays as it is until the new one is
-// complete; what is unfinished goes away.
+// The file that something becomes which is copied or unpacked. It has its name once it is complete, and an old file stays as it
+// is until then.
 #pragma once
 
-#include "files/CuFileB.h"
+#include "files/CuReplaceFile.h"
 
-#include <string>
 #include <string_view>
 
 class CuFileTarget
 {
 public:
-    CuFileTarget () = default;
-    ~CuFileTarget ();
-    CuFileTarget (const CuFileTarget&) = delete;
-    CuFileTarget& operator= (const CuFileTarget&) = delete;
-
     // `isNew`: nothing has that name. With `isPrivate`, such a file is its owner's alone until takeRights is called.
     bool Open (std::string_view path, bool isNew, bool isPrivate = false);
-    bool Complete ();
+    bool Complete () { return isItself_ ? File ().Close () : file_.Complete (); }
 
-    CuFileB& File () noexcept { return file_; }
+    CuFileB& File () noexcept { return file_.File (); }
+    platform::File Completed () const { return file_.Completed (); }
 
 private:
-    bool OpenBeside ();
-
-    CuFileB file_;
-    std::string path_, fresh_; // where it shall stand; where it is written while an old file stands there
-    bool isUnfinished_ = false;
+    CuFileReplacement file_;
+    bool isItself_ = false;
 };
 
 namespace CuDrive

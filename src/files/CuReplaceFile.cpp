@@ -49,6 +49,14 @@ bool replaceWithCare (std::string_view path, const platform::Path& full, std::st
     }
     return ok || reportWriting (path);
 }
+
+// One that cannot be replaced is noticed now, not after hours.
+bool mayReplace (std::string_view path, const platform::Path& full)
+{
+    return CuDrive::PrepareCreate (path, true) &&
+           (CuStuff::CreateFileRetry (full, {.access = platform::Access::ReadWrite}) ||
+            platform::lastError () == platform::error::fileNotFound || reportWriting (path));
+}
 }
 
 bool CuFile::IsMissing (std::string_view path)
@@ -108,12 +116,8 @@ bool CuFile::ReplaceText (std::string_view path, const TextFor& textFor, CuTextE
 std::optional<std::string> CuFile::MakeBeside (std::string_view path)
 {
     const auto full = placeOf (path);
-    if (!full || !CuDrive::PrepareCreate (path, true))
+    if (!full || !mayReplace (path, *full))
         return std::nullopt;
-    // One that cannot be replaced is noticed now, not after hours.
-    if (!CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite}) &&
-        platform::lastError () != platform::error::fileNotFound)
-        return reportWriting (path), std::nullopt;
     const platform::Path place = platform::behindLinks (*full);
     auto [directory, name] = CuStuff::SplitDirFile (place.text == full->text ? path : place.text);
     if (place.is64 && !CuPath::Has64Marker (directory))
@@ -148,35 +152,24 @@ bool CuFile::ReplaceTogether (std::span<const Replacement> files, bool isPrivate
     return platform::replaceTogether (full, isPrivate) || reportWriting (files.front ().path);
 }
 
-CuFileReplacement::~CuFileReplacement ()
+bool CuFileReplacement::Open (std::string_view path, bool isPrivate)
 {
-    const CuMsgSuppress quiet;
-    file_.Close ();
-    if (!fresh_.empty ())
-        CuDrive::DeleteFile (fresh_);
-}
-
-bool CuFileReplacement::Open (std::string_view path)
-{
-    const auto full = CuPath::FullPathWide (path);
-    const auto fresh = full ? CuFile::MakeBeside (*full) : std::nullopt;
-    if (!fresh)
+    const auto full = placeOf (path);
+    if (!full)
         return false;
-    path_ = *full;
-    fresh_ = *fresh;
-    bool isOpen = false;
-    {
-        const CuMsgSuppress quiet; // nobody knows that name
-        isOpen = file_.Open (fresh_, CuFileBOpenArgs::ReadWrite);
-    }
-    file_.ShowAs (path);
-    return isOpen || reportWriting (path);
+    fresh_ = platform::NewFile (*full, isPrivate);
+    if (!(fresh_ && fresh_.isNew ()) && !mayReplace (path, *full))
+        return false;
+    if (!fresh_) // its directory was missing
+        fresh_ = platform::NewFile (*full, isPrivate);
+    if (!fresh_)
+        return reportWriting (path);
+    file_.Take (fresh_.open (), path);
+    return true;
 }
 
 bool CuFileReplacement::Complete ()
 {
-    if (!file_.Close () || !CuFile::ReplaceBy (path_, fresh_))
-        return false;
-    fresh_.clear ();
-    return true;
+    const std::string name = file_.Name ();
+    return file_.Close () && (fresh_.complete () || reportWriting (name));
 }

@@ -4,6 +4,7 @@
 
 #include "files/CuFileB.h"
 #include "files/CuTextEncoding.h"
+#include "platform/files/newFile.h"
 #include "platform/files/plainContent.h"
 
 #include <functional>
@@ -41,20 +42,19 @@ struct Replacement
 bool ReplaceTogether (std::span<const Replacement> files, bool isPrivate);
 }
 
-// The same for content that comes piece by piece.
+// The same for content that comes piece by piece. What is not complete at the end goes away.
 class CuFileReplacement
 {
 public:
-    CuFileReplacement () = default;
-    CuFileReplacement (const CuFileReplacement&) = delete;
-    CuFileReplacement& operator= (const CuFileReplacement&) = delete;
-    ~CuFileReplacement (); // what is not complete by then goes away
-
-    bool Open (std::string_view path);
+    // With `isPrivate`, a new file is its owner's alone until takeRights is called.
+    bool Open (std::string_view path, bool isPrivate = false);
     bool Write (std::string_view data) { return file_.Write (data); }
     bool Complete ();
 
+    CuFileB& File () noexcept { return file_; }
+    platform::File Completed () const { return fresh_.open (); } // in its place, unless the old one had to stay
+
 private:
-    std::string path_, fresh_; // where it shall stand, and where it is written
+    platform::NewFile fresh_;
     CuFileB file_;
 };

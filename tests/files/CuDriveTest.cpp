@@ -323,6 +323,20 @@ TEST_F (Drive, treesMayBeDeeperThanThePathsOfTheHost)
     EXPECT_FALSE (has ("tree"));
 }
 
+// Else the next run would take half of a file for the whole one.
+TEST_F (Drive, leavesNothingOfACopyThatWasKilled)
+{
+    put ("large", std::string (1 << 20, 'x'));
+    std::filesystem::create_directory (host / "to");
+    const OtherProcess copier (
+        [&] {
+            return CuDrive::CopyFile (path + "large", path + "to\\large", 0,
+                                      [] (CuCopyProgress&) { raise (SIGKILL); });
+        });
+    EXPECT_FALSE (copier.succeeds ());
+    EXPECT_TRUE (std::filesystem::is_empty (host / "to"));
+}
+
 TEST_F (Drive, aDirectoryThatIsNotEmptyMayStay)
 {
     put ("full/file");

@@ -159,6 +159,9 @@ public:
     std::optional<Path> finalPath () const;
 
 private:
+    friend class NewFile;
+    explicit File (int handle) noexcept : handle_ (handle) {}
+
     int handle_ = -1;
     std::uint64_t openedSize_ = 0;
 };

@@ -4,6 +4,7 @@
 #include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/nameSearch.h"
+#include "platform/files/inside/newContent.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
 #include "platform/files/output.h"
@@ -29,10 +30,14 @@ constexpr int always = O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC;
 // Some files of the host tell a size that is not theirs. Asking for one byte more shows where the file ends.
 bool copyAll (int from, int to, std::uint64_t size)
 {
-    std::array<char, 1 << 12> small; // to copy such a piece by itself takes the host longer
+    // To copy such a piece by itself takes the host longer. Once it is here, it no longer matters what others do: it is enough
+    // that nobody had the file for himself.
+    std::array<char, 1 << 12> small;
     if (size < small.size ())
-        return read (from, small.data (), small.size ()) == static_cast<ssize_t> (size) &&
+        return read (from, small.data (), small.size ()) == static_cast<ssize_t> (size) && mayRead (from) &&
                writeTo (to, {small.data (), size}) == size;
+    if (!claimFile (from, Access::Read, Share::ReadWrite))
+        return false;
     for (std::uint64_t left = size; left > 0;)
     {
         const ssize_t count = copy_file_range (from, nullptr, to, nullptr, left + 1, 0);
@@ -71,8 +76,7 @@ PlainCopies::PlainCopies (Descriptor target, const Options& options)
 std::optional<HostInfo> PlainCopies::infoOfPlain (int handle)
 {
     const auto info = handle >= 0 ? hostInfo (handle) : std::nullopt;
-    const bool isPlain = info && info->isFile () && info->size <= largest && !noteOpened (*info);
-    return isPlain && claimFile (handle, Access::Read, Share::ReadWrite) ? info : std::nullopt;
+    return info && info->isFile () && info->size <= largest && !noteOpened (*info) ? info : std::nullopt;
 }
 
 bool PlainCopies::copyOne (const Path& source, const Path& target, const Options& options)
@@ -87,29 +91,19 @@ bool PlainCopies::copyOne (const Path& source, const Path& target, const Options
     const File original = {file.get (), *info};
     const std::size_t end = to->rfind ('/');
     const std::string directory = to->substr (0, std::max<std::size_t> (end, 1)), name = to->substr (end + 1);
-    const auto openDirectory = [&]
-    { return Descriptor (openUnlessTrap (directory, O_PATH | O_DIRECTORY | O_CLOEXEC)); };
-
-    const bool isMissing = isKnownToMiss (*to);
-    if (const auto before = isMissing ? std::nullopt : hostInfo (*to))
+    PlainCopies copies (Descriptor (openUnlessTrap (directory, O_PATH | O_DIRECTORY | O_CLOEXEC)), options);
+    const int place = copies.target_.get ();
+    if (place < 0)
+        return false;
+    const bool isMissing = isKnownToMiss (*to, place);
+    if (const auto before = isMissing ? std::nullopt : hostInfo (place, name.c_str ()))
     {
-        PlainCopies copies (options.replaces && before->isFile () ? openDirectory () : Descriptor (), options);
-        const Descriptor old (copies.target_ ? openat (copies.target_.get (), name.c_str (), O_RDWR | always) : -1);
+        const bool mayReplace = options.replaces && before->isFile ();
+        const Descriptor old (mayReplace ? openat (place, name.c_str (), O_RDWR | always) : -1);
         return old && !isOpenElsewhere (old.get ()) && copies.replace (original, old.get (), name);
     }
     std::string found;
-    if (!isMissing && searchName (directory, name, found) != NameMatch::None)
-        return false;
-    PlainCopies copies (Descriptor (), options);
-    const Descriptor made (
-        openUnlessTrap (*to, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, modeOfCopy (info->mode, copies.usualMode_)));
-    if (!made || copies.fill (original, made.get (), nullptr))
-        return static_cast<bool> (made);
-    const Descriptor place = openDirectory ();
-    const auto there = hostInfo (place.get (), name.c_str ()), own = hostInfo (made.get ());
-    if (there && own && there->isSameFile (*own)) // and nothing that somebody has put there
-        unlinkat (place.get (), name.c_str (), 0);
-    return false;
+    return (isMissing || searchName (directory, name, found) == NameMatch::None) && copies.create (original, name);
 }
 
 bool PlainCopies::add (std::string_view name)
@@ -184,21 +178,19 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
 
 bool PlainCopies::create (const File& original, const std::string& host)
 {
-    const Descriptor to (openat (target_.get (), host.c_str (), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC,
-                                 modeOfCopy (original.info.mode, usualMode_)));
-    if (!to)
-        return false;
-    if (fill (original, to.get (), nullptr))
-        return true;
-    unlinkat (target_.get (), host.c_str (), 0);
-    return false;
+    NewContent copy (target_.get (), host.c_str (), modeOfCopy (original.info.mode, usualMode_));
+    return copy && fill (original, copy.handle (), nullptr) && copy.take (false);
 }
 
 bool PlainCopies::fill (const File& original, int to, const File* old)
 {
-    auto copy = hostInfo (to);
+    // In one directory, the host makes the same of the same rights.
+    const std::uint32_t mode = old ? 0 : modeOfCopy (original.info.mode, usualMode_);
+    auto copy = mode == 0 || mode != usual_.asked ? hostInfo (to) : HostInfo {.mode = usual_.made};
     if (!copy || !copyAll (original.handle, to, original.info.size))
         return false;
+    if (mode != 0)
+        usual_ = {mode, copy->mode};
     const auto isLikeOld = [&]
     { return old->info.owner == copy->owner && old->info.group == copy->group && hasOnlyRecord (old->handle); };
     const std::uint32_t made = old && !isLikeOld () ? 0 : copy->mode;
@@ -208,7 +200,7 @@ bool PlainCopies::fill (const File& original, int to, const File* old)
     const FileRecord record = records_.read (original.info, original.handle);
     const FileTimes& originalTimes = original.info.times;
     FileRecord noted = {.created = record.created != 0 ? record.created : originalTimes.created};
-    copy->mode = old ? old->info.mode : S_IFREG | modeOfCopy (original.info.mode, usualMode_);
+    copy->mode = old ? old->info.mode : S_IFREG | mode;
     if (options_.copiesAttributes)
     {
         noted.marks = record.marks;

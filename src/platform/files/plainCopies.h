@@ -55,6 +55,10 @@ private:
     const Options options_;
     FileRecords records_;
     const std::uint32_t usualMode_;
+    struct
+    {
+        std::uint32_t asked = 0, made = 0;
+    } usual_; // the rights of the last new file
     const std::string directory_;
     std::set<std::string> opened_; // those files in an old target that copies of this program have open
     std::set<std::string> folded_; // the names in an old target, once one was missing

@@ -8,6 +8,8 @@
 #include "platform/files/inside/place.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
+#include "platform/files/leftovers.h"
+#include "platform/files/newFile.h"
 #include "platform/files/output.h"
 #include "platform/files/plainContent.h"
 #include "platform/files/replaceTogether.h"
@@ -343,5 +345,63 @@ Path behindLinks (const Path& path)
     const auto directory = place && *place ? std::filesystem::read_symlink (openPath (place->directory ()), error)
                                            : std::filesystem::path ();
     return directory.empty () ? path : Path {finalPathOf ((directory / place->name ()).string ()), true};
+}
+
+NewFile::NewFile () noexcept = default;
+NewFile::~NewFile () = default;
+NewFile::NewFile (NewFile&&) noexcept = default;
+NewFile& NewFile::operator= (NewFile&&) noexcept = default;
+
+NewFile::NewFile (const Path& path, bool isPrivate) : path_ (path), isPrivate_ (isPrivate)
+{
+    const auto host = hostPath (path);
+    if (!host)
+        return;
+    Place place = Place::inOpenDirectory (*host);
+    auto old = place ? place.info () : std::nullopt;
+    if (old && old->isLink ())
+    {
+        place = Place::behindLinks (*host);
+        old = place ? place.info () : std::nullopt;
+    }
+    isNew_ = !old;
+    if (old && !old->isFile () && !old->isLink ())
+        errno = EACCES;
+    else if (place)
+    {
+        place_ = std::make_unique<Place> (std::move (place));
+        content_ =
+            std::make_unique<NewContent> (place_->directory (), place_->name (), isPrivate || old ? 0600 : 0666);
+    }
+    if (!*this)
+        failHost ();
+    else if (content_->hasName () && (leftover_ = open ().finalPath ()))
+        removeAtExit (*leftover_);
+}
+
+NewFile::operator bool () const noexcept
+{
+    return content_ && *content_;
+}
+
+File NewFile::open () const
+{
+    return *this ? File (fcntl (content_->handle (), F_DUPFD_CLOEXEC, 0)) : File ();
+}
+
+bool NewFile::complete ()
+{
+    if (leftover_)
+        keepAtExit (*leftover_);
+    if (isNew_ && content_->take (false))
+        return true;
+    if (isNew_ && lastError () != error::alreadyExists) // else somebody was faster
+        return false;
+    const auto way = prepareTaking (path_, *place_, content_->handle (), isPrivate_);
+    if (!way || (way != Taking::Into && content_->take (true)))
+        return way.has_value ();
+    const bool isRewritten = way != Taking::New && rewriteFrom (path_, content_->handle ());
+    content_.reset ();
+    return isRewritten;
 }
 }

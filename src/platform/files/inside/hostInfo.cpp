@@ -110,6 +110,11 @@ int RecordPlace::set (const std::string& value) const noexcept
                  : fsetxattr (handle_, attributeName, value.data (), value.size (), 0);
 }
 
+std::optional<HostInfo> RecordPlace::info () const
+{
+    return path_ ? hostInfo (std::string (path_)) : hostInfo (handle_);
+}
+
 int RecordPlace::setMode (std::uint32_t mode) const noexcept
 {
     return path_ ? chmod (path_, mode) : fchmod (handle_, mode);
@@ -211,7 +216,7 @@ bool FileRecords::write (const HostInfo& info, RecordPlace place, const FileReco
 
     if (!isEmpty)
         areBeside_ = true;
-    return !areBeside () || writeSideRecord (info, record, isEmpty) || failHost ();
+    return !areBeside () || writeSideRecord (place.info ().value_or (info), record, isEmpty) || failHost ();
 }
 
 FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) const

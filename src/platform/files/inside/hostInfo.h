@@ -64,6 +64,7 @@ public:
     long get (char* value, std::size_t size) const noexcept;
     int set (const std::string& value) const noexcept; // an empty one is removed
     int setMode (std::uint32_t mode) const noexcept;
+    std::optional<HostInfo> info () const;
 
 private:
     const char* path_ = nullptr;
@@ -75,7 +76,7 @@ class FileRecords
 {
 public:
     FileRecord read (const HostInfo& info, RecordPlace place) const;
-    bool write (const HostInfo& info, RecordPlace place, const FileRecord& record);
+    bool write (const HostInfo& info, RecordPlace place, const FileRecord& record); // the mode is enough
 
     // Everything that the program sees of an entry, but its name.
     FileInfo describe (const HostInfo& info, const std::string& path) const;

@@ -350,7 +350,7 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     return match;
 }
 
-bool isKnownToMiss (const std::string& path)
+bool isKnownToMiss (const std::string& path, int place)
 {
     const std::size_t end = path.rfind ('/');
     std::unique_lock lock (indexesLock);
@@ -369,7 +369,7 @@ bool isKnownToMiss (const std::string& path)
     thread_local std::string directory; // keeps its room
     directory.assign (path, 0, end);
     struct stat info;
-    const bool isThere = stat (directory.c_str (), &info) == 0;
+    const bool isThere = (place < 0 ? stat (directory.c_str (), &info) : fstat (place, &info)) == 0;
     if (isRead && isThere && idOf (info) == idOf (before) && isSame (info.st_ctim, changed))
         return true;
     lock.lock ();

@@ -24,6 +24,6 @@ enum class NameMatch
 NameMatch searchName (const std::string& directory, std::string_view name, std::string& found);
 
 // Whether a file is missing under every spelling, where the names in its directory are at hand, since the last search was
-// there: then one look at the directory is enough. False tells nothing.
-bool isKnownToMiss (const std::string& path);
+// there: then one look at the directory is enough, which may be open already. False tells nothing.
+bool isKnownToMiss (const std::string& path, int directory = -1);
 }

@@ -18,6 +18,7 @@ public:
 
     explicit operator bool () const noexcept { return handle_ >= 0; }
     int handle () const noexcept { return handle_; }
+    bool hasName () const noexcept { return !name_.empty (); } // some volumes know no file without one
 
     // In place of a file of that name, or only if there is none.
     bool take (bool mayReplace);

@@ -144,6 +144,11 @@ bool claimFile (int handle, Access access, Share share)
     return !isRefused || fail (error::sharingViolation);
 }
 
+bool mayRead (int handle)
+{
+    return !isSetElsewhere (handle, DeniesReading, DeniesReading);
+}
+
 bool isOpenElsewhere (int directory, const char* name)
 {
     const Descriptor file (openat (directory, name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | O_NOCTTY));

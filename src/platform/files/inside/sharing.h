@@ -15,6 +15,9 @@ namespace platform
 // For a file that has just been opened. False, with error 32, when others are in the way.
 bool claimFile (int handle, Access access, Share share);
 
+// Whether a file that has been read was nobody's alone meanwhile.
+bool mayRead (int handle);
+
 // Whoever may read a file can lock it. In one that only the administrator may write, he heeds no locks but his own.
 bool isOnlyForRoot (int handle);
 

@@ -60,7 +60,7 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
     return file.Flush () && file.Close ();
 }
 
-// An old file stays until all of the new one is there.
+// A new file is there, or takes the place of the old one, once all of it is written.
 bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<const std::string_view> lines)
 {
     std::size_t size = 0;
@@ -78,13 +78,13 @@ bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<c
             },
             encoding, platform::Flush::Never);
     std::optional<std::string> fresh;
-    if (CuDrive::FileExists (path) && !CuDrive::IsStream (path))
+    if (!CuDrive::IsStream (path))
     {
         const CuMsgSuppress quiet;
         const auto full = CuPath::FullPathWide (path);
         fresh = full ? CuFile::MakeBeside (*full) : std::nullopt;
     }
-    if (!fresh) // there is none, or its directory takes no further file
+    if (!fresh) // its directory takes no further file
         return writeLines (path, false, encoding, lines);
     if (writeLines (*fresh, false, encoding, lines, path) && CuFile::ReplaceBy (path, *fresh))
         return true;
