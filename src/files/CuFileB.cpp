@@ -156,6 +156,18 @@ bool CuFileB::Write (std::string_view data)
     return Fail (10303, cannotWrite, CuSysError ("WriteFile"));
 }
 
+bool CuFileB::Append (std::string_view data)
+{
+    const auto written = file_.write (data);
+    if (written == data.size ())
+        return !hasFailed_;
+    const CuSysError reason ("WriteFile");
+    const auto end = written ? file_.tell () : std::nullopt;
+    if (end && end == file_.size () && file_.seek (-static_cast<std::int64_t> (*written), platform::Origin::Current))
+        file_.truncate ();
+    return Fail (10303, cannotWrite, reason);
+}
+
 bool CuFileB::Flush ()
 {
     return file_.flush () || CuFail (10313, cannotWrite, name_, CuSysError ("FlushFileBuffers"));

@@ -76,6 +76,10 @@ public:
     // As much as there is; 0 at the end of the file.
     std::optional<std::size_t> ReadSome (void* data, std::size_t size);
 
+    // Writes at the end of the file, where this one stands. What could be written in part only goes away again, unless
+    // somebody else has written behind it: it would be glued to what comes next.
+    bool Append (std::string_view data);
+
     bool Flush (); // down to the disk
     bool Seek (std::int64_t distance, platform::Origin origin = platform::Origin::Begin);
     std::optional<std::uint64_t> Tell ();

@@ -151,7 +151,7 @@ bool CuFileOut::Flush ()
         return true;
     const auto bytes = Encode ();
     pending_.Clear ();
-    const bool ok = bytes && file_.Write (*bytes);
+    const bool ok = bytes && file_.Append (*bytes);
     hasFailed_ = hasFailed_ || !ok;
     return ok;
 }

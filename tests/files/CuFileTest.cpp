@@ -258,6 +258,16 @@ TEST_F (TextFiles, aFullDiskIsToldWithTheNameThatTheUserKnows)
     }
     EXPECT_THAT (messages (), HasSubstr ('"' + path + "old\""));
     EXPECT_EQ (get ("old"), "old");
+    for (const bool isLog : {false, true}) // half a line would be glued to the next one
+    {
+        CuFileOut file;
+        file.SetSharedLog (isLog);
+        ASSERT_TRUE (file.Open (path + "old", true));
+        file.Pending ().Append (longLine);
+        const FileSizeLimit limit (10);
+        EXPECT_FALSE (file.Flush ());
+        EXPECT_EQ (get ("old"), "old");
+    }
 }
 
 TEST_F (TextFiles, checksumsOfFiles)
