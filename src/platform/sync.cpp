@@ -28,18 +28,20 @@ Event::Event () : descriptor_ (eventfd (0, EFD_CLOEXEC | EFD_NONBLOCK))
 
 void Event::set () noexcept
 {
+    isSet_ = true;
     eventfd_write (descriptor_.get (), 1);
 }
 
 void Event::reset () noexcept
 {
+    isSet_ = false;
     eventfd_t ignored;
     eventfd_read (descriptor_.get (), &ignored);
 }
 
 bool Event::isSet () const noexcept
 {
-    return wait (0);
+    return descriptor_ ? wait (0) : isSet_.load ();
 }
 
 bool Event::wait (std::optional<std::uint32_t> timeout) const noexcept
@@ -53,7 +55,26 @@ std::optional<std::size_t> waitForAny (std::initializer_list<const Event*> event
     std::vector<int> descriptors;
     for (const Event* const event : events)
         descriptors.push_back (event->descriptor ());
-    return waitForDescriptors (descriptors, timeout);
+    if (std::ranges::all_of (events, [] (const Event* event) { return bool (*event); }))
+        return waitForDescriptors (descriptors, timeout);
+
+    // An event without a handle wakes nobody.
+    constexpr std::int64_t longestStep = 10; // milliseconds
+    const auto end = Clock::now () + std::chrono::milliseconds (timeout.value_or (0));
+    while (true)
+    {
+        const auto found =
+            std::ranges::find_if (events, [] (const Event* event) { return !*event && event->isSet (); });
+        if (found != events.end ())
+            return found - events.begin ();
+        const std::int64_t left =
+            timeout ? std::chrono::ceil<std::chrono::milliseconds> (end - Clock::now ()).count () : longestStep;
+        const auto step = static_cast<std::uint32_t> (std::clamp<std::int64_t> (left, 0, longestStep));
+        if (const auto watched = waitForDescriptors (descriptors, step))
+            return watched;
+        if (left <= 0)
+            return std::nullopt;
+    }
 }
 
 std::optional<std::size_t> waitForDescriptors (std::span<const int> descriptors,

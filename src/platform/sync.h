@@ -3,6 +3,7 @@
 
 #include "platform/inside/descriptor.h"
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <initializer_list>
@@ -11,13 +12,14 @@
 
 namespace platform
 {
-// Stays signalled until it is reset. Waiting costs no time of the processor.
+// Stays signalled until it is reset. Waiting costs no time of the processor, unless the host has no more handles: then
+// whoever waits looks again and again.
 class Event
 {
 public:
     Event ();
 
-    // False where the host had no more of them; lastError () says why.
+    // False where the host had no more handles, so that others cannot watch it; lastError () says why.
     explicit operator bool () const noexcept { return bool (descriptor_); }
 
     void set () noexcept;
@@ -32,6 +34,7 @@ public:
 
 private:
     Descriptor descriptor_;
+    std::atomic<bool> isSet_ = false; // without it
 };
 
 // The place of the first signalled event in the list; nothing once the time is up.

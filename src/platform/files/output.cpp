@@ -1,6 +1,7 @@
 #include "platform/files/output.h"
 
 #include "platform/files/inside/hostInfo.h"
+#include "platform/inside/lateLibrary.h"
 #include "platform/names.h"
 #include "platform/signals.h"
 
@@ -236,5 +237,6 @@ void openMissingStreams () noexcept
         ;
     if (handle >= 0)
         close (handle);
+    LateLibrary::reserveHandle ();
 }
 }

@@ -42,6 +42,7 @@ void nameLastLog (std::string_view hostPath) noexcept;
 bool noteOpened (const HostInfo& file);
 
 // Standard streams that the program was started without lead nowhere from now on. Else the first files that it opens
-// would take their places, and get what is printed. To be called once, at the start.
+// would take their places, and get what is printed. A handle stays free for libraries that are read late. To be called
+// once, at the start.
 void openMissingStreams () noexcept;
 }

@@ -18,6 +18,9 @@ public:
 
     bool isThere () const noexcept;
 
+    // Keeps a handle free for reading libraries, whatever the program opens later. To be called once, at the start.
+    static void reserveHandle () noexcept;
+
     // Ends the program where the library or the function is missing, as the host does with a program at its start.
     void* find (const char* function) const noexcept;
 
