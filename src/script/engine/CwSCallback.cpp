@@ -1,7 +1,7 @@
 // Calls from built-ins back into the script.
 //
 // A built-in that has many questions for a function, as a sort has, does not enter and leave the loop for each of them.
-// It starts a run whose code is a loop itself: call the function, then ask the built-in for the next arguments.
+// The outer call starts a run whose code is a loop itself: call the function, then ask the built-in for the next arguments.
 #include "base/CuStr.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSList.h"
@@ -63,7 +63,7 @@ bool CwSOuterCall::Run ()
     return ok;
 }
 
-// Those that are left out say so.
+// The parameters that the built-in gives no value: they count as left out.
 void CwSOuterCall::PutRest (CwSCell* frame) const noexcept
 {
     const std::size_t count = function_.parameters.size ();

@@ -340,7 +340,7 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
         way.type = TypeOfElement (way.type, element, i == 0);
     }
 
-    // Then the way.
+    // The way, now that the indexes are there.
     if (fixed)
         EmitP (CwSOp::AtGlobal, fixed);
     else

@@ -15,7 +15,7 @@ const CwSObjectKind kind (CwSType::RepoLink, [] () -> CwSRefVar* { return new Cw
 
 using Repositories = std::vector<std::shared_ptr<CwSRepository>>;
 
-// Those of one engine, or of the whole process.
+// The repositories of one engine, or of the whole process.
 struct Connected : CwSState
 {
     Repositories repositories;

@@ -31,7 +31,7 @@ constexpr std::array jsonTypes {TypeName {CwSType::String, "String"}, TypeName {
                                 TypeName {CwSType::List, "Array"},    TypeName {CwSType::Struct, "Object"},
                                 TypeName {CwSType::Void, "Null"}};
 
-// None for a name that stands for no type.
+// Null for a name that stands for no type.
 const TypeName* findType (std::string_view name) noexcept
 {
     const auto found = std::ranges::find_if (jsonTypes, [&] (const TypeName& type)
