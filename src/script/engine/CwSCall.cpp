@@ -243,7 +243,7 @@ bool CwSMachine::EachStart (const CwSEach& each, CwSValue& container, CwSCell* p
         break;
     case CwSType::List:
     case CwSType::ValueList:
-        position[1].i = container.Get<CwSList> ().GetCount ();
+        position[1].i = static_cast<std::int64_t> (container.Get<CwSList> ().Values ().size ()); // read one by one
         element = container.Get<CwSList> ().GetElementType ();
         break;
     case CwSType::Table:

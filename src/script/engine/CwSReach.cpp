@@ -74,6 +74,9 @@ CwSValue* CwSMachine::ReachMember (CwSValue& base, const CwSStep& step)
 
 CwSValue* CwSMachine::ReachNumbers (CwSValue& base, const CwSStep& step, const CwSCell* numbers, std::size_t count)
 {
+    if (base.Is (CwSType::List))
+        if (CwSValue* const piece = base.Get<CwSList> ().FindPiece (numbers[0].i - 1))
+            return piece;
     if (base.Is (CwSType::Table))
     {
         CwSTable& table = base.Get<CwSTable> ();

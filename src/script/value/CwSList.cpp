@@ -20,7 +20,7 @@ bool failIndex (std::int64_t position)
 
 CwSValue* CwSList::GetValueAddress (std::int64_t position)
 {
-    CwSValue* const value = Find (position);
+    CwSValue* const value = values_.PieceCount () == 0 ? Find (position) : FindPiece (position);
     if (!value)
         failIndex (position);
     return value;
@@ -50,7 +50,7 @@ std::optional<std::int64_t> CwSList::Add (CwSValue value)
     const CwSList& source = value.Get<CwSList> ();
     const std::int64_t count = source.GetCount ();
     for (std::int64_t i = 0; i < count; ++i)
-        if (!Add (source.values_[i]))
+        if (!Add (source.Values ()[i]))
         {
             CuFail (
                 0,
@@ -79,7 +79,7 @@ bool CwSList::InsertAt (std::int64_t position, CwSValue value)
         return false;
     if (position < 0 || position > GetCount ())
         return failIndex (position < 0 ? position : position - 1); // behind which it would have to stand
-    values_.Insert (position, std::move (value));
+    Row ().Insert (position, std::move (value));
     return true;
 }
 
@@ -87,7 +87,7 @@ bool CwSList::Remove (std::int64_t position)
 {
     if (!GetValueAddress (position))
         return false;
-    values_.Take (position); // which goes when the list is in order again
+    Row ().Take (position); // which goes when the list is in order again
     return true;
 }
 
@@ -104,10 +104,10 @@ bool CwSList::CopyFrom (const CwSList& source, CwSCopyFor whom)
     Clear ();
     if (CanShare (source, whom))
     {
-        values_.CopyFrom (source.values_);
+        values_.CopyFrom (source.Row ());
         return true;
     }
-    values_.Reserve (source.values_.size ());
+    values_.Reserve (source.Values ().size ());
     for (const CwSValue& value : source.Values ())
     {
         CwSValue copy;
@@ -121,7 +121,7 @@ bool CwSList::CopyFrom (const CwSList& source, CwSCopyFor whom)
     return true;
 }
 
-std::int64_t CwSList::FindText (const CwSText& text, std::int64_t start) const noexcept
+std::int64_t CwSList::FindText (const CwSText& text, std::int64_t start) const
 {
     // Most texts differ in length or in the last letter. Asked for both at once, the processor rarely guesses wrong.
     const auto lastWeight = [] (const CwSText& each)
@@ -253,5 +253,6 @@ CwSList& CwSList::GetSubList ()
 
 void CwSList::VisitValues (Visitor& visitor)
 {
-    visitor.Visit (Values ());
+    if (values_.PieceCount () == 0) // no objects
+        visitor.Visit (Values ());
 }

@@ -25,15 +25,20 @@ public:
     // The type of the whole list: CwSTypeDesc::InitList (CwSType::String).
     explicit CwSList (CwSTypeDesc listType = CwSTypeDesc::InitList (CwSType::Any)) : CwSContainer (listType) {}
 
-    std::int64_t GetCount () const noexcept { return static_cast<std::int64_t> (values_.size ()); }
-    std::span<CwSValue> Values () noexcept { return {values_.data (), values_.size ()}; }
-    std::span<const CwSValue> Values () const noexcept { return {values_.data (), values_.size ()}; }
+    std::int64_t GetCount () const noexcept
+    {
+        return static_cast<std::int64_t> (values_.size () + values_.PieceCount ());
+    }
+    std::span<CwSValue> Values () { return {Row ().data (), values_.size ()}; }
+    std::span<const CwSValue> Values () const { return {Row ().data (), values_.size ()}; }
 
-    // Null without a message when there is no such element. The one way to an element, so keep it short.
+    // Null without a message when there is no such element, or it is a piece of a text. The one way to an element, so keep
+    // it short.
     CwSValue* Find (std::int64_t position) noexcept
     {
         return static_cast<std::uint64_t> (position) < values_.size () ? &values_[position] : nullptr;
     }
+    CwSValue* FindPiece (std::int64_t position) { return values_.FindPiece (static_cast<std::size_t> (position)); }
     CwSValue* GetValueAddress (std::int64_t position); // null after a message
 
     bool SetAt (std::int64_t position, CwSValue value);
@@ -46,7 +51,10 @@ public:
     {
         values_.Add (piece.empty () ? CwSValue::String ({}) : CwSValue (CwSText::NewPiece (piece)));
     }
-    void Reserve (std::size_t count) { values_.Reserve (count); }
+    void Reserve (std::size_t count) { Row ().Reserve (count); }
+
+    // An empty list of texts gets these pieces of one: see CwSValueRow.
+    CwSValue* StartPieces (const CwSValue& text, std::size_t count) { return values_.StartPieces (text, count); }
 
     bool InsertAt (std::int64_t position, CwSValue value);
     bool Remove (std::int64_t position);
@@ -105,9 +113,15 @@ public:
 
 private:
     bool CheckTexts () const;
-    std::int64_t FindText (const CwSText& text, std::int64_t start) const noexcept;
+    std::int64_t FindText (const CwSText& text, std::int64_t start) const;
+    CwSValueRow& Row () const // without pieces
+    {
+        if (values_.PieceCount () != 0) [[unlikely]]
+            values_.MakePieces ();
+        return values_;
+    }
 
-    CwSValueRow values_;
+    mutable CwSValueRow values_; // whose pieces become texts when they are read
     CwSRef<CwSList> subList_;
 };
 

@@ -163,7 +163,7 @@ bool CwSList::Sort (bool ascending, SortCB* order)
 {
     if (!order && !checkSortable (GetElementType (), GetElementType ().GetName ()))
         return false;
-    if (values_.size () < 2)
+    if (Row ().size () < 2)
         return true;
     if (!order)
         switch (GetElementType ().Type ())

@@ -16,6 +16,8 @@ void moveBytes (CwSValue* to, const CwSValue* from, std::size_t count) noexcept
 
 CwSValueRow::~CwSValueRow ()
 {
+    if (pieces_ != 0)
+        EndPieces ();
     // From the end: the memory of the last text goes to the next one that is made, and a new list should find its texts
     // in their order.
     while (count_ != 0)
@@ -30,7 +32,8 @@ void CwSValueRow::Swap (CwSValueRow& other) noexcept
     std::swap (count_, other.count_);
     std::swap (before_, other.before_);
     std::swap (room_, other.room_);
-    if (!IsOwn () && !other.IsOwn ())
+    std::swap (pieces_, other.pieces_);
+    if (room_ > few && other.room_ > few)
         return;
     std::swap (own_, other.own_);
     for (CwSValueRow* const row : {this, &other})
@@ -38,11 +41,17 @@ void CwSValueRow::Swap (CwSValueRow& other) noexcept
             row->first_ = row->Own () + row->before_;
 }
 
-void CwSValueRow::Move (std::size_t room, std::size_t before)
+// Memory elsewhere.
+static std::size_t checkedRoom (std::size_t room)
 {
     if (room > 0xFFFFFFFF)
         throw std::length_error ("list too long");
-    room = std::max<std::size_t> (room, 2 * few);
+    return std::max<std::size_t> (room, 2 * CwSValueRow::few);
+}
+
+void CwSValueRow::Move (std::size_t room, std::size_t before)
+{
+    room = checkedRoom (room);
     const std::size_t size = room * sizeof (CwSValue), oldSize = room_ * sizeof (CwSValue);
     if (!IsOwn () && before_ == 0 && before == 0)
         first_ = static_cast<CwSValue*> (CwSTextPool::ResizeAny (first_, oldSize, size));
@@ -60,6 +69,12 @@ void CwSValueRow::Move (std::size_t room, std::size_t before)
 
 void CwSValueRow::Grow ()
 {
+    if (pieces_ != 0)
+    {
+        MakePieces ();
+        if (count_ != room_)
+            return;
+    }
     if (before_ <= room_ / 2)
         return Move (2 * std::size_t (count_), 0);
     // A row that loses its first value as often as it gets a new one at the end stays where it is.
@@ -115,4 +130,50 @@ CwSValue CwSValueRow::Take (std::size_t position) noexcept
         ++before_;
     }
     return taken;
+}
+
+// ---- Pieces of a text
+
+CwSValue* CwSValueRow::StartPieces (const CwSValue& text, std::size_t count)
+{
+    first_ = static_cast<CwSValue*> (CwSTextPool::TakeAny (checkedRoom (count) * sizeof (CwSValue)));
+    new (own_) Source {text, 0};
+    room_ = 0;
+    pieces_ = static_cast<std::uint32_t> (count);
+    return first_;
+}
+
+static void makePiece (CwSValue& place, std::string_view text)
+{
+    if (!place.Is (CwSType::Integer))
+        return;
+    const auto piece = static_cast<std::uint64_t> (place.GetInteger ());
+    const std::size_t length = piece & 0xFFFFFFFF;
+    place = length == 0 ? CwSValue::String ({}) : CwSValue (CwSText::NewPiece (text.substr (piece >> 32, length)));
+}
+
+CwSValue* CwSValueRow::FindPiece (std::size_t position)
+{
+    if (position >= pieces_)
+        return nullptr;
+    if (++PieceSource ().looks > pieces_ / 2) // whoever reads so many reads all of them, or the same again and again
+        MakePieces ();
+    else
+        makePiece (first_[position], PieceSource ().text.GetString ());
+    return first_ + position;
+}
+
+void CwSValueRow::MakePieces ()
+{
+    const std::string_view text = PieceSource ().text.GetString ();
+    for (std::size_t i = 0; i < pieces_; ++i)
+        makePiece (first_[i], text);
+    EndPieces ();
+}
+
+void CwSValueRow::EndPieces () noexcept
+{
+    PieceSource ().~Source ();
+    count_ = std::exchange (pieces_, 0);
+    room_ = std::max (count_, 2 * few);
 }

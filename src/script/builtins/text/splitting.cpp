@@ -76,6 +76,7 @@ bool Func_SplitString (CwSCall& call)
     const char delimiter = CwSChar (call, 1, '|');
     // Found first and added then: a list that knows its size does not grow in steps.
     std::array<std::size_t, 32> ends;
+    CwSValue* place = nullptr;
     for (std::size_t start = 0;;)
     {
         std::size_t count = 0;
@@ -86,10 +87,17 @@ bool Func_SplitString (CwSCall& call)
                 break;
             }
         const std::size_t last = ends[count - 1];
-        if (start == 0)
-            list.Reserve (last == text.size () ? count : count + std::ranges::count (text.substr (last), delimiter));
+        if (count <= CwSValueRow::few && !place)
+        {
+            for (std::size_t i = 0; i < count; start = ends[i++] + 1)
+                list.AddPiece (text.substr (start, ends[i] - start));
+            return true;
+        }
+        if (!place)
+            place = list.StartPieces (
+                call[0], last == text.size () ? count : count + std::ranges::count (text.substr (last), delimiter));
         for (std::size_t i = 0; i < count; start = ends[i++] + 1)
-            list.AddPiece (text.substr (start, ends[i] - start));
+            new (place++) CwSValue (CwSValueRow::PieceAt (start, ends[i] - start));
         if (last == text.size ())
             return true;
     }
