@@ -69,6 +69,7 @@ struct CuThreadContext
 
     CuMsgSwitches display {false}; // which kinds are shown at all
     CuMsgSwitches dialog {true};   // which of these get a window; the others go to the console
+    bool waitsForNobody = false;   // no window at all: nobody may be there to close it
     bool noProgramHeader = false;
     bool wrapBody = true; // in the logs and on the console
 

@@ -139,7 +139,7 @@ void show (const CuThreadContext& context, CuWindowId owner, CuMsgKind kind, std
         return;
     if (!context.dialog[kind])
         return CuStuff::PrintConsole (makeEntry (kind, header, wrapped));
-    if (sink ().display && sink ().display (owner, header, body, kind))
+    if (!context.waitsForNobody && sink ().display && sink ().display (owner, header, body, kind))
         return;
     printError (makeEntry (kind, header, wrapped));
 }
@@ -175,6 +175,20 @@ void CuMsgSink::Report (CuWindowId owner, CuMsgKind kind, int code, std::uint32_
     if (kind == CuMsgKind::Terminated)
         terminate (context, exitCode);
     context.quietDepth = quietDepth;
+}
+
+void CuMsgSink::Note (CuMsgKind kind, int messageId, std::string_view text)
+{
+    CuThreadContext& context = CuThreadContext::Get ();
+    const std::string message = context.message.Detach (), details = context.details.Detach ();
+    const int id = std::exchange (context.messageId, messageId);
+    const bool waitsForNobody = std::exchange (context.waitsForNobody, true);
+    context.message.Assign (text);
+    Report (0, kind, 0, 0);
+    context.waitsForNobody = waitsForNobody;
+    context.messageId = id;
+    context.message.Assign (message);
+    context.details.Assign (details);
 }
 
 void CuMsgSink::SetExitCode (std::uint32_t code, bool force)

@@ -400,6 +400,7 @@ void CwSCheck::CallInFile (const CwSFuncCall& call, std::span<const Operand> arg
                         "Couldn't check an external function call since the target file does not exist"});
 
     CwSProgram program;
+    const CuMsgSuppress quiet; // what it lacks is for a check of that file, too
     if (!CwSLoader (machine_.engine_.Pool (), machine_.engine_.Host ()).LoadScriptFile (path, program))
         return static_cast<void> (machine_.ReportNested (&call));
     for (const CwSLoadedFile& file : program.files)

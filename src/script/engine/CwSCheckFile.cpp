@@ -10,6 +10,8 @@
 #include "script/parser/CwSPrint.h"
 #include "script/value/CwSPathOf.h"
 
+#include <algorithm>
+#include <iterator>
 #include <optional>
 
 namespace
@@ -81,7 +83,7 @@ bool CheckScriptFile (CwScriptAdd& host, std::string_view path, std::vector<CwSM
     const CwSExtensions::Check constants (host.extensions, program);
     CwSCheck check (engine);
     const bool isWhole = check.CheckProgram (program, full);
-    messages = std::move (check.messages);
+    std::ranges::move (check.messages, std::back_inserter (messages));
     if (options.checkDocumentation)
         CheckProgramDocumentation (program, messages);
     CwSMsg::SortList (messages);

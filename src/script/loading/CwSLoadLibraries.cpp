@@ -6,6 +6,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
+#include "report/CuMsgSink.h"
 #include "script/loading/CwSFileList.h"
 #include "script/loading/CwSLoader.h"
 #include "text/CuSplitPath.h"
@@ -30,14 +31,27 @@ bool CwSLoader::Library::Takes (std::string_view source) const
            std::ranges::any_of (filters, [&] (auto& filter) { return CuMatchFileMask ("*" + filter, source); });
 }
 
-// A library that is not found leaves its message, and the others are looked for all the same.
-void CwSLoader::FindLibraries (const CwSLoadedFile& file)
+void CwSLoader::Miss (CwSProgram& program, std::string_view library, std::string_view user, std::uint32_t line)
+{
+    constexpr int id = 14723;
+    const std::string text = CuFormat (
+        {"Die QTZ-Bibliothek \"[*]\" konnte nicht geladen werden.", "Could not load QTZ library \"[*]\"."}, library);
+    program.missingLibraries.emplace_back (library);
+    if (messages_)
+        messages_->push_back ({.file = std::string (user), .line = line, .code = id, .text = text});
+    else if (CuThreadContext::Get ().quietDepth == 0)
+        CuMsgSink::Note (CuMsgKind::Warning, id, text);
+}
+
+// The others are looked for all the same when one is missing.
+void CwSLoader::FindLibraries (CwSProgram& program, const CwSLoadedFile& file)
 {
     const std::string cabinet = host_.GetCabinetPath ();
     const std::string directory = CuStuff::SplitDirFile (file.path).directory;
     for (const CwSLibDecl* const library : file.lists.libraries)
-        FindLibrary (library->file, library->complainIfMissing, {library->filters.begin (), library->filters.end ()},
-                     directory);
+        if (!FindLibrary (library->file, library->complainIfMissing,
+                          {library->filters.begin (), library->filters.end ()}, directory))
+            Miss (program, library->file, file.path, library->line);
     for (const CwSDynLibDecl* const list : file.lists.libraryLists)
         for (const std::string& path :
              ExpandFileList (list->file, list->isPattern,
@@ -45,7 +59,8 @@ void CwSLoader::FindLibraries (const CwSLoadedFile& file)
             FindLibrary (path, true, {}, directory, true);
 }
 
-void CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
+// False for one that must not be missing.
+bool CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
                              std::string_view directory, bool isFromList)
 {
     std::string path (name);
@@ -54,29 +69,20 @@ void CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std:
         const std::string cabinet = host_.GetCabinetPath ();
         const auto found = CuStuff::FindExecutable (
             name, searchOrder, cabinet.empty () ? directory : CuStuff::SplitDirFile (cabinet).directory);
-        if (!found)
-            return;
-        if (found->empty ())
-        {
-            if (complainIfMissing)
-                CuFail (14723,
-                        {"Die QTZ-Bibliothek \"[*]\" konnte nicht geladen werden.",
-                         "Could not load QTZ library \"[*]\"."},
-                        name);
-            return;
-        }
+        if (!found || found->empty ())
+            return !found || !complainIfMissing;
         path = *found;
     }
     const auto full = CuPath::FullPathWide (path);
     if (!full)
-        return;
+        return true;
 
     const auto known =
         std::ranges::find_if (libraries_, [&] (const Library& library) { return CuStrIEqual (library.path, *full); });
     if (known == libraries_.end ())
     {
         libraries_.push_back ({*full, complainIfMissing, std::move (filters), isFromList, {}});
-        return;
+        return true;
     }
     known->complainIfMissing |= complainIfMissing;
     known->isFromList |= isFromList;
@@ -84,6 +90,7 @@ void CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std:
         known->filters.clear ();
     else
         known->filters.insert (known->filters.end (), filters.begin (), filters.end ());
+    return true;
 }
 
 bool CwSLoader::LoadLibraries (CwSProgram& program)
@@ -103,7 +110,9 @@ bool CwSLoader::LoadLibraries (CwSProgram& program)
         program.libraries.push_back ({path, CuStuff::SplitPath (path).name, libraries_[i].isFromList});
         const std::vector<CwSLibContent::Dependency> needed = libraries_[i].content->libraries;
         for (const CwSLibContent::Dependency& dependency : needed)
-            FindLibrary (dependency.file, dependency.complainIfMissing, {}, CuStuff::SplitDirFile (path).directory);
+            if (!FindLibrary (dependency.file, dependency.complainIfMissing, {},
+                              CuStuff::SplitDirFile (path).directory))
+                Miss (program, dependency.file, path, 0);
     }
     return std::ranges::all_of (
         libraries_, [&] (Library& library)

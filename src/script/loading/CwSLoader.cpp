@@ -45,7 +45,7 @@ bool CwSLoader::LoadFiles (CwSProgram& program)
         program.isEnciphered |= isEnciphered;
         if (!AddUsedFiles (program, file))
             return false;
-        FindLibraries (file);
+        FindLibraries (program, file);
     }
     return true;
 }

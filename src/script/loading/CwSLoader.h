@@ -30,7 +30,8 @@ public:
 class CwSLoader
 {
 public:
-    // The syntax trees go into the pool. `messages` collects the errors of syntax, in place of the thread's messages.
+    // The syntax trees go into the pool. `messages` collects errors of syntax and missing libraries; else the first are the
+    // thread's messages, and the others are reported at once, since the program may do without them.
     CwSLoader (CuMemPool& pool, CwSLoadHost& host, std::vector<CwSMsg>* messages = nullptr)
         : pool_ (pool), host_ (host), messages_ (messages)
     {
@@ -57,9 +58,10 @@ private:
     bool AddUsedFiles (CwSProgram& program, const CwSLoadedFile& user);
 
     // ---- CwSLoadLibraries.cpp
-    void FindLibraries (const CwSLoadedFile& file);
-    void FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
+    void FindLibraries (CwSProgram& program, const CwSLoadedFile& file);
+    bool FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
                       std::string_view directory, bool isFromList = false);
+    void Miss (CwSProgram& program, std::string_view library, std::string_view user, std::uint32_t line);
     bool LoadLibraries (CwSProgram& program);
     bool AddSources (CwSProgram& program, const Library& library);
     bool AddBinFiles (CwSProgram& program, Library& library);

@@ -114,10 +114,10 @@ LIB ("missing.qtb" DONTCOMPLAINMISSING) LIB ("C:\s\missing.qtb" DONTCOMPLAINMISS
                                            {{"{id}", "data.bin", std::string_view ("a\0b", 3)}})));
     Write ("C:\\s\\lib\\b.qtb", packLibrary (2, libraryContent ({{"three.qtz", ""}})));
     ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
-    EXPECT_EQ (takeMessages (), "Could not load QTZ library \"gone.qtb\".");
+    EXPECT_EQ (takeMessages (), "") << "what is missing would stand within another error";
     EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "x\\one.qtz", "three.qtz"));
     EXPECT_EQ (program_.files[1].library, "C:\\s\\lib\\a.qtb");
-    EXPECT_THAT (program_.missingLibraries, ElementsAre ("C:\\s\\missing.qtb"));
+    EXPECT_THAT (program_.missingLibraries, ElementsAre ("gone.qtb", "C:\\s\\missing.qtb"));
     ASSERT_EQ (program_.libraries.size (), 2u);
     EXPECT_EQ (program_.libraries[1].name, "b");
 
