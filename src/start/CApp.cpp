@@ -304,6 +304,7 @@ std::uint32_t CApp::RunScript (const std::string& script)
     const CwSFuncCall* const call = engine.ParseFuncCall ("Main ()");
     if (!call || !engine.RunFunction (program, *call))
     {
+        messages.waitsForNobody = engine.IsSilent ();
         CuFail (0,
                 {"Beim Aufruf der Funktion \"[*]\" des Skriptes \"[*]\" ist ein Fehler aufgetreten.",
                  "An error occurred in function \"[*]\" of the script \"[*]\"."},

@@ -85,6 +85,10 @@ TEST (Start, endsWithTheCodeOfItsFailure)
          "ist ein Verzeichnis. Bitte geben Sie eine Datei an."},
         {8, "$V failing.qtz", "No paper", "Beim Aufruf der Funktion \"Main\""},
         {8, "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=xcb $V failing.qtz", "No paper", "No paper"},
+        {8,
+         "sed 's/  Throw/  SILENT = True Throw/' failing.qtz >silent.qtz; QT_QPA_PLATFORM=offscreen timeout 20 $V "
+         "silent.qtz",
+         "No paper", "No paper"},
         {8, "$V good.qtz >/dev/full", "not complete: ", "nicht vollst"},
         {8, "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=unknown $V failing.qtz", "No paper", "No paper"},
         {8, "$V empty.qtz", "Undefined function \"Main\"", "Unbekannte Funktion \"Main\""},
