@@ -7,7 +7,9 @@
 #include "platform/text.h"
 #include "script/engine/CwSCheck.h"
 #include "script/loading/CwSLoader.h"
+#include "script/loading/CwSReadFile.h"
 #include "script/parser/CwSPrint.h"
+#include "script/parser/CwSSource.h"
 #include "script/value/CwSPathOf.h"
 
 #include <algorithm>
@@ -39,6 +41,31 @@ public:
 private:
     std::string path_;
 };
+
+// Tabs become blanks as a script is read, so the text that is run cannot show them any more.
+void findTabs (CuMemPool& pool, const CwSProgram& program, std::vector<CwSMsg>& messages)
+{
+    constexpr int tabInText = 12;
+    const CuMsgSuppress quiet; // enciphered files are no text
+    for (const CwSLoadedFile& file : program.files)
+    {
+        std::vector<std::uint32_t> lines;
+        const auto text = file.library.empty () ? ReadBytes (file.path) : std::nullopt;
+        if (text && PrepareSource (pool, file.path, *text, &lines))
+            for (const std::uint32_t line : lines)
+                messages.push_back (
+                    {.file = file.path,
+                     .line = line,
+                     .severity = CwSMsg::Severity::Warning,
+                     .code = tabInText,
+                     .text = std::string (CuPickText (
+                         {"Ein Tabulatorzeichen in einem String wird beim Lesen des Skripts durch Leerzeichen "
+                          "ersetzt; "
+                          "bitte verwenden Sie statt dessen ccTab.",
+                          "A tab character within a string is replaced by blanks when the script is read; please use "
+                          "ccTab instead."}))});
+    }
+}
 
 // What the thread had to say before waits: findings are taken from its messages.
 class Aside
@@ -84,6 +111,7 @@ bool CheckScriptFile (CwScriptAdd& host, std::string_view path, std::vector<CwSM
     CwSCheck check (engine);
     const bool isWhole = check.CheckProgram (program, full);
     std::ranges::move (check.messages, std::back_inserter (messages));
+    findTabs (engine.Pool (), program, messages);
     if (options.checkDocumentation)
         CheckProgramDocumentation (program, messages);
     CwSMsg::SortList (messages);

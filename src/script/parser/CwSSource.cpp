@@ -23,7 +23,10 @@ constexpr auto codeMarks = marksOf ("\"';/");
 class Preparation
 {
 public:
-    Preparation (char* out, std::string_view fileName) : out_ (out), fileName_ (fileName) {}
+    Preparation (char* out, std::string_view fileName, std::vector<std::uint32_t>* tabs)
+        : out_ (out), fileName_ (fileName), tabs_ (tabs)
+    {
+    }
 
     bool AddLine (std::string_view line)
     {
@@ -143,6 +146,8 @@ private:
                             "\"[*]\".",
                             "Error in line [*] of file \"[*]\": missing closing \" character for string \"[*]\"."},
                            line_, fileName_, code);
+        if (tabs_ && code.substr (0, end).find ('\t') != code.npos)
+            tabs_->push_back (line_);
         Copy (code.substr (0, end + 1));
         code.remove_prefix (end + 1);
         return true;
@@ -156,6 +161,7 @@ private:
 
     char* out_;
     std::string_view fileName_;
+    std::vector<std::uint32_t>* const tabs_;
     std::uint32_t line_ = 0;
     std::uint32_t commentLine_ = 0;
     int depth_ = 0; // of comments
@@ -164,11 +170,12 @@ private:
 };
 }
 
-std::optional<std::string_view> PrepareSource (CuMemPool& pool, std::string_view fileName, std::string_view text)
+std::optional<std::string_view> PrepareSource (CuMemPool& pool, std::string_view fileName, std::string_view text,
+                                               std::vector<std::uint32_t>* tabs)
 {
     // Nothing grows, except that the last line gets its end.
     char* const start = static_cast<char*> (pool.Alloc (text.size () + 2));
-    Preparation preparation (start, fileName);
+    Preparation preparation (start, fileName, tabs);
     while (!text.empty ())
     {
         const std::size_t length = std::min (text.find ('\n'), text.size ());

@@ -6,9 +6,12 @@
 
 #include "base/CuMemPool.h"
 
+#include <cstdint>
 #include <optional>
 #include <string_view>
+#include <vector>
 
 // The prepared text lies in the pool and ends with a NUL. Nothing after a message, which names the file and the line
-// where an open string or comment begins.
-std::optional<std::string_view> PrepareSource (CuMemPool& pool, std::string_view fileName, std::string_view text);
+// where an open string or comment begins. `tabs` gets the lines of strings with a tab in them.
+std::optional<std::string_view> PrepareSource (CuMemPool& pool, std::string_view fileName, std::string_view text,
+                                               std::vector<std::uint32_t>* tabs = nullptr);
