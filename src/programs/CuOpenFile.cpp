@@ -1,6 +1,7 @@
 #include "programs/CuOpenFile.h"
 
 #include "base/CuStr.h"
+#include "files/CuDesktopEntry.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "platform/desktop/screenPart.h"
@@ -69,10 +70,19 @@ bool CuStuff::OpenFile (std::string_view target)
     const std::string path = target.empty () ? std::string () : pathOf (target);
     if (path.empty ())
         return platform::fail (platform::error::fileNotFound);
+    const auto link = ReadLink (path);
+    if (link && !platform::isProgramFile ({link->target}))
+        return openOnDesktop (link->target);
     // On some volumes every file has the mark of a program.
-    if (platform::isProgramFile ({path}))
+    if (platform::isProgramFile ({path}) || link)
     {
-        if (platform::Process::start (startOf (path)))
+        platform::ProcessStart what = startOf (link ? link->target : path);
+        if (link)
+        {
+            what.arguments = platform::splitArguments (link->arguments);
+            what.directory = link->workDirectory;
+        }
+        if (platform::Process::start (what))
             return true;
         if (platform::lastError () != platform::error::badProgram)
             return false;

@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "files/CuDesktopEntry.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "platform/desktop/guiThread.h"
@@ -69,7 +70,7 @@ StartResult complete (std::optional<platform::Process> process, const std::strin
     return result;
 }
 
-// Looks for the program, and starts it in the way that `start` knows.
+// Looks for the program, and starts it in the way that `start` knows. A link comes with arguments of its own.
 template <class Start>
 StartResult findAndStart (std::string_view program, std::string_view parameters, unsigned flags, StartTimeout timeout,
                           Start start)
@@ -80,21 +81,24 @@ StartResult findAndStart (std::string_view program, std::string_view parameters,
     const auto path = CuStuff::FindExecutable (name, places | (is64 ? CuStuff::Find64 : 0u));
     if (!path)
         return {};
+    const auto link = CuStuff::ReadLink (*path);
     platform::ProcessStart what;
-    what.program = *path;
+    what.program = link ? link->target : *path;
+    what.directory = link ? link->workDirectory : "";
     what.is64 = is64;
     what.login = CwImp::LoginForPrograms ();
     what.inheritStreams = !(flags & CuStuff::StartWithoutHandles);
-    return complete (start (what), joined (*path, parameters), flags, timeout);
+    return complete (start (what, link ? link->arguments : ""), joined (*path, parameters), flags, timeout);
 }
 
 StartResult startDirectly (std::string_view program, const std::vector<std::string>& arguments,
                            std::string_view shown, unsigned flags, StartTimeout timeout)
 {
     return findAndStart (program, shown, flags, timeout,
-                         [&arguments] (platform::ProcessStart& what)
+                         [&arguments] (platform::ProcessStart& what, const std::string& linked)
                          {
-                             what.arguments = arguments;
+                             what.arguments = platform::splitArguments (linked);
+                             what.arguments.insert (what.arguments.end (), arguments.begin (), arguments.end ());
                              return platform::Process::start (what);
                          });
 }
@@ -142,8 +146,8 @@ CuStuff::StartResult CuStuff::StartProcess (std::string_view program, std::strin
         return complete (platform::startShell (what, text), text, flags, timeout);
     }
     return findAndStart (program, parameters, flags, timeout,
-                         [parameters] (const platform::ProcessStart& what)
-                         { return platform::startCommand (what, parameters); });
+                         [parameters] (const platform::ProcessStart& what, const std::string& linked)
+                         { return platform::startCommand (what, joined (linked, parameters)); });
 }
 
 CuStuff::StartResult CuStuff::StartProcess (std::string_view program, const std::vector<std::string>& arguments,

@@ -274,3 +274,18 @@ TEST (Start, answersWhatPeopleAskTheProgram)
         EXPECT_THAT (output, HasSubstr (one.answer)) << one.arguments;
     }
 }
+
+TEST (Start, putsLinksOnTheDesktopThatOpenThere)
+{
+    writeText (home () / "link.qtz", R"(FUNCTION Main
+  DIM sLink AS STRING = ccPathDesktop & "\Say.lnk"
+  CreateLink (sLink, "/bin/echo", "Hello", "/usr")
+  Execute (sLink, "again")
+  PrintLine (ExistsFile (ccPathDesktop & "\say.LNK") & " " & ExistsFile (ccPathDesktop & "\Say.desktop"))
+  IF (FindExe ("gio") <> "") Execute ("gio", "launch """ & sLink & """") ELSE PrintLine ("Hello") ENDIF
+  Delete (sLink)
+  PrintLine (ExistsFile (sLink))
+ENDFUNCTION
+)");
+    EXPECT_EQ (run ("HOME=$PWD/user $V link.qtz").output, "Hello again\nTrue True\nHello\nFalse\n");
+}

@@ -202,6 +202,15 @@ std::optional<std::string> folderOfNewUsers (Folder folder)
     return find (folder, locateForNewUsers);
 }
 
+bool isShownOnDesktop (const std::string& directory)
+{
+    for (const Folder folder : {Folder::Desktop, Folder::Programs, Folder::Startup})
+        for (const auto& shown : {specialFolder (folder), folderOfNewUsers (folder)})
+            if (shown && (directory + '\\').starts_with (*shown + '\\'))
+                return true;
+    return false;
+}
+
 std::string downloadsFolder ()
 {
     return programPath (personalDirectory ("DOWNLOAD=Downloads").string ());

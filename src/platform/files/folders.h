@@ -69,6 +69,10 @@ enum class Folder
 // Error 2 for the ones that are no directories.
 std::optional<std::string> specialFolder (Folder folder);
 
+// Whether the host's desktop shows what lies in a directory: on itself, in its menu or by starting it. Links are files
+// "Name.desktop" there, and whoever names "Name.lnk" means these.
+bool isShownOnDesktop (const std::string& directory);
+
 std::string systemDirectory ();
 std::string windowsDirectory ();
 

@@ -5,6 +5,7 @@
 
 #include "platform/files/drives.h"
 #include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/traps.h"
 #include "platform/files/output.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
@@ -297,6 +298,10 @@ public:
             posix_spawn_file_actions_addopen (&actions, how.stream, hostArgument (how.file, is64).c_str (), flags,
                                               0666);
     }
+    void startIn (const std::string& directory)
+    {
+        posix_spawn_file_actions_addchdir_np (&actions, directory.c_str ());
+    }
     void closeFrom (int first, std::vector<int> kept)
     {
         std::ranges::sort (kept);
@@ -452,6 +457,10 @@ std::optional<Process> Process::start (const ProcessStart& what)
         rules.use (toldExitCode.write.get (), exitCodeDescriptor);
     rules.closeFrom (exitCodeDescriptor + (tellsExitCode ? 1 : 0), what.handles);
 
+    const auto directory = what.directory.empty () ? std::nullopt : hostPath ({what.directory, what.is64});
+    if (std::error_code isGone; directory && std::filesystem::is_directory (*directory, isGone))
+        rules.startIn (*directory);
+
     auto state = std::make_unique<State> ();
     state->mark = newMark ();
     std::vector<std::string> variables = environmentFor (what, state->mark, tellsExitCode);
@@ -546,6 +555,14 @@ bool isProgramFile (const Path& path)
     const auto file = hostPath (path);
     struct stat info;
     return file && stat (file->c_str (), &info) == 0 && S_ISREG (info.st_mode) && access (file->c_str (), X_OK) == 0;
+}
+
+bool makeProgramFile (const Path& path)
+{
+    const auto host = hostPath (path);
+    const Descriptor file (host ? openUnlessTrap (*host, O_RDONLY | O_CLOEXEC) : -1);
+    const auto info = file ? hostInfo (file.get ()) : std::nullopt;
+    return info && fchmod (file.get (), (info->mode | (info->mode & 0444) >> 2) & 0777) == 0;
 }
 
 ProcessId currentProcessId () noexcept

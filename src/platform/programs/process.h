@@ -46,6 +46,7 @@ struct ProcessStart
     bool inheritStreams = true;    // else it reads nothing, and what it writes is lost
     bool captureOutput = false;    // standard output and errors together, for Process::output
 
+    std::string directory;                 // where it begins; none, or one that is missing: in the current one
     std::vector<Redirection> redirections; // one after the other
     std::vector<int> handles;              // of the host's, that it finds open under the same numbers
 
@@ -88,6 +89,7 @@ private:
 
 // Whether the host takes this file for a program.
 bool isProgramFile (const Path& path);
+bool makeProgramFile (const Path& path); // for whoever may read it
 
 // Splits the parameters of a command line by the rules that programs for this system expect: blanks separate, quotes
 // hold together, a backslash before a quote makes it a plain character.

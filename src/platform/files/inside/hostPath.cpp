@@ -1,5 +1,6 @@
 #include "platform/files/inside/hostPath.h"
 
+#include "platform/files/folders.h"
 #include "platform/files/inside/driveTable.h"
 #include "platform/files/inside/nameSearch.h"
 #include "platform/files/ownNames.h"
@@ -167,12 +168,24 @@ bool exists (const std::string& host)
     return reached && lstat (reached->c_str (), &info) == 0;
 }
 
-NameMatch search (const std::string& directory, std::string& name)
+NameMatch searchSpelled (const std::string& directory, std::string& name)
 {
     if (directory.size () < longestHostPath)
         return searchName (directory.empty () ? "/" : directory, name, name);
     const auto reached = PinnedDirectory::reach (directory + "/.");
     return reached ? searchName (*reached, name, name) : NameMatch::NoDirectory;
+}
+
+NameMatch search (const std::string& directory, std::string& name)
+{
+    const NameMatch match = searchSpelled (directory, name);
+    if (match != NameMatch::None || !isLinkName (name) || !isShownOnDesktop (programPath (directory)))
+        return match;
+    std::string shown = name.substr (0, name.size () - 4) + ".desktop";
+    const NameMatch other = searchSpelled (directory, shown);
+    if (other == NameMatch::One)
+        name = std::move (shown);
+    return other;
 }
 
 bool isBelow (std::string_view path, std::string_view directory)

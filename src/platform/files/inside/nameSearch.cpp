@@ -8,6 +8,7 @@
 
 #include <fcntl.h>
 #include <linux/magic.h>
+#include <strings.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/utsname.h>
@@ -350,8 +351,17 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     return match;
 }
 
+bool isLinkName (std::string_view name) noexcept
+{
+    constexpr std::string_view ending = ".lnk";
+    return name.size () > ending.size () &&
+           strncasecmp (name.data () + name.size () - ending.size (), ending.data (), ending.size ()) == 0;
+}
+
 bool isKnownToMiss (const std::string& path, int place)
 {
+    if (isLinkName (path))
+        return false;
     const std::size_t end = path.rfind ('/');
     std::unique_lock lock (indexesLock);
     if (end == path.npos || latest.directory != std::string_view (path).substr (0, end))

@@ -23,6 +23,9 @@ enum class NameMatch
 // Host paths and host names, in UTF-8.
 NameMatch searchName (const std::string& directory, std::string_view name, std::string& found);
 
+// "Name.lnk", which may stand for another file: see folders.h.
+bool isLinkName (std::string_view name) noexcept;
+
 // Whether a file is missing under every spelling, where the names in its directory are at hand, since the last search was
 // there: then one look at the directory is enough, which may be open already. False tells nothing.
 bool isKnownToMiss (const std::string& path, int directory = -1);

@@ -3,10 +3,12 @@
 
 #include "base/CuFail.h"
 #include "base/CuStr.h"
+#include "files/CuDesktopEntry.h"
 #include "files/CuDrive.h"
-#include "files/CuLinkFile.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
+#include "platform/files/folders.h"
+#include "platform/programs/process.h"
 #include "text/CuSplitPath.h"
 
 namespace
@@ -38,11 +40,16 @@ bool Func_CreateLink (CwSCall& call)
                            .iconFile = CwSPathOf (call.Text (4)),
                            .iconIndex = static_cast<std::int32_t> (*iconIndex),
                            .showCommand = static_cast<std::uint32_t> (*showCommand)};
+    const auto [directory, file] = CuStuff::SplitDirFile (CuPath::FullPathWide (name).value_or (name));
+    const bool isShown = platform::isShownOnDesktop (directory.substr (0, directory.find_last_not_of ('\\') + 1));
+    const std::string place = isShown ? CuStuff::SetExtension (name, "desktop", true) : name;
     {
         const CuMsgSuppress quiet;
-        CuDrive::ClearReadOnly (name);
+        CuDrive::ClearReadOnly (place);
     }
-    return CuFile::ReplaceContent (name, link.Bytes ()) ||
+    const std::string content =
+        isShown ? CuStuff::DesktopEntryOf (link, CuStuff::SplitPath (file).name) : link.Bytes ();
+    return (CuFile::ReplaceContent (place, content) && (!isShown || platform::makeProgramFile ({place}))) ||
            CuFail (14669,
                    {"Die Link-Datei \"[*]\" kann nicht angelegt werden: [*]",
                     "Couldn't create the link file \"[*]\": [*]"},
@@ -59,7 +66,7 @@ bool Func_GetLink (CwSCall& call)
     if (!full)
         return false;
     const auto bytes = platform::readFile (*full);
-    const auto link = bytes ? CuLinkFile::Parse (*bytes) : std::nullopt;
+    const auto link = bytes ? CuStuff::ParseLink (*bytes) : std::nullopt;
     if (!link)
         return CuFail (14686,
                        {"Die Link-Datei \"[*]\" kann nicht gelesen werden: [*] ([*])",

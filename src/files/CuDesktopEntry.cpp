@@ -1,0 +1,176 @@
+#include "files/CuDesktopEntry.h"
+
+#include "base/CuBase64.h"
+#include "base/CuFail.h"
+#include "base/CuListText.h"
+#include "base/CuNamedList.h"
+#include "base/CuStr.h"
+#include "files/CuPath.h"
+#include "platform/error.h"
+#include "platform/files/drives.h"
+#include "platform/files/files.h"
+#include "platform/names.h"
+#include "platform/programs/process.h"
+#include "text/CuSplitPath.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr std::string_view header = "[Desktop Entry]", ownLine = "X-Velantis-Link", opener = "xdg-open";
+
+// Blanks stand for what would end the line.
+std::string valueText (std::string_view text)
+{
+    std::string value;
+    for (const char c : platform::toHostText (text))
+        value.append (c == '\\' ? 2 : 1, static_cast<unsigned char> (c) < ' ' ? ' ' : c);
+    return value;
+}
+
+std::string hostForm (const std::string& path)
+{
+    const bool isPath = path.starts_with ("\\\\") || path.substr (1, 2) == ":\\";
+    const auto host = isPath ? platform::hostPath ({path}) : std::nullopt;
+    return host ? *host : platform::toHostText (path);
+}
+
+// Quoted, with nothing left that the desktop would replace. The line is read twice, so backslashes are doubled twice.
+std::string commandWord (std::string_view word)
+{
+    std::string result = "\"";
+    for (const char c : word)
+        if (std::string_view ("\"`$").find (c) != std::string_view::npos)
+            (result += "\\\\") += c;
+        else if (c == '\\')
+            result += "\\\\\\\\";
+        else if (c == '%')
+            result += "%%";
+        else
+            result += static_cast<unsigned char> (c) < ' ' ? ' ' : c;
+    return result += '"';
+}
+
+// A program that is not there yet may be about to be installed.
+std::string commandOf (const CuLinkFile& link)
+{
+    const bool isDocument = platform::fileAttributes ({link.target}) && !platform::isProgramFile ({link.target});
+    std::string command = isDocument ? std::string (opener) + ' ' : "";
+    command += commandWord (hostForm (link.target));
+    if (!isDocument)
+        for (const std::string& argument : platform::splitArguments (link.arguments))
+            (command += ' ') += commandWord (hostForm (argument));
+    return command;
+}
+
+// The words of a command, without the codes for files that the desktop would put there.
+std::vector<std::string> wordsOf (std::string_view command)
+{
+    std::vector<std::string> words;
+    bool isQuoted = false, isInside = false;
+    for (std::size_t i = 0; i < command.size (); ++i)
+    {
+        const char c = command[i];
+        if (c == ' ' && !isQuoted)
+        {
+            isInside = false;
+            continue;
+        }
+        if (!std::exchange (isInside, true))
+            words.emplace_back ();
+        if (c == '"')
+            isQuoted = !isQuoted;
+        else if (c == '\\' && isQuoted && i + 1 < command.size ())
+            words.back () += command[++i];
+        else if (c == '%' && i + 1 < command.size ())
+            words.back ().append (command[++i] == '%', '%');
+        else
+            words.back () += c;
+    }
+    std::erase (words, "");
+    return words;
+}
+
+std::string plainValue (std::string_view value)
+{
+    std::string text;
+    for (std::size_t i = 0; i < value.size (); ++i)
+        text += value[i] == '\\' && i + 1 < value.size () ? value[++i] == 's' ? ' ' : value[i] : value[i];
+    return text;
+}
+
+std::string quoted (const std::string& argument)
+{
+    return argument.empty () || argument.find_first_of (" \t\"") != argument.npos ? '"' + argument + '"' : argument;
+}
+
+std::string programForm (const std::string& host)
+{
+    return host.starts_with ('/') ? platform::programPath (host) : platform::fromHostText (host);
+}
+
+std::optional<CuLinkFile> readEntry (std::string_view text)
+{
+    CuNameValueList values;
+    bool isEntry = false;
+    for (const std::string& line : CuSplit (text, '\n'))
+        if (line.starts_with ('['))
+            isEntry = CuTrim (line) == header;
+        else if (const std::size_t end = line.find ('='); isEntry && end != line.npos)
+            values.Set (CuTrim (line.substr (0, end)), std::string (CuTrim (line.substr (end + 1))));
+    const auto value = [&values] (std::string_view name) { return values.Get (name).value_or (""); };
+
+    if (auto link = CuLinkFile::Parse (CuBase64Decode (value (ownLine))); link && commandOf (*link) == value ("Exec"))
+        return link;
+    std::vector<std::string> words = wordsOf (plainValue (value ("Exec")));
+    if (words.size () > 1 && words.front () == opener)
+        words.erase (words.begin ());
+    if (words.empty ())
+        return platform::fail (platform::error::badProgram), std::nullopt;
+    CuLinkFile link {.target = programForm (words.front ()),
+                     .workDirectory = programForm (plainValue (value ("Path"))),
+                     .description = platform::fromHostText (plainValue (value ("Comment"))),
+                     .iconFile = programForm (plainValue (value ("Icon")))};
+    for (std::size_t i = 1; i < words.size (); ++i)
+        link.arguments.append (i > 1 ? " " : "").append (quoted (programForm (words[i])));
+    return link;
+}
+}
+
+std::string CuStuff::DesktopEntryOf (const CuLinkFile& link, std::string_view name)
+{
+    std::string text (header);
+    text += "\nType=Application\n";
+    const auto add = [&text] (std::string_view key, std::string_view value)
+    {
+        if (!value.empty ())
+            ((text.append (key) += '=') += value) += '\n';
+    };
+    add ("Name", valueText (name));
+    add ("Comment", valueText (link.description));
+    add ("Exec", commandOf (link));
+    add ("Path",
+         valueText (platform::fromHostText (link.workDirectory.empty () ? "" : hostForm (link.workDirectory))));
+    if (!link.iconFile.empty ())
+        add ("Icon", valueText (platform::fromHostText (hostForm (link.iconFile))));
+    else if (platform::isProgramFile ({link.target})) // many have one of their own name
+        add ("Icon", valueText (SplitPath (link.target).name));
+    add (ownLine, CuBase64Encode (link.Bytes ()));
+    return text;
+}
+
+std::optional<CuLinkFile> CuStuff::ParseLink (std::string_view bytes)
+{
+    return bytes.find (header) == bytes.npos ? CuLinkFile::Parse (bytes) : readEntry (bytes);
+}
+
+std::optional<CuLinkFile> CuStuff::ReadLink (std::string_view path)
+{
+    const std::string_view extension = GetExtension (path).value_or ("");
+    if (!CuStrIEqual (extension, "lnk") && !CuStrIEqual (extension, "desktop"))
+        return std::nullopt;
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (path);
+    const auto bytes = full ? platform::readFile (*full) : std::nullopt;
+    return bytes ? ParseLink (*bytes) : std::nullopt;
+}
