@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <vector>
 
 std::atomic<int> CuPath::RedirectionOffDepth = 0;
@@ -296,6 +297,31 @@ std::optional<std::string> CuPath::RelativePath (std::string_view from, std::str
         return withoutEnd (upwards (std::string_view (*start).substr (end->size ())));
     const std::size_t parting = end->rfind ('\\', commonLength (*start, *end) - 1);
     return upwards (std::string_view (*start).substr (parting)) + end->substr (parting + 1);
+}
+
+std::optional<std::string> CuPath::FromFileLink (std::string_view link)
+{
+    constexpr std::string_view start = "file:///";
+    if (!CuStartsWith (link, start))
+        return std::nullopt;
+    link.remove_prefix (start.size ());
+    if (!link.starts_with ("//") && link.substr (1, 2) != ":/")
+        return std::nullopt; // an address of the host's own
+    std::string path;
+    for (std::size_t i = 0; i < link.size (); ++i)
+    {
+        unsigned char byte = 0;
+        const char* const digits = link.data () + i + 1;
+        if (link[i] == '%' && i + 2 < link.size () &&
+            std::from_chars (digits, digits + 2, byte, 16).ptr == digits + 2)
+        {
+            path += static_cast<char> (byte);
+            i += 2;
+        }
+        else
+            path += link[i] == '/' ? '\\' : link[i];
+    }
+    return path;
 }
 
 // A variable of the host in front of a program's path, as in "%HOME%\\jobs.log", makes a mixture of both.

@@ -65,6 +65,8 @@ bool openOnDesktop (const std::string& target)
 
 bool CuStuff::OpenFile (std::string_view target)
 {
+    if (const auto file = CuPath::FromFileLink (target))
+        return OpenFile (*file);
     if (CuIsUrl (target) || CuStartsWith (target, "mailto:"))
         return openOnDesktop (std::string (target));
     const std::string path = target.empty () ? std::string () : pathOf (target);

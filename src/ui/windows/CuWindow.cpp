@@ -3,6 +3,7 @@
 #include "base/CuChars.h"
 #include "base/CuStr.h"
 #include "base/CuText.h"
+#include "files/CuPath.h"
 #include "platform/files/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
@@ -162,6 +163,15 @@ void CuStuff::SetProgressBar (QProgressBar& bar, std::int64_t position, std::int
 
 bool CuStuff::OpenOnDesktop (std::string_view target)
 {
+    if (const auto file = CuPath::FromFileLink (target))
+    {
+        const std::size_t anchor = CuPathExists (*file) ? file->npos : file->find ('#');
+        const auto host = platform::hostPath ({file->substr (0, anchor)});
+        QUrl address = QUrl::fromLocalFile (QString::fromUtf8 (host.value_or ("")));
+        if (anchor != file->npos)
+            address.setFragment (platform::toQt (std::string_view (*file).substr (anchor + 1)));
+        return host && QDesktopServices::openUrl (address);
+    }
     if (CuIsUrl (target) || CuStrNICmp (target, "mailto:", 7) == 0)
         return QDesktopServices::openUrl (QUrl (platform::toQt (target), QUrl::TolerantMode));
     const auto file = platform::hostPath ({std::string (target)});
