@@ -16,8 +16,8 @@ bool CuScreenPart::TellFailure ()
     const std::string reason = platform::isDisplayNamed () ? platform::screenPartFailure () : "";
     if (!reason.empty ())
         CuFail (14665,
-                {"Die Fenster des Programms konnten nicht geladen werden: [*]",
-                 "The windows of the program could not be loaded: [*]"},
+                {"Die Fenster des Programms können nicht angezeigt werden: [*]",
+                 "The windows of the program cannot be shown: [*]"},
                 reason);
     return !reason.empty ();
 }

@@ -52,6 +52,15 @@ ENDFUNCTION
     }
 }
 
+// A library that is missing is no matter of the display.
+TEST (Dialogs, sayWhyTheyCannotBeShown)
+{
+    writeText (home () / "ask.qtz", "FUNCTION Main\nMsgBox (\"?\", \"\", 4)\nENDFUNCTION\n");
+    const Outcome asked = run ("cp $V alone && QT_QPA_PLATFORM=offscreen ./alone ask.qtz");
+    EXPECT_EQ (asked.exitCode, 8);
+    EXPECT_THAT (asked.errors, HasSubstr ("cannot be shown: "));
+}
+
 // Three dialogs, each opened by a handler of the one below. Nobody is asked any more, all go at once, and what must be done
 // at the end is done.
 TEST (Dialogs, endWithTheProgram)

@@ -9,15 +9,22 @@
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
+#include <mutex>
 
 namespace platform
 {
 namespace
 {
-std::string& failure ()
+struct Failure
 {
-    static std::string text; // of the GUI thread
-    return text;
+    std::mutex mutex;
+    std::string text;
+};
+
+Failure& failure ()
+{
+    static auto* const last = new Failure; // workers may outlive the statics
+    return *last;
 }
 
 // Read by the GUI thread, since the toolkit takes the thread that reads it for the one with the windows. It stays.
@@ -30,7 +37,7 @@ void* readPart ()
             const auto program = std::filesystem::read_symlink ("/proc/self/exe", ignored);
             void* const part =
                 dlopen ((program.parent_path () / "velantis-screen.so").c_str (), RTLD_NOW | RTLD_LOCAL);
-            failure () = part ? "" : dlerror ();
+            setScreenPartFailure (part ? "" : fromHostText (dlerror ()));
             return part;
         });
 }
@@ -53,8 +60,15 @@ PartFunction findScreenFunction (const char* name)
     return part ? reinterpret_cast<PartFunction> (dlsym (part, name)) : nullptr;
 }
 
+void setScreenPartFailure (std::string reason)
+{
+    const std::lock_guard lock (failure ().mutex);
+    failure ().text = std::move (reason);
+}
+
 std::string screenPartFailure ()
 {
-    return fromHostText (askGui ([] { return failure (); }));
+    const std::lock_guard lock (failure ().mutex);
+    return failure ().text;
 }
 }

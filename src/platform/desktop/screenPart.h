@@ -13,6 +13,7 @@ bool isDisplayNamed ();
 using PartFunction = void (*) ();
 PartFunction findScreenFunction (const char* name);
 
-// Why the part could not be read, in the words of the host; empty where nobody has asked for it, or it is there.
+// Why there are no windows though there is a display, as a text; empty where nobody has asked for one yet.
 std::string screenPartFailure ();
+void setScreenPartFailure (std::string reason);
 }

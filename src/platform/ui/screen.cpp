@@ -1,5 +1,6 @@
 #include "platform/ui/screen.h"
 
+#include "platform/desktop/screenPart.h"
 #include "platform/signals.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
@@ -21,10 +22,15 @@
 
 #include <xcb/xcb.h>
 
+#include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <clocale>
 #include <memory>
 #include <optional>
+#include <system_error>
+#include <thread>
+#include <vector>
 
 namespace platform
 {
@@ -202,9 +208,32 @@ std::optional<QString> findScreen ()
     return std::nullopt;
 }
 
+// The toolkit has one for the events of the display and one for screen readers, and waits for ever where it does not get
+// them: a container may allow few.
+bool hasThreads ()
+{
+    constexpr std::size_t wanted = 2;
+    constexpr ErrorCode noMoreThreads = 164;
+    std::atomic<bool> isOver = false;
+    std::vector<std::thread> threads;
+    try
+    {
+        while (threads.size () < wanted)
+            threads.emplace_back ([&isOver] { isOver.wait (false); });
+    }
+    catch (const std::system_error&)
+    {
+        setScreenPartFailure (describeError (noMoreThreads).value_or (""));
+    }
+    isOver = true;
+    isOver.notify_all ();
+    std::ranges::for_each (threads, &std::thread::join);
+    return threads.size () == wanted;
+}
+
 const std::optional<QString>& foundScreen ()
 {
-    static const std::optional<QString> found = findScreen ();
+    static const std::optional<QString> found = hasThreads () ? findScreen () : std::nullopt;
     return found;
 }
 }
