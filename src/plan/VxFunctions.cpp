@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "plan/CDataExt.h"
 #include "plan/structMembers.h"
+#include "report/CuMsgSink.h"
 #include "report/CuScreenPart.h"
 #include "script/builtins/common.h"
 
@@ -517,7 +518,13 @@ bool SetVar (CDataExt& extension, CwSCall& call)
 
 bool Func_VxProgress (CDataExt& extension, CwSCall& call)
 {
-    extension.Window ()->ShowProgress (CwSTexts (call, 0), static_cast<int> (call.Integer (1) - 1), call.Text (2));
+    const auto steps = CwSTexts (call, 0);
+    const std::int64_t step = call.Integer (1), count = std::ssize (steps);
+    if (step > count && count > 0)
+        CuMsgSink::Note (CuFormat ({"VxProgress zeigt den Schritt [*], die Liste hat nur [*].",
+                                    "VxProgress shows step [*], but the list has only [*]."},
+                                   step, count));
+    extension.Window ()->ShowProgress (steps, static_cast<int> (step - 1), call.Text (2));
     return true;
 }
 

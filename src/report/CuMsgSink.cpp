@@ -10,6 +10,8 @@
 #include "time/CuDateText.h"
 
 #include <cstdio>
+#include <mutex>
+#include <set>
 #include <utility>
 
 namespace
@@ -223,6 +225,23 @@ void CuMsgSink::SetDisplayAll (bool on)
 void CuMsgSink::SetDisplayCallback (Display display)
 {
     sink ().display = std::move (display);
+}
+
+void CuMsgSink::Note (std::string_view text)
+{
+    static std::mutex noting;
+    static std::set<std::string, std::less<>> noted;
+    const std::lock_guard lock (noting);
+    if (!HasLog () || !noted.emplace (text).second)
+        return;
+    const std::string header = std::string (CuPickText (kindNames[static_cast<int> (CuMsgKind::Warning)])) + ':';
+    sink ().logs.Write (
+        makeEntry (CuMsgKind::Warning, logHeader (header), CuTxt::WrapParagraphs (std::string (text), columns)));
+}
+
+bool CuMsgSink::HasLog ()
+{
+    return sink ().logs.IsOpen ();
 }
 
 bool CuMsgSink::OpenLogs (std::string_view name, std::string_view secondName)

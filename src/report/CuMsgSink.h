@@ -40,6 +40,10 @@ public:
     static void SetDisplayAll (bool on);
     static void SetDisplayCallback (Display display);
 
+    // Tells authors, who look into the log, what is not for the people at the screen. Each text is written once.
+    static void Note (std::string_view text);
+    static bool HasLog ();
+
     // Replaces the log files that the settings name. Without a second name, the setting for it counts.
     static bool OpenLogs (std::string_view name, std::string_view secondName = {});
 };

@@ -148,7 +148,7 @@ void CmEmbeddedData::BuildForm ()
         return;
     form_ = std::make_unique<MyCompoData> (*this); // its first handlers find it here
     if (Build (*form_))
-        return;
+        return NoteLostValues ();
     form_.reset ();
     if (const std::string title = GetDefinitionTitle (); !title.empty ())
         CuFail (0, {"Fehler in den Daten von \"[*]\":", "Error in the data of \"[*]\":"}, title);
@@ -158,6 +158,25 @@ void CmEmbeddedData::BuildForm ()
     panel_ = new ErrorPanel (&page_, error_);
     PlacePanel ();
     panel_->show ();
+}
+
+// Values that the script has set and nobody will see.
+void CmEmbeddedData::NoteLostValues ()
+{
+    const CuDataVarList* const values = CuMsgSink::HasLog () ? GetPresetValues () : nullptr;
+    if (!values)
+        return;
+    for (const auto& [name, value] : *values)
+        if (const CmCompoDataField* const field = form_->FindField (name); !field)
+            CuMsgSink::Note (
+                CuFormat ({"Die Seite \"[*]\" hat kein Eingabefeld \"[*]\", das einen Wert bekommen könnte.",
+                           "The page \"[*]\" has no control \"[*]\" that could get a value."},
+                          GetDefinitionTitle (), name));
+        else if (!value.value.empty () && !field->variable->isSecret && form_->GetValue (*field).value.empty ())
+            CuMsgSink::Note (
+                CuFormat ({"Auf der Seite \"[*]\" nimmt das Eingabefeld \"[*]\" den Wert \"[*]\" nicht an.",
+                           "On the page \"[*]\" the control \"[*]\" does not take the value \"[*]\"."},
+                          GetDefinitionTitle (), name, value.value));
 }
 
 void CmEmbeddedData::PlacePanel ()

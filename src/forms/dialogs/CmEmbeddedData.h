@@ -83,6 +83,7 @@ private:
     bool Build (MyCompoData& form);
     void BuildForm ();
     void PlacePanel ();
+    void NoteLostValues ();
     CuDataVarList PresetValues ();
 
     QWidget& page_;

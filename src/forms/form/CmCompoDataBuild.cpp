@@ -6,6 +6,7 @@
 #include "platform/ui/fonts.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
+#include "report/CuMsgSink.h"
 #include "script/engine/CwScript.h"
 #include "ui/windows/CuWindow.h"
 
@@ -36,9 +37,9 @@ bool CmCompoData::CreateControls (bool canCancel, int firstId, bool withoutStart
         else
             ShowPage (0);
     }
-    if (ok && isCheckOnly_)
+    if (ok && !isMeasureOnly_ && (isCheckOnly_ || CuMsgSink::HasLog ()))
         CheckUse ();
-    else if (ok && !withoutStartEvents && !isMeasureOnly_)
+    if (ok && !withoutStartEvents && !isMeasureOnly_ && !isCheckOnly_)
         RunStartEvents ();
     return ok;
 }

@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "forms/form/CmCompoData.h"
 #include "forms/form/CmCompoDataScript.h"
+#include "report/CuMsgSink.h"
 #include "settings/CwCfgFile.h"
 
 #include <algorithm>
@@ -13,7 +14,8 @@ namespace
 enum Code // beside those of scripts
 {
     UnreadEntry = 12,
-    UncalledHandler = 13
+    UncalledHandler = 13,
+    JoinedEntries = 14
 };
 
 std::uint32_t lineOf (std::string_view definition, std::string_view section, std::string_view entry)
@@ -36,12 +38,9 @@ std::uint32_t lineOf (std::string_view definition, std::string_view section, std
 // The forms of one file share their handlers.
 bool hasVariable (const CwCfgFile& definition, std::string_view name)
 {
-    return std::ranges::any_of (definition.SectionNames (),
-                                [&] (const std::string& section)
-                                {
-                                    return CuStartsWith (section, "Data|") &&
-                                           CuStrIEqual (definition.GetValue (section, "Config"), name);
-                                });
+    return std::ranges::any_of (
+        definition.SectionNames (), [&] (const std::string& section)
+        { return CuStartsWith (section, "Data|") && CuStrIEqual (definition.GetValue (section, "Config"), name); });
 }
 }
 
@@ -86,5 +85,14 @@ void CmCompoData::CheckUse ()
                                      "No control calls the handler \"[*]\": there is no event \"[*]\"."},
                                     name, event));
             }
+    for (const CwSetVarVar& variable : Variables ())
+        if (variable.config.find ('=') != std::string::npos)
+            warn (file_, 0, JoinedEntries,
+                  CuFormat ({"Ein Eingabefeld heißt \"[*]\". Fehlt dort ein Komma zwischen zwei Einträgen?",
+                             "A control has the name \"[*]\". Is a comma missing there between two entries?"},
+                            variable.config));
     CwSMsg::SortList (checkMessages_);
+    if (!isCheckOnly_)
+        for (const CwSMsg& message : TakeCheckMessages ())
+            CuMsgSink::Note (FormatMessageList ({&message, 1}, CwSMsg::Severity::Warning));
 }

@@ -2,7 +2,9 @@
 
 #include "base/CuListText.h"
 #include "driver/UiDriver.h"
+#include "platform/files/files.h"
 #include "platform/ui/UiDialog.h"
+#include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
 
@@ -92,6 +94,24 @@ private:
     void prepare () override { page.show (); }
     void resizeEvent (QResizeEvent*) override { page.Resize (); }
 };
+}
+
+// Nothing of this keeps the page from being shown, and its user need not know.
+TEST (CmEmbeddedData, TellsAuthorsOfTheirSlips)
+{
+    const UiDriver user;
+    ASSERT_TRUE (CuMsgSink::OpenLogs ("C:\\slips.log"));
+    Window window;
+    window.page.text = "[Velantis]\nName\nKind\n[Data|Name]\nType=Text\nConfig=NameTitle=Name:\n"
+                       "[Data|Kind]\nType=Combo\nConfig=Kind\nTitel=Kind:\nDisplay=A|B\nValues=a|b\n";
+    window.page.preset.Set ("Kind", {"c"});
+    window.page.preset.Set ("Kinds", {"a"});
+    user.expect ("Page", [] (UiWindow& shown) { shown.end (); });
+    window.run ();
+    CuMsgSink::OpenLogs ("");
+    const std::string log = platform::readFile ({"C:\\slips.log"}).value_or ("");
+    for (const char* const part : {"\"NameTitle=Name:\"", "Entry \"Titel\"", "value \"c\"", "control \"Kinds\""})
+        EXPECT_NE (log.find (part), std::string::npos) << part << log;
 }
 
 TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
