@@ -23,7 +23,8 @@ enum Code
     DeprecatedFunction = 5,
     UnnamedArgument = 9,
     GivenOtherValue = 10,
-    TakenName = 11
+    TakenName = 11,
+    JoinedEntries = 14 // those between are of forms
 };
 
 constexpr CuText takenByLibrary {
@@ -71,6 +72,23 @@ public:
         CwSWalkTree::VisitStmnt (node);
     }
     void VisitFuncCall (CwSFuncCall& node) override { found = found || CuStrIEqual (node.name, "Throw"); }
+};
+
+// Forms are defined by lists of texts, and two texts without a comma between them are one: "Config=Name" "Title=Name:".
+class FindsJoinedEntries : public CwSWalkTree
+{
+public:
+    std::vector<const CwSLit*> found;
+
+    void VisitExpr (CwSExpr& node) override
+    {
+        if (node.kind == CwSNodeKind::Lit)
+            if (const auto& literal = node.As<CwSLit> (); literal.type == CwSLitKind::String &&
+                                                          CuStartsWith (literal.text, "Config=") &&
+                                                          std::ranges::count (literal.text, '=') > 1)
+                found.push_back (&literal);
+        CwSWalkTree::VisitExpr (node);
+    }
 };
 }
 
@@ -121,6 +139,17 @@ void CwSCheck::CheckFunction (CwSScriptFunction& function)
     end.VisitStmntList (declaration.finallyPart);
     if (declaration.result.Type () != CwSType::Void && !end.found)
         machine_.Fail (14648, CwSNoResult, StripStructNameSuffix (declaration.name), declaration.result.GetName ());
+
+    FindsJoinedEntries joined;
+    joined.VisitStmntList (declaration.body);
+    for (const CwSLit* const literal : joined.found)
+    {
+        node = literal;
+        Notice (JoinedEntries,
+                {"Der Text \"[*]\" enthält mehrere Einträge; vermutlich fehlt ein Komma",
+                 "The text \"[*]\" holds several entries; a comma is probably missing"},
+                literal->text);
+    }
 }
 
 void CwSCheck::CheckGlobals (const CwSProgram& program)
