@@ -97,8 +97,8 @@ std::vector<std::string> CuWrapLines (std::string_view text, const platform::Tex
 
 std::string CuTipText (std::string_view text)
 {
-    constexpr std::size_t shortLine = 80;
-    constexpr int widest = 500;
+    constexpr std::size_t shortLine = 50;
+    constexpr int widest = 300; // no more than the toolkit gives a tip that it breaks itself
     if (text.size () <= shortLine)
         return std::string (text);
     std::string tip;
