@@ -179,7 +179,7 @@ void CuMsgSink::Report (CuWindowId owner, CuMsgKind kind, int code, std::uint32_
     context.quietDepth = quietDepth;
 }
 
-void CuMsgSink::Note (CuMsgKind kind, int messageId, std::string_view text)
+void CuMsgSink::ReportAside (CuMsgKind kind, int messageId, std::string_view text)
 {
     CuThreadContext& context = CuThreadContext::Get ();
     const std::string message = context.message.Detach (), details = context.details.Detach ();
@@ -227,7 +227,7 @@ void CuMsgSink::SetDisplayCallback (Display display)
     sink ().display = std::move (display);
 }
 
-void CuMsgSink::Note (std::string_view text)
+void CuMsgSink::NoteForAuthors (std::string_view text)
 {
     static std::mutex noting;
     static std::set<std::string, std::less<>> noted;

@@ -27,7 +27,7 @@ public:
     static void Report (CuWindowId owner, CuMsgKind kind, int code, std::uint32_t exitCode);
 
     // A report of its own that nobody has to answer, whatever the thread has collected: on standard error and in the logs.
-    static void Note (CuMsgKind kind, int messageId, std::string_view text);
+    static void ReportAside (CuMsgKind kind, int messageId, std::string_view text);
 
     // The exit code of the main thread is that of the program. A terminating thread keeps its own unless forced.
     static void SetExitCode (std::uint32_t code, bool force = false);
@@ -41,7 +41,7 @@ public:
     static void SetDisplayCallback (Display display);
 
     // Tells authors, who look into the log, what is not for the people at the screen. Each text is written once.
-    static void Note (std::string_view text);
+    static void NoteForAuthors (std::string_view text);
     static bool HasLog ();
 
     // Replaces the log files that the settings name. Without a second name, the setting for it counts.

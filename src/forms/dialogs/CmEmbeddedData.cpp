@@ -168,12 +168,12 @@ void CmEmbeddedData::NoteLostValues ()
         return;
     for (const auto& [name, value] : *values)
         if (const CmCompoDataField* const field = form_->FindField (name); !field)
-            CuMsgSink::Note (
+            CuMsgSink::NoteForAuthors (
                 CuFormat ({"Die Seite \"[*]\" hat kein Eingabefeld \"[*]\", das einen Wert bekommen könnte.",
                            "The page \"[*]\" has no control \"[*]\" that could get a value."},
                           GetDefinitionTitle (), name));
         else if (!value.value.empty () && !field->variable->isSecret && form_->GetValue (*field).value.empty ())
-            CuMsgSink::Note (
+            CuMsgSink::NoteForAuthors (
                 CuFormat ({"Auf der Seite \"[*]\" nimmt das Eingabefeld \"[*]\" den Wert \"[*]\" nicht an.",
                            "On the page \"[*]\" the control \"[*]\" does not take the value \"[*]\"."},
                           GetDefinitionTitle (), name, value.value));

@@ -94,5 +94,5 @@ void CmCompoData::CheckUse ()
     CwSMsg::SortList (checkMessages_);
     if (!isCheckOnly_)
         for (const CwSMsg& message : TakeCheckMessages ())
-            CuMsgSink::Note (FormatMessageList ({&message, 1}, CwSMsg::Severity::Warning));
+            CuMsgSink::NoteForAuthors (FormatMessageList ({&message, 1}, CwSMsg::Severity::Warning));
 }

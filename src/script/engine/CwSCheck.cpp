@@ -24,7 +24,7 @@ enum Code
     UnnamedArgument = 9,
     GivenOtherValue = 10,
     TakenName = 11,
-    JoinedEntries = 14 // those between are of forms
+    JoinedEntries = 14 // 12 and 13 are of forms, 15 is of files
 };
 
 constexpr CuText takenByLibrary {

@@ -45,7 +45,7 @@ private:
 // Tabs become blanks as a script is read, so the text that is run cannot show them any more.
 void findTabs (CuMemPool& pool, const CwSProgram& program, std::vector<CwSMsg>& messages)
 {
-    constexpr int tabInText = 12;
+    constexpr int tabInText = 15;
     const CuMsgSuppress quiet; // enciphered files are no text
     for (const CwSLoadedFile& file : program.files)
     {

@@ -40,7 +40,7 @@ void CwSLoader::Miss (CwSProgram& program, std::string_view library, std::string
     if (messages_)
         messages_->push_back ({.file = std::string (user), .line = line, .code = id, .text = text});
     else if (CuThreadContext::Get ().quietDepth == 0)
-        CuMsgSink::Note (CuMsgKind::Warning, id, text);
+        CuMsgSink::ReportAside (CuMsgKind::Warning, id, text);
 }
 
 // The others are looked for all the same when one is missing.
