@@ -99,17 +99,24 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
 }
 }
 
-CuEmptying::CuEmptying (const platform::Path& directory, bool mayBeLink)
-    : pinned_ (directory,
+CuEmptying::CuEmptying (platform::Path directory, bool mayBeLink)
+    : directory_ (std::move (directory)),
+      pinned_ (directory_,
                mayBeLink ? platform::PinnedDirectory::Links::Followed : platform::PinnedDirectory::Links::OnTheWay)
 {
-    if (pinned_)
-        files_.emplace (directory);
 }
 
 bool CuEmptying::Delete (std::string_view name, std::uint32_t attributes)
 {
-    return !(attributes & needsCare) && files_->remove (name);
+    // A tree may have more levels than a program may have handles.
+    constexpr std::ptrdiff_t mostLevels = 200;
+    if (attributes & isDirectory && std::ranges::count (directory_.text, '\\') > mostLevels)
+        files_.reset ();
+    if (attributes & needsCare)
+        return false;
+    if (!files_)
+        files_.emplace (directory_);
+    return files_->remove (name);
 }
 
 bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bool keepRoot)

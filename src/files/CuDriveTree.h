@@ -27,13 +27,14 @@ class CuEmptying
 {
 public:
     // False, with the system's error, for what is no directory, or no longer.
-    explicit CuEmptying (const platform::Path& directory, bool mayBeLink = false);
+    explicit CuEmptying (platform::Path directory, bool mayBeLink = false);
     explicit operator bool () const noexcept { return static_cast<bool> (pinned_); }
 
     // A plain file that nobody uses. False, and it is still there, for all else: deleting it by its path tells what it is.
     bool Delete (std::string_view name, std::uint32_t attributes);
 
 private:
+    const platform::Path directory_;
     const platform::PinnedDirectory pinned_;
     std::optional<platform::PlainDeletion> files_;
 };

@@ -10,6 +10,7 @@
 #include "platform/files/files.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <thread>
@@ -308,6 +309,23 @@ TEST_F (Drive, linksAndRealPlaces)
     put ("real/second");
     EXPECT_FALSE (CuDrive::MoveFile (path + "real\\file", path + "real\\second"));
     EXPECT_TRUE (CuDrive::MoveFile (path + "real", path + "Moved") && has ("Moved/second"));
+}
+
+TEST_F (Drive, treesMayHaveMoreLevelsThanAProgramHandles)
+{
+    std::filesystem::path deepest = host / "tree";
+    for (int i = 0; i < 700; ++i)
+        deepest /= "d";
+    std::filesystem::create_directories (deepest);
+    put ("tree/d/e/file");
+    std::ofstream (deepest / "file");
+    rlimit before;
+    ASSERT_EQ (getrlimit (RLIMIT_NOFILE, &before), 0);
+    const rlimit few = {600, before.rlim_max};
+    setrlimit (RLIMIT_NOFILE, &few);
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
+    setrlimit (RLIMIT_NOFILE, &before);
+    EXPECT_FALSE (has ("tree"));
 }
 
 TEST_F (Drive, treesMayBeDeeperThanThePathsOfTheHost)
