@@ -122,7 +122,8 @@ std::optional<std::string> CuFile::MakeBeside (std::string_view path)
     auto [directory, name] = CuStuff::SplitDirFile (place.text == full->text ? path : place.text);
     if (place.is64 && !CuPath::Has64Marker (directory))
         directory += CuPath::Marker64;
-    std::string fresh = CuPath::MakeTempName (CuTempName::Create | CuTempName::Private, directory);
+    std::string fresh =
+        CuPath::MakeTempName (CuTempName::Create | CuTempName::Private | CuTempName::Passing, directory);
     if (const auto file = CuPath::FullPath (fresh))
         platform::removeAtExit (*file);
     return fresh;

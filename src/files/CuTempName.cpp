@@ -1,5 +1,7 @@
 #include "files/CuTempName.h"
 
+#include "files/CuDrive.h"
+#include "files/CuDriveTree.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
 
@@ -7,6 +9,8 @@
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
 #include "platform/files/files.h"
+#include "platform/files/leftovers.h"
+#include "platform/names.h"
 #include "platform/programs/process.h"
 #include "platform/sync.h"
 #include "platform/time.h"
@@ -57,6 +61,20 @@ Made make (std::string_view path, unsigned flags)
 }
 }
 
+static void removeLeftovers (const std::string& directory)
+{
+    const CuMsgSuppress quiet;
+    const auto full = CuPath::FullPath (directory.empty () ? "." : directory);
+    for (const std::string& name : full ? platform::leftoversIn (*full) : std::vector<std::string> ())
+    {
+        const std::string path = CuJoinPath (directory, platform::fromHostName (name));
+        if (CuDrive::DirExists (path))
+            CuDrive::DeleteTree (path);
+        else
+            CuDrive::DeleteFile (path);
+    }
+}
+
 std::string CuPath::TempDir ()
 {
     return platform::temporaryDirectory ();
@@ -64,6 +82,16 @@ std::string CuPath::TempDir ()
 
 std::string CuPath::MakeTempName (unsigned flags, std::string_view directory, std::string_view prefix)
 {
+    if (flags & CuTempName::Passing)
+    {
+        const std::string place = flags & CuTempName::InTempDir ? TempDir () : std::string (directory);
+        removeLeftovers (place);
+        const std::string name = MakeTempName (flags & ~(CuTempName::Passing | CuTempName::InTempDir), place,
+                                               platform::passingName () + "new");
+        if (const auto full = flags & CuTempName::Directory ? FullPath (name) : std::nullopt)
+            platform::holdUntilExit (*full);
+        return name;
+    }
     static std::atomic<unsigned> names = 0;
     constexpr CuSpec threeDigits = {3, CuSpec::Hexadecimal | CuSpec::ZeroFill};
 

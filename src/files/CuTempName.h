@@ -16,7 +16,8 @@ enum Flags : unsigned
     Create = 2,
     Directory = 4, // also without the extension ".tmp"
     Plain = 8,     // the prefix alone, as long as it is free
-    Private = 16   // a file that only its owner can use
+    Private = 16,  // a file that only its owner can use
+    Passing = 32   // made for this run alone. What killed ones have left beside it goes away
 };
 }
 

@@ -8,6 +8,7 @@
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "files/CuWalk.h"
+#include "platform/files/leftovers.h"
 #include "platform/names.h"
 #include "text/CuSplitPath.h"
 
@@ -107,6 +108,8 @@ private:
     bool Item (const std::string& directory, const platform::FileInfo& info, const Target& target,
                std::optional<std::size_t> self, bool isTwin)
     {
+        if (CuHasWildcards (pattern_) && platform::isLeftover (info.name))
+            return true;
         const std::string path = CuJoinPath (directory, info.name);
         const bool extends = target && !(flags_ & CwSync::TargetIsFile);
         const Target itemTarget = extends ? CuJoinPath (*target, info.name) : target;

@@ -232,8 +232,8 @@ std::uint32_t CApp::RunDefinition (std::span<char* const> arguments)
     if (!isArchive)
         return RunScript (*path);
 
-    const std::string directory =
-        CuPath::MakeTempName (CuTempName::InTempDir | CuTempName::Create | CuTempName::Directory);
+    const std::string directory = CuPath::MakeTempName (CuTempName::InTempDir | CuTempName::Create |
+                                                        CuTempName::Directory | CuTempName::Passing);
     unpackedTo () = directory;
     std::atexit ([] { removeUnpacked (); }); // when the script or a failure ends the program in the middle
     std::uint32_t failure = Unpack (*path, directory);

@@ -4,6 +4,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/home.h"
+#include "platform/files/leftovers.h"
 #include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
@@ -183,6 +184,23 @@ TEST (TempName, eachIsNewAndMadeExclusively)
         CuPath::MakeTempName (CuTempName::Create | CuTempName::Directory, "C:\\new\\levels", "a?b");
     EXPECT_TRUE (directory.starts_with ("C:\\new\\levels\\a_b_"));
     EXPECT_EQ (platform::fileAttributes ({directory}), platform::attribute::directory);
+}
+
+TEST (TempName, whatKilledProgramsHaveLeftGoesAway)
+{
+    const std::string own = "C:\\left\\" + platform::passingName () + "other";
+    const std::string killed = "C:\\left\\.velantis-999999999-";
+    for (const std::string& directory : {std::string ("C:\\left"), killed + "directory", killed + "held"})
+        platform::createDirectory ({directory});
+    for (const std::string& name : {killed + "file", killed + "directory\\file", own})
+        put (name);
+    platform::holdUntilExit ({killed + "held"});
+    const std::string fresh = CuPath::MakeTempName (CuTempName::Create | CuTempName::Passing, "C:\\left");
+    std::set<std::string> names;
+    const auto left = platform::listDirectory ({"C:\\left"});
+    for (const platform::FileInfo& file : left.value ())
+        names.insert ("C:\\left\\" + file.name);
+    EXPECT_EQ (names, (std::set {killed + "held", own, fresh}));
 }
 
 TEST (TempName, numberedNamesGoOnBehindTheLast)

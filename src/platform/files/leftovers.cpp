@@ -1,18 +1,52 @@
 #include "platform/files/leftovers.h"
 
+#include "platform/files/inside/entries.h"
+#include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/hostPath.h"
+#include "platform/inside/descriptor.h"
+#include "platform/inside/hostText.h"
 
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <charconv>
 #include <cstdlib>
 #include <mutex>
 #include <set>
-#include <string>
-
-#include <unistd.h>
 
 namespace platform
 {
 namespace
 {
+constexpr std::string_view nameStart = ".velantis-";
+
+// One that has ended may stay in the host's list: in many containers nobody takes note of its end.
+bool isRunning (pid_t process)
+{
+    if (kill (process, 0) != 0 && errno == ESRCH)
+        return false;
+    const Lines status = readLines ("/proc/" + std::to_string (process) + "/stat"); // "12 (name) Z ..."
+    const std::size_t name = status.empty () ? std::string::npos : status.front ().rfind (") ");
+    return name == std::string::npos || status.front ().compare (name + 2, 1, "Z") != 0;
+}
+
+// What others have made is their business, whatever they call it.
+bool isOwn (int directory, const char* name)
+{
+    const auto info = hostInfo (directory, name);
+    return info && info->owner == geteuid ();
+}
+
+// Only directories are.
+bool isHeld (int directory, const char* name)
+{
+    const Descriptor entry (openat (directory, name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    return entry ? flock (entry.get (), LOCK_EX | LOCK_NB) != 0 : errno != ENOTDIR;
+}
+
 struct Leftovers
 {
     std::mutex mutex;
@@ -52,5 +86,44 @@ void keepAtExit (const Path& path)
     const std::lock_guard lock (leftovers ().mutex);
     if (file)
         leftovers ().files.erase (*file);
+}
+
+std::string passingName ()
+{
+    return std::string (nameStart) + std::to_string (getpid ()) + '-';
+}
+
+bool isLeftover (std::string_view name)
+{
+    if (!name.starts_with (nameStart))
+        return false;
+    pid_t process = 0;
+    const auto [end, error] =
+        std::from_chars (name.data () + nameStart.size (), name.data () + name.size (), process);
+    return error == std::errc () && end != name.data () + name.size () && *end == '-' && process > 0 &&
+           !isRunning (process);
+}
+
+std::vector<std::string> leftoversIn (const Path& directory)
+{
+    std::vector<std::string> names;
+    const auto host = hostPath (directory);
+    const Descriptor place (host ? open (host->c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1);
+    const auto look = [&] (const dirent64& entry)
+    {
+        if (isLeftover (entry.d_name) && isOwn (place.get (), entry.d_name) && !isHeld (place.get (), entry.d_name))
+            names.emplace_back (entry.d_name);
+    };
+    if (place)
+        forEachEntry (place.get (), look);
+    return names;
+}
+
+void holdUntilExit (const Path& directory)
+{
+    const auto host = hostPath (directory);
+    const int place = host ? open (host->c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1;
+    if (place >= 0) // stays open
+        flock (place, LOCK_SH | LOCK_NB);
 }
 }

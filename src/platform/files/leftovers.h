@@ -1,13 +1,29 @@
-// Files that are of no use to anybody unless the program completes them.
+// Files and directories that are of no use to anybody but the run of the program that makes them, such as what is not
+// complete yet.
 //
 // Whoever makes one takes it away again. But when the display has gone, the toolkit ends the program where it stands; then
-// the exit does it.
+// the exit does it. A killed program leaves it behind: the name tells that, so that others neither copy nor keep it.
 #pragma once
 
 #include "platform/files/path.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
 
 namespace platform
 {
 void removeAtExit (const Path& path);
 void keepAtExit (const Path& path); // it is complete
+
+// What their names begin with in this run.
+std::string passingName ();
+
+// Whether a name is one of those, and its program has gone.
+bool isLeftover (std::string_view name);
+
+// The names of the leftovers in a directory. A directory that is held does not count: programs in other containers, which
+// know nothing of each other, may share the one above it.
+std::vector<std::string> leftoversIn (const Path& directory);
+void holdUntilExit (const Path& directory);
 }

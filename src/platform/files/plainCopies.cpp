@@ -7,6 +7,7 @@
 #include "platform/files/inside/newContent.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
+#include "platform/files/leftovers.h"
 #include "platform/files/output.h"
 #include "platform/files/ownNames.h"
 #include "platform/files/pinned.h"
@@ -51,7 +52,7 @@ bool copyAll (int from, int to, std::uint64_t size)
 // Until it is complete.
 std::string nameOfFresh ()
 {
-    return ".velantis-" + std::to_string (getpid ()) + "-copy";
+    return passingName () + "copy";
 }
 }
 

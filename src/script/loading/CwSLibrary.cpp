@@ -219,7 +219,8 @@ std::optional<std::string> CwSLibBinFile::GetPath () const
 {
     if (path_)
         return *path_;
-    decltype (path_) path (new std::string (CuPath::MakeTempName (CuTempName::InTempDir | CuTempName::Create)));
+    decltype (path_) path (
+        new std::string (CuPath::MakeTempName (CuTempName::InTempDir | CuTempName::Create | CuTempName::Passing)));
     CuFileB file;
     if (!file.Open (*path, CuFileBOpenArgs::Create) || !file.Write (data_) || !file.Close ())
         return std::nullopt;

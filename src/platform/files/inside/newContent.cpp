@@ -3,6 +3,7 @@
 #include "platform/error.h"
 #include "platform/files/inside/content.h"
 #include "platform/files/inside/hostInfo.h"
+#include "platform/files/leftovers.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -52,7 +53,7 @@ template <class Call>
 bool NewContent::chooseName (Call call)
 {
     static std::atomic<unsigned> counter = 0;
-    const std::string start = ".velantis-" + std::to_string (getpid ()) + '-';
+    const std::string start = passingName ();
     int result = 0;
     do
     {
