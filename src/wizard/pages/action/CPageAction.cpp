@@ -64,7 +64,10 @@ CPageAction::CPageAction (CWizardWindow& dialog)
     connect (qApp, &QApplication::focusChanged, this, [this] { ShowFocus (); });
 }
 
-CPageAction::~CPageAction () = default;
+CPageAction::~CPageAction ()
+{
+    disconnect (qApp, nullptr, this, nullptr); // the focus still moves while the controls go
+}
 
 std::string CPageAction::RegistryKey () const
 {
