@@ -7,6 +7,7 @@
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
+#include "platform/files/newTree.h"
 #include "platform/files/privacy.h"
 #include "text/CuSplitPath.h"
 
@@ -58,6 +59,12 @@ bool CuArcIO::MapTarget (const std::string&, std::string&, const CuArcEntry*)
 }
 
 void CuArcIO::OnProgress (const std::string&, std::uint64_t, std::uint64_t, std::size_t) {}
+
+bool CuArcIO::IsTargetOpen (std::string_view target) const
+{
+    const auto path = tree_ ? CuPath::FullPath (target) : std::nullopt;
+    return path && tree_->isOpen (*path);
+}
 
 void CuArcIO::Begin (std::string_view path)
 {

@@ -16,6 +16,11 @@
 
 struct CuArcEntry;
 
+namespace platform
+{
+class NewTree;
+}
+
 class CuArcIO
 {
 public:
@@ -58,6 +63,9 @@ public:
 
     // Before each chunk of a file.
     virtual void OnProgress (const std::string& file, std::uint64_t done, std::uint64_t total, std::size_t chunk);
+
+    // The reader's way to new files.
+    void SetTree (platform::NewTree* tree) noexcept { tree_ = tree; }
 
     bool BeginRead (std::string_view path);
     // Volumes have at least 100,000 bytes; 0 means a single one of any size.
@@ -109,6 +117,10 @@ public:
     bool ReportCorrupt (int id) const;
     bool CheckVersion (std::uint32_t found, std::uint32_t minimum, std::uint32_t maximum, int id) const;
 
+protected:
+    // Whether nothing stands against writing a target, where that is known at once.
+    bool IsTargetOpen (std::string_view target) const;
+
 private:
     void Begin (std::string_view path);
     bool OpenVolume (bool create);
@@ -125,6 +137,7 @@ private:
     std::uint64_t volumeSize_ = 0; // reading: of the open one; writing: the largest allowed
     std::uint64_t position_ = 0, firstVolumeSize_ = 0;
     bool isPrivate_ = false;
+    platform::NewTree* tree_ = nullptr;
 
     std::string input_; // bytes of the open volume, from `position_` on behind `inputStart_`
     std::size_t inputStart_ = 0;

@@ -18,6 +18,7 @@
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 #include "platform/files/files.h"
+#include "platform/files/newTree.h"
 #include "platform/files/pinned.h"
 #include "platform/names.h"
 #include "platform/signals.h"
@@ -45,6 +46,19 @@ platform::FileTime systemTimeOf (platform::FileTime local) noexcept
     return local == 0 ? 0 : platform::toSystemTime (local).value_or (0);
 }
 
+// The exact times, where there are any, else those of the record, which are even seconds.
+platform::FileTimes timesOf (const EntryRecord& record, const ExactTimes* exact) noexcept
+{
+    const ExactTimes local = exact ? *exact : ExactTimes {FileTimeOf (record.created), FileTimeOf (record.written)};
+    return {.created = systemTimeOf (local.created), .written = systemTimeOf (local.written)};
+}
+
+std::uint32_t attributesOf (const EntryRecord& record) noexcept
+{
+    const std::uint32_t attributes = record.attributes & StoredAttributes;
+    return attributes ? attributes : platform::attribute::normal;
+}
+
 // A read-only file, perhaps of an earlier unpacking, is replaced.
 void clearReadOnly (std::string_view path)
 {
@@ -61,6 +75,10 @@ public:
         : directory_ (directory), io_ (io), failures_ (failures), selection_ (selection), progress_ (progress)
     {
     }
+
+    ~Extractor () { io_.SetTree (nullptr); }
+    Extractor (const Extractor&) = delete;
+    Extractor& operator= (const Extractor&) = delete;
 
     bool Run (std::string_view path) { return io_.BeginRead (path) && ReadStart () && ReadBlocks (); }
 
@@ -85,27 +103,24 @@ private:
         std::uint64_t done, total;
     };
 
-    enum class Target
-    {
-        Failed,
-        LeftOut,
-        Open
-    };
-
     bool ExtractEntry (CuArcEntry* selected, const ExactTimes* times);
     std::optional<EntryRecord> ReadEntryRecord ();
     std::optional<EntryRecord> ReadPlainRecord ();
     std::optional<EntryRecord> ReadEncipheredRecord ();
-    Target OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path, CuFileTarget& file);
+    bool OpenTarget (const std::string& path, CuFileTarget& file);
     bool Pin ();
     void KeepApart (const std::string& path);
     bool SkipData (std::uint64_t chunkCount);
     bool CopyData (std::uint64_t chunkCount, CuFileB& file, Progress& progress, bool& written);
     bool ReadChunk (Chunk& chunk);
+    bool StartChunks (std::uint64_t count);
+    bool FinishChunks ();
     void UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const;
-    bool WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Progress& progress);
+    void Collect (const std::vector<Chunk>& chunks, Progress& progress);
+    bool IsProgram () const { return output_.starts_with ("#!") || output_.starts_with ("\177ELF"); }
+    bool WriteStart (CuFileB& file);
     bool FinishTarget (const std::string& path, platform::File file, const EntryRecord& record,
-                       const ExactTimes* exact);
+                       const platform::FileTimes& times);
 
     // A file could not be written: it is counted, or the work ends here.
     bool CountFailure ()
@@ -132,6 +147,7 @@ private:
     std::unordered_map<std::string, std::string> directories_; // without letter case, and as they were spelled first
     platform::OwnNames ownNames_;
     std::optional<platform::PinnedDirectory> pinned_;
+    std::optional<platform::NewTree> tree_;
 };
 
 bool Extractor::ReadStart ()
@@ -315,27 +331,17 @@ std::optional<EntryRecord> Extractor::ReadEncipheredRecord ()
     return std::nullopt;
 }
 
-Extractor::Target Extractor::OpenTarget (const EntryRecord& record, const CuArcEntry* selected, std::string& path,
-                                         CuFileTarget& file)
+bool Extractor::OpenTarget (const std::string& path, CuFileTarget& file)
 {
-    path = CuFormat ("[*][*]", directory_, CuPathPiece {record.name});
-    KeepApart (path);
-    if (!io_.MapTarget (record.name, path, selected))
-        return Target::Failed;
-    if (path.empty ())
-        return Target::LeftOut;
     if (!CuPath::LiesBelow (path, directory_))
-    {
-        CuFail (13222,
-                {"Die Datei \"[*]\" liegt nicht im Zielverzeichnis \"[*]\".",
-                 "File \"[*]\" does not lie within the target directory \"[*]\"."},
-                path, directory_);
-        return Target::Failed;
-    }
+        return CuFail (13222,
+                       {"Die Datei \"[*]\" liegt nicht im Zielverzeichnis \"[*]\".",
+                        "File \"[*]\" does not lie within the target directory \"[*]\"."},
+                       path, directory_);
     if (!Pin ())
-        return Target::Failed;
+        return false;
     clearReadOnly (path);
-    return file.Open (path, !CuPathExists (path), io_.IsPrivate ()) ? Target::Open : Target::Failed;
+    return file.Open (path, !CuPathExists (path), io_.IsPrivate ());
 }
 
 // From the first file on, nobody can lead the rest out of the target directory.
@@ -348,7 +354,11 @@ bool Extractor::Pin ()
     if (!full)
         return false;
     pinned_.emplace (*full);
-    return *pinned_ || CuFail (13268, "[*]", CuSysError ());
+    if (!*pinned_)
+        return CuFail (13268, "[*]", CuSysError ());
+    tree_.emplace (*full);
+    io_.SetTree (&*tree_);
+    return true;
 }
 
 // The host has room for names that differ in letter case only: the second must not take the place of the first. Files of
@@ -385,20 +395,40 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
     if (progress_)
         progress_->Progress (1, record->name);
 
-    std::string path;
-    CuFileTarget file;
-    const Target target = OpenTarget (*record, selected, path, file);
-    if (target == Target::Failed && !CountFailure ())
+    std::string path = CuFormat ("[*][*]", directory_, CuPathPiece {record->name});
+    KeepApart (path);
+    const bool isMapped = io_.MapTarget (record->name, path, selected);
+    if (!isMapped && !CountFailure ())
         return false;
-    if (target != Target::Open)
+    if (!isMapped || path.empty ())
         return selected || SkipData (record->chunkCount); // the next selected one is found by its place
 
+    const platform::FileTimes fileTimes = timesOf (*record, times);
     Progress progress {path, 0, selected ? selected->size : record->chunkCount * ChunkSize};
-    bool written = true;
-    if (!CopyData (record->chunkCount, file.File (), progress, written))
-        return false;
-    if (!written || !file.Complete () || !FinishTarget (path, file.Completed (), *record, times))
-        return CountFailure ();
+    const bool isSmall = tree_ && record->chunkCount <= ChunksAtOnce;
+    const auto full = isSmall ? CuPath::FullPath (path) : std::nullopt;
+    const bool isRead = full.has_value (); // at once, as most are
+    if (isRead)
+    {
+        if (!StartChunks (record->chunkCount) || !FinishChunks ())
+            return false;
+        Collect (chunks_, progress);
+    }
+    if (!isRead || !tree_->add (*full, output_,
+                                {.times = fileTimes,
+                                 .attributes = attributesOf (*record),
+                                 .isPrivate = io_.IsPrivate (),
+                                 .isProgram = IsProgram ()}))
+    {
+        CuFileTarget file;
+        if (!OpenTarget (path, file))
+            return CountFailure () && (selected || isRead || SkipData (record->chunkCount));
+        bool written = !isRead || WriteStart (file.File ());
+        if (!isRead && !CopyData (record->chunkCount, file.File (), progress, written))
+            return false;
+        if (!written || !file.Complete () || !FinishTarget (path, file.Completed (), *record, fileTimes))
+            return CountFailure ();
+    }
     if (selected)
         selected->extracted = true;
     return true;
@@ -419,21 +449,39 @@ bool Extractor::CopyData (std::uint64_t chunkCount, CuFileB& file, Progress& pro
     std::vector<Chunk> ready;
     while (chunkCount > 0 || !ready.empty ())
     {
-        chunks_.resize (std::min<std::uint64_t> (chunkCount, ChunksAtOnce));
-        chunkCount -= chunks_.size ();
-        for (Chunk& chunk : chunks_)
-            if (!ReadChunk (chunk))
-                return false;
-        workers_.Start (chunks_.size (),
-                        [this] (std::size_t worker, std::size_t i) { UnpackChunk (unpackers_[worker], chunks_[i]); });
-        written = written && WriteChunks (ready, file, progress);
-        workers_.Finish ();
-        const auto damaged = std::ranges::find_if (chunks_, [] (const Chunk& chunk) { return chunk.damage != 0; });
-        if (damaged != chunks_.end ())
-            return io_.ReportCorrupt (damaged->damage);
+        const std::uint64_t count = std::min<std::uint64_t> (chunkCount, ChunksAtOnce);
+        chunkCount -= count;
+        if (!StartChunks (count))
+            return false;
+        if (written && !ready.empty ())
+        {
+            const bool isStart = progress.done == 0;
+            Collect (ready, progress);
+            written = isStart ? WriteStart (file) : file.Write (output_);
+        }
+        if (!FinishChunks ())
+            return false;
         std::swap (ready, chunks_);
     }
     return true;
+}
+
+bool Extractor::StartChunks (std::uint64_t count)
+{
+    chunks_.resize (count);
+    for (Chunk& chunk : chunks_)
+        if (!ReadChunk (chunk))
+            return false;
+    workers_.Start (chunks_.size (),
+                    [this] (std::size_t worker, std::size_t i) { UnpackChunk (unpackers_[worker], chunks_[i]); });
+    return true;
+}
+
+bool Extractor::FinishChunks ()
+{
+    workers_.Finish ();
+    const auto damaged = std::ranges::find_if (chunks_, [] (const Chunk& chunk) { return chunk.damage != 0; });
+    return damaged == chunks_.end () || io_.ReportCorrupt (damaged->damage);
 }
 
 bool Extractor::ReadChunk (Chunk& chunk)
@@ -468,9 +516,8 @@ void Extractor::UnpackChunk (CuZipUnpacker& unpacker, Chunk& chunk) const
     chunk.damage = unpacked ? 0 : 13221;
 }
 
-bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Progress& progress)
+void Extractor::Collect (const std::vector<Chunk>& chunks, Progress& progress)
 {
-    const bool isStart = progress.done == 0;
     output_.clear ();
     for (const Chunk& chunk : chunks)
     {
@@ -478,17 +525,19 @@ bool Extractor::WriteChunks (const std::vector<Chunk>& chunks, CuFileB& file, Pr
         io_.OnProgress (progress.path, progress.done, progress.total, chunk.length);
         output_ += chunk.data;
     }
-    // Archives do not tell which files can be started, but those files do.
-    if (isStart && (output_.starts_with ("#!") || output_.starts_with ("\177ELF")))
+}
+
+// Archives do not tell which files can be started, but those files do.
+bool Extractor::WriteStart (CuFileB& file)
+{
+    if (IsProgram ())
         file.Handle ().letRun ();
     return file.Write (output_);
 }
 
-// The exact times, where there are any, else those of the record, which are even seconds.
 bool Extractor::FinishTarget (const std::string& path, platform::File file, const EntryRecord& record,
-                              const ExactTimes* exact)
+                              const platform::FileTimes& times)
 {
-    const ExactTimes local = exact ? *exact : ExactTimes {FileTimeOf (record.created), FileTimeOf (record.written)};
     const auto full = CuPath::FullPath (path, 13268);
     if (!full)
         return false;
@@ -496,11 +545,10 @@ bool Extractor::FinishTarget (const std::string& path, platform::File file, cons
         file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite});
     if (!file)
         return CuFail (13233, AttributesFailed, path, CuSysError ("CreateFileW"));
-    if (!file.setTimes ({.created = systemTimeOf (local.created), .written = systemTimeOf (local.written)}))
+    if (!file.setTimes (times))
         return CuFail (13234, AttributesFailed, path, CuSysError ("SetFileTime"));
     file.close ();
-    const std::uint32_t attributes = record.attributes & StoredAttributes;
-    return platform::setFileAttributes (*full, attributes ? attributes : platform::attribute::normal) ||
+    return platform::setFileAttributes (*full, attributesOf (record)) ||
            CuFail (13235, AttributesFailed, path, CuSysError ("SetFileAttributesW"));
 }
 }

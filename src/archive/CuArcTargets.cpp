@@ -9,6 +9,8 @@
 
 bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuArcEntry*)
 {
+    if (IsTargetOpen (target))
+        return true;
     const auto path = CuPath::FullPath (target, 13268);
     if (!path)
         return false;

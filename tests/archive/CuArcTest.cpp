@@ -267,6 +267,27 @@ TEST (Archive, unpacksWhatWasSelected)
     EXPECT_EQ (CuThreadContext::Get ().messageId, 13250);
 }
 
+TEST (Archive, oldFilesAreReplacedAndKeepTheirRights)
+{
+    for (const char* name : {"plain", "linked", "Spelled", "protected", "sub\\deep"})
+        writeFile (std::string ("C:\\replace\\in\\") + name, "fresh");
+    for (const char* name : {"plain", "linked", "sPELLED", "protected", "SUB\\other"})
+        writeFile (std::string ("C:\\replace\\out\\") + name, "the old content");
+    const std::filesystem::path out = platform::hostPath ({"C:\\replace\\out"}).value ();
+    std::filesystem::create_hard_link (out / "linked", out / "further");
+    std::filesystem::permissions (out / "plain", std::filesystem::perms {0750});
+    platform::setFileAttributes ({"C:\\replace\\out\\protected"},
+                                 platform::attribute::readOnly | platform::attribute::hidden);
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\replace\\a", "C:\\replace\\in"));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE (CuArc::Extract ("C:\\replace\\a", "C:\\replace\\out")) << messages ();
+    for (const char* name : {"plain", "linked", "further", "sPELLED", "protected", "SUB/deep"})
+        EXPECT_EQ (platform::readFile ({platform::programPath ((out / name).string ())}), "fresh") << name;
+    EXPECT_EQ (std::filesystem::status (out / "plain").permissions (), std::filesystem::perms {0750});
+    EXPECT_EQ (platform::fileAttributes ({"C:\\replace\\out\\protected"}), platform::attribute::normal);
+    EXPECT_EQ (std::distance (std::filesystem::directory_iterator (out), {}), 6);
+}
+
 TEST (Archive, filesInUseAreCountedOrReplacedLater)
 {
     writeFile ("C:\\used\\in\\a.txt", "fresh");

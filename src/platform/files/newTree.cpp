@@ -1,0 +1,135 @@
+#include "platform/files/newTree.h"
+
+#include "platform/files/inside/content.h"
+#include "platform/files/inside/entries.h"
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/newContent.h"
+#include "platform/files/inside/sharing.h"
+#include "platform/files/output.h"
+#include "platform/files/ownNames.h"
+#include "platform/names.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <utility>
+
+namespace platform
+{
+NewTree::NewTree (const Path& directory)
+{
+    const auto host = plainHostPath (directory);
+    if (host)
+        enter (*host + (host->ends_with ('/') ? "" : "/"), openPlace (directory));
+}
+
+bool NewTree::enter (const std::string& path, Descriptor directory)
+{
+    constexpr std::size_t deepest = 32; // the host lets nobody have any number of open files
+    const Descriptor opened (openat (directory.get (), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    Level level {path, std::move (directory), {}};
+    if (!opened || levels_.size () == deepest ||
+        !forEachEntry (opened.get (),
+                       [&] (const dirent64& entry) { level.names.insert (foldHostName (entry.d_name)); }))
+        return false;
+    levels_.push_back (std::move (level));
+    return true;
+}
+
+// Goes as near to the file as directories lead, and gives the name of what comes next. None is "..", which no path has that
+// comes from the program.
+std::string_view NewTree::approach (std::string_view host, bool makes)
+{
+    if (levels_.empty () || !host.starts_with (levels_.front ().path))
+        return {};
+    while (!host.starts_with (levels_.back ().path))
+        levels_.pop_back ();
+    for (;;)
+    {
+        const std::size_t start = levels_.back ().path.size (), end = host.find ('/', start);
+        const std::string_view name = host.substr (start, end - start);
+        const bool isNew = end != host.npos && !isTaken (name);
+        if (end == host.npos || (isNew && !makes))
+            return name;
+        const int above = levels_.back ().directory.get ();
+        const std::string directory (name);
+        if (isNew && mkdirat (above, directory.c_str (), 0777) != 0 && errno != EEXIST) // others make some, too
+            return name;
+        if (isNew)
+            levels_.back ().names.insert (foldHostName (name));
+        if (!enter (std::string (host.substr (0, end + 1)),
+                    Descriptor (openat (above, directory.c_str (), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC))))
+            return name;
+    }
+}
+
+bool NewTree::isTaken (std::string_view name) const
+{
+    return levels_.back ().names.contains (foldHostName (name));
+}
+
+// One that the last directory holds.
+bool NewTree::isPlain (const std::string& host)
+{
+    if (old_ && old_->host == host)
+        return true;
+    old_.reset ();
+    const Level& level = levels_.back ();
+    const Descriptor file (openat (level.directory.get (), host.c_str () + level.path.size (),
+                                   O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    const auto info = file ? hostInfo (file.get ()) : std::nullopt;
+    if (!info || !info->isFile () || info->isReadOnly () || info->links != 1 || noteOpened (*info) ||
+        isOpenElsewhere (file.get ()) || !hasOnlyRecord (file.get ()))
+        return false;
+    const FileRecord record = records_.read (*info, file.get ());
+    if (record.marks == 0)
+        old_ = {host, *info, record};
+    return old_.has_value ();
+}
+
+bool NewTree::isOpen (const Path& path)
+{
+    const auto host = plainHostPath (path);
+    const std::string_view next = host ? approach (*host, false) : std::string_view ();
+    return !next.empty () &&
+           (!isTaken (next) || (levels_.back ().path.size () + next.size () == host->size () && isPlain (*host)));
+}
+
+bool NewTree::add (const Path& path, std::string_view content, const Properties& properties)
+{
+    const auto host = plainHostPath (path);
+    const std::string name (host && !isOwnName (*host) ? approach (*host, true) : std::string_view ());
+    if (name.empty () || levels_.back ().path.size () + name.size () != host->size () ||
+        (isTaken (name) && !isPlain (*host)))
+        return false;
+    const auto old = isTaken (name) ? std::exchange (old_, std::nullopt) : std::nullopt;
+
+    NewContent fresh (levels_.back ().directory.get (), name.c_str (), old || properties.isPrivate ? 0600 : 0666);
+    const auto info =
+        fresh && writeTo (fresh.handle (), content) == content.size () ? hostInfo (fresh.handle ()) : std::nullopt;
+    if (!info || (old && (info->owner != old->info.owner || info->group != old->info.group)))
+        return false;
+
+    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
+    const FileTimes& times = properties.times;
+    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
+    FileRecord record = old ? old->record : FileRecord ();
+    record.marks = properties.attributes & (attribute::hidden | attribute::system);
+    record.created = times.created != 0 ? times.created : record.created;
+    record.saved = properties.attributes & attribute::archive ? 0
+                   : times.written != 0                       ? times.written
+                                                              : info->times.written;
+    std::uint32_t mode = old ? old->info.mode : info->mode;
+    if (!old && properties.isProgram)
+        mode |= (mode & 0444) >> 2;
+    if (properties.attributes & attribute::readOnly)
+        mode &= ~0222u;
+    if (futimens (fresh.handle (), set.data ()) != 0 || !records_.write (*info, fresh.handle (), record) ||
+        (mode != info->mode && fchmod (fresh.handle (), mode & 07777) != 0) || !fresh.take (old.has_value ()))
+        return false;
+    levels_.back ().names.insert (foldHostName (name));
+    return true;
+}
+}

@@ -1,0 +1,66 @@
+// Many new files in a tree of directories, against most of which nothing stands: each takes the host ten calls, and not the
+// fifty of one that needs care.
+#pragma once
+
+#include "platform/files/files.h"
+#include "platform/files/inside/hostInfo.h"
+#include "platform/inside/descriptor.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+namespace platform
+{
+// The directories stay open on the way from one file to the next, so it is fastest when the files come in their order. No link
+// is followed below the first directory.
+class NewTree
+{
+public:
+    // It must exist.
+    explicit NewTree (const Path& directory);
+
+    // Whether nothing stands against a file there: the name is free in any letter case, or has a plain file that nobody uses.
+    // False also where it takes more to know that.
+    bool isOpen (const Path& path);
+
+    struct Properties
+    {
+        FileTimes times;              // 0 stays as it is
+        std::uint32_t attributes = 0; // read-only, hidden, system, archive
+        bool isPrivate = false;       // nobody else may use it
+        bool isProgram = false;       // who may read it may run it
+    };
+
+    // Makes the directories above it, too. An old file of that name stays until the new one is complete, which gets its rights.
+    // False, and no file has changed, wherever something stands against it: who writes a single file knows what to do, or says
+    // what is wrong.
+    bool add (const Path& path, std::string_view content, const Properties& properties);
+
+private:
+    struct Level
+    {
+        std::string path; // of the host, with a slash behind it
+        Descriptor directory;
+        std::unordered_set<std::string> names; // without their letter case
+    };
+
+    bool enter (const std::string& path, Descriptor directory);
+    std::string_view approach (std::string_view host, bool makes);
+    bool isTaken (std::string_view name) const;
+    bool isPlain (const std::string& host);
+
+    std::vector<Level> levels_; // from the first directory to the one of the last file
+    FileRecords records_;
+
+    struct Old
+    {
+        std::string host;
+        HostInfo info;
+        FileRecord record;
+    };
+    std::optional<Old> old_; // the plain file that was looked at last
+};
+}
