@@ -5,6 +5,7 @@
 #include "base/CuListText.h"
 #include "base/CuNamedList.h"
 #include "base/CuStr.h"
+#include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "platform/error.h"
 #include "platform/files/drives.h"
@@ -172,5 +173,8 @@ std::optional<CuLinkFile> CuStuff::ReadLink (std::string_view path)
     const CuMsgSuppress quiet;
     const auto full = CuPath::FullPath (path);
     const auto bytes = full ? platform::readFile (*full) : std::nullopt;
-    return bytes ? ParseLink (*bytes) : std::nullopt;
+    auto link = bytes ? ParseLink (*bytes) : std::nullopt;
+    if (link && link->target.find ('\\') == link->target.npos) // a mere name is looked for like any program's
+        link->target = FindExecutable (link->target, FindDefault | FindQuietly).value_or ("");
+    return link && !link->target.empty () ? link : std::nullopt;
 }

@@ -13,6 +13,6 @@ std::string DesktopEntryOf (const CuLinkFile& link, std::string_view name);
 // The content of a link of either kind. Nothing, and the reason as the thread's last error, for any other file.
 std::optional<CuLinkFile> ParseLink (std::string_view bytes);
 
-// The same for a file, if its name is that of a link.
+// What a file leads to, if its name is that of a link.
 std::optional<CuLinkFile> ReadLink (std::string_view path);
 }

@@ -206,7 +206,7 @@ bool isShownOnDesktop (const std::string& directory)
 {
     for (const Folder folder : {Folder::Desktop, Folder::Programs, Folder::Startup})
         for (const auto& shown : {specialFolder (folder), folderOfNewUsers (folder)})
-            if (shown && (directory + '\\').starts_with (*shown + '\\'))
+            if (shown && foldHostName (directory + '\\').starts_with (foldHostName (*shown + '\\')))
                 return true;
     return false;
 }
