@@ -1,6 +1,7 @@
 #include "script/engine/CwSCheckFile.h"
 
 #include "base/CuListText.h"
+#include "files/CuFileTarget.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "platform/files/files.h"
@@ -46,24 +47,24 @@ private:
 void findTabs (CuMemPool& pool, const CwSProgram& program, std::vector<CwSMsg>& messages)
 {
     constexpr int tabInText = 15;
+    constexpr CuText explanation {
+        "Ein Tabulatorzeichen in einem String wird beim Lesen des Skripts durch Leerzeichen "
+        "ersetzt; bitte verwenden Sie statt dessen ccTab.",
+        "A tab character within a string is replaced by blanks when the script is read; "
+        "please use ccTab instead."};
     const CuMsgSuppress quiet; // enciphered files are no text
     for (const CwSLoadedFile& file : program.files)
     {
         std::vector<std::uint32_t> lines;
-        const auto text = file.library.empty () ? ReadBytes (file.path) : std::nullopt;
+        const bool isFile = file.library.empty () && !CuDrive::InfoOf (file.path).isStream; // which can be read again
+        const auto text = isFile ? ReadBytes (file.path) : std::nullopt;
         if (text && PrepareSource (pool, file.path, *text, &lines))
             for (const std::uint32_t line : lines)
-                messages.push_back (
-                    {.file = file.path,
-                     .line = line,
-                     .severity = CwSMsg::Severity::Warning,
-                     .code = tabInText,
-                     .text = std::string (CuPickText (
-                         {"Ein Tabulatorzeichen in einem String wird beim Lesen des Skripts durch Leerzeichen "
-                          "ersetzt; "
-                          "bitte verwenden Sie statt dessen ccTab.",
-                          "A tab character within a string is replaced by blanks when the script is read; please use "
-                          "ccTab instead."}))});
+                messages.push_back ({.file = file.path,
+                                     .line = line,
+                                     .severity = CwSMsg::Severity::Warning,
+                                     .code = tabInText,
+                                     .text = std::string (CuPickText (explanation))});
     }
 }
 
