@@ -56,7 +56,7 @@ public:
     {
         if (!OpenSource () || (!target_.Open (targetPath_, isNew_, true) && !FailTarget ()) || !CopyContent ())
             return false;
-        if (isNew_)
+        if (target_.IsNew ())
             output_.Handle ().takeRights (input_.Handle ());
         return target_.Complete ();
     }

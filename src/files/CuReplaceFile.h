@@ -48,6 +48,7 @@ class CuFileReplacement
 public:
     // With `isPrivate`, a new file is its owner's alone until takeRights is called.
     bool Open (std::string_view path, bool isPrivate = false);
+    bool IsNew () const noexcept { return fresh_.isNew (); }
     bool Write (std::string_view data) { return file_.Write (data); }
     bool Complete ();
 

@@ -121,11 +121,15 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     EXPECT_EQ (CuDrive::GetFileTimes (path + "new\\b")->written, 131'000'000'000'000'000u);
 
     EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + "new\\b")) << "hidden files are replaced";
-    EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + "c"));
     struct stat info;
-    ASSERT_EQ (stat ((host / "c").c_str (), &info), 0);
-    EXPECT_EQ (info.st_mode & 0007, 0u) << "who could not read the original cannot read the copy";
-    EXPECT_EQ (get ("c"), content);
+    std::filesystem::create_symlink ("nowhere", host / "link");
+    for (const char* const name : {"c", "link"})
+    {
+        EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + name));
+        ASSERT_EQ (stat ((host / name).c_str (), &info), 0);
+        EXPECT_EQ (info.st_mode & 0777, 0750u) << "who could not read the original cannot read the copy";
+        EXPECT_EQ (get (name), content);
+    }
 
     put ("secret");
     std::filesystem::permissions (host / "secret", static_cast<std::filesystem::perms> (0600));

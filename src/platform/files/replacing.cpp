@@ -374,7 +374,7 @@ NewFile::NewFile (const Path& path, bool isPrivate) : path_ (path), isPrivate_ (
             std::make_unique<NewContent> (place_->directory (), place_->name (), isPrivate || old ? 0600 : 0666);
     }
     if (!*this)
-        failHost ();
+        errno == ENOENT ? fail (error::pathNotFound) : failHost ();
     else if (content_->hasName () && (leftover_ = open ().finalPath ()))
         removeAtExit (*leftover_);
 }
