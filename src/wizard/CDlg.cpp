@@ -406,22 +406,36 @@ void CDlg::LayoutButtons ()
     if (!isReady_)
         return;
     UpdateLayout ();
-    // With large letters on a small screen, the buttons share what there is.
     const QSize screen = platform::workArea ().size ().shrunkBy (platform::usualFrame);
     setMinimumSize (QSize (BarWidth () + 5 * (buttonWidth_ + rightMargin),
                            smallestHeight - platform::usualFrame.top () - platform::usualFrame.bottom ())
                         .boundedTo (screen));
-    const int left = BarWidth () + sideMargin, room = width () - rightMargin - left;
-    const int buttonWidth = std::min (buttonWidth_, (room - 4 * gap) / 5), step = buttonWidth + gap;
+    const int left = BarWidth () + sideMargin, right = width () - rightMargin;
+    int spare =
+        right - left - 4 * gap; // with large letters on a small screen, the buttons share what their texts leave
+    const bool isTight = spare < 5 * buttonWidth_;
+    const auto textWidth = [this] (const QAbstractButton& button)
+    {
+        constexpr int arrow = 16;
+        return CuStuff::FitTextToWidth (platform::fromQt (button.text ()), font ()) +
+               (&button == options_ ? arrow : 0);
+    };
+    for (const QAbstractButton* const button :
+         std::initializer_list<const QAbstractButton*> {back_, next_, finish_, options_, quit_})
+        spare -= isTight ? textWidth (*button) : 0;
+    const auto widthOf = [&] (const QAbstractButton& button)
+    { return isTight ? textWidth (button) + spare / 5 : buttonWidth_; };
     const int buttonHeight = LineHeight () + 10 + 2 * platform::metrics::border, top = height () - gap - buttonHeight;
     const auto place = [&] (QWidget& button, int x, int width) { button.setGeometry (x, top, width, buttonHeight); };
-    const int third = back_->isVisibleTo (this) ? left + 2 * step : left;
-    place (*back_, left, buttonWidth);
-    place (*next_, left + step, buttonWidth);
-    place (*finish_, third, buttonWidth);
-    place (*restart_, third, (third == left ? 3 : 2) * step - gap);
-    place (*quit_, left + room - buttonWidth, buttonWidth);
-    place (*options_, left + room - buttonWidth - step, buttonWidth);
+    const int second = left + widthOf (*back_) + gap, behind = second + widthOf (*next_) + gap;
+    const int third = back_->isVisibleTo (this) ? behind : left;
+    const int quit = right - widthOf (*quit_), options = quit - gap - widthOf (*options_);
+    place (*back_, left, widthOf (*back_));
+    place (*next_, second, widthOf (*next_));
+    place (*finish_, third, widthOf (*finish_));
+    place (*restart_, third, third == left ? behind + widthOf (*finish_) - left : 2 * widthOf (*finish_) + gap);
+    place (*options_, options, widthOf (*options_));
+    place (*quit_, quit, widthOf (*quit_));
     grip_->setGeometry (width () - gripSize, height () - gripSize, gripSize, gripSize);
     grip_->setVisible (!isMaximized ());
 }
