@@ -27,6 +27,7 @@
 #include <QSizeGrip>
 
 #include <algorithm>
+#include <numeric>
 
 namespace
 {
@@ -401,6 +402,26 @@ void CDlg::UpdateNavButtons ()
     UpdateDefaultLook ();
 }
 
+// With large letters on a small screen, the buttons share what their texts leave.
+std::array<int, 5> CDlg::ButtonWidths (int room) const
+{
+    constexpr int count = 5, arrow = 16; // beside the options
+    std::array<int, count> widths;
+    widths.fill (buttonWidth_);
+    if (room >= count * buttonWidth_)
+        return widths;
+    const QAbstractButton* const buttons[] = {back_, next_, finish_, options_, quit_};
+    std::ranges::transform (buttons, widths.begin (),
+                            [this] (const QAbstractButton* button) {
+                                return CuStuff::FitTextToWidth (platform::fromQt (button->text ()), font ()) +
+                                       (button == options_ ? arrow : 0);
+                            });
+    const int around = (room - std::accumulate (widths.begin (), widths.end (), 0)) / count;
+    for (int& width : widths)
+        width += around;
+    return widths;
+}
+
 void CDlg::LayoutButtons ()
 {
     if (!isReady_)
@@ -411,31 +432,17 @@ void CDlg::LayoutButtons ()
                            smallestHeight - platform::usualFrame.top () - platform::usualFrame.bottom ())
                         .boundedTo (screen));
     const int left = BarWidth () + sideMargin, right = width () - rightMargin;
-    int spare =
-        right - left - 4 * gap; // with large letters on a small screen, the buttons share what their texts leave
-    const bool isTight = spare < 5 * buttonWidth_;
-    const auto textWidth = [this] (const QAbstractButton& button)
-    {
-        constexpr int arrow = 16;
-        return CuStuff::FitTextToWidth (platform::fromQt (button.text ()), font ()) +
-               (&button == options_ ? arrow : 0);
-    };
-    for (const QAbstractButton* const button :
-         std::initializer_list<const QAbstractButton*> {back_, next_, finish_, options_, quit_})
-        spare -= isTight ? textWidth (*button) : 0;
-    const auto widthOf = [&] (const QAbstractButton& button)
-    { return isTight ? textWidth (button) + spare / 5 : buttonWidth_; };
+    const auto [back, next, finish, options, quit] = ButtonWidths (right - left - 4 * gap);
     const int buttonHeight = LineHeight () + 10 + 2 * platform::metrics::border, top = height () - gap - buttonHeight;
     const auto place = [&] (QWidget& button, int x, int width) { button.setGeometry (x, top, width, buttonHeight); };
-    const int second = left + widthOf (*back_) + gap, behind = second + widthOf (*next_) + gap;
+    const int second = left + back + gap, behind = second + next + gap;
     const int third = back_->isVisibleTo (this) ? behind : left;
-    const int quit = right - widthOf (*quit_), options = quit - gap - widthOf (*options_);
-    place (*back_, left, widthOf (*back_));
-    place (*next_, second, widthOf (*next_));
-    place (*finish_, third, widthOf (*finish_));
-    place (*restart_, third, third == left ? behind + widthOf (*finish_) - left : 2 * widthOf (*finish_) + gap);
-    place (*options_, options, widthOf (*options_));
-    place (*quit_, quit, widthOf (*quit_));
+    place (*back_, left, back);
+    place (*next_, second, next);
+    place (*finish_, third, finish);
+    place (*restart_, third, third == left ? behind + finish - left : 2 * finish + gap);
+    place (*options_, right - quit - gap - options, options);
+    place (*quit_, right - quit, quit);
     grip_->setGeometry (width () - gripSize, height () - gripSize, gripSize, gripSize);
     grip_->setVisible (!isMaximized ());
 }

@@ -18,6 +18,7 @@
 
 #include <QTimer>
 
+#include <array>
 #include <memory>
 #include <optional>
 
@@ -141,8 +142,9 @@ private:
 
     void DropLateInput ();
     void ShowThatItWorks ();
-    bool HasSeveralPages () const; // before the work
-    bool HasClosingPages () const; // the action has left something to read
+    bool HasSeveralPages () const;                    // before the work
+    std::array<int, 5> ButtonWidths (int room) const; // of those below, but for the one that starts anew
+    bool HasClosingPages () const;                    // the action has left something to read
     void Follow (const std::string& answer, CmWizardPage* page);
     void StartOver (const std::string& action); // an action's id, or "(Reset)"
 
