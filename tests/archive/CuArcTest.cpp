@@ -247,7 +247,7 @@ TEST (Archive, unpacksWhatWasSelected)
     writeFile ("C:\\select\\in\\sub\\b.txt", "b");
     writeFile ("C:\\select\\in\\sub\\c.txt", "c");
     writeFile ("C:\\select\\in\\sub\\d.bak", "d");
-    writeFile ("C:\\select\\in\\.velantis-999999999-new", "of a killed program");
+    writeFile ("C:\\select\\in\\.velantis-0-999999999-new", "of a killed program");
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\select\\a", "C:\\select\\in", {.excluded = "*.tmp|*.bak"}));
     auto entries = CuArc::ReadDirectoryFile ("C:\\select\\a");
     ASSERT_TRUE (entries) << messages ();

@@ -5,6 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/files/home.h"
 #include "platform/files/leftovers.h"
+#include "platform/time.h"
 #include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
@@ -189,18 +190,22 @@ TEST (TempName, eachIsNewAndMadeExclusively)
 TEST (TempName, whatKilledProgramsHaveLeftGoesAway)
 {
     const std::string own = "C:\\left\\" + platform::passingName () + "other";
-    const std::string killed = "C:\\left\\.velantis-999999999-";
+    const std::string killed = own.substr (0, own.rfind ('-', own.size () - 7)) + "-999999999-";
+    const std::string elsewhere = "C:\\left\\.velantis-another.machine-1-";
     for (const std::string& directory : {std::string ("C:\\left"), killed + "directory", killed + "held"})
         platform::createDirectory ({directory});
-    for (const std::string& name : {killed + "file", killed + "directory\\file", own})
+    for (const std::string& name :
+         {killed + "file", killed + "directory\\file", own, elsewhere + "new", elsewhere + "old"})
         put (name);
+    platform::File ({elsewhere + "old"}, {.access = platform::Access::Write})
+        .setTimes ({.written = platform::systemTime () - 8 * platform::unitsPerDay});
     platform::holdUntilExit ({killed + "held"});
     const std::string fresh = CuPath::MakeTempName (CuTempName::Create | CuTempName::Passing, "C:\\left");
     std::set<std::string> names;
     const auto left = platform::listDirectory ({"C:\\left"});
     for (const platform::FileInfo& file : left.value ())
         names.insert ("C:\\left\\" + file.name);
-    EXPECT_EQ (names, (std::set {killed + "held", own, fresh}));
+    EXPECT_EQ (names, (std::set {killed + "held", elsewhere + "new", own, fresh}));
 }
 
 TEST (TempName, numberedNamesGoOnBehindTheLast)

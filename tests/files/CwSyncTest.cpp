@@ -19,7 +19,7 @@ protected:
     {
         for (const char* name : {"top/a.txt", "top/b.doc", "top/temp/c.txt", "top/sub/temp/d.txt", "top/sub/e.txt"})
             put (name, name);
-        put ("top/.velantis-999999999-new"); // of a killed program, and copied nowhere
+        put ("top/.velantis-0-999999999-new"); // of a killed program, and copied nowhere
         std::filesystem::create_directory (host / "empty");
         std::filesystem::create_directory_symlink ("..", host / "top/sub/up");
     }

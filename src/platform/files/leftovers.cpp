@@ -5,12 +5,15 @@
 #include "platform/files/inside/hostPath.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
+#include "platform/time.h"
 
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <charconv>
 #include <cstdlib>
@@ -23,6 +26,20 @@ namespace
 {
 constexpr std::string_view nameStart = ".velantis-";
 
+// Processes have numbers of their own in each container, and on each machine until it starts again. Others may write to the
+// same directory, and nobody sees here whether they still run.
+const std::string& surroundings ()
+{
+    static const std::string& known = *new std::string (
+        []
+        {
+            struct stat numbers = {};
+            stat ("/proc/self/ns/pid", &numbers);
+            return hostText ("/proc/sys/kernel/random/boot_id").substr (0, 8) + '.' + std::to_string (numbers.st_ino);
+        }());
+    return known;
+}
+
 // One that has ended may stay in the host's list: in many containers nobody takes note of its end.
 bool isRunning (pid_t process)
 {
@@ -33,18 +50,23 @@ bool isRunning (pid_t process)
     return name == std::string::npos || status.front ().compare (name + 2, 1, "Z") != 0;
 }
 
-// What others have made is their business, whatever they call it.
-bool isOwn (int directory, const char* name)
-{
-    const auto info = hostInfo (directory, name);
-    return info && info->owner == geteuid ();
-}
-
-// Only directories are.
 bool isHeld (int directory, const char* name)
 {
     const Descriptor entry (openat (directory, name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
-    return entry ? flock (entry.get (), LOCK_EX | LOCK_NB) != 0 : errno != ENOTDIR;
+    return !entry || flock (entry.get (), LOCK_EX | LOCK_NB) != 0;
+}
+
+// What other users have made is their business, whatever they call it.
+bool mayGo (int directory, const char* name)
+{
+    constexpr FileTime longestWork = 7 * unitsPerDay; // on one file among many
+    const auto info = hostInfo (directory, name);
+    if (!info || info->owner != geteuid ())
+        return false;
+    if (info->isDirectory ())
+        return !isHeld (directory, name);
+    return std::string_view (name).substr (nameStart.size ()).starts_with (surroundings ()) ||
+           info->times.written + longestWork < systemTime ();
 }
 
 struct Leftovers
@@ -90,18 +112,20 @@ void keepAtExit (const Path& path)
 
 std::string passingName ()
 {
-    return std::string (nameStart) + std::to_string (getpid ()) + '-';
+    return std::string (nameStart) + surroundings () + '-' + std::to_string (getpid ()) + '-';
 }
 
 bool isLeftover (std::string_view name)
 {
     if (!name.starts_with (nameStart))
         return false;
+    name.remove_prefix (nameStart.size ());
+    const std::size_t place = std::min (name.find ('-'), name.size ());
+    const std::string_view number = name.substr (std::min (place + 1, name.size ()));
     pid_t process = 0;
-    const auto [end, error] =
-        std::from_chars (name.data () + nameStart.size (), name.data () + name.size (), process);
-    return error == std::errc () && end != name.data () + name.size () && *end == '-' && process > 0 &&
-           !isRunning (process);
+    const auto [end, error] = std::from_chars (number.data (), number.data () + number.size (), process);
+    return error == std::errc () && end != number.data () + number.size () && *end == '-' && process > 0 &&
+           (name.substr (0, place) != surroundings () || !isRunning (process));
 }
 
 std::vector<std::string> leftoversIn (const Path& directory)
@@ -111,7 +135,7 @@ std::vector<std::string> leftoversIn (const Path& directory)
     const Descriptor place (host ? open (host->c_str (), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1);
     const auto look = [&] (const dirent64& entry)
     {
-        if (isLeftover (entry.d_name) && isOwn (place.get (), entry.d_name) && !isHeld (place.get (), entry.d_name))
+        if (isLeftover (entry.d_name) && mayGo (place.get (), entry.d_name))
             names.emplace_back (entry.d_name);
     };
     if (place)

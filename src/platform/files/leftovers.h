@@ -19,11 +19,11 @@ void keepAtExit (const Path& path); // it is complete
 // What their names begin with in this run.
 std::string passingName ();
 
-// Whether a name is one of those, and its program has gone.
+// Whether a name is one of those, and its program has gone or runs on another machine or in another container.
 bool isLeftover (std::string_view name);
 
-// The names of the leftovers in a directory. A directory that is held does not count: programs in other containers, which
-// know nothing of each other, may share the one above it.
+// The names of those in a directory that nobody can need any more. Where programs that know nothing of each other share it,
+// that is a directory which nobody holds, or a file which nobody has written for a week.
 std::vector<std::string> leftoversIn (const Path& directory);
 void holdUntilExit (const Path& directory);
 }
