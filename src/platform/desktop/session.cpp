@@ -7,6 +7,7 @@
 #include <sys/sysmacros.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <charconv>
 #include <fstream>
 #include <string>
@@ -31,8 +32,8 @@ bool isInteractive ()
     // Asked for every printed line; the output stays what it is.
     static const bool isOutputRead = []
     {
-        struct stat output;
-        const bool isOpen = fstat (STDOUT_FILENO, &output) == 0;
+        struct stat output = {};
+        const bool isOpen = fstat (STDOUT_FILENO, &output) == 0 || errno != EBADF;
         return isOpen && !(S_ISCHR (output.st_mode) && output.st_rdev == makedev (1, 3)); // the null device
     }();
     return isOutputRead || isDisplayNamed ();

@@ -1,6 +1,7 @@
 #include "platform/files/home.h"
 
 #include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/hostPath.h"
 #include "platform/users/inside/hostUser.h"
 
 #include <sys/stat.h>
@@ -31,7 +32,7 @@ std::filesystem::path findWeakPart (const std::filesystem::path& directory)
 // Where links lead to now.
 std::filesystem::path realPath (const char* directory, std::error_code& error)
 {
-    return std::filesystem::weakly_canonical (std::filesystem::absolute (directory), error);
+    return std::filesystem::weakly_canonical (absoluteHostPath (directory), error);
 }
 
 // A directory that the environment names. Empty for one that is not safe.
@@ -75,7 +76,7 @@ std::string findHome ()
 {
     const std::string& named = namedHome ();
     std::string home = named.empty () ? userDirectory ("XDG_DATA_HOME", ".local/share") + "/velantis"
-                                      : std::filesystem::absolute (named).lexically_normal ().string ();
+                                      : absoluteHostPath (named).lexically_normal ().string ();
     while (home.size () > 1 && home.ends_with ('/'))
         home.pop_back ();
     if (!make (home))

@@ -355,11 +355,18 @@ std::optional<std::string> otherHostPath (const std::string& plain)
     return spelled ? reachedHostPath (*spelled) : std::nullopt;
 }
 
-std::string programPath (std::string_view hostPath)
+std::filesystem::path absoluteHostPath (const std::filesystem::path& hostPath)
 {
     std::error_code error;
-    const std::string host =
-        std::filesystem::absolute (std::filesystem::path (hostPath), error).lexically_normal ().string ();
+    std::filesystem::path absolute = std::filesystem::absolute (hostPath, error);
+    if (error == std::errc::no_such_file_or_directory)
+        absolute = "/proc/self/cwd" / hostPath;
+    return absolute;
+}
+
+std::string programPath (std::string_view hostPath)
+{
+    const std::string host = absoluteHostPath (hostPath).lexically_normal ().string ();
     const std::string& tree = systemTree ();
     return isBelow (host, tree) ? namesBelow (host, "C:", tree) : namesBelow (host, "Z:", "");
 }

@@ -7,6 +7,7 @@
 #include "platform/files/pinned.h"
 
 #include <cerrno>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -29,6 +30,9 @@ std::optional<std::string> exactHostPath (const std::string& plain);
 
 // The same for names that are not there as they are spelled.
 std::optional<std::string> otherHostPath (const std::string& plain);
+
+// Where the current directory has been deleted, a relative path leads nowhere.
+std::filesystem::path absoluteHostPath (const std::filesystem::path& hostPath);
 
 // The program's path for a host path without links: as programPath, but under any letter or network path.
 std::string finalPathOf (const std::string& hostPath);
