@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <iterator>
 
+using testing::AnyOf;
 using testing::HasSubstr;
 
 namespace
@@ -288,5 +289,7 @@ TEST (Start, putsLinksOnTheDesktopThatOpenThere)
   PrintLine (ExistsFile (sLink))
 ENDFUNCTION
 )");
-    EXPECT_EQ (run ("HOME=$PWD/user $V link.qtz").output, "Hello again\nTrue True\nHello\nFalse\n");
+    // What the desktop starts is waited for by nobody.
+    EXPECT_THAT (run ("HOME=$PWD/user $V link.qtz").output,
+                 AnyOf ("Hello again\nTrue True\nHello\nFalse\n", "Hello again\nTrue True\nFalse\nHello\n"));
 }
