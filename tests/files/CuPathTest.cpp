@@ -23,7 +23,8 @@ std::string messages ()
 
 void put (const std::string& path)
 {
-    EXPECT_TRUE (platform::replaceFile ({path}, ""));
+    EXPECT_TRUE (platform::File (
+        {path}, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateAlways}));
 }
 }
 

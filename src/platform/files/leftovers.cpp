@@ -143,6 +143,23 @@ std::vector<std::string> leftoversIn (const Path& directory)
     return names;
 }
 
+void removeLeftFiles (int directory)
+{
+    static std::mutex& mutex = *new std::mutex; // for the exit
+    static auto& seen = *new std::set<FileId>;
+    const auto info = hostInfo (directory);
+    if (const std::lock_guard lock (mutex); !info || !seen.insert ({info->device, info->inode}).second)
+        return;
+    const Descriptor place (openat (directory, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const auto look = [&] (const dirent64& entry)
+    {
+        if (entry.d_type != DT_DIR && isLeftover (entry.d_name) && mayGo (place.get (), entry.d_name))
+            unlinkat (place.get (), entry.d_name, 0);
+    };
+    if (place)
+        forEachEntry (place.get (), look);
+}
+
 void holdUntilExit (const Path& directory)
 {
     const auto host = hostPath (directory);

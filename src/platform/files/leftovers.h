@@ -25,5 +25,9 @@ bool isLeftover (std::string_view name);
 // The names of those in a directory that nobody can need any more. Where programs that know nothing of each other share it,
 // that is a directory which nobody holds, or a file which nobody has written for a week.
 std::vector<std::string> leftoversIn (const Path& directory);
+
+// Removes those that are files, the first time that this run asks for a directory, which is open.
+void removeLeftFiles (int directory);
+
 void holdUntilExit (const Path& directory);
 }

@@ -170,11 +170,14 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
     if (!to)
         return false;
     const File replaced = {old, *info};
-    if (fill (original, to.get (), &replaced) &&
-        renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
-        return true;
-    unlinkat (target_.get (), fresh.c_str (), 0);
-    return false;
+    if (!fill (original, to.get (), &replaced) ||
+        renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) != 0)
+    {
+        unlinkat (target_.get (), fresh.c_str (), 0);
+        return false;
+    }
+    removeLeftFiles (target_.get ());
+    return true;
 }
 
 bool PlainCopies::create (const File& original, const std::string& host)

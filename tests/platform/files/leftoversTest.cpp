@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <string>
 
 TEST (Leftovers, goAtTheExit)
 {
@@ -21,4 +22,15 @@ TEST (Leftovers, goAtTheExit)
         testing::ExitedWithCode (0), "");
     EXPECT_FALSE (platform::fileAttributes ({"C:\\half"}));
     EXPECT_TRUE (platform::fileAttributes ({"C:\\whole"}));
+}
+
+TEST (Leftovers, ofKilledProgramsGoWhenAFileBesideThemIsReplaced)
+{
+    platform::createDirectory ({"C:\\beside"});
+    std::string killed = "C:\\beside\\" + platform::passingName ();
+    killed.replace (killed.rfind ('-', killed.size () - 2), std::string::npos, "-999999999-1");
+    platform::File ({killed}, {.access = platform::Access::Write, .disposition = platform::Disposition::CreateNew});
+    ASSERT_TRUE (platform::fileAttributes ({killed}));
+    EXPECT_TRUE (platform::replaceFile ({"C:\\beside\\text"}, "new"));
+    EXPECT_FALSE (platform::fileAttributes ({killed}));
 }

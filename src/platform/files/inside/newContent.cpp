@@ -45,7 +45,10 @@ bool NewContent::take (bool mayReplace)
     }
     isTaken_ = mayReplace ? renameat (directory_, name_.c_str (), directory_, target_) == 0
                           : renameToNew (directory_, name_.c_str (), directory_, target_);
-    return isTaken_ || failHost ();
+    if (!isTaken_)
+        return failHost ();
+    removeLeftFiles (directory_); // who is killed while his file has that name leaves it
+    return true;
 }
 
 // Tries one name after the other until the call is given a free one.
