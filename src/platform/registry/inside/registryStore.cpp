@@ -15,6 +15,7 @@
 
 #include "platform/files/home.h"
 #include "platform/files/inside/content.h"
+#include "platform/files/leftovers.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/lateLibrary.h"
 #include "platform/inside/turnWait.h"
@@ -291,7 +292,7 @@ void Store::makeMemory () const
     const std::string memory = path_ + "-shm";
     if (access (memory.c_str (), F_OK) == 0)
         return;
-    std::string draft = memory + ".XXXXXX";
+    std::string draft = directory_ + '/' + passingName () + "XXXXXX";
     const Descriptor file (mkostemp (draft.data (), O_CLOEXEC));
     if (file && write (file.get (), "", 1) == 1)
         link (draft.c_str (), memory.c_str ()); // another program may have been faster
@@ -401,7 +402,7 @@ bool Store::openDraft (const std::string& path)
 // Another program may be doing the same: the first to give its file the name wins.
 bool Store::createFile ()
 {
-    std::string draft = path_ + ".XXXXXX";
+    std::string draft = directory_ + '/' + passingName () + "XXXXXX";
     const int file = mkostemp (draft.data (), O_CLOEXEC);
     if (file < 0)
         return errno == ENOENT ? fail (error::accessDenied) : failHost ();
@@ -425,6 +426,8 @@ bool Store::createFile ()
              errno == EEXIST ||
              failHost ();
         flush (directory_);
+        if (const Descriptor place (::open (directory_.c_str (), O_PATH | O_CLOEXEC)); place)
+            removeLeftFiles (place.get ());
     }
     unlink (draft.c_str ());
     return ok;
