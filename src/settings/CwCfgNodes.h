@@ -16,7 +16,7 @@
 #include <unordered_map>
 #include <utility>
 
-template <class Node, std::string Node::* Name = &Node::name>
+template <class Node, std::string Node::*Name = &Node::name>
 class CwCfgNodes
 {
 public:
@@ -96,8 +96,7 @@ private:
 
     Iterator FindFrom (Iterator start, std::string_view name)
     {
-        return std::find_if (start, nodes_.end (),
-                             [&] (const Node& node) { return CuStrIEqual (node.*Name, name); });
+        return std::find_if (start, nodes_.end (), [&] (const Node& node) { return CuStrIEqual (node.*Name, name); });
     }
     void Index (Iterator node) { ++index_.try_emplace ((*node).*Name, Place {node, 0}).first->second.count; }
     void BuildIndex ()

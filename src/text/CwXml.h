@@ -21,7 +21,7 @@ struct CwXmlNode
 
     int line = 0;
     bool followsBlank = false; // on its line; line ends and indents are only the author's layout
-    std::string name; // of an element; a text has none
+    std::string name;          // of an element; a text has none
     std::string text;
     std::vector<Attribute> attributes;
     std::vector<const CwXmlNode*> children;

@@ -92,21 +92,22 @@ TEST (TreeDlg, givesTheNumberOfTheObject)
 TEST (TreeMultiDlg, givesWhatIsTicked)
 {
     const UiDriver user;
-    user.expect ("Devices",
-                 [&] (UiWindow& window)
-                 {
-                     UiTree& tree = treeOf (window);
-                     EXPECT_FALSE (tree.root ()->isExpanded () && tree.itemsExpandable ()) << "nobody can close them";
-                     window.choose ("Laser B");
-                     window.key (Qt::Key_Space);
-                     EXPECT_EQ (tree.currentIndex ().data (Qt::CheckStateRole), Qt::Checked) << "read to the blind";
-                     refuse (user, "Please select at least 2 entries from the tree.");
-                     window.press ("Ok");
-                     user.expectMenu ("Select all in directory");
-                     QContextMenuEvent menu (QContextMenuEvent::Keyboard, {10, 10}, tree.mapToGlobal (QPoint (10, 10)));
-                     QApplication::sendEvent (&tree, &menu);
-                     window.press ("Ok");
-                 });
+    user.expect (
+        "Devices",
+        [&] (UiWindow& window)
+        {
+            UiTree& tree = treeOf (window);
+            EXPECT_FALSE (tree.root ()->isExpanded () && tree.itemsExpandable ()) << "nobody can close them";
+            window.choose ("Laser B");
+            window.key (Qt::Key_Space);
+            EXPECT_EQ (tree.currentIndex ().data (Qt::CheckStateRole), Qt::Checked) << "read to the blind";
+            refuse (user, "Please select at least 2 entries from the tree.");
+            window.press ("Ok");
+            user.expectMenu ("Select all in directory");
+            QContextMenuEvent menu (QContextMenuEvent::Keyboard, {10, 10}, tree.mapToGlobal (QPoint (10, 10)));
+            QApplication::sendEvent (&tree, &menu);
+            window.press ("Ok");
+        });
     EXPECT_EQ (runDialog (call ("TreeMultiDlg", ", \"\", ccTreeKeepOpen, \"\", \"\", 3, 2")), "1|2");
 
     user.expect ("Devices",
@@ -194,10 +195,10 @@ TEST (CmScriptTreeCtrl, holdsMoreThanAnybodyReads)
     constexpr int count = 100'000;
     CwSTable table (CwSTypeDesc::InitTable (CwSType::String, 4));
     for (int i = 0; i < count; ++i)
-        table.AddRow (std::array {CwSValue::String ("Group " + std::to_string (i / 2000) + "\\Part " +
-                                                    std::to_string (i / 100 % 20)),
-                                  CwSValue::String ("Object " + std::to_string (i * 7919ll % count)),
-                                  CwSValue::String ("Text"), CwSValue::String ("2370")});
+        table.AddRow (std::array {
+            CwSValue::String ("Group " + std::to_string (i / 2000) + "\\Part " + std::to_string (i / 100 % 20)),
+            CwSValue::String ("Object " + std::to_string (i * 7919ll % count)), CwSValue::String ("Text"),
+            CwSValue::String ("2370")});
     for (const auto mode : {CmScriptTreeCtrl::Mode::Tree, CmScriptTreeCtrl::Mode::TreeAndList})
     {
         class Control : public CmScriptTreeCtrl
@@ -207,7 +208,8 @@ TEST (CmScriptTreeCtrl, holdsMoreThanAnybodyReads)
         } control (nullptr, mode);
         control.resize (700, 500);
         control.show ();
-        const std::uint64_t options = CmScriptTreeCtrl::Sorted | CmScriptTreeCtrl::OpenAll | CmScriptTreeCtrl::Multiple;
+        const std::uint64_t options =
+            CmScriptTreeCtrl::Sorted | CmScriptTreeCtrl::OpenAll | CmScriptTreeCtrl::Multiple;
         EXPECT_TRUE (worksWithin (1000, [&] { control.SetData (table, {.options = options}); }));
         EXPECT_TRUE (worksWithin (200,
                                   [&]

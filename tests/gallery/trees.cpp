@@ -65,8 +65,10 @@ GalleryPicture tree (const char* name, int count, std::uint64_t options, int lin
                              });
                 CmScriptAdd host ({});
                 CwSList result;
-                host.TreeDlg (Devices (count), {.title = "Velantis", .header = header (), .options = options,
-                                                .descriptionLines = lines}, result);
+                host.TreeDlg (
+                    Devices (count),
+                    {.title = "Velantis", .header = header (), .options = options, .descriptionLines = lines},
+                    result);
             }};
 }
 
@@ -89,8 +91,7 @@ GalleryPicture list (const char* name, int chosen, std::uint64_t options)
                 const Devices devices (40);
                 const CwScriptAdd::ListChoice choice {
                     .title = "Velantis", .header = header (), .options = options, .descriptionLines = 3};
-                CwSTreeListDlgArgs arguments {
-                    .tree = devices, .choice = choice, .values = &values, .result = result};
+                CwSTreeListDlgArgs arguments {.tree = devices, .choice = choice, .values = &values, .result = result};
                 host.TreeListDlg (arguments);
             }};
 }

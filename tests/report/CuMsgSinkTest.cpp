@@ -151,7 +151,8 @@ TEST (Messages, withoutMemoryTheProgramEnds)
         static void* volatile block = ::operator new (size);
         (void)block;
     };
-    EXPECT_EXIT (std::thread (exhaust).join (), testing::ExitedWithCode (200), "Out of memory .4611686018427387904.!");
+    EXPECT_EXIT (std::thread (exhaust).join (), testing::ExitedWithCode (200),
+                 "Out of memory .4611686018427387904.!");
     EXPECT_EQ (contentOf (log), "Out of memory (4611686018427387904)!\r\n");
 
     const platform::LargeBlocksMayFail inScripts;

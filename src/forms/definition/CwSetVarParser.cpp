@@ -29,7 +29,8 @@ bool CwSetVarDefinition::ParseDefinition (CwSetVarSource& source, std::shared_pt
         return true;
     const std::string& file = source.FileName ();
     constexpr int invalidValue = 15913;
-    const int id = CuThreadContext::Get ().messageId == 0 ? invalidValue : 0; // scripts see by it that all is not well
+    const int id =
+        CuThreadContext::Get ().messageId == 0 ? invalidValue : 0; // scripts see by it that all is not well
     return file.empty () ? CuFail (id, {"Die Variablendefinition ist fehlerhaft:", "Invalid variable definition:"})
                          : CuFail (id,
                                    {"Die Variablendefinition der Datei \"[*]\" ist fehlerhaft:",

@@ -123,8 +123,8 @@ private:
     static QDBusMessage message (const Place& place, const char* interface, const QString& method,
                                  const Arguments& arguments = {})
     {
-        QDBusMessage call = QDBusMessage::createMethodCall (
-            place.program, place.path, u"org.a11y.atspi."_s + QLatin1String (interface), method);
+        QDBusMessage call = QDBusMessage::createMethodCall (place.program, place.path,
+                                                            u"org.a11y.atspi."_s + QLatin1String (interface), method);
         call.setArguments (arguments);
         return call;
     }
@@ -226,8 +226,8 @@ private:
             }
             std::string text = nameIn (child.name);
             if (role == "text" || role == "entry")
-                text = fromQt (
-                    answer (ask (message (child.place, "Text", u"GetText"_s, {0, longestText}))).toString ());
+                text =
+                    fromQt (answer (ask (message (child.place, "Text", u"GetText"_s, {0, longestText}))).toString ());
             const int number = numberOf (text, controls.size ());
             controls.push_back ({child.place, {.className = known->className, .text = text, .controlId = number}});
         }

@@ -206,7 +206,8 @@ CwSStructDecl* CwSParser::ParseStructDecl ()
         else if (Failed ())
             return Explain (start, 0, invalidStruct);
         else if (const std::string_view word = TakeName (); !hasDoc && !CheckName (start, declarationId, word))
-            return Explain (first, 0, {"Hier fehlt ein Element der Struktur", "An element of the struct is missing here"});
+            return Explain (first, 0,
+                            {"Hier fehlt ein Element der Struktur", "An element of the struct is missing here"});
         else
             return none (); // "STRUCT Point p": a variable
     } while (!Take (CwSKeyword::ENDSTRUCT));

@@ -9,8 +9,7 @@
 
 #include <algorithm>
 
-CuTextLines::CuTextLines (const platform::TextMeasure& measure, QWidget* parent)
-    : QLabel (parent), measure_ (measure)
+CuTextLines::CuTextLines (const platform::TextMeasure& measure, QWidget* parent) : QLabel (parent), measure_ (measure)
 {
 }
 

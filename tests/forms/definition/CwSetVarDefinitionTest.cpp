@@ -139,14 +139,13 @@ TEST (SetVarDefinition, saysWhatIsWrong)
 TEST (SetVarDefinition, fillsInWhatIsNotSaid)
 {
     CwSetVarDlgLayout layout;
-    ASSERT_TRUE (load (layout,
-                       "[Data]\nHelpFile=help.html\nHelpTopic=intro\nBox\nCode\nCut\nLink\n"
-                       "[DataTabs]\nmore=&More\nmore.DE=Mehr\n"
-                       "[Data|Box]\nType=Bool\nConfig=Box\nTitle=Use it ::\nTabPage=MORE\n"
-                       "[Data|Code]\nType=Text\nConfig=Code\nToolTip=x\n"
-                       "[Data|Cut]\nType=Text\nConfig=Cut\nFullRow=Y\nTitle=Gone\n"
-                       "[Data|Link]\nType=Link\nConfig=Link\nFlags=ccLinkHttps+ccLinkServer+ccLinkPort\n"
-                       "ToolTip=x\nAutoToolTip=Y\n"))
+    ASSERT_TRUE (load (layout, "[Data]\nHelpFile=help.html\nHelpTopic=intro\nBox\nCode\nCut\nLink\n"
+                               "[DataTabs]\nmore=&More\nmore.DE=Mehr\n"
+                               "[Data|Box]\nType=Bool\nConfig=Box\nTitle=Use it ::\nTabPage=MORE\n"
+                               "[Data|Code]\nType=Text\nConfig=Code\nToolTip=x\n"
+                               "[Data|Cut]\nType=Text\nConfig=Cut\nFullRow=Y\nTitle=Gone\n"
+                               "[Data|Link]\nType=Link\nConfig=Link\nFlags=ccLinkHttps+ccLinkServer+ccLinkPort\n"
+                               "ToolTip=x\nAutoToolTip=Y\n"))
         << takeMessages ();
     EXPECT_EQ (layout.FindVariable ("Box")->title, "Use it ");
     EXPECT_EQ (layout.FindVariable ("Code")->toolTip, "x");

@@ -29,13 +29,13 @@ std::string selected (const QComboBox& box)
 
 bool isBalloonShown ()
 {
-    return std::ranges::any_of (
-        QApplication::topLevelWidgets (),
-        [] (QWidget* window)
-        {
-            return window->isVisible () &&
-                   QAccessible::queryAccessibleInterface (window)->role () == QAccessible::Notification;
-        });
+    return std::ranges::any_of (QApplication::topLevelWidgets (),
+                                [] (QWidget* window)
+                                {
+                                    return window->isVisible () &&
+                                           QAccessible::queryAccessibleInterface (window)->role () ==
+                                               QAccessible::Notification;
+                                });
 }
 }
 

@@ -29,9 +29,8 @@ bool open (CuIni& file, const std::string& path)
     if (mayBeMissing && !CuDrive::FileExists (path))
         if (CuFileOut created; !created.Open (path) || !created.Close ())
             return false;
-    return file.Open (path) ||
-           CuFail (0, {"Die Datei mit den globalen Variablen fehlt oder ist beschädigt.",
-                       "The file containing the global variables is missing or corrupt."});
+    return file.Open (path) || CuFail (0, {"Die Datei mit den globalen Variablen fehlt oder ist beschädigt.",
+                                           "The file containing the global variables is missing or corrupt."});
 }
 
 std::optional<std::string> find (CuIni& file, std::string_view section, std::string_view name)
@@ -77,10 +76,11 @@ bool Func_SetGlobalVar (CwSCall& call)
         return true;
     const std::string path = filePath ();
     if (path.empty ())
-        return CuFail (14681, {"Auf dem System ist keine Ablage für globale Variablen definiert; die Aktion kann daher "
-                               "nicht durchgeführt werden.",
-                               "No repository for global variables is defined on the system; hence the action cannot "
-                               "be performed."});
+        return CuFail (14681,
+                       {"Auf dem System ist keine Ablage für globale Variablen definiert; die Aktion kann daher "
+                        "nicht durchgeführt werden.",
+                        "No repository for global variables is defined on the system; hence the action cannot "
+                        "be performed."});
     if (!open (file, path))
         return false;
     const std::string_view name = call.Text (0), value = call.Text (1);

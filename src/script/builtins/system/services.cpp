@@ -71,10 +71,12 @@ bool Func_RegisterService (CwSCall& call)
     const std::int64_t kind = *type & ~interactive;
     const bool isPossible = (kind == ownProcess || kind == sharedProcess) && *start >= automatic &&
                             *start <= disabled && call.Text (6).empty () && CwSTexts (call, 8).empty ();
-    const platform::ServicePlan plan {
-        std::string (call.Text (0)),    std::string (call.Text (1)),
-        program,                        static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
-        toStrings (CwSTexts (call, 7)), startUser (call.Text (9))};
+    const platform::ServicePlan plan {std::string (call.Text (0)),
+                                      std::string (call.Text (1)),
+                                      program,
+                                      static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
+                                      toStrings (CwSTexts (call, 7)),
+                                      startUser (call.Text (9))};
     // The host knows neither drivers of this kind nor groups in which services are loaded.
     return (isHere (call.Text (11)) && (isPossible || platform::fail (platform::error::invalidParameter)) &&
             platform::host ().registerService (plan)) ||

@@ -32,11 +32,11 @@ bool readValue (CwSCall& call, CwSType type, int messageId, Read read)
         call.result = std::move (value);
         return true;
     }
-    return messageId != 0 && CuFail (messageId,
-                                     {"Der String \"[*]\" kann nicht in einen Wert vom Typ [*] konvertiert werden.",
-                                      "Cannot convert string \"[*]\" to a value of type [*]."},
-                                     call.Text (0),
-                                     GetContainerKeyword (type == CwSType::DynStruct ? CwSType::Struct : type));
+    return messageId != 0 &&
+           CuFail (messageId,
+                   {"Der String \"[*]\" kann nicht in einen Wert vom Typ [*] konvertiert werden.",
+                    "Cannot convert string \"[*]\" to a value of type [*]."},
+                   call.Text (0), GetContainerKeyword (type == CwSType::DynStruct ? CwSType::Struct : type));
 }
 
 // Converts the argument by the general rules for texts.
