@@ -52,7 +52,7 @@ struct CuStartAccount;
 
 struct CuThreadContext
 {
-    // That of the calling thread.
+    // The context of the calling thread.
     static CuThreadContext& Get ();
 
     CuThreadContext () { details.SetPrependLines (true); }

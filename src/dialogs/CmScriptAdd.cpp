@@ -15,7 +15,7 @@
 
 namespace
 {
-// It goes with the engine.
+// Ends with the engine that it reminds of open windows.
 struct Reminder : CwSState
 {
     CuScriptBeat beat;

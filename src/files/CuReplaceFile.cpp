@@ -50,7 +50,7 @@ bool replaceWithCare (std::string_view path, const platform::Path& full, std::st
     return ok || reportWriting (path);
 }
 
-// One that cannot be replaced is noticed now, not after hours.
+// A file that cannot be replaced is noticed now, and not once hours of work are to take its place.
 bool mayReplace (std::string_view path, const platform::Path& full)
 {
     return CuDrive::PrepareCreate (path, true) &&

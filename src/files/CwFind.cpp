@@ -305,7 +305,7 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     for (auto& [name, child] : known)
         node.children.push_back (std::move (child));
     addTotals (&node, {.files = fileCount});
-    // They come by their names, so that is nearly always all.
+    // The files come in the order of their names: to put the directories in front is nearly always all.
     std::ranges::stable_partition (node.children, [] (const auto& child) { return child->IsDirectory (); });
     const auto isChildBefore = [] (const auto& a, const auto& b)
     { return isBefore (a->IsDirectory (), a->name, *b); };

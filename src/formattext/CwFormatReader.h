@@ -117,7 +117,7 @@ namespace CwFormatMarkup
 // No page is wider, and sums of many stay numbers.
 inline constexpr int mostPixels = 30000;
 
-// One detail for each element that is expected, under the main message.
+// The main message, and below it a line for each element that is expected.
 bool FailUnknown (int id, const CwXmlNode& element, std::initializer_list<const char*> expected);
 bool FailValue (int id, const CwXmlNode& element, const char* attribute);
 bool FailTwice (int id, const CwXmlNode& element, const char* first, const char* second);

@@ -258,7 +258,7 @@ bool CuIni::SaveLines (const Lines& lines)
     return !hasFailed_;
 }
 
-// These give the number of lines where there is no such line.
+// Both searches give the number of lines where there is no such line.
 std::size_t CuIni::FindHeader (const Lines& lines, std::string_view section, std::string_view version)
 {
     return static_cast<std::size_t> (

@@ -173,7 +173,7 @@ void CDlg::SetPhase (Phase phase, CmWizardPage* page)
     UpdateNavButtons ();
 }
 
-// Also those that come up later, since the buttons below would jump.
+// Pages that come up later count as well, or the buttons below would jump.
 bool CDlg::HasSeveralPages () const
 {
     const WizardModel& model = script_->Model ();

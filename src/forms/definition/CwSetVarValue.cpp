@@ -15,7 +15,7 @@
 
 namespace
 {
-// It gets the value, the name of the variable and the name of a file for what it has to say.
+// The program gets the value, the name of the variable and the name of a file for what it has to say.
 bool passesProgram (const CwSetVarVar& variable, const std::string& value, QWidget* window)
 {
     const platform::InputBlock block (window);

@@ -262,7 +262,8 @@ private:
     CmCompoDataCombo *day_ = nullptr, *month_ = nullptr, *year_ = nullptr;
 };
 
-// Those of the chosen month, and the empty entry where there is one. What was selected stays, as long as it exists.
+// Offers the days of the chosen month, and the empty entry where there is one. What was selected stays, as long as it
+// exists.
 void CmCompoDataDateCombo::RefillDays ()
 {
     if (!day_ || !month_ || !day_->Window () || !month_->Window ())

@@ -1,5 +1,4 @@
-// A check box or a radio button. As the no-value box beside another field, it says whether that
-// field has a value.
+// A check box or a radio button. As the no-value box beside another field, it says whether that field has a value.
 #pragma once
 
 #include "forms/form/CmCompoDataCtl.h"

@@ -101,7 +101,7 @@ protected:
     virtual void OnChanged () { FireChanged (); }
 };
 
-// One that shows whether its text is as it must be.
+// A text box of one line that shows whether its text is as it must be.
 class CmCompoDataVEditPat
     : public CmCompoDataCtl<CmVEdit_Pat, CmCompoDataVEditPat, CmCompoDataConn::Help | CmCompoDataConn::Focus>
 {

@@ -131,7 +131,7 @@ public:
     // Keys go to the window as soon as this returns true.
     virtual bool activate (WindowId id) = 0;
 
-    // Neither waits for the window.
+    // These two do not wait for the window.
     virtual bool close (WindowId id) = 0;
     virtual bool press (WindowId id, int command) = 0; // the button with this number
 

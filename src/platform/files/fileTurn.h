@@ -10,11 +10,12 @@
 namespace platform
 {
 // Holds the others off for as long as it lives. Who may not write the file gets no turn, and the change itself tells why.
-// Nor does he whom another one keeps waiting for five seconds: he must not change the file. `makesFile`: where there is none, an empty one is made, and goes again if nothing has
-// been written by the end of the turn.
+// Nor does he whom another one keeps waiting for five seconds: he must not change the file.
 class FileTurn
 {
 public:
+    // With `makesFile`, an empty file is made where there is none. It goes again if nothing has been written by the end of
+    // the turn.
     explicit FileTurn (const Path& path, bool makesFile = false);
     ~FileTurn ();
     FileTurn (const FileTurn&) = delete;

@@ -108,7 +108,7 @@ public:
         ends_.push_back (folded_.size ());
     }
 
-    // They live as long as the list.
+    // The texts of the names live as long as the list.
     const std::vector<Name>& sorted ()
     {
         const char* host = hostNames_.c_str ();

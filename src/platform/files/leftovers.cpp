@@ -40,7 +40,7 @@ const std::string& surroundings ()
     return known;
 }
 
-// One that has ended may stay in the host's list: in many containers nobody takes note of its end.
+// A process that has ended may stay in the host's list: in many containers nobody takes note of its end.
 bool isRunning (pid_t process)
 {
     if (kill (process, 0) != 0 && errno == ESRCH)

@@ -70,7 +70,7 @@ bool NewTree::isTaken (std::string_view name) const
     return levels_.back ().names.contains (foldHostName (name));
 }
 
-// One that the last directory holds.
+// Whether a file in the last directory is one against which nothing stands.
 bool NewTree::isPlain (const std::string& host)
 {
     if (old_ && old_->host == host)

@@ -19,7 +19,7 @@ namespace platform
 class NewTree
 {
 public:
-    // It must exist.
+    // The directory must exist.
     explicit NewTree (const Path& directory);
 
     // Whether nothing stands against a file there: the name is free in any letter case, or has a plain file that nobody uses.

@@ -128,7 +128,7 @@ bool PlainCopies::add (std::string_view name)
     return errno == ENOENT && !isSpelledOtherwise (*host) && create (original, *host);
 }
 
-// It belongs to whom the original does, or the administrator would follow what somebody else has made.
+// The new link belongs to whom the original does, or the administrator would follow what somebody else has made.
 bool PlainCopies::addLink (std::string_view name)
 {
     const std::string host = toHostName (name).value_or ("");

@@ -173,7 +173,8 @@ std::optional<Taking> prepareTaking (const Path& path, const Place& place, int c
         return std::nullopt;
     if (!info->isFile ())
         return failed (fail (error::accessDenied));
-    // Not what a link leads to: in the place of his file, somebody could have the administrator's rights copied.
+    // The rights are not those of what a link leads to: in the place of his file, somebody could have the administrator's
+    // copied.
     if (const Descriptor replaced = place.open (O_PATH))
     {
         copyRights (openPath (replaced.get ()), content);

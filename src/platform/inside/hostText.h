@@ -10,7 +10,7 @@ namespace platform
 // The whole file; empty where it cannot be read, or where what it tells about went away meanwhile.
 std::string hostText (const std::filesystem::path& file);
 
-// Its lines; none when it cannot be read.
+// The lines of a file; none when it cannot be read.
 using Lines = std::vector<std::string>;
 Lines readLines (const std::string& hostFile);
 

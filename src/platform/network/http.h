@@ -53,7 +53,7 @@ struct Receiver
     // Whether the body is wanted.
     std::function<bool (const Answer& answer)> begin;
 
-    // Its next piece. False ends the request with error 1223.
+    // Gets the next piece of the body. False ends the request with error 1223.
     std::function<bool (std::string_view piece)> take;
 };
 

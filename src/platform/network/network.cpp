@@ -81,7 +81,7 @@ bool mount (const RemoteShare& remote, const NetworkAccount& account)
     return false;
 }
 
-// Not what somebody else has mounted.
+// What somebody else has mounted stays.
 bool unmount (const RemoteShare& remote, bool force)
 {
     const std::string place = remote.place ();

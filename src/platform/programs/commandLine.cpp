@@ -180,7 +180,7 @@ public:
         redirections_.push_back (std::move (how));
     }
 
-    // One program, with its files too, needs no shell.
+    // Whether no shell is needed: there is one program, which may have its input and output in files.
     bool isPlain () const noexcept { return isPlain_; }
     const std::vector<std::string>& arguments () const noexcept { return arguments_; }
     const std::vector<Redirection>& redirections () const noexcept { return redirections_; }

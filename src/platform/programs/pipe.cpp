@@ -253,7 +253,7 @@ bool PipeServer::greet (std::string_view words)
         return guests_.erase (guests_.begin ()), true;
     if (!client && !isPassing (errno) && errno != ECONNABORTED)
         return failHost ();
-    // One that has lost its patience meanwhile is passed over.
+    // A client that has lost its patience meanwhile is passed over.
     const std::string first = std::string (greeting).append (words);
     if (client && isTrusted (client) &&
         send (client.get (), first.data (), first.size (), MSG_NOSIGNAL) == static_cast<ssize_t> (first.size ()))

@@ -122,7 +122,7 @@ protected:
         const Section part = currentSection ();
         if (isMark (text))
         {
-            // That of the country, whatever was typed.
+            // The mark that the reader's country uses, whatever was typed.
             QKeyEvent next (QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, mark ());
             if (!hasGoneOn)
                 QDateTimeEdit::keyPressEvent (&next);

@@ -33,7 +33,7 @@ Qt::WindowFlags flagsFor (unsigned frame)
     return flags;
 }
 
-// One that is open keeps the dialog below it from returning.
+// A menu that is open keeps the dialog below it from returning.
 void closeMenus ()
 {
     while (QWidget* const menu = QApplication::activePopupWidget ())
@@ -93,15 +93,15 @@ bool UiDialog::makeReady ()
 {
     if (!platform::hasScreen ())
         return false;
-    // Not those that the preparation opens, which may stand above this one.
+    // Asked before the preparation: windows that it opens may stand above this one.
     const QPointer<QWidget> active =
         QApplication::activeModalWidget () ? QApplication::activeModalWidget () : QApplication::activeWindow ();
     if (!std::exchange (isPrepared_, true))
         prepare ();
     if (hasEnded_ || platform::stopCode () != 0) // the preparation may have shown dialogs itself
         return false;
-    if (windowTitle ()
-            .isEmpty ()) // without one, the frame shows the name of the program's file, and screen readers say none
+    // Without a title, the frame shows the name of the program's file, and screen readers say none.
+    if (windowTitle ().isEmpty ())
         setTitle ("Velantis");
 
     winId (); // makes the host's window, which learns what it stands above

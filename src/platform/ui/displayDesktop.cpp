@@ -426,7 +426,7 @@ private:
         return name;
     }
 
-    // One that shows neither a title nor its kind has just gone.
+    // Nothing for a window that has neither a title nor a kind: it has just gone.
     std::optional<DesktopWindow> foreignWindow (std::uint32_t window) const
     {
         DesktopWindow result {window};

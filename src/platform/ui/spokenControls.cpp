@@ -200,7 +200,7 @@ private:
         return std::nullopt;
     }
 
-    // Those in that state.
+    // Adds the controls of a window that are in this state.
     void addControls (const Place& place, std::uint32_t state, std::vector<SpokenControl>& controls)
     {
         struct Child

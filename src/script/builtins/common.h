@@ -1,15 +1,14 @@
-// How a built-in function is added: src/script/catalogue/functions.tsv has a row with its name, parameters and result. The
-// function itself is `bool Func_Name (CwSCall& call)`, in the folder of the room that it calls; a method stands in
-// methods.tsv and is `Func_Type_Method`, in the folder `values`. No header declares it, the build takes its name from the
-// table. It reads its arguments from `call`, sets `call.result`
-// with one of `call.Return...`, and answers false after it has reported why it failed. A script in tests/scripts shows it
-// at work.
+// What the built-in functions share: arguments that are more than one plain value, and results that are. Texts and numbers
+// are read with CwSCall itself. What is not here either is a method of the value classes: CwSMap::ToNameValueList,
+// CwSDynStruct::GetMember.
+//
+// To add a function, give it a row with its name, parameters and result in src/script/catalogue/functions.tsv, and write
+// `bool Func_Name (CwSCall& call)` in the folder of the room that it calls. A method has its row in methods.tsv, and is
+// `Func_Type_Method` in the folder `values`. No header declares them: the build takes their names from the tables. A
+// function reads its arguments from `call`, sets `call.result` with one of `call.Return...`, and answers false after it has
+// reported why it failed. A script in tests/scripts shows it at work.
+//
 // The flag "engine" says that CwSLowerCall.cpp or CwSCalculation.cpp does the same for the commonest arguments: change both.
-//
-// What the built-in functions share: arguments that are more than one plain value, and results that are.
-//
-// Texts and numbers are read with CwSCall itself. What is not here either is a method of the value classes:
-// CwSMap::ToNameValueList, CwSDynStruct::GetMember.
 #pragma once
 
 #include "script/catalogue/CwSFuncDef.h"
@@ -36,7 +35,7 @@ void CwSNoteDrive (CwSCall& call, std::string_view path);
 // A path argument as CwSPathOf gives it, noted.
 std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise = {});
 
-// The same for a file that may do what the script may.
+// The path of a file that may do what the script may itself: see CwSPathOfCode.
 std::string CwSCodePath (CwSCall& call, std::size_t i);
 
 // Delimiters, quotes and fillings are the first character of a text; an empty one counts as left out.

@@ -30,7 +30,7 @@ struct CwSSignature
     std::vector<CwSParam> params;
     bool isOpen = false; // any further arguments may follow
 
-    // That of a built-in, read when somebody first asks for it, and kept. Any thread may ask. An extension brings the
+    // The signature of a built-in, read when somebody first asks for it, and kept. Any thread may ask. An extension brings the
     // structures that its functions name.
     static const CwSSignature& Of (const CwSFuncDef& record, std::span<const CwSTypeDesc> structs = {});
 

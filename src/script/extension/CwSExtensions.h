@@ -21,7 +21,7 @@ class CwSExtensions
 public:
     // ---- Extensions of the host
 
-    // They must be detached before they end. False after a message.
+    // An extension must be detached before it ends. False after a message.
     bool Attach (CwScriptExt& extension);
     void Detach (const CwScriptExt& extension) noexcept;
 

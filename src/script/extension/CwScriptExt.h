@@ -14,7 +14,7 @@ class CwScriptExt
 public:
     virtual ~CwScriptExt () = default;
 
-    // They stay as they are while the extension is attached to a host.
+    // What the extension brings stays as it is while it is attached to a host.
     virtual std::span<const CwSFuncDef> Functions () const { return {}; }
     virtual std::span<const CwSTypeDesc> Structs () const { return {}; }
     virtual std::span<const CwSConstDef> Constants () const { return {}; }

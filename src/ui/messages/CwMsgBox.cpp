@@ -480,7 +480,7 @@ bool isSwitchedOff (const std::string& entry)
     return !entry.empty () && CwReg::GetUInt32 (entry) == 1u;
 }
 
-// One given text serves for both.
+// Where the caller has given one of the two texts, it serves for both.
 void completeCountdown (CwMsgBox::Options& options)
 {
     const bool isGiven = !options.longCountdown.empty () || !options.shortCountdown.empty ();

@@ -101,7 +101,7 @@ bool GPrintJob::IsFileWhole () const
            output.ReadAlloc (end.size ()) == end;
 }
 
-// Nor does it say why a file cannot be written: whoever writes there next learns it.
+// The toolkit does not say why a file cannot be written. Whoever writes there next learns it.
 bool GPrintJob::Fail () const
 {
     const std::string more (0x10000, '\0');

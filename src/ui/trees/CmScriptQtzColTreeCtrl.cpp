@@ -45,7 +45,7 @@ bool CmScriptQtzColTreeCtrl::CopyTree (const CwSTree& source, Handle first, Hand
     const int old = GetTree ().countBelow (above);
     if (first == 0 || !nodes_->CopySubtree (source, first, parent))
         return first == 0;
-    // Which of them are folders is known only now.
+    // Only now is known which of the new nodes are folders.
     const UiTreeItem* const end =
         above ? GetTree ().next (GetTree ().lastBelow (const_cast<CmNodeItem*> (above))) : nullptr;
     for (UiTreeItem* item = GetTree ().itemBelow (above, old); item && item != end; item = GetTree ().next (item))

@@ -20,7 +20,7 @@ int heightOf (const CuWizardPicture* picture)
     return picture ? picture->Size ().height () : 0;
 }
 
-// One below the other, from `top` to `bottom`.
+// Draws the picture again and again, one below the other, from `top` to `bottom`.
 void repeatDown (QPainter& painter, const CuWizardPicture* picture, int top, int bottom)
 {
     if (!picture)

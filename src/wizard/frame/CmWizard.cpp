@@ -96,7 +96,7 @@ void CmWizard::SetActivePage (CmWizardPage& page)
         return;
     CmWizardPage* const before = std::exchange (current_, target);
     ShowAgain ();
-    // Not earlier, or the focus would go from button to button on its way, and screen readers name each.
+    // Had the old page gone earlier, the focus would go from button to button on its way, and screen readers name each.
     if (before && before != current_)
         before->hide ();
 }

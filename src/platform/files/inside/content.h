@@ -56,7 +56,8 @@ bool renameToNew (int fromDirectory, const char* from, int toDirectory, const ch
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo);
 bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo);
 
-// Their copies of a file, with all that belongs to it, and of what belongs to a directory. With `flushes`, the disk has it.
+// How both copy a file, with all that belongs to it, and what belongs to a directory. With `flushes`, the disk has the
+// copy.
 bool copyToVolume (int from, int directory, const char* name, bool flushes);
 void copyAllRights (int from, int to);
 }

@@ -25,7 +25,7 @@ std::string fullPath (std::string_view path);
 // The host's path as the names are spelled, without a look at the disk.
 std::optional<std::string> plainHostPath (const Path& path);
 
-// That path for calls; empty where a call would find nothing.
+// The plain path as calls take it; nothing where a call would find nothing.
 std::optional<std::string> exactHostPath (const std::string& plain);
 
 // The same for names that are not there as they are spelled.

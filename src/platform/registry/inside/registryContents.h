@@ -20,7 +20,7 @@ struct StartValue
 
 std::vector<StartValue> startContents (bool machine);
 
-// Both leave error 2 when there is no such thing.
+// Looks for a key, or for a value, among these. Error 2 where there is none.
 bool isStartKey (const StoredPath& key);
 std::optional<StartValue> findStartValue (const StoredPath& key, std::string_view name);
 }

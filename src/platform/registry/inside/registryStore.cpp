@@ -326,7 +326,7 @@ Store::State Store::state () const
     return {file.st_ino, file.st_mtim.tv_sec, file.st_mtim.tv_nsec, hasLog ? log.st_size : 0};
 }
 
-// Not on a network drive.
+// Whether the file works with a log: on a network drive it does not.
 bool Store::hasLog ()
 {
     const auto compare = [] (void* isLog, int, char** values, char**)
