@@ -1,6 +1,7 @@
 // A page of formatted text as wizards show it, on narrow and on wide screens.
 #include "base/CuText.h"
 #include "gallery/gallery.h"
+#include "platform/files/drives.h"
 #include "ui/texts/CmScriptFormatTextCtrl.h"
 
 #include <QFile>
@@ -16,7 +17,10 @@ public:
     void OnLinkClicked (const std::string&) override {}
 };
 
-constexpr const char* pictureFile = "/tmp/velantis-gallery.png"; // the page names it
+QString pictureFile ()
+{
+    return QString::fromStdString (platform::hostPath ({"C:\\bars.png"}).value ()); // as the page names it
+}
 
 // Some bars, as a script might draw them.
 void savePicture ()
@@ -27,7 +31,7 @@ void savePicture ()
     for (int bar = 0; bar < 6; ++bar)
         painter.fillRect (4 + 20 * bar, 54 - 8 * bar, 14, 6 + 8 * bar, QColor (0, 80 + 25 * bar, 160));
     painter.end ();
-    picture.save (QString::fromLatin1 (pictureFile));
+    picture.save (pictureFile ());
 }
 
 std::string page ()
@@ -45,7 +49,7 @@ std::string page ()
 <line><column><p>Drucker</p></column><column><p>Bereit; Papier und Toner reichen nach der Schätzung des Herstellers noch für vier Wochen</p></column><column><p>12 MB</p></column></line>
 <line><column><p>Netzlaufwerk</p></column><column><p>Verbunden</p></column><column><p>1,5 TB</p></column></line>
 <line><column><p>Bildschirm</p></column><column><p>Nicht gefunden</p></column><column><p>-</p></column></line></table>
-<block><column fixed="125"><p/><p><bitmap file="/tmp/velantis-gallery.png"/></p></column><column align="center"><p/><p>Der Verlauf der letzten sechs Wochen, auf ganze Stunden gerundet.</p><p><button id="c" iconleft="ccIconLibWarning">Neu prüfen</button></p></column></block>
+<block><column fixed="125"><p/><p><bitmap file="C:\bars.png"/></p></column><column align="center"><p/><p>Der Verlauf der letzten sechs Wochen, auf ganze Stunden gerundet.</p><p><button id="c" iconleft="ccIconLibWarning">Neu prüfen</button></p></column></block>
 <block><column breaklines="n" dotline="right"><p>Seite</p></column><column align="right" dotline="left"><p>7</p></column></block>
 </text>)",
                                      R"(<text>
@@ -59,7 +63,7 @@ std::string page ()
 <line><column><p>Device</p></column><column><p>State</p></column><column><p>Size</p></column></line>
 <line><column><p>Printer</p></column><column><p>Ready; paper and toner last for another four weeks, as far as the maker can tell</p></column><column><p>12 MB</p></column></line>
 <line><column><p>Network drive</p></column><column><p>Connected</p></column><column><p>1.5 TB</p></column></line></table>
-<block><column fixed="125"><p/><p><bitmap file="/tmp/velantis-gallery.png"/></p></column><column align="center"><p/><p>The last six weeks, in whole hours.</p><p><button id="c" iconleft="ccIconLibWarning">Check again</button></p></column></block>
+<block><column fixed="125"><p/><p><bitmap file="C:\bars.png"/></p></column><column align="center"><p/><p>The last six weeks, in whole hours.</p><p><button id="c" iconleft="ccIconLibWarning">Check again</button></p></column></block>
 </text>)"}));
 }
 
@@ -73,7 +77,7 @@ void show (const GalleryPicture::Shot& shot, int width)
     viewer.setFocus ();
     viewer.FocusLink (1);
     shot (UiWindow (&viewer));
-    QFile::remove (QString::fromLatin1 (pictureFile));
+    QFile::remove (pictureFile ());
 }
 
 const GalleryPicture narrow ("formatted-text-300", [] (const GalleryPicture::Shot& shot) { show (shot, 300); });

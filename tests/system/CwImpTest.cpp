@@ -70,9 +70,10 @@ TEST (RunAsUser, programsAreTheUsersToo)
         EXPECT_EQ (
             answerOf (
                 "echo $(id -un) $(id -run) $(id -gn) $HOME $USER; grep -E '^(Uid|Gid|Groups)' /proc/self/status "
-                "| cut -f3- | sort -u | wc -l; [ -z \"$VELANTIS_HOME\" ] && echo clean",
+                "| tr -s '\\t ' '\\n' | grep '^[0-9]' | grep -cvx -e $(id -u) -e $(id -g); "
+                "[ -z \"$VELANTIS_HOME\" ] && echo clean",
                 file),
-            user.name + ' ' + user.name + ' ' + user.name + " /home/" + user.name + ' ' + user.name + "\n2\nclean\n");
+            user.name + ' ' + user.name + ' ' + user.name + " /home/" + user.name + ' ' + user.name + "\n0\nclean\n");
         // What the program keeps for itself stays within reach.
         const platform::registry::Place key {.subkey = "Software\\Test"};
         EXPECT_NE (platform::registry::createKey (key), platform::registry::Creation::failed);

@@ -438,7 +438,8 @@ TEST_F (Files, replacesAllOfSeveralFilesOrNone)
 
 TEST_F (Files, movesToAnotherVolume)
 {
-    const std::filesystem::path other = "/dev/shm/velantis-files-test";
+    const std::string name = "velantis-files-test-" + std::to_string (getpid ());
+    const std::filesystem::path other = "/dev/shm/" + name;
     std::filesystem::remove (other);
     struct stat here, there;
     if (stat (host.c_str (), &here) != 0 || stat ("/dev/shm", &there) != 0 || here.st_dev == there.st_dev)
@@ -464,7 +465,7 @@ TEST_F (Files, movesToAnotherVolume)
     std::filesystem::create_directory (host / "d/empty");
     std::filesystem::permissions (host / "d", static_cast<std::filesystem::perms> (0750));
     ASSERT_TRUE (defineDrive ('X', programPath ("/dev/shm")));
-    EXPECT_FALSE (moveFile (path + "d", {"X:\\velantis-files-test"}));
+    EXPECT_FALSE (moveFile (path + "d", {"X:\\" + name}));
     EXPECT_EQ (lastError (), error::notSameDevice);
     removeDrive ('X');
     EXPECT_TRUE (moveFile (path + "d", {programPath (other.string ())}));

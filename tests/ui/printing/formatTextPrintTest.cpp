@@ -110,7 +110,8 @@ TEST (FormatTextPrint, saysWhatItCannotPrint)
     const CwFormatText text = document (1);
     EXPECT_EQ (FileJob (text, {}, QStringLiteral ("/dev/full")).Print (), GPrintJob::Result::Failed);
     EXPECT_NE (CuThreadContext::Get ().details.Peek ().find ("full"), std::string_view::npos); // and why
-    EXPECT_EQ (FileJob (text, {}, QStringLiteral ("/nowhere/page.pdf")).Print (), GPrintJob::Result::Failed);
+    EXPECT_EQ (FileJob (text, {}, folder.filePath (QStringLiteral ("missing/page.pdf"))).Print (),
+               GPrintJob::Result::Failed);
 
     // A line that is a little too wide is offered in smaller letters.
     CwFormatText wide;
