@@ -5,7 +5,9 @@
 #include "files/CuFindExecutable.h"
 #include "files/HostFolder.h"
 #include "platform/files/fileTurn.h"
+#include "platform/files/leftovers.h"
 #include "platform/files/pinned.h"
+#include "platform/files/plainCopies.h"
 #include "platform/files/plainDeletion.h"
 #include "platform/programs/environment.h"
 #include "platform/programs/process.h"
@@ -16,8 +18,11 @@
 #include <gmock/gmock.h>
 
 #include <fcntl.h>
+#include <linux/capability.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <thread>
@@ -207,6 +212,21 @@ TEST_F (OtherUsers, doNotExchangeLinksUnderTheAdministratorsHands)
     }
     expectSecretIsAsBefore ();
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host / "secret"), {}), 2);
+}
+
+// With one, he could lead the administrator anywhere. Were the copy of a link given to him, he could take it away before that.
+TEST_F (OtherUsers, getNoLinksOfTheAdministrator)
+{
+    std::filesystem::create_symlink ("../secret", host / "his/sub/way");
+    give ("his/sub/way");
+    __user_cap_header_struct version = {.version = _LINUX_CAPABILITY_VERSION_3, .pid = 0};
+    std::array<__user_cap_data_struct, _LINUX_CAPABILITY_U32S_3> powers {};
+    ASSERT_EQ (syscall (SYS_capget, &version, powers.data ()), 0);
+    powers[0].effective &= ~(1u << CAP_CHOWN);
+    ASSERT_EQ (syscall (SYS_capset, &version, powers.data ()), 0);
+    EXPECT_TRUE (platform::PlainCopies ({path + "his\\sub"}, {path + "his"}, {}).addLink ("way"));
+    struct stat info;
+    EXPECT_TRUE (lstat ((host / "his/way").c_str (), &info) == 0 && info.st_uid == other);
 }
 
 // Anybody may read a copy that lies in a public place.

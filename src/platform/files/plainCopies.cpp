@@ -12,6 +12,7 @@
 #include "platform/files/ownNames.h"
 #include "platform/files/pinned.h"
 #include "platform/names.h"
+#include "platform/users/rights.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -144,12 +145,11 @@ bool PlainCopies::addLink (std::string_view name)
             : !options_.isNew && isSpelledOtherwise (host))
         return fail (error::accessDenied);
     const std::string fresh = nameOfFresh ();
-    if (symlinkat (target.data (), target_.get (), fresh.c_str ()) != 0)
+    const MakesFor owner (link.st_uid, link.st_gid);
+    if (!owner || symlinkat (target.data (), target_.get (), fresh.c_str ()) != 0)
         return errno == EPERM || failHost (); // a volume without links
     const std::array times = {link.st_atim, link.st_mtim};
-    if ((fchownat (target_.get (), fresh.c_str (), link.st_uid, link.st_gid, AT_SYMLINK_NOFOLLOW) == 0 ||
-         geteuid () != 0) &&
-        utimensat (target_.get (), fresh.c_str (), times.data (), AT_SYMLINK_NOFOLLOW) == 0 &&
+    if (utimensat (target_.get (), fresh.c_str (), times.data (), AT_SYMLINK_NOFOLLOW) == 0 &&
         renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
         return true;
     failHost ();

@@ -4,11 +4,15 @@
 
 #include "platform/error.h"
 
+#include <linux/capability.h>
+#include <sys/fsuid.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
+#include <cerrno>
 #include <cstdlib>
 
 namespace platform
@@ -125,5 +129,33 @@ ProgramRights::~ProgramRights ()
     if (borrowed_)
         mustSet (*borrowed_);
     setLastError (before);
+}
+
+// The host takes most of root's power over files away with the number, and gives it back with the old one.
+MakesFor::MakesFor (std::uint32_t user, std::uint32_t group) : isRoot_ (actsAsRoot ()), isSet_ (!isRoot_)
+{
+    if (!isRoot_)
+        return;
+    __user_cap_header_struct version = {.version = _LINUX_CAPABILITY_VERSION_3, .pid = 0};
+    std::array<__user_cap_data_struct, _LINUX_CAPABILITY_U32S_3> powers {};
+    const auto call = [&] (long number)
+    { return callHost (number, reinterpret_cast<long> (&version), reinterpret_cast<long> (powers.data ())); };
+    constexpr uid_t none = -1; // only asks for the present one
+    if (!call (SYS_capget))
+        return;
+    setfsgid (group);
+    setfsuid (user);
+    if (static_cast<uid_t> (setfsuid (none)) == user && static_cast<gid_t> (setfsgid (none)) == group)
+        isSet_ = call (SYS_capset);
+    else
+        errno = EINVAL;
+}
+
+MakesFor::~MakesFor ()
+{
+    if (!isRoot_)
+        return;
+    setfsuid (geteuid ());
+    setfsgid (getegid ());
 }
 }

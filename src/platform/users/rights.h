@@ -46,4 +46,22 @@ private:
     const std::optional<Rights> borrowed_;
     const bool changes_;
 };
+
+// While one lives, the files that root makes in this thread belong to another user from their first moment; nothing else
+// changes, and nothing for others.
+class MakesFor
+{
+public:
+    MakesFor (std::uint32_t user, std::uint32_t group);
+    ~MakesFor ();
+    MakesFor (const MakesFor&) = delete;
+    MakesFor& operator= (const MakesFor&) = delete;
+
+    // False, with errno, where the host knows no such user.
+    explicit operator bool () const noexcept { return isSet_; }
+
+private:
+    const bool isRoot_;
+    bool isSet_;
+};
 }

@@ -3,6 +3,7 @@
 #include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/sharing.h"
+#include "platform/users/rights.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -77,8 +78,10 @@ public:
             const Descriptor file = open (from, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
             return file ? copyToVolume (file.get (), to.directory, to.name, false) : failHost ();
         }
-        const bool isMade = S_ISLNK (info.st_mode) ? copyLink (from, to)
-                                                   : mknodat (to.directory, to.name, info.st_mode, info.st_rdev) == 0;
+        const MakesFor owner (info.st_uid, info.st_gid); // before somebody else can put another file there
+        const bool isMade =
+            owner && (S_ISLNK (info.st_mode) ? copyLink (from, to)
+                                             : mknodat (to.directory, to.name, info.st_mode, info.st_rdev) == 0);
         return (isMade && finish (to, info)) || failHost ();
     }
 
@@ -93,7 +96,8 @@ private:
     static bool finish (const Place& to, const struct stat& info)
     {
         const std::array times = {info.st_atim, info.st_mtim};
-        const bool isOwned = fchownat (to.directory, to.name, info.st_uid, info.st_gid, AT_SYMLINK_NOFOLLOW) == 0;
+        const bool isOwned =
+            actsAsRoot () || fchownat (to.directory, to.name, info.st_uid, info.st_gid, AT_SYMLINK_NOFOLLOW) == 0;
         return (isOwned || errno == EPERM) &&
                utimensat (to.directory, to.name, times.data (), AT_SYMLINK_NOFOLLOW) == 0;
     }
