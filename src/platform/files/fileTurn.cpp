@@ -2,6 +2,7 @@
 
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/place.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
 #include "platform/inside/turnWait.h"
@@ -44,8 +45,13 @@ bool FileTurn::openFile (const std::string& host, bool makesFile)
 
 FileTurn::~FileTurn ()
 {
-    if (!made_.empty () && file_ && isStillThere (file_.get (), made_) && hostInfo (file_.get ())->size == 0)
-        unlink (made_.c_str ());
+    const auto made = made_.empty () || !file_ ? std::nullopt : hostInfo (file_.get ());
+    if (!made || made->size > 0)
+        return;
+    const Place place = Place::behindLinks (made_);
+    const auto now = place ? place.info () : std::nullopt;
+    if (now && now->isSameFile (*made))
+        unlinkat (place.directory (), place.name (), 0);
 }
 
 // A file is replaced by another one, so the turn is at the one that has the name once the lock is there.
