@@ -241,6 +241,9 @@ TEST_F (OtherUsers, getNoCopiesOfWhatTheyMayNotRead)
         return CuDrive::CopyFile (path + "his\\" + name, path + "copy");
     };
     EXPECT_TRUE (isCopied ("list")) << "he can read that";
+    std::filesystem::create_symlink ("/proc/" + std::to_string (getpid ()) + "/maps", host / "his/memory");
+    give ("his/memory");
+    EXPECT_FALSE (isCopied ("memory")) << "which has the rights of a public file, but shows him nothing";
     for (const char* const closed : {"secret/a", "secret"})
     {
         std::filesystem::permissions (host / closed, static_cast<std::filesystem::perms> (0700));

@@ -72,13 +72,16 @@ Opened claim (int handle, const HostInfo& info, const OpenMode& mode)
     return {};
 }
 
-// Whether everybody comes to an open file and may read it, so that a link of somebody else's shows him nothing new.
+// Whether everybody comes to an open file and may read it, so that a link of somebody else's shows him nothing new. What the
+// host tells of processes and of itself depends on who asks, whatever the rights say; a deleted file has no place.
 bool isOpenToAll (int handle)
 {
     const auto info = hostInfo (handle);
+    struct statfs volume;
     std::error_code error;
     std::filesystem::path place = std::filesystem::read_symlink (openPath (handle), error);
-    bool isOpen = info && !error && info->mode & S_IROTH;
+    bool isOpen = info && !error && info->mode & S_IROTH && info->links > 0 && fstatfs (handle, &volume) == 0 &&
+                  volume.f_type != PROC_SUPER_MAGIC;
     while (isOpen && place.has_relative_path ())
     {
         place = place.parent_path ();
