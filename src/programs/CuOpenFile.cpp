@@ -27,16 +27,17 @@ platform::ProcessStart startOf (std::string_view program)
     return what;
 }
 
-// What a name means: a file or folder, else a program that the system finds. Empty where there is none. A program that
-// others may have put into the current directory is not meant by its mere name.
+// What a name means: a file or folder, else a program that the system finds. Empty where there is none. A program, or a link to
+// one, that others may have put into the current directory is not meant by its mere name.
 std::string pathOf (std::string_view target)
 {
+    const platform::Path file {std::string (target)};
     const bool isMereName = target.find ('\\') == target.npos;
+    const bool isForeign = isMereName && (platform::isProgramFile (file) || CuStuff::ReadLink (target)) &&
+                           !platform::isOwnProgram (file);
     const std::string path =
-        platform::fileAttributes ({std::string (target)}) &&
-                !(isMereName && platform::isProgramFile ({std::string (target)}) &&
-                  !platform::isOwnProgram ({std::string (target)}))
-            ? std::string (target)
+        platform::fileAttributes (file) && !isForeign
+            ? file.text
             : CuStuff::FindExecutable (target, CuStuff::FindDefault | CuStuff::FindQuietly).value_or ("");
     return path.empty () ? path : CuPath::FullPathWide (path).value_or ("");
 }

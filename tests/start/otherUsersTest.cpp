@@ -12,6 +12,7 @@
 #include "platform/programs/environment.h"
 #include "platform/programs/process.h"
 #include "platform/users/rights.h"
+#include "programs/CuOpenFile.h"
 #include "script/engine/CwScript.h"
 #include "start/runProgram.h"
 
@@ -352,6 +353,9 @@ TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
     EXPECT_EQ (find (), ".\\tool");
     give ("his/tool");
     EXPECT_EQ (find (), "");
+    put ("his/tool.desktop", "[Desktop Entry]\nExec=/bin/true\n");
+    give ("his/tool.desktop");
+    EXPECT_FALSE (CuStuff::OpenFile ("tool.desktop"));
     platform::setCurrentDirectory (before);
 
     put ("his/sub/a.qtb", "no library");
