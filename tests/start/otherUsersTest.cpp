@@ -3,9 +3,10 @@
 #include "archive/CuArcIO.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuFindExecutable.h"
+#include "files/CuPath.h"
+#include "files/CuTempName.h"
 #include "files/HostFolder.h"
 #include "platform/files/fileTurn.h"
-#include "platform/files/leftovers.h"
 #include "platform/files/pinned.h"
 #include "platform/files/plainCopies.h"
 #include "platform/files/plainDeletion.h"
@@ -374,6 +375,10 @@ TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
 
 TEST_F (OtherUsers, doNotChooseWhatIsDeletedAtTheNextStart)
 {
+    put ("his/.velantis-earlier-1-new/log", "");
+    CuPath::MakeTempName (CuTempName::Create | CuTempName::Passing, path + "his");
+    EXPECT_TRUE (has ("his/.velantis-earlier-1-new/log")) << "a name that he could give to any directory there";
+
     ASSERT_TRUE (platform::moveAtRestart ({path + "his\\sub\\a"}));
     exchange ("his/sub");
     const std::filesystem::path list = home () / "restart";

@@ -6,6 +6,7 @@
 #include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
 #include "platform/time.h"
+#include "platform/users/rights.h"
 
 #include <fcntl.h>
 #include <signal.h>
@@ -56,6 +57,13 @@ bool isHeld (int directory, const char* name)
     return !entry || flock (entry.get (), LOCK_EX | LOCK_NB) != 0;
 }
 
+// In a directory of his, somebody could give such a name to one of the administrator's that he cannot delete himself.
+bool isNamedByOthers (int directory)
+{
+    const auto info = hostInfo (directory);
+    return actsAsRoot () && info && !isAdministrator (info->owner);
+}
+
 // What other users have made is their business, whatever they call it.
 bool mayGo (int directory, const char* name)
 {
@@ -64,7 +72,7 @@ bool mayGo (int directory, const char* name)
     if (!info || info->owner != geteuid ())
         return false;
     if (info->isDirectory ())
-        return !isHeld (directory, name);
+        return !isHeld (directory, name) && !isNamedByOthers (directory);
     return std::string_view (name).substr (nameStart.size ()).starts_with (surroundings ()) ||
            info->times.written + longestWork < systemTime ();
 }
