@@ -11,10 +11,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <future>
 #include <thread>
 
 namespace
@@ -193,6 +195,11 @@ TEST (Registry, beginsAnewWhenItsFileIsDeleted)
     EXPECT_TRUE (put ("B", "v", "new"));
     EXPECT_EQ (get ("A", "v"), "error 2");
     EXPECT_EQ (get ("B", "v"), "new");
+
+    std::filesystem::remove (platform::homeDirectory () + "/user.registry"); // now while it is open here
+    std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    EXPECT_TRUE (put ("C", "v", "newer"));
+    EXPECT_EQ (std::async (std::launch::async, [] { return get ("C", "v"); }).get (), "newer");
 }
 
 // As the machine's is when an administrator has copied the file alone to its place.

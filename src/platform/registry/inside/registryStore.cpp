@@ -442,9 +442,23 @@ bool Store::openForReading ()
     return database_ || openDraft (":memory:");
 }
 
+// Somebody has deleted the file or put another in its place, and what is written to the old one would be lost. In a run of
+// writes, the question would cost a tenth of each.
+bool Store::hasGone ()
+{
+    constexpr std::chrono::milliseconds pause (5);
+    const auto now = std::chrono::steady_clock::now ();
+    if (now - lookedAt_ < pause)
+        return false;
+    lookedAt_ = now;
+    int hasMoved = 0;
+    sqlite3_file_control (database_->handle, "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    return hasMoved != 0;
+}
+
 bool Store::openForWriting ()
 {
-    if (!database_ || isDraft_)
+    if (!database_ || isDraft_ || (!isInBurst_ && hasGone ()))
         if ((!exists () && !createFile ()) || !openFile ())
             return false;
     return sqlite3_db_readonly (database_->handle, "main") == 0 || fail (error::accessDenied);

@@ -3,6 +3,7 @@
 
 #include "platform/error.h"
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -86,6 +87,7 @@ private:
     bool openWithoutLog ();
     bool isShared () const; // by all users of the machine
     State state () const;
+    bool hasGone ();
     bool openDraft (const std::string& path);
     bool createFile ();
     bool hasLog ();
@@ -99,8 +101,9 @@ private:
     std::unique_ptr<Database> database_;
     bool isDraft_ = false;
     std::optional<State> stateWithoutLog_;
-    int emptiedAt_ = 0; // pages in the log
-    int partCount_ = 0; // of the transaction that a burst has open
+    std::chrono::steady_clock::time_point lookedAt_; // whether the file is still there
+    int emptiedAt_ = 0;                              // pages in the log
+    int partCount_ = 0;                              // of the transaction that a burst has open
     bool isInBurst_ = false;
     ErrorCode refusal_ = error::none; // of the burst's transaction
 };
