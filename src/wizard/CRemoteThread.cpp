@@ -163,10 +163,15 @@ CRemoteThread::Other CRemoteThread::ActivateOther (const WizardConfig& config)
         const CuMsgSuppress quiet;
         status = other.Connect (0); // a wizard that is not there needs no time
     }
-    if (status == CuPipeClient::Status::Missing)
-        return Other::None;
-    if (status != CuPipeClient::Status::Connected && other.Connect (patience) != CuPipeClient::Status::Connected)
+    if (status == CuPipeClient::Status::Busy)
+        status = other.Connect (patience);
+    if (status == CuPipeClient::Status::Busy)
         return Other::Failed;
+    if (status != CuPipeClient::Status::Connected) // nobody is there, or nobody can look
+    {
+        CuMsgLines::ClearError ();
+        return Other::None;
+    }
 
     CuMemFmt request, answer;
     request.BeginChunk ("Cmd");
