@@ -177,21 +177,12 @@ std::optional<Opened> reopen (const std::string& host, const OpenMode& mode)
     return std::nullopt;
 }
 
-// The directory in which this thread has made its last file. The next one there is most likely new as well.
-thread_local std::string madeIn;
-
-bool isBeside (std::string_view host, std::string_view directory)
-{
-    return !directory.empty () && host.starts_with (directory) && host.find ('/', directory.size ()) == host.npos;
-}
-
 // Nothing when it is there by now, or the host lets nobody make it: opening it tells more.
 std::optional<Opened> make (const std::string& host, const OpenMode& mode)
 {
     const int handle = openUnlessTrap (host, flagsFor (host, mode) | O_CREAT | O_EXCL | O_RDWR, rightsFor (mode));
     if (handle < 0)
         return std::nullopt;
-    madeIn = host.substr (0, host.rfind ('/') + 1);
     noteWritten (host);
     if (claimFile (handle, mode.access, mode.share))
         return Opened {handle, 0};
@@ -208,9 +199,7 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
     if (!host)
         return {};
     const bool makes = mode.disposition != Disposition::OpenExisting;
-    const bool isNew = makes && (isKnownToMiss (*host) ||
-                                 (isBeside (*host, std::exchange (madeIn, {})) && otherHostPath (*plain) == host));
-    if (const auto made = isNew ? make (*host, mode) : std::nullopt)
+    if (const auto made = makes && isKnownToMiss (*host) ? make (*host, mode) : std::nullopt)
         return *made;
     std::optional<HostInfo> before = hostInfo (*host, true);
     if (!before && errno == ENOENT)
