@@ -116,7 +116,7 @@ bool CuEmptying::Delete (std::string_view name, std::uint32_t attributes)
         return false;
     if (!files_)
         files_.emplace (directory_);
-    return files_->remove (name);
+    return files_->deletePlain (name);
 }
 
 bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bool keepRoot)

@@ -4,8 +4,8 @@
 #pragma once
 
 #include "files/CuDriveCopy.h"
+#include "platform/files/openDirectory.h"
 #include "platform/files/pinned.h"
-#include "platform/files/plainDeletion.h"
 
 #include <cstdint>
 #include <functional>
@@ -36,7 +36,7 @@ public:
 private:
     const platform::Path directory_;
     const platform::PinnedDirectory pinned_;
-    std::optional<platform::PlainDeletion> files_;
+    std::optional<platform::OpenDirectory> files_;
 };
 
 namespace CuDrive

@@ -7,9 +7,9 @@
 #include "files/CuTempName.h"
 #include "files/HostFolder.h"
 #include "platform/files/fileTurn.h"
+#include "platform/files/openDirectory.h"
 #include "platform/files/pinned.h"
 #include "platform/files/plainCopies.h"
-#include "platform/files/plainDeletion.h"
 #include "platform/programs/environment.h"
 #include "platform/programs/process.h"
 #include "platform/users/rights.h"
@@ -124,7 +124,7 @@ TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
         exchange ("his/sub");
         EXPECT_TRUE (platform::setFileAttributes ({path + "his\\sub\\a"}, platform::attribute::readOnly));
         EXPECT_TRUE (platform::deleteFile ({path + "his\\sub\\b"}));
-        EXPECT_FALSE (platform::PlainDeletion ({path + "his\\sub"}).remove ("b"));
+        EXPECT_FALSE (platform::OpenDirectory ({path + "his\\sub"}).deletePlain ("b"));
         EXPECT_EQ (platform::listDirectory ({path + "his\\sub"})->size (), 1u);
     }
     EXPECT_FALSE (PinnedDirectory ({path + "his\\sub"}));

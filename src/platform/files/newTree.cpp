@@ -1,13 +1,11 @@
 #include "platform/files/newTree.h"
 
 #include "platform/files/inside/content.h"
-#include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/newContent.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/output.h"
 #include "platform/files/ownNames.h"
-#include "platform/names.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -21,53 +19,40 @@ namespace platform
 NewTree::NewTree (const Path& directory)
 {
     const auto host = plainHostPath (directory);
-    if (host)
-        enter (*host + (host->ends_with ('/') ? "" : "/"), openPlace (directory));
-}
-
-bool NewTree::enter (const std::string& path, Descriptor directory)
-{
-    constexpr std::size_t deepest = 32; // the host lets nobody have any number of open files
-    const Descriptor opened (openat (directory.get (), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    Level level {path, std::move (directory), {}};
-    if (!opened || levels_.size () == deepest ||
-        !forEachEntry (opened.get (),
-                       [&] (const dirent64& entry) { level.names.insert (foldHostName (entry.d_name)); }))
-        return false;
-    levels_.push_back (std::move (level));
-    return true;
+    OpenDirectory first (directory);
+    if (host && first)
+        levels_.push_back ({*host + (host->ends_with ('/') ? "" : "/"), std::move (first)});
 }
 
 // Goes as near to the file as directories lead, and gives the name of what comes next. None is "..", which no path has that
 // comes from the program.
 std::string_view NewTree::approach (std::string_view host, bool makes)
 {
+    constexpr std::size_t deepest = 32; // the host lets nobody have any number of open files
     if (levels_.empty () || !host.starts_with (levels_.front ().path))
         return {};
     while (!host.starts_with (levels_.back ().path))
         levels_.pop_back ();
     for (;;)
     {
-        const std::size_t start = levels_.back ().path.size (), end = host.find ('/', start);
-        const std::string_view name = host.substr (start, end - start);
-        const bool isNew = end != host.npos && !isTaken (name);
-        if (end == host.npos || (isNew && !makes))
+        auto& [path, above] = levels_.back ();
+        const std::size_t end = host.find ('/', path.size ());
+        const std::string_view name = host.substr (path.size (), end - path.size ());
+        const bool isNew = end != host.npos && !above.hasName (name);
+        if (end == host.npos || (isNew && !makes) || levels_.size () == deepest)
             return name;
-        const int above = levels_.back ().directory.get ();
         const std::string directory (name);
-        if (isNew && mkdirat (above, directory.c_str (), 0777) != 0 && errno != EEXIST) // others make some, too
-            return name;
         if (isNew)
-            levels_.back ().names.insert (foldHostName (name));
-        if (!enter (std::string (host.substr (0, end + 1)),
-                    Descriptor (openat (above, directory.c_str (), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC))))
+        {
+            if (mkdirat (above.get (), directory.c_str (), 0777) != 0 && errno != EEXIST) // others make some, too
+                return name;
+            above.addName (name);
+        }
+        Descriptor next (openat (above.get (), directory.c_str (), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+        if (!next)
             return name;
+        levels_.push_back ({std::string (host.substr (0, end + 1)), OpenDirectory (std::move (next))});
     }
-}
-
-bool NewTree::isTaken (std::string_view name) const
-{
-    return levels_.back ().names.contains (foldHostName (name));
 }
 
 // Whether a file in the last directory is one against which nothing stands.
@@ -93,20 +78,25 @@ bool NewTree::isOpen (const Path& path)
 {
     const auto host = plainHostPath (path);
     const std::string_view next = host ? approach (*host, false) : std::string_view ();
-    return !next.empty () &&
-           (!isTaken (next) || (levels_.back ().path.size () + next.size () == host->size () && isPlain (*host)));
+    if (next.empty ())
+        return false;
+    auto& [above, directory] = levels_.back ();
+    return !directory.hasName (next) || (above.size () + next.size () == host->size () && isPlain (*host));
 }
 
 bool NewTree::add (const Path& path, std::string_view content, const Properties& properties)
 {
     const auto host = plainHostPath (path);
     const std::string name (host && !isOwnName (*host) ? approach (*host, true) : std::string_view ());
-    if (name.empty () || levels_.back ().path.size () + name.size () != host->size () ||
-        (isTaken (name) && !isPlain (*host)))
+    if (name.empty ())
         return false;
-    const auto old = isTaken (name) ? std::exchange (old_, std::nullopt) : std::nullopt;
+    auto& [above, directory] = levels_.back ();
+    const bool isOld = directory.hasName (name);
+    if (above.size () + name.size () != host->size () || (isOld && !isPlain (*host)))
+        return false;
+    const auto old = isOld ? std::exchange (old_, std::nullopt) : std::nullopt;
 
-    NewContent fresh (levels_.back ().directory.get (), name.c_str (), old || properties.isPrivate ? 0600 : 0666);
+    NewContent fresh (directory.get (), name.c_str (), old || properties.isPrivate ? 0600 : 0666);
     const auto info =
         fresh && writeTo (fresh.handle (), content) == content.size () ? hostInfo (fresh.handle ()) : std::nullopt;
     if (!info || (old && (info->owner != old->info.owner || info->group != old->info.group)))
@@ -129,7 +119,7 @@ bool NewTree::add (const Path& path, std::string_view content, const Properties&
     if (futimens (fresh.handle (), set.data ()) != 0 || !records_.write (*info, fresh.handle (), record) ||
         (mode != info->mode && fchmod (fresh.handle (), mode & 07777) != 0) || !fresh.take (old.has_value ()))
         return false;
-    levels_.back ().names.insert (foldHostName (name));
+    directory.addName (name);
     return true;
 }
 }

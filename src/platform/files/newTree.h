@@ -4,12 +4,11 @@
 
 #include "platform/files/files.h"
 #include "platform/files/inside/hostInfo.h"
-#include "platform/inside/descriptor.h"
+#include "platform/files/openDirectory.h"
 
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 namespace platform
@@ -43,13 +42,10 @@ private:
     struct Level
     {
         std::string path; // of the host, with a slash behind it
-        Descriptor directory;
-        std::unordered_set<std::string> names; // without their letter case
+        OpenDirectory directory;
     };
 
-    bool enter (const std::string& path, Descriptor directory);
     std::string_view approach (std::string_view host, bool makes);
-    bool isTaken (std::string_view name) const;
     bool isPlain (const std::string& host);
 
     std::vector<Level> levels_; // from the first directory to the one of the last file

@@ -1,7 +1,6 @@
 #include "platform/files/plainCopies.h"
 
 #include "platform/files/inside/content.h"
-#include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/nameSearch.h"
 #include "platform/files/inside/newContent.h"
@@ -58,16 +57,14 @@ std::string nameOfFresh ()
 }
 
 PlainCopies::PlainCopies (const Path& source, const Path& target, const Options& options)
-    : source_ (openPlace (source)),
-      target_ (openPlace (target)),
+    : source_ (source),
+      target_ (target),
       options_ (options),
       usualMode_ (newFileMode ()),
       directory_ (plainHostPath (target).value_or (""))
 {
     if (isTakenByTwin (directory_))
-        target_.close ();
-    if (target_ && !options.isNew)
-        opened_ = openFilesIn (target_.get ());
+        target_ = {};
 }
 
 PlainCopies::PlainCopies (Descriptor target, const Options& options)
@@ -121,12 +118,13 @@ bool PlainCopies::add (std::string_view name)
     if (options_.isNew)
         return create (original, *host);
 
-    if (opened_.contains (*host) || isOwnName (directory_ + '/' + *host))
+    if (target_.isInUse (*host) || isOwnName (directory_ + '/' + *host))
         return false;
     const Descriptor old (openat (target_.get (), host->c_str (), O_RDWR | always));
     if (old)
         return options_.replaces && replace (original, old.get (), *host);
-    return errno == ENOENT && !isSpelledOtherwise (*host) && create (original, *host);
+    // A name that is missing may be there in another letter case; then that file is meant.
+    return errno == ENOENT && !target_.hasName (*host) && create (original, *host);
 }
 
 // The new link belongs to whom the original does, or the administrator would follow what somebody else has made.
@@ -141,13 +139,14 @@ bool PlainCopies::addLink (std::string_view name)
     const auto old = options_.isNew ? std::nullopt : hostInfo (target_.get (), host.c_str ());
     if (old && !options_.replaces)
         return true;
-    if (old ? old->isDirectory () || old->isReadOnly () || opened_.contains (host)
-            : !options_.isNew && isSpelledOtherwise (host))
+    if (old ? old->isDirectory () || old->isReadOnly () || target_.isInUse (host)
+            : !options_.isNew && target_.hasName (host))
         return fail (error::accessDenied);
     const std::string fresh = nameOfFresh ();
     const MakesFor owner (link.st_uid, link.st_gid);
     if (!owner || symlinkat (target.data (), target_.get (), fresh.c_str ()) != 0)
         return errno == EPERM || failHost (); // a volume without links
+    target_.addName (host);
     const std::array times = {link.st_atim, link.st_mtim};
     if (utimensat (target_.get (), fresh.c_str (), times.data (), AT_SYMLINK_NOFOLLOW) == 0 &&
         renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
@@ -183,7 +182,10 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
 bool PlainCopies::create (const File& original, const std::string& host)
 {
     NewContent copy (target_.get (), host.c_str (), modeOfCopy (original.info.mode, usualMode_));
-    return copy && fill (original, copy.handle (), nullptr) && copy.take (false);
+    if (!copy || !fill (original, copy.handle (), nullptr) || !copy.take (false))
+        return false;
+    target_.addName (host);
+    return true;
 }
 
 bool PlainCopies::fill (const File& original, int to, const File* old)
@@ -214,18 +216,5 @@ bool PlainCopies::fill (const File& original, int to, const File* old)
     const std::array<timespec, 2> times = {hostTime (originalTimes.accessed), hostTime (originalTimes.written)};
     return futimens (to, times.data ()) == 0 && records_.write (*copy, to, noted) &&
            (copy->mode == made || fchmod (to, copy->mode & 07777) == 0);
-}
-
-// A name that is missing may be there in other letter case; then that file is meant.
-bool PlainCopies::isSpelledOtherwise (const std::string& host)
-{
-    if (folded_.empty ())
-    {
-        const Descriptor opened (openat (target_.get (), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-        if (!forEachEntry (opened.get (),
-                           [&] (const dirent64& entry) { folded_.insert (foldHostName (entry.d_name)); }))
-            return true;
-    }
-    return !folded_.insert (foldHostName (host)).second;
 }
 }

@@ -3,10 +3,10 @@
 #pragma once
 
 #include "platform/files/inside/hostInfo.h"
+#include "platform/files/openDirectory.h"
 #include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -49,9 +49,8 @@ private:
     bool replace (const File& original, int old, const std::string& host);
     bool create (const File& original, const std::string& host);
     bool fill (const File& original, int to, const File* old);
-    bool isSpelledOtherwise (const std::string& host);
 
-    Descriptor source_, target_;
+    OpenDirectory source_, target_;
     const Options options_;
     FileRecords records_;
     const std::uint32_t usualMode_;
@@ -60,7 +59,5 @@ private:
         std::uint32_t asked = 0, made = 0;
     } usual_; // the rights of the last new file
     const std::string directory_;
-    std::set<std::string> opened_; // those files in an old target that copies of this program have open
-    std::set<std::string> folded_; // the names in an old target, once one was missing
 };
 }

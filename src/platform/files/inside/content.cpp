@@ -2,10 +2,8 @@
 
 #include "platform/files/files.h"
 #include "platform/files/inside/hostInfo.h"
-#include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/newContent.h"
 #include "platform/files/inside/place.h"
-#include "platform/files/inside/traps.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -55,14 +53,6 @@ std::uint32_t newFileMode ()
         return value;
     }();
     return 0666 & ~mask;
-}
-
-Descriptor openPlace (const Path& path)
-{
-    int handle = -1;
-    onHost (path, [&] (const std::string& host)
-            { return (handle = openUnlessTrap (host, O_PATH | O_DIRECTORY | O_CLOEXEC)) >= 0; });
-    return Descriptor (handle);
 }
 
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)

@@ -1,9 +1,6 @@
 // The content of files, by the host's handle, and whole files that come from elsewhere.
 #pragma once
 
-#include "platform/files/path.h"
-#include "platform/inside/descriptor.h"
-
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -12,9 +9,6 @@
 
 namespace platform
 {
-// A directory, for calls that name what is in it. Nothing behind an error.
-Descriptor openPlace (const Path& path);
-
 // What others may do with a new file, as the user has set it.
 std::uint32_t newFileMode ();
 

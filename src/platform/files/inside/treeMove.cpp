@@ -3,6 +3,7 @@
 #include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/sharing.h"
+#include "platform/inside/descriptor.h"
 #include "platform/users/rights.h"
 
 #include <fcntl.h>
