@@ -168,9 +168,9 @@ void CuMsgSink::Report (CuWindowId owner, CuMsgKind kind, int code, std::uint32_
     const std::string body = makeBody (context, kind, exitCode);
     const std::string wrapped = context.wrapBody ? CuTxt::WrapParagraphs (body, columns) : body;
 
-    show (context, owner, kind, header, body, wrapped);
-    if (sink ().logs.IsOpen ())
+    if (sink ().logs.IsOpen ()) // before somebody has to answer: he may switch the computer off instead
         sink ().logs.Write (makeEntry (kind, logHeader (header), wrapped));
+    show (context, owner, kind, header, body, wrapped);
 
     if (exitCode != 0)
         context.exitCode = exitCode;

@@ -104,6 +104,24 @@ TEST (Messages, headersAndBodies)
                "Velantis 1.3.20 - Error (Code 10501):|Sum\n\nKey \"Größe\" is missing.\n\nAsk us.");
 }
 
+// Who sees an error may end the program or the computer instead of answering.
+TEST (Messages, areInTheLogBeforeTheyAreShown)
+{
+    setUp ();
+    std::string log;
+    ASSERT_TRUE (CuMsgSink::OpenLogs (logName ("shown.log")));
+    CuMsgSink::SetDisplayCallback (
+        [&] (CuWindowId, std::string_view, std::string_view, CuMsgKind)
+        {
+            log = contentOf (logName ("shown.log"));
+            return true;
+        });
+    failSomewhere ();
+    CuMsgSink::Report (0, CuMsgKind::Error, 0, 0);
+    CuMsgSink::OpenLogs ("");
+    EXPECT_THAT (log, HasSubstr ("10501"));
+}
+
 TEST (Messages, quietFailuresLeaveNothingBehind)
 {
     {
