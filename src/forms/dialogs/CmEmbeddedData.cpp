@@ -154,6 +154,7 @@ void CmEmbeddedData::BuildForm ()
         CuFail (0, {"Fehler in den Daten von \"[*]\":", "Error in the data of \"[*]\":"}, title);
     const int code = CuThreadContext::Get ().messageId;
     error_ = CuFormat ("Code [*]: [*]", code, takeMessages ());
+    CuMsgSink::NoteForAuthors (error_);
     mustRebuild_ = mustReload_ = true; // the next showing tries again
     panel_ = new ErrorPanel (&page_, error_);
     PlacePanel ();

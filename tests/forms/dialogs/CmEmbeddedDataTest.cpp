@@ -96,7 +96,7 @@ private:
 };
 }
 
-// Nothing of this keeps the page from being shown, and its user need not know.
+// Its user need not know, and cannot mend it.
 TEST (CmEmbeddedData, TellsAuthorsOfTheirSlips)
 {
     const UiDriver user;
@@ -108,9 +108,14 @@ TEST (CmEmbeddedData, TellsAuthorsOfTheirSlips)
     window.page.preset.Set ("Kinds", {"a"});
     user.expect ("Page", [] (UiWindow& shown) { shown.end (); });
     window.run ();
+    Window broken;
+    broken.page.text = "[Velantis]\nName\n[Data|Name]\nType=Tekst\nConfig=Name\n";
+    user.expect ("Page", [] (UiWindow& shown) { shown.end (); });
+    broken.run ();
     CuMsgSink::OpenLogs ("");
     const std::string log = platform::readFile ({"C:\\slips.log"}).value_or ("");
-    for (const char* const part : {"\"NameTitle=Name:\"", "Entry \"Titel\"", "value \"c\"", "control \"Kinds\""})
+    for (const char* const part :
+         {"\"NameTitle=Name:\"", "Entry \"Titel\"", "value \"c\"", "control \"Kinds\"", "data type \"Tekst\""})
         EXPECT_NE (log.find (part), std::string::npos) << part << log;
 }
 
