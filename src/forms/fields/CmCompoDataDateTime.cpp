@@ -142,6 +142,15 @@ protected:
     }
 };
 
+// A date and a time share the room evenly, and the date needs more: it has an arrow, too, and may have a box in front.
+int width (CwSetVarVar& variable, const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth)
+{
+    constexpr int usual = CwSetVarLayoutMetrics::usualWidth, boxAndArrow = 50;
+    if (variable.As<DateTime> ()->type != DateTime::Type::DateTime)
+        return usual;
+    return std::max (usual, 2 * (static_cast<int> (textWidth ("00.00.0000")) + boxAndArrow) + metrics.gap);
+}
+
 int height (const CwSetVarVar&, const CwSetVarHeights& heights)
 {
     return heights.Combo ();
@@ -238,6 +247,7 @@ void write (CmCompoDataField& field, const CwSetVarRaw& state)
 const CwSetVarKind CmCompoDataKinds::DateTime {.define = define,
                                                .check = check,
                                                .isNoValue = isNoValue,
+                                               .width = width,
                                                .height = height,
                                                .build = build,
                                                .read = read,

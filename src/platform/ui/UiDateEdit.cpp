@@ -118,6 +118,9 @@ protected:
         const QString text = event->text ();
         if (text.isEmpty () && event->key () == Qt::Key_Shift)
             return;
+        if (calendarPopup () && (event->key () == Qt::Key_F4 ||
+                                 (event->key () == Qt::Key_Down && event->modifiers ().testFlag (Qt::AltModifier))))
+            return showCalendar ();
         const bool hasGoneOn = std::exchange (hasGoneOn_, false);
         const Section part = currentSection ();
         if (isMark (text))
@@ -161,6 +164,14 @@ protected:
     }
 
 private:
+    // The toolkit shows it for a click on the arrow only.
+    void showCalendar ()
+    {
+        const QPointF arrow (layoutDirection () == Qt::LeftToRight ? width () - 8 : 8, height () / 2.);
+        QMouseEvent press (QEvent::MouseButtonPress, arrow, mapToGlobal (arrow), Qt::LeftButton, Qt::LeftButton, {});
+        mousePressEvent (&press);
+    }
+
     void accept ()
     {
         if (!typed_.empty ())

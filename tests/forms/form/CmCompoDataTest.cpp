@@ -376,6 +376,28 @@ TEST (CmCompoData, takesDatesAsTheyAreTyped)
     }
 }
 
+TEST (CmCompoData, showsTheCalendarToTheKeyboard)
+{
+    const UiDriver user;
+    const std::string title (80, 'w'); // leaves no more room than dates need
+    CuDataVarList values;
+    values.Set ("V", {.value = "29.12.2026|08:15:30", .extended = {}});
+    FormDialog dialog ("[Data]\nV\n[Data|V]\nConfig=V\nType=DateTime\nDateTimeType=DateTime\nTitle=" + title + '\n',
+                       values);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    CmCompoDataField& field = *dialog.form.FindField ("V");
+    EXPECT_GE (field.Main ()->Window ()->width (), 100) << "room for the date";
+    UiWindow window (&dialog);
+    dialog.form.FocusControl (field.Main ());
+    window.key (Qt::Key_Down, Qt::AltModifier);
+    ASSERT_TRUE (QApplication::activePopupWidget ());
+    window.key (Qt::Key_Right);
+    window.key (Qt::Key_Return);
+    EXPECT_FALSE (QApplication::activePopupWidget ());
+    EXPECT_EQ (dialog.form.GetValue (field).value, "30.12.2026|08:15:30");
+}
+
 // A form that is only measured knows where everything would be.
 TEST (CmCompoData, measuresWithoutControls)
 {
