@@ -12,6 +12,7 @@
 #include "platform/ui/windows.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QDir>
 #include <QKeyEvent>
 #include <QLibraryInfo>
@@ -19,6 +20,7 @@
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
 
 #include <xcb/xcb.h>
 
@@ -109,6 +111,17 @@ bool keysBefore (QWidget* control, const QKeyEvent& key)
     return false;
 }
 
+// Many keyboards have no key for the menu of a control; the toolkit knows no other.
+bool opensMenu (const QWidget& control, const QKeyEvent& key)
+{
+    QWindow* const window = control.window ()->windowHandle ();
+    if (key.key () != Qt::Key_F10 || key.modifiers () != Qt::ShiftModifier || !window)
+        return false;
+    QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {}, {});
+    QCoreApplication::sendEvent (window, &menu);
+    return true;
+}
+
 class Application : public QApplication
 {
 public:
@@ -151,7 +164,10 @@ private:
             event->setAccepted (event->type () != QEvent::Close);
             return true;
         }
-        if (event->type () != QEvent::KeyPress || !keysBefore (window, static_cast<QKeyEvent&> (*event)))
+        if (event->type () != QEvent::KeyPress)
+            return false;
+        const auto& key = static_cast<const QKeyEvent&> (*event);
+        if (!keysBefore (window, key) && !opensMenu (*window, key))
             return false;
         event->accept ();
         return true;

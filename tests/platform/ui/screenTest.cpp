@@ -399,6 +399,18 @@ TEST (Screen, leadsTheTabKeyFromAListToItsButton)
     }
 }
 
+TEST (Screen, opensTheMenuOfAFieldWithoutAMenuKey)
+{
+    const UiDriver user;
+    QLineEdit edit (QStringLiteral ("text"));
+    edit.show ();
+    UiWindow window (&edit);
+    window.bringToFront ();
+    user.expectMenu ("Select All\tCtrl+A");
+    window.key (Qt::Key_F10, Qt::ShiftModifier);
+    EXPECT_EQ (edit.selectedText (), edit.text ());
+}
+
 // Texts come from files and servers, and could name pictures without end.
 TEST (Screen, takesNoTextForMarkup)
 {
