@@ -611,12 +611,15 @@ QRect UiStyle::subElementRect (SubElement element, const QStyleOption* option, c
 QSize UiStyle::sizeFromContents (ContentsType type, const QStyleOption* option, const QSize& size,
                                  const QWidget* widget) const
 {
-    constexpr QSize smallestButton (92, 28);
+    constexpr int rowHeight = 28; // of all that stands beside each other
+    constexpr QSize smallestButton (92, rowHeight);
     constexpr int buttonPadding = 24;
     if (type == CT_PushButton)
         return QProxyStyle::sizeFromContents (type, option, size, widget)
             .expandedTo ({size.width () + buttonPadding, 0})
             .expandedTo (smallestButton);
+    if (type == CT_LineEdit || type == CT_ComboBox || type == CT_SpinBox)
+        return QProxyStyle::sizeFromContents (type, option, size, widget).expandedTo ({0, rowHeight});
     if (const auto* const button = qstyleoption_cast<const QStyleOptionToolButton*> (option);
         button && button->features & QStyleOptionToolButton::HasMenu)
         return QProxyStyle::sizeFromContents (type, option, size, widget) + QSize (menuArrow, 0);
