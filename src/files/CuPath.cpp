@@ -8,10 +8,10 @@
 #include "platform/files/presence.h"
 #include "platform/names.h"
 #include "text/CuSplitPath.h"
+#include "text/CuUrlEscapes.h"
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <vector>
 
 std::atomic<int> CuPath::RedirectionOffDepth = 0;
@@ -307,21 +307,9 @@ std::optional<std::string> CuPath::FromFileLink (std::string_view link)
     link.remove_prefix (start.size ());
     if (!link.starts_with ("//") && link.substr (1, 2) != ":/")
         return std::nullopt; // an address of the host's own
-    std::string path;
-    for (std::size_t i = 0; i < link.size (); ++i)
-    {
-        unsigned char byte = 0;
-        const char* const digits = link.data () + i + 1;
-        if (link[i] == '%' && i + 2 < link.size () &&
-            std::from_chars (digits, digits + 2, byte, 16).ptr == digits + 2)
-        {
-            path += static_cast<char> (byte);
-            i += 2;
-        }
-        else
-            path += link[i] == '/' ? '\\' : link[i];
-    }
-    return path;
+    std::string path (link);
+    std::ranges::replace (path, '/', '\\');
+    return CuWithoutUrlEscapes (path);
 }
 
 // A variable of the host in front of a program's path, as in "%HOME%\\jobs.log", makes a mixture of both.

@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "platform/text.h"
+#include "text/CuUrlEscapes.h"
 
 #include <algorithm>
 #include <charconv>
@@ -34,29 +35,6 @@ std::optional<Parts> split (std::string_view url)
         parts.server.remove_prefix (at + 1);
     }
     return parts;
-}
-
-std::string withoutEscapes (std::string_view text)
-{
-    std::string result;
-    for (std::size_t at = 0; at < text.size (); ++at)
-    {
-        const std::string_view digits = text.substr (at + 1, 2);
-        std::uint8_t code = 0;
-        const bool isEscape =
-            text[at] == '%' && digits.size () == 2 &&
-            std::from_chars (digits.data (), digits.data () + 2, code, 16).ptr == digits.data () + 2;
-        result += isEscape ? static_cast<char> (code) : text[at];
-        at += isEscape ? 2 : 0;
-    }
-    return result;
-}
-
-// Nearly all addresses are in UTF-8; in others, an escape is a letter of the program.
-std::string decode (std::string_view text)
-{
-    const std::string utf8 = withoutEscapes (platform::toUtf8 (text));
-    return platform::isUtf8 (utf8) ? platform::fromUtf8 (utf8) : withoutEscapes (text);
 }
 
 std::optional<int> readPort (std::string_view text)
@@ -107,14 +85,14 @@ std::optional<CuHttpUrl> CuStuff::SplitHttpUrl (std::string_view url, bool mayHa
         return fail (badUrl);
     result.host = parts->server.substr (0, colon);
     result.port = *port;
-    result.path = decode (parts->path);
-    result.extra = decode (parts->extra);
+    result.path = CuWithoutUrlEscapes (parts->path);
+    result.extra = CuWithoutUrlEscapes (parts->extra);
     if (!parts->account.empty ())
     {
         const std::string_view account = parts->account.substr (0, parts->account.size () - 1);
         const std::size_t end = std::min (account.find (':'), account.size ());
-        result.user = decode (account.substr (0, end));
-        result.password = decode (account.substr (std::min (end + 1, account.size ())));
+        result.user = CuWithoutUrlEscapes (account.substr (0, end));
+        result.password = CuWithoutUrlEscapes (account.substr (std::min (end + 1, account.size ())));
     }
     return result;
 }
