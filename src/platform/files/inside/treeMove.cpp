@@ -22,15 +22,15 @@ namespace
 constexpr int directoryFlags = O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
 
 // An entry of an open directory.
-struct Place
+struct Entry
 {
     int directory;
     const char* name;
 };
 
-Descriptor open (const Place& place, int flags)
+Descriptor open (const Entry& entry, int flags)
 {
-    return Descriptor (openat (place.directory, place.name, flags));
+    return Descriptor (openat (entry.directory, entry.name, flags));
 }
 
 std::optional<std::vector<std::string>> namesIn (int directory)
@@ -44,18 +44,18 @@ std::optional<std::vector<std::string>> namesIn (int directory)
     return forEachEntry (directory, add) ? std::optional (std::move (names)) : std::nullopt;
 }
 
-bool removeTree (const Place& place)
+bool removeTree (const Entry& entry)
 {
-    if (unlinkat (place.directory, place.name, 0) == 0)
+    if (unlinkat (entry.directory, entry.name, 0) == 0)
         return true;
-    const Descriptor directory = open (place, directoryFlags);
+    const Descriptor directory = open (entry, directoryFlags);
     const auto names = directory ? namesIn (directory.get ()) : std::nullopt;
     return names &&
            std::ranges::all_of (*names,
                                 [&] (const std::string& name) {
                                     return removeTree ({directory.get (), name.c_str ()});
                                 }) &&
-           unlinkat (place.directory, place.name, AT_REMOVEDIR) == 0;
+           unlinkat (entry.directory, entry.name, AT_REMOVEDIR) == 0;
 }
 
 class TreeCopy
@@ -65,7 +65,7 @@ public:
     explicit TreeCopy (dev_t volume) : volume_ (volume) {}
 
     // False with the error.
-    bool copy (const Place& from, const Place& to)
+    bool copy (const Entry& from, const Entry& to)
     {
         struct stat info;
         if (fstatat (from.directory, from.name, &info, AT_SYMLINK_NOFOLLOW) != 0)
@@ -87,14 +87,14 @@ public:
     }
 
 private:
-    static bool copyLink (const Place& from, const Place& to)
+    static bool copyLink (const Entry& from, const Entry& to)
     {
         std::array<char, PATH_MAX> target {};
         return readlinkat (from.directory, from.name, target.data (), target.size () - 1) > 0 &&
                symlinkat (target.data (), to.directory, to.name) == 0;
     }
 
-    static bool finish (const Place& to, const struct stat& info)
+    static bool finish (const Entry& to, const struct stat& info)
     {
         const std::array times = {info.st_atim, info.st_mtim};
         const bool isOwned =
@@ -104,7 +104,7 @@ private:
     }
 
     // Until all is in it, the copy is its owner's alone.
-    bool copyDirectory (const Place& from, const Place& to, const struct stat& info)
+    bool copyDirectory (const Entry& from, const Entry& to, const struct stat& info)
     {
         const Descriptor source = open (from, directoryFlags);
         const auto names = source ? namesIn (source.get ()) : std::nullopt;
@@ -135,7 +135,7 @@ bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo)
     constexpr int place = O_PATH | O_DIRECTORY | O_CLOEXEC;
     const Descriptor above = open ({AT_FDCWD, hostFrom.substr (0, nameFrom).c_str ()}, place),
                      target = open ({AT_FDCWD, hostTo.substr (0, nameTo).c_str ()}, place);
-    const Place from = {above.get (), hostFrom.c_str () + nameFrom}, to = {target.get (), hostTo.c_str () + nameTo};
+    const Entry from = {above.get (), hostFrom.c_str () + nameFrom}, to = {target.get (), hostTo.c_str () + nameTo};
     struct stat info;
     if (!above || !target || fstatat (from.directory, from.name, &info, AT_SYMLINK_NOFOLLOW) != 0)
         return failHost ();
