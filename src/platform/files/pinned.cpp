@@ -135,7 +135,7 @@ std::optional<std::string> PinnedDirectory::reach (const std::string& hostPath)
 
 bool PinnedDirectory::isReached (std::string_view hostPath) noexcept
 {
-    return innermost && hostPath.starts_with ("/proc/self/fd/");
+    return innermost && hostPath.starts_with (openPathStart);
 }
 
 bool PinnedDirectory::isThere () noexcept

@@ -9,4 +9,9 @@ void Descriptor::close () noexcept
     if (value_ >= 0)
         ::close (std::exchange (value_, -1));
 }
+
+std::string openPath (int handle)
+{
+    return std::string (openPathStart) + std::to_string (handle);
+}
 }

@@ -1,6 +1,8 @@
 // Something that the host has opened for this program, closed at the end of its life.
 #pragma once
 
+#include <string>
+#include <string_view>
 #include <utility>
 
 namespace platform
@@ -24,4 +26,8 @@ public:
 private:
     int value_;
 };
+
+// The path of a file that is open, and what all such paths begin with.
+inline constexpr std::string_view openPathStart = "/proc/self/fd/";
+std::string openPath (int handle);
 }

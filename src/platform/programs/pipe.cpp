@@ -64,8 +64,7 @@ Descriptor openOwnDirectory ()
     if (info.st_uid != geteuid ())
         return fail (error::accessDenied), Descriptor ();
     // `chmod -R`, or a home that was restored, may have changed it.
-    const std::string itself = "/proc/self/fd/" + std::to_string (directory.get ());
-    if ((info.st_mode & 0777) != 0700 && chmod (itself.c_str (), 0700) != 0)
+    if ((info.st_mode & 0777) != 0700 && chmod (openPath (directory.get ()).c_str (), 0700) != 0)
         return failHost (), Descriptor ();
     return directory;
 }
@@ -73,7 +72,7 @@ Descriptor openOwnDirectory ()
 // An address has room for about 100 bytes, so the directory is named by its number.
 std::optional<sockaddr_un> addressOf (const Descriptor& directory, const std::string& file)
 {
-    const std::string path = "/proc/self/fd/" + std::to_string (directory.get ()) + '/' + file;
+    const std::string path = openPath (directory.get ()) + '/' + file;
     sockaddr_un address {};
     address.sun_family = AF_UNIX;
     if (path.size () >= sizeof address.sun_path)

@@ -264,9 +264,4 @@ bool hasOnlyRecord (int handle)
     return size == 0 ||
            (size > 0 && std::string_view (names.data (), static_cast<std::size_t> (size - 1)) == attributeName);
 }
-
-std::string openPath (int handle)
-{
-    return "/proc/self/fd/" + std::to_string (handle);
-}
 }

@@ -89,7 +89,4 @@ private:
 
 // Whether an open file has no attributes but that record: no list of rights, nothing of other programs.
 bool hasOnlyRecord (int handle);
-
-// The path of a file that is open.
-std::string openPath (int handle);
 }

@@ -25,18 +25,16 @@ namespace platform
 {
 namespace
 {
-constexpr std::string_view opened = "/proc/self/fd/";
-
 // Stops (ELOOP) at a link. What is open already is none, nor is the directory that a path begins with.
 int openWithoutLinks (const std::string& path, int flags, std::uint32_t mode)
 {
-    const std::size_t below = path.starts_with (opened) ? path.find ('/', opened.size ()) : 0;
+    const std::size_t below = path.starts_with (openPathStart) ? path.find ('/', openPathStart.size ()) : 0;
     if (below == path.npos)
         return open (path.c_str (), flags, mode);
     const bool makes = flags & O_CREAT || (flags & O_TMPFILE) == O_TMPFILE;
     const open_how how = {
         .flags = static_cast<std::uint64_t> (flags), .mode = makes ? mode : 0u, .resolve = RESOLVE_NO_SYMLINKS};
-    const int start = below == 0 ? AT_FDCWD : std::atoi (path.c_str () + opened.size ());
+    const int start = below == 0 ? AT_FDCWD : std::atoi (path.c_str () + openPathStart.size ());
     const char* const rest = path.c_str () + (below == 0 ? 0 : below + 1);
     const int handle = static_cast<int> (syscall (SYS_openat2, start, rest, &how, sizeof how));
     const bool isRefused =
@@ -57,7 +55,7 @@ struct Link
 Link firstLink (const std::string& path)
 {
     Link link;
-    link.end = path.starts_with (opened) ? path.find ('/', opened.size ()) : 0;
+    link.end = path.starts_with (openPathStart) ? path.find ('/', openPathStart.size ()) : 0;
     do
     {
         link.end = std::min (path.find ('/', link.end + 1), path.size ());
