@@ -9,15 +9,10 @@
 
 #include <algorithm>
 
+using namespace CwSWarning;
+
 namespace
 {
-enum Code // beside those of scripts
-{
-    UnreadEntry = 12,
-    UncalledHandler = 13,
-    JoinedEntries = 14
-};
-
 std::uint32_t lineOf (std::string_view definition, std::string_view section, std::string_view entry)
 {
     const std::string header = CuFormat ("[[*]]", section);

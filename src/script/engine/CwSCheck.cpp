@@ -12,21 +12,10 @@
 #include <algorithm>
 #include <set>
 
+using namespace CwSWarning;
+
 namespace
 {
-// What the notices are known by.
-enum Code
-{
-    UncheckedCall = 1,
-    DefinedTwice = 2,
-    SameCase = 4,
-    DeprecatedFunction = 5,
-    UnnamedArgument = 9,
-    GivenOtherValue = 10,
-    TakenName = 11,
-    JoinedEntries = 14 // 12 and 13 are of forms, 15 is of files
-};
-
 constexpr CuText takenByLibrary {
     "Der Name \"[*]\" ist bereits durch eine DLL definiert und kann hier nicht neu definiert werden",
     "The name \"[*]\" is already defined by a DLL, and cannot be redefined here"};

@@ -38,11 +38,10 @@ private:
     template <class... Arguments>
     void Add (std::uint32_t line, const CuText& pattern, Arguments&&... arguments)
     {
-        constexpr int code = 8;
         messages_.push_back ({.file = file_.path,
                               .line = line,
                               .severity = CwSMsg::Severity::Warning,
-                              .code = code,
+                              .code = CwSWarning::Documentation,
                               .text = CuFormat (pattern, arguments...)});
     }
 

@@ -46,7 +46,6 @@ private:
 // Tabs become blanks as a script is read, so the text that is run cannot show them any more.
 void findTabs (CuMemPool& pool, const CwSProgram& program, std::vector<CwSMsg>& messages)
 {
-    constexpr int tabInText = 15;
     constexpr CuText explanation {
         "Ein Tabulatorzeichen in einem String wird beim Lesen des Skripts durch Leerzeichen "
         "ersetzt; bitte verwenden Sie statt dessen ccTab.",
@@ -63,7 +62,7 @@ void findTabs (CuMemPool& pool, const CwSProgram& program, std::vector<CwSMsg>& 
                 messages.push_back ({.file = file.path,
                                      .line = line,
                                      .severity = CwSMsg::Severity::Warning,
-                                     .code = tabInText,
+                                     .code = CwSWarning::TabInText,
                                      .text = std::string (CuPickText (explanation))});
     }
 }

@@ -6,6 +6,7 @@
 
 #include "base/CuStr.h"
 #include "script/loading/CwSProgram.h"
+#include "script/parser/CwSMsg.h"
 #include "script/parser/CwSWalkTree.h"
 
 #include <functional>
@@ -16,11 +17,11 @@
 class CwSUnusedNames : private CwSWalkTree
 {
 public:
-    enum class Kind // as findings are numbered
+    enum class Kind
     {
-        Local = 3,
-        Parameter = 6,
-        Global = 7
+        Local = CwSWarning::UnusedLocal,
+        Parameter = CwSWarning::UnusedParameter,
+        Global = CwSWarning::UnusedGlobal
     };
     struct Name
     {

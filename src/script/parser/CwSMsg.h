@@ -6,6 +6,29 @@
 #include <string>
 #include <vector>
 
+// The codes of warnings, by which people leave some of them out. Errors have the numbers of their messages.
+namespace CwSWarning
+{
+enum Code
+{
+    UncheckedCall = 1,
+    DefinedTwice = 2,
+    UnusedLocal = 3,
+    SameCase = 4,
+    DeprecatedFunction = 5,
+    UnusedParameter = 6,
+    UnusedGlobal = 7,
+    Documentation = 8,
+    UnnamedArgument = 9,
+    GivenOtherValue = 10,
+    TakenName = 11,
+    UnreadEntry = 12, // of a form
+    UncalledHandler = 13,
+    JoinedEntries = 14,
+    TabInText = 15
+};
+}
+
 struct CwSMsg
 {
     enum class Category
