@@ -1,11 +1,10 @@
 #include "ui/texts/CuFormatTextAccess.h"
 
-#include "platform/ui/UiTextAccess.h"
 #include "platform/ui/text.h"
 #include "ui/texts/CmScriptFormatTextCtrl.h"
+#include "ui/texts/CuReadOnlyAccess.h"
 
 #include <QAccessible>
-#include <QAccessibleWidget>
 
 #include <algorithm>
 #include <vector>
@@ -87,13 +86,10 @@ private:
     const int number_;
 };
 
-class Access : public QAccessibleWidget, public UiTextAccess
+class Access : public CuReadOnlyAccess
 {
 public:
-    explicit Access (CmScriptFormatTextCtrl& control)
-        : QAccessibleWidget (&control, QAccessible::Document), control_ (control)
-    {
-    }
+    explicit Access (CmScriptFormatTextCtrl& control) : CuReadOnlyAccess (control), control_ (control) {}
     ~Access () override { forgetLinks (); }
 
     void forgetLinks ()
@@ -125,42 +121,10 @@ public:
     }
     QAccessibleInterface* focusChild () const override { return child (control_.FocusedLink ().value_or (-1)); }
 
-    QAccessible::State state () const override
-    {
-        QAccessible::State state = QAccessibleWidget::state ();
-        state.readOnly = state.multiLine = true;
-        return state;
-    }
-
-    void* interface_cast (QAccessible::InterfaceType type) override
-    {
-        return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*> (this)
-                                                  : QAccessibleWidget::interface_cast (type);
-    }
-
-    // Nothing can be selected, and there is no cursor.
-    void selection (int, int* start, int* end) const override { *start = *end = 0; }
-    int selectionCount () const override { return 0; }
-    void addSelection (int, int) override {}
-    void removeSelection (int) override {}
-    void setSelection (int, int, int) override {}
-    int cursorPosition () const override { return 0; }
-    void setCursorPosition (int place) override { scrollToSubstring (place, place); }
-    QString attributes (int, int* start, int* end) const override
-    {
-        *start = 0;
-        *end = characterCount ();
-        return {};
-    }
-
-    QString text (QAccessible::Text kind) const override { return QAccessibleWidget::text (kind); }
-    QString text (int start, int end) const override { return knownText ().mid (start, end - start); }
-    int characterCount () const override { return static_cast<int> (knownText ().size ()); }
-
     QRect characterRect (int place) const override
     {
         std::vector<Piece> pieces;
-        wholeText (&pieces);
+        readText (&pieces);
         const auto behind = std::ranges::upper_bound (pieces, place, {}, &Piece::start);
         if (behind == pieces.begin ())
             return {};
@@ -176,7 +140,7 @@ public:
     int offsetAtPoint (const QPoint& point) const override
     {
         std::vector<Piece> pieces;
-        wholeText (&pieces);
+        readText (&pieces);
         const QPoint place = control_.viewport ()->mapFromGlobal (point) - control_.Origin ();
         for (const Piece& piece : pieces)
             if (piece.element->place.contains (place))
@@ -201,7 +165,7 @@ public:
 
 private:
     // Paragraph by paragraph; the lines of one are put together again.
-    QString wholeText (std::vector<Piece>* pieces = nullptr) const
+    QString readText (std::vector<Piece>* pieces = nullptr) const
     {
         QString text;
         const CwFormatText& document = control_.Document ();
@@ -223,10 +187,10 @@ private:
     }
 
     // Readers ask for it word by word.
-    const QString& knownText () const
+    QString wholeText () const override
     {
         if (std::exchange (knownRevision_, control_.Revision ()) != control_.Revision ())
-            knownText_ = wholeText ();
+            knownText_ = readText ();
         return knownText_;
     }
 

@@ -1,53 +1,22 @@
 #include "ui/texts/CuStyleListAccess.h"
 
-#include "platform/ui/UiTextAccess.h"
 #include "platform/ui/text.h"
 #include "ui/texts/CmStyleList.h"
+#include "ui/texts/CuReadOnlyAccess.h"
 
 #include <QAccessible>
-#include <QAccessibleWidget>
 
 namespace
 {
-class Access : public QAccessibleWidget, public UiTextAccess
+class Access : public CuReadOnlyAccess
 {
 public:
-    explicit Access (CmStyleList& list) : QAccessibleWidget (&list, QAccessible::Document), list_ (list) {}
+    explicit Access (CmStyleList& list) : CuReadOnlyAccess (list), list_ (list) {}
 
-    QAccessible::State state () const override
-    {
-        QAccessible::State state = QAccessibleWidget::state ();
-        state.readOnly = state.multiLine = true;
-        return state;
-    }
-
-    void* interface_cast (QAccessible::InterfaceType type) override
-    {
-        return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*> (this)
-                                                  : QAccessibleWidget::interface_cast (type);
-    }
-
-    QString text (QAccessible::Text kind) const override { return QAccessibleWidget::text (kind); }
-    QString text (int start, int end) const override { return wholeText ().mid (start, end - start); }
-    int characterCount () const override { return static_cast<int> (wholeText ().size ()); }
-
-    // Nothing can be selected, there is no cursor, and the lines have no places of their own.
-    void selection (int, int* start, int* end) const override { *start = *end = 0; }
-    int selectionCount () const override { return 0; }
-    void addSelection (int, int) override {}
-    void removeSelection (int) override {}
-    void setSelection (int, int, int) override {}
-    int cursorPosition () const override { return 0; }
-    void setCursorPosition (int) override {}
+    // The lines have no places of their own.
     void scrollToSubstring (int, int) override {}
     QRect characterRect (int) const override { return rect (); }
     int offsetAtPoint (const QPoint&) const override { return 0; }
-    QString attributes (int, int* start, int* end) const override
-    {
-        *start = 0;
-        *end = characterCount ();
-        return {};
-    }
 
     // Only what has come, however long the list is.
     void tellNew (bool isAnew)
@@ -64,7 +33,7 @@ public:
     }
 
 private:
-    QString wholeText () const { return platform::toQt (list_.PlainText ()); }
+    QString wholeText () const override { return platform::toQt (list_.PlainText ()); }
 
     CmStyleList& list_;
     int toldPieces_ = 0, toldLength_ = 0;
