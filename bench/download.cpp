@@ -1,5 +1,5 @@
-// Downloading a gigabyte from this computer, beside the program curl: at least 0.8 times as fast, in memory that does not
-// grow with the file.
+// Downloading a gigabyte from this computer, beside the program curl: at least 0.8 times as fast, in memory that does
+// not grow with the file.
 #include "../tests/webServer.h"
 #include "network/CuDownload.h"
 

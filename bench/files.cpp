@@ -1,5 +1,5 @@
-// Walking a directory of 100,000 files and copying a large one, beside the host's plain calls for the same: each may take
-// half as long again.
+// Walking a directory of 100,000 files and copying a large one, beside the host's plain calls for the same: each may
+// take half as long again.
 #include "platform/files/files.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuFindFile.h"

@@ -1,5 +1,5 @@
-// From the start of the program to its end: for a script of one line, for one of 5,000 lines that does as little, and for
-// one that opens a window. /bin/true shows what the host takes for any program.
+// From the start of the program to its end: for a script of one line, for one of 5,000 lines that does as little, and
+// for one that opens a window. /bin/true shows what the host takes for any program.
 #include <benchmark/benchmark.h>
 
 #include <fcntl.h>

@@ -1,5 +1,5 @@
-// Starts the tests of one room, each in a process of its own with a fresh home, so that no test sees a setting, a registry
-// or a drive of the person who runs them or of another test.
+// Starts the tests of one room, each in a process of its own with a fresh home, so that no test sees a setting, a
+// registry or a drive of the person who runs them or of another test.
 #include <gtest/gtest.h>
 
 #include <cstdlib>

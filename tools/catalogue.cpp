@@ -4,8 +4,8 @@
 //
 // A type or a parameter list is written in the tables as in a script ("sName AS STRING, OPTIONAL iFlags AS INTEGER")
 // and becomes the code that the program reads ("MS'sName'OI'iFlags'"). SECRET marks an argument that no message may
-// show. Each function and method is bound to the C++ function Func_<Name> or Func_<Type>_<Name>. In a table that tells the
-// entry points from which each may be called, that is run<Func_<Name>, entry points...>.
+// show. Each function and method is bound to the C++ function Func_<Name> or Func_<Type>_<Name>. In a table that tells
+// the entry points from which each may be called, that is run<Func_<Name>, entry points...>.
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>

@@ -2,8 +2,8 @@
 //
 //     icons FOLDER OUTPUT
 //
-// FOLDER holds drawings on a grid of 16 or 32 units and `icons.tsv`: in each line a number, the name of its drawing and,
-// if it has one of its own, the colour that the drawing calls `currentColor`.
+// FOLDER holds drawings on a grid of 16 or 32 units and `icons.tsv`: in each line a number, the name of its drawing
+// and, if it has one of its own, the colour that the drawing calls `currentColor`.
 #include <QBuffer>
 #include <QDir>
 #include <QFile>

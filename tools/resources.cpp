@@ -3,9 +3,10 @@
 //     resources TABLE OUTPUT
 //
 // The drawings lie beside the table, and its columns are separated by tabs. A line "look" gives a name to what pictures
-// have in common: width, height, where the drawing begins from the left and from the top, how wide it is, and the colour
-// behind it, with that of its lines where they have none of their own. With several colours, the picture is there in each
-// of them, and the numbers count up. Every other line is a picture: its number, its look, and its drawing, if any.
+// have in common: width, height, where the drawing begins from the left and from the top, how wide it is, and the
+// colour behind it, with that of its lines where they have none of their own. With several colours, the picture is
+// there in each of them, and the numbers count up. Every other line is a picture: its number, its look, and its
+// drawing, if any.
 //
 // The window asks for the numbers 0 and 1, the picture in its head and what is repeated below it, for 2, 3 and 4, the
 // top, middle and bottom of the bar at its side, and for five numbers from that of each button there: usual, not to be

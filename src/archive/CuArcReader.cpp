@@ -268,8 +268,8 @@ bool Extractor::ExtractSelected ()
     {
         if (!entry.selected)
             continue;
-        // Entries stand one behind the other. A directory that leads to the same data again and again would have a small
-        // archive fill the disk.
+        // Entries stand one behind the other. A directory that leads to the same data again and again would have a
+        // small archive fill the disk.
         if (std::pair (entry.volume, entry.offset) < std::pair (io_.Volume (), io_.Position ()))
             return io_.ReportCorrupt (13250);
         if (!io_.SeekTo (entry.volume, entry.offset) || !ExtractEntry (&entry, nullptr))
@@ -361,8 +361,8 @@ bool Extractor::Pin ()
     return true;
 }
 
-// The host has room for names that differ in letter case only: the second must not take the place of the first. Files of
-// such names stand side by side in an archive, but not all that is in their directories does.
+// The host has room for names that differ in letter case only: the second must not take the place of the first. Files
+// of such names stand side by side in an archive, but not all that is in their directories does.
 void Extractor::KeepApart (const std::string& path)
 {
     const auto keepApart = [this] (const std::string& first, const std::string& second)

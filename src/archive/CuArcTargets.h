@@ -3,8 +3,8 @@
 
 #include "archive/CuArcIO.h"
 
-// A file that is in use is not replaced at once: the new one is put beside it and takes its place when the machine starts
-// next. Files outside of the directory that is unpacked into are not touched: the reader refuses them.
+// A file that is in use is not replaced at once: the new one is put beside it and takes its place when the machine
+// starts next. Files outside of the directory that is unpacked into are not touched: the reader refuses them.
 class CuDelayedIO : public virtual CuArcIO
 {
 public:

@@ -15,8 +15,8 @@
 class CuWorkers
 {
 public:
-    // No two calls run at the same time for the same worker, a number below Count, so each may have tools of its own. The
-    // work must not report: its messages would be lost.
+    // No two calls run at the same time for the same worker, a number below Count, so each may have tools of its own.
+    // The work must not report: its messages would be lost.
     using Work = std::function<void (std::size_t worker, std::size_t piece)>;
 
     CuWorkers ();

@@ -1,5 +1,5 @@
-// Reading a cabinet: one walk through its blocks for the descriptor, and a second one for the files, when somebody wants
-// them.
+// Reading a cabinet: one walk through its blocks for the descriptor, and a second one for the files, when somebody
+// wants them.
 #include "archive/CwQtk.h"
 
 #include "archive/CuArc.h"
@@ -38,8 +38,8 @@ std::string_view extensionOf (Kind kind)
     }
 }
 
-// The checksum leaves out blanks, line ends and case, so that editors may touch the files. Texts without a mark have been
-// counted as they are.
+// The checksum leaves out blanks, line ends and case, so that editors may touch the files. Texts without a mark have
+// been counted as they are.
 std::optional<std::uint32_t> checksumOf (std::vector<EmbeddedFile> files, bool isWide)
 {
     std::ranges::stable_sort (files, CuNameLess (), &EmbeddedFile::name);

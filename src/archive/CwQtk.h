@@ -1,7 +1,7 @@
 // Cabinets: components that travel as one file, with a descriptor of what they are and the files that belong to them.
 //
-// A cabinet is an archive with one block more. The descriptor tells more than this program asks for; what only the makers
-// of cabinets understand keeps its place here under a plain name.
+// A cabinet is an archive with one block more. The descriptor tells more than this program asks for; what only the
+// makers of cabinets understand keeps its place here under a plain name.
 #pragma once
 
 #include "archive/CwQtkTexts.h"

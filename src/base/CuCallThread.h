@@ -1,4 +1,5 @@
-// A thread that stays for many short pieces of work, one after the other: making a thread takes longer than most of them.
+// A thread that stays for many short pieces of work, one after the other: making a thread takes longer than most of
+// them.
 //
 // To the work it looks like a thread of its own: it has a fresh context for its messages, and its creator's rights.
 #pragma once

@@ -75,8 +75,8 @@ constexpr char CuToUpper (char c) noexcept
     return CuCharTables::caseTables.upper[static_cast<unsigned char> (c)];
 }
 
-// CuToLower or CuToUpper for a text of its own letters. The old codes of the umlauts are those of quotation marks and of
-// other languages' letters there, which stay as they are.
+// CuToLower or CuToUpper for a text of its own letters. The old codes of the umlauts are those of quotation marks and
+// of other languages' letters there, which stay as they are.
 template <char Change (char) noexcept>
 constexpr char CuChangeCase (char c) noexcept
 {

@@ -52,9 +52,9 @@ std::uint64_t addToCrc64 (std::uint64_t value, std::string_view data)
 }
 
 #ifdef __x86_64__
-// Most processors multiply polynomials. A block that stands some way in front of another can be added to that one, multiplied
-// by x to the power of their distance: the checksum stays the same. So a long text shrinks to its last block, several lanes
-// side by side.
+// Most processors multiply polynomials. A block that stands some way in front of another can be added to that one,
+// multiplied by x to the power of their distance: the checksum stays the same. So a long text shrinks to its last
+// block, several lanes side by side.
 constexpr std::size_t LaneCount = 4, LaneSize = sizeof (__m128i), StepSize = LaneCount * LaneSize;
 
 // The rest of such a power, as the register holds it.

@@ -18,8 +18,8 @@ public:
     // Counts anew, up to this number; 0 where it is not known.
     void SetTotal (std::uint64_t total) noexcept;
 
-    // Says that so many more are done, the last one of this name. The pattern, if there is one, takes the name, the count
-    // and the total. An increment of 0 shows the name alone.
+    // Says that so many more are done, the last one of this name. The pattern, if there is one, takes the name, the
+    // count and the total. An increment of 0 shows the name alone.
     void Progress (std::uint64_t increment, std::string_view name, const CuText& pattern = "");
 
     // Shows a text at once.

@@ -1,8 +1,8 @@
 // Structured binary data: typed items in named chunks with a version, written to be stored or sent to a peer.
 //
 // The reader checks the type and the size of every item, since the data may come from anybody: what does not fit into
-// the memory is refused, and nothing outside of it is ever looked at. One object writes or reads; texts are UTF-16 inside
-// the data. Every reading operation names the message id under which it reports its failure.
+// the memory is refused, and nothing outside of it is ever looked at. One object writes or reads; texts are UTF-16
+// inside the data. Every reading operation names the message id under which it reports its failure.
 #pragma once
 
 #include <cstdint>
@@ -45,8 +45,8 @@ public:
     bool Attach (int id, std::string_view memory);
     bool AttachCopy (int id, std::string_view memory);
 
-    // Enters the next chunk, passing what was left unread of the one before. A chunk newer than `maximum` is taken if it
-    // says that it satisfies that version. Without `atEnd` or `otherName`, the end or a chunk of another name is a
+    // Enters the next chunk, passing what was left unread of the one before. A chunk newer than `maximum` is taken if
+    // it says that it satisfies that version. Without `atEnd` or `otherName`, the end or a chunk of another name is a
     // failure; with them it is an answer, and nothing is entered.
     bool OpenChunk (int id, std::string_view name, std::uint32_t minimum, std::uint32_t maximum,
                     std::uint32_t& version, bool* atEnd = nullptr, bool* otherName = nullptr);

@@ -1,5 +1,5 @@
-// The hash of a name, which does not depend on the case of its letters. Tables that are constant data of the program are
-// hashed when it is compiled.
+// The hash of a name, which does not depend on the case of its letters. Tables that are constant data of the program
+// are hashed when it is compiled.
 #pragma once
 
 #include "base/CuChars.h"

@@ -32,7 +32,8 @@ int CuGetLanguage ();
 // The same for somebody who cannot wait for that: English until then.
 int CuKnownLanguage () noexcept;
 
-// The language before the program had to choose: 12 for somebody who reads French. For texts in more than two languages.
+// The language before the program had to choose: 12 for somebody who reads French. For texts in more than two
+// languages.
 int CuGetUserLanguage ();
 
 // From now on the program speaks this language.
@@ -40,8 +41,8 @@ void CuSetLanguage (int language) noexcept;
 
 std::string_view CuPickText (const CuText& text);
 
-// On labels and buttons "&" marks the letter that leads there, and two of them are the letter itself. This is how a text
-// is written to be shown there as it is,
+// On labels and buttons "&" marks the letter that leads there, and two of them are the letter itself. This is how a
+// text is written to be shown there as it is,
 std::string CuAsLabel (std::string_view text);
 
 // and this is what people read there.

@@ -155,8 +155,8 @@ void CmOsPane::SetRanges (std::span<const CuOsRange> ranges)
     TellChange ();
 }
 
-// The tree shows systems in another order than that of their codes (Windows 7 before Server 2008), but a range is one of
-// codes: it ends wherever a system is not ticked.
+// The tree shows systems in another order than that of their codes (Windows 7 before Server 2008), but a range is one
+// of codes: it ends wherever a system is not ticked.
 std::vector<CuOsRange> CmOsPane::GetRanges () const
 {
     std::vector<const Item*> items;

@@ -85,12 +85,12 @@ void CmScriptAdd::OnFunctionDone (CwScript& engine)
     isReminding_ = HasOpenWindow ();
 }
 
-// The arguments stay where they are, and so does this thread until the function has ended: it serves the windows. What an
-// event throws meanwhile waits too.
+// The arguments stay where they are, and so does this thread until the function has ended: it serves the windows. What
+// an event throws meanwhile waits too.
 bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
 {
-    // An event may call another function meanwhile, which gets a thread of its own; and so does what runs after a request
-    // to end, since the others take that request for themselves.
+    // An event may call another function meanwhile, which gets a thread of its own; and so does what runs after a
+    // request to end, since the others take that request for themselves.
     const bool isLast = platform::isActingOnStopRequest ();
     std::unique_ptr<CuCallThread> worker = isLast ? nullptr : std::exchange (idleWorker_, nullptr);
     if (!worker)

@@ -1,5 +1,6 @@
-// The host of scripts that have windows: it turns what a script asks for into a dialog, keeps the windows open that tell
-// how far the script is, and runs built-in functions that take long on a thread of their own, so that these windows live.
+// The host of scripts that have windows: it turns what a script asks for into a dialog, keeps the windows open that
+// tell how far the script is, and runs built-in functions that take long on a thread of their own, so that these
+// windows live.
 //
 // Other threads may call the operations for progress; a call for a dialog is carried out by the GUI thread. Hosts of
 // wizards and forms derive from it.

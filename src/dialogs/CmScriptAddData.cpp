@@ -18,8 +18,8 @@ namespace
 {
 constexpr char explorerValue[] = "__Config";
 
-// What the user has entered is kept for the next time, enciphered. Older versions made the checksum in the key in another
-// way and wrote another value.
+// What the user has entered is kept for the next time, enciphered. Older versions made the checksum in the key in
+// another way and wrote another value.
 class StoredValues
 {
 public:

@@ -1,5 +1,5 @@
-// Reminds an engine of the windows that stand open while its script works: twenty times a second its host looks at them,
-// also where the script calls no function for a long time.
+// Reminds an engine of the windows that stand open while its script works: twenty times a second its host looks at
+// them, also where the script calls no function for a long time.
 #pragma once
 
 #include "platform/sync.h"

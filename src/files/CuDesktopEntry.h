@@ -1,7 +1,7 @@
 // Links as the desktop of this host has them, "Editor.desktop": a text that names the command to start.
 //
-// It also keeps the whole link in a line of our own, since a command cannot say all that scripts read back. That line counts
-// as long as nobody has changed the command.
+// It also keeps the whole link in a line of our own, since a command cannot say all that scripts read back. That line
+// counts as long as nobody has changed the command.
 #pragma once
 
 #include "files/CuLinkFile.h"

@@ -169,8 +169,8 @@ private:
     std::string block_;
 };
 
-// A directory that only some may enter keeps from others what is in it, whatever the rights of that are. New directories
-// with the names of those above the source are copies of them; the last one may be a copy under any name.
+// A directory that only some may enter keeps from others what is in it, whatever the rights of that are. New
+// directories with the names of those above the source are copies of them; the last one may be a copy under any name.
 void takeDirectoryRights (std::string source, const std::vector<std::string>& made, bool isCopy)
 {
     const CuMsgSuppress quiet;

@@ -44,12 +44,12 @@ struct CopyDetails
 bool IsTakenByTwin (std::string_view source, std::string_view target);
 void KeepApart (platform::OwnNames& names, std::string_view target);
 
-// Makes the directory that one is copied to, with all above it, but copies nothing that is in it. Who could not enter the
-// original cannot enter the copy; CopyFile sees to the same for the directories that it makes.
+// Makes the directory that one is copied to, with all above it, but copies nothing that is in it. Who could not enter
+// the original cannot enter the copy; CopyFile sees to the same for the directories that it makes.
 bool CopyDirectory (std::string_view source, std::string_view target);
 
-// A plain file in whose way nothing stands, like most, with its times. False, without a message, and nothing has changed,
-// for all others: CopyFile copies them, or tells what is wrong.
+// A plain file in whose way nothing stands, like most, with its times. False, without a message, and nothing has
+// changed, for all others: CopyFile copies them, or tells what is wrong.
 bool CopyAtOnce (std::string_view source, std::string_view target, unsigned flags);
 
 bool CopyFile (std::string_view source, std::string_view target, unsigned flags = 0, const CbCopy& progress = {},

@@ -1,7 +1,7 @@
 // Reads text files line by line, whatever they are written in, as texts of the program.
 //
-// A line ends at CR, LF, CR LF or the end of the file. Tabs become blanks up to the next third column, and blanks at the
-// end of a line are dropped. What cannot be read is an error with its line and column, never a line left out.
+// A line ends at CR, LF, CR LF or the end of the file. Tabs become blanks up to the next third column, and blanks at
+// the end of a line are dropped. What cannot be read is an error with its line and column, never a line left out.
 #pragma once
 
 #include "files/CuFileB.h"

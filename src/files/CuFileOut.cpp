@@ -22,9 +22,9 @@ bool isInsideUtf8 (char c)
     return (static_cast<unsigned char> (c) & 0xC0) == 0x80;
 }
 
-// A file without a mark goes on as its last letters beyond ASCII are written. To look at all of it would take longer with
-// each line that somebody appends to a log. A last line without an end may be one that another program is just writing,
-// so it counts only where the others have no such letters. Default where there are none at all.
+// A file without a mark goes on as its last letters beyond ASCII are written. To look at all of it would take longer
+// with each line that somebody appends to a log. A last line without an end may be one that another program is just
+// writing, so it counts only where the others have no such letters. Default where there are none at all.
 std::optional<CuTextEncoding> encodingAtEnd (CuFileB& file, std::uint64_t size)
 {
     std::string block (1 << 16, '\0');

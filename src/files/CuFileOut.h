@@ -37,8 +37,8 @@ public:
     // The text that the next Flush writes.
     CuStrVar& Pending () noexcept { return pending_; }
 
-    // Line feeds become CR LF, unless the text has a CR already, or goes on in a file whose first line ends with a line feed.
-    // Afterwards nothing is pending, even on a failure.
+    // Line feeds become CR LF, unless the text has a CR already, or goes on in a file whose first line ends with a line
+    // feed. Afterwards nothing is pending, even on a failure.
     bool Flush ();
 
     // Does not flush.

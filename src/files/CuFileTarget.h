@@ -1,5 +1,5 @@
-// The file that something becomes which is copied or unpacked. It has its name once it is complete, and an old file stays as it
-// is until then.
+// The file that something becomes which is copied or unpacked. It has its name once it is complete, and an old file
+// stays as it is until then.
 #pragma once
 
 #include "files/CuReplaceFile.h"

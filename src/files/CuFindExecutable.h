@@ -18,8 +18,9 @@ enum FindFlags : unsigned
     FindQuietly = 0x40000000 // an empty result for a program that is not there, which is a failure otherwise
 };
 
-// A name without an extension gets those of PATHEXT, one after the other. One with a directory counts from the given one,
-// else from the current one. What others may have put into the current directory is no program that a mere name means.
+// A name without an extension gets those of PATHEXT, one after the other. One with a directory counts from the given
+// one, else from the current one. What others may have put into the current directory is no program that a mere name
+// means.
 std::optional<std::string> FindExecutable (std::string_view name, unsigned flags = FindDefault,
                                            std::string_view directory = {});
 

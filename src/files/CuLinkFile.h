@@ -1,5 +1,5 @@
-// Link files, "Editor.lnk": what starts a program or opens a document from another place. Desktops of Windows show them as
-// what they lead to, so files that go there, or come from there, keep their meaning.
+// Link files, "Editor.lnk": what starts a program or opens a document from another place. Desktops of Windows show them
+// as what they lead to, so files that go there, or come from there, keep their meaning.
 #pragma once
 
 #include <cstdint>

@@ -55,12 +55,12 @@ std::optional<std::string> ShortPath (std::string_view path);
 // when asked for.
 std::optional<std::string> RelativePath (std::string_view from, std::string_view to, bool failOnOtherDrive = false);
 
-// What a link to a file means, "file:///C:/a%20b.txt", as scripts write it for pages and reports; the host knows no drives.
-// Nothing for any other text.
+// What a link to a file means, "file:///C:/a%20b.txt", as scripts write it for pages and reports; the host knows no
+// drives. Nothing for any other text.
 std::optional<std::string> FromFileLink (std::string_view link);
 
-// A path as people of this host write it: /srv/data with a drive, sub/data with backslashes; any other as it is. Whoever
-// takes a path that somebody has typed asks here before looking at it.
+// A path as people of this host write it: /srv/data with a drive, sub/data with backslashes; any other as it is.
+// Whoever takes a path that somebody has typed asks here before looking at it.
 std::string FromHostForm (std::string_view path);
 
 // Completes a relative path against a directory, or against the directory of a file.

@@ -1,5 +1,5 @@
-// Whether a path leads into a directory. Names from archives, scripts and peers are held against this before anything is
-// written there.
+// Whether a path leads into a directory. Names from archives, scripts and peers are held against this before anything
+// is written there.
 #pragma once
 
 #include "platform/files/path.h"
@@ -8,8 +8,8 @@
 
 namespace CuPath
 {
-// Links are followed as far as the path exists, so one that leads out of the directory helps nobody to get there. Reports
-// only what is no path at all.
+// Links are followed as far as the path exists, so one that leads out of the directory helps nobody to get there.
+// Reports only what is no path at all.
 bool LiesBelow (std::string_view path, std::string_view directory);
 bool LiesBelow (std::string_view path, const platform::Path& fullDirectory);
 

@@ -1,5 +1,5 @@
-// The resources inside Windows programs and libraries: their version, their icons. Only the few pieces on the way to one
-// are read, and none beyond the file's end.
+// The resources inside Windows programs and libraries: their version, their icons. Only the few pieces on the way to
+// one are read, and none beyond the file's end.
 #pragma once
 
 #include "platform/files/files.h"

@@ -1,5 +1,5 @@
-// Saving a whole file so that a full disk or a lost connection costs nothing: the old content stays until all of the new
-// one is there.
+// Saving a whole file so that a full disk or a lost connection costs nothing: the old content stays until all of the
+// new one is there.
 #pragma once
 
 #include "files/CuFileB.h"

@@ -17,8 +17,8 @@ std::size_t lengthByFirst (char first) noexcept
     return code >= 0xF0 ? 4 : code >= 0xE0 ? 3 : code >= 0xC0 ? 2 : 1;
 }
 
-// Code page 1252 has other characters in the places of the OEM letters. Their neighbours tell which of the two is meant,
-// except where both can stand, at the start of a word: see beginsWord.
+// Code page 1252 has other characters in the places of the OEM letters. Their neighbours tell which of the two is
+// meant, except where both can stand, at the start of a word: see beginsWord.
 bool isOemLetter (char before, char c, char after) noexcept
 {
     const auto isOneOf = [] (char letter, std::string_view letters)

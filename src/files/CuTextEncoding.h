@@ -18,10 +18,10 @@ enum class CuTextEncoding
     Oem // code page 1252, but German letters in their OEM codes
 };
 
-// Looks at a text without a mark, piece by piece. It is UTF-8, as this host's editors write, wherever it can be; else it
-// is in code page 1252. The OEM codes of German letters are meant only in a text that has none of them in the other code, no
-// letters like é, and where at least one stands as only such a letter does: quotation marks and names like Juárez are no
-// German letters.
+// Looks at a text without a mark, piece by piece. It is UTF-8, as this host's editors write, wherever it can be; else
+// it is in code page 1252. The OEM codes of German letters are meant only in a text that has none of them in the other
+// code, no letters like é, and where at least one stands as only such a letter does: quotation marks and names like
+// Juárez are no German letters.
 class CuUnmarkedText
 {
 public:

@@ -1,8 +1,8 @@
 // How the text of a file is written, so that other programs of this host can read it and this one finds its own letters
 // again. Whoever writes text files asks here.
 //
-// A file that is changed stays what it was. Without a mark, letters have to tell themselves what they are written in: a new
-// file is in code page 1252, and in UTF-8 where it would read as others, or has letters that the code page lacks.
+// A file that is changed stays what it was. Without a mark, letters have to tell themselves what they are written in: a
+// new file is in code page 1252, and in UTF-8 where it would read as others, or has letters that the code page lacks.
 #pragma once
 
 #include "files/CuTextEncoding.h"
@@ -27,8 +27,8 @@ struct CuTextForm
     // For a text that takes the place of a file, if there is one, and for which nobody wants an encoding.
     static CuTextForm ToReplace (std::string_view path);
 
-    // The letters of a file without a mark are found out by looking at all of it. That is worth it only for a text which
-    // has some.
+    // The letters of a file without a mark are found out by looking at all of it. That is worth it only for a text
+    // which has some.
     void FindLetters (const CuUnmarkedText& old);
     void FindLetters (std::string_view path);
 

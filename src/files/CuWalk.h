@@ -1,7 +1,7 @@
 // What all walks through directories share, whether they search, list, copy or pack.
 //
-// A real directory is entered once, whatever links lead to it, so every walk ends and meets nothing twice. What disappears
-// meanwhile is taken for empty. A request to end the program ends the walk as an error does.
+// A real directory is entered once, whatever links lead to it, so every walk ends and meets nothing twice. What
+// disappears meanwhile is taken for empty. A request to end the program ends the walk as an error does.
 #pragma once
 
 #include "platform/files/files.h"
@@ -18,8 +18,8 @@ public:
     // Paths as CuPath::FullPath gives them.
     explicit CuWalk (const platform::Path& base);
 
-    // Whether to go into a directory that the walk has found at this path. A link to one that the walk comes to by itself
-    // is not followed.
+    // Whether to go into a directory that the walk has found at this path. A link to one that the walk comes to by
+    // itself is not followed.
     bool Enters (const platform::FileInfo& directory, std::string_view path);
 
     // Nothing after a failure, whose number is the thread's last error.

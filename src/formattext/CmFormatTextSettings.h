@@ -28,8 +28,8 @@ struct CmFormatTextSettings
     LineBreaks lineBreaks = LineBreaks::AsShown;
     int pixels = 800, characters = 80;
 
-    // The key of the owner; empty: that of all who name none. Values that are missing or make no sense leave the default,
-    // and nobody is told where the registry cannot be written.
+    // The key of the owner; empty: that of all who name none. Values that are missing or make no sense leave the
+    // default, and nobody is told where the registry cannot be written.
     void Load (std::string_view ownerKey);
     void Save (std::string_view ownerKey) const;
 };

@@ -1,4 +1,5 @@
-// A document of formatted text: blocks of columns that stand side by side, with paragraphs, pictures, links and buttons.
+// A document of formatted text: blocks of columns that stand side by side, with paragraphs, pictures, links and
+// buttons.
 //
 //     <text>
 //       <block>
@@ -7,9 +8,9 @@
 //       </block>
 //     </text>
 //
-// The text is measured once, when it is read. Laying it out for a width only adds these numbers up, and breaks only those
-// paragraphs anew whose column has changed. The result is a list of elements with their places, from which the document is
-// drawn, printed and turned into plain text.
+// The text is measured once, when it is read. Laying it out for a width only adds these numbers up, and breaks only
+// those paragraphs anew whose column has changed. The result is a list of elements with their places, from which the
+// document is drawn, printed and turned into plain text.
 #pragma once
 
 #include "formattext/CwFormatElement.h"

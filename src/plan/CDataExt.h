@@ -1,8 +1,8 @@
 // The Vx functions, types and constants, by which a script defines its wizard and steers it.
 //
-// Each of the two engines of a run has an extension of its own: the one that runs Main can only open the wizard; that of
-// the wizard holds the model. Most functions are allowed in some entry points only, so the extension knows which ones
-// run.
+// Each of the two engines of a run has an extension of its own: the one that runs Main can only open the wizard; that
+// of the wizard holds the model. Most functions are allowed in some entry points only, so the extension knows which
+// ones run.
 #pragma once
 
 #include "plan/WizardServices.h"
@@ -21,8 +21,8 @@
 class CwScript;
 class CwSValue;
 
-// What scripts define for the wizard to call. A name that ends in an underscore has the id of a page or an action behind
-// it.
+// What scripts define for the wizard to call. A name that ends in an underscore has the id of a page or an action
+// behind it.
 enum class WizardEntry
 {
     Main,

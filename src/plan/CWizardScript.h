@@ -70,8 +70,8 @@ public:
     // The files of the script that say what they are, a line each with its version and date.
     std::string ListModules () const;
 
-    // Does the work. Gives what to do then; nothing after a failure, which the caller reports with FinishFailed when the
-    // window is back at the input.
+    // Does the work. Gives what to do then; nothing after a failure, which the caller reports with FinishFailed when
+    // the window is back at the input.
     std::optional<std::string> FinishAction ();
     static constexpr int FinishFailed = 121;
 

@@ -1,5 +1,5 @@
-// The functions of the extension. The table functions.tsv has them with the entry points that allow each, in the order in
-// which the refusal names them.
+// The functions of the extension. The table functions.tsv has them with the entry points that allow each, in the order
+// in which the refusal names them.
 #include "base/CuFail.h"
 #include "plan/CDataExt.h"
 #include "plan/structMembers.h"

@@ -1,4 +1,5 @@
-// What the wizard's script needs of the window that shows the wizard. The window implements it; tests do so without one.
+// What the wizard's script needs of the window that shows the wizard. The window implements it; tests do so without
+// one.
 //
 // All calls come on the thread of the windows.
 #pragma once
@@ -33,8 +34,8 @@ public:
 
     // ---- Data pages
 
-    // Adds what the page's form holds now, without reporting what is not valid. A page whose form has not been built adds
-    // nothing.
+    // Adds what the page's form holds now, without reporting what is not valid. A page whose form has not been built
+    // adds nothing.
     virtual void AddFormValues (const WizardPage& page, CuDataVarList& values) = 0;
 
     // The form is built anew, from the page's definition, before it is shown next.

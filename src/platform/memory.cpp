@@ -42,8 +42,8 @@ void prepareHeap () noexcept
     if (countsUntouchedMemory ())
         return;
 
-    // What has been touched keeps its small pages. So the heap goes on right before the first large one, in one step, and
-    // short scripts get along with what lies before it.
+    // What has been touched keeps its small pages. So the heap goes on right before the first large one, in one step,
+    // and short scripts get along with what lies before it.
     constexpr std::uintptr_t largePage = 2 << 20, before = 128 << 10;
     char* const end = static_cast<char*> (sbrk (0));
     sbrk (static_cast<std::intptr_t> (-(reinterpret_cast<std::uintptr_t> (end) + before) & (largePage - 1)));

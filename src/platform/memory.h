@@ -10,12 +10,12 @@ namespace platform
 // the time. Less than some megabytes stay as they are.
 void expectFullUse (void* start, std::size_t size) noexcept;
 
-// From now on, memory that has been freed stays with the program, and more comes in large pages: asking the system again
-// costs more than most scripts do with it. To be called once, at the start.
+// From now on, memory that has been freed stays with the program, and more comes in large pages: asking the system
+// again costs more than most scripts do with it. To be called once, at the start.
 void prepareHeap () noexcept;
 
-// Where memory runs out, the program ends. But a single large block that the host refuses is what a script has asked for:
-// while one of these lives, such a block is an exception on its thread.
+// Where memory runs out, the program ends. But a single large block that the host refuses is what a script has asked
+// for: while one of these lives, such a block is an exception on its thread.
 class LargeBlocksMayFail
 {
 public:

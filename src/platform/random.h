@@ -1,4 +1,5 @@
-// Random numbers: one generator per thread for games and fillers, and the host's own source for secrets and identifiers.
+// Random numbers: one generator per thread for games and fillers, and the host's own source for secrets and
+// identifiers.
 #pragma once
 
 #include <cstddef>

@@ -12,8 +12,8 @@ namespace platform
 // would end the program otherwise.
 void onStopRequest (void (*handler) () noexcept) noexcept;
 
-// Signalled from the first request until the thread acts on it. Whoever waits for others gives up then; what the program
-// still does in order to end well waits undisturbed, also on the threads that it starts for that.
+// Signalled from the first request until the thread acts on it. Whoever waits for others gives up then; what the
+// program still does in order to end well waits undisturbed, also on the threads that it starts for that.
 const Event& stopRequest () noexcept;
 void actOnStopRequest () noexcept;
 bool isActingOnStopRequest () noexcept;

@@ -1,8 +1,8 @@
 // Points in time, the calendar and the clocks.
 //
 // A FileTime counts units of 100 nanoseconds since 1 January 1601; stored files, scripts and peers hold it. Whether one
-// means UTC or wall-clock time is its owner's convention; the two are turned into each other with the offset that was in
-// force on that date, not with today's. The calendar reaches from 1601 to 30827.
+// means UTC or wall-clock time is its owner's convention; the two are turned into each other with the offset that was
+// in force on that date, not with today's. The calendar reaches from 1601 to 30827.
 #pragma once
 
 #include <compare>

@@ -84,8 +84,8 @@ private:
 class CuPipeClient : public CuPipe
 {
 public:
-    // On this computer, unless `server` names another one. A server that has been silent for so long, in milliseconds, is
-    // given up; without a limit only a request to end the program ends the wait.
+    // On this computer, unless `server` names another one. A server that has been silent for so long, in milliseconds,
+    // is given up; without a limit only a request to end the program ends the wait.
     explicit CuPipeClient (std::string_view name, std::string_view server = {}, bool versioned = false,
                            std::optional<std::uint32_t> silence = {});
 

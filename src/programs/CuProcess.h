@@ -50,8 +50,8 @@ StartResult StartProcess (std::string_view program, std::string_view parameters,
 StartResult StartProcess (std::string_view program, const std::vector<std::string>& arguments, unsigned flags,
                           StartTimeout timeout = {});
 
-// Waits as the process itself does. On the GUI thread the windows live meanwhile, and the program gives other ones what they
-// ask it for: what it has copied, for example.
+// Waits as the process itself does. On the GUI thread the windows live meanwhile, and the program gives other ones what
+// they ask it for: what it has copied, for example.
 std::optional<std::uint32_t> WaitForProcess (platform::Process& process, std::optional<std::uint32_t> timeout = {},
                                              const std::function<bool ()>& isOver = {});
 

@@ -125,7 +125,8 @@ Outcome receive (platform::PipeStream& stream, const CuBlowFish& cipher, std::st
     return Outcome::Done;
 }
 
-// Older services answer with plain fields, newer ones with typed items. After the first that is not there all are empty.
+// Older services answer with plain fields, newer ones with typed items. After the first that is not there all are
+// empty.
 class Answer
 {
 public:

@@ -1,7 +1,7 @@
 // The administration service, which does with higher rights what the user of this program may not do himself.
 //
-// It is a program of its own, and most machines have none: that is normal. Each request is a conversation of one question
-// and one answer, packed and enciphered. Since an answer may allow things, it counts only if it comes from the
+// It is a program of its own, and most machines have none: that is normal. Each request is a conversation of one
+// question and one answer, packed and enciphered. Since an answer may allow things, it counts only if it comes from the
 // administrator, or from the account that he has named in the machine's setting ServiceAccount.
 #pragma once
 
@@ -15,8 +15,8 @@
 
 namespace CwAdmService
 {
-// Waiting times are in milliseconds and count until the service turns to this client; its answer is awaited as long as it
-// takes. An empty machine is this one.
+// Waiting times are in milliseconds and count until the service turns to this client; its answer is awaited as long as
+// it takes. An empty machine is this one.
 inline constexpr std::uint32_t Forever = 0xFFFFFFFF;
 
 enum class Request : std::uint32_t
@@ -53,7 +53,8 @@ struct CommandResult
 bool RunCommandFile (std::string_view path, CommandResult& result, std::uint32_t timeout,
                      std::string_view machine = {});
 
-// A function that the service calls for a script. Types are given by their codes, as in signatures, and values as texts.
+// A function that the service calls for a script. Types are given by their codes, as in signatures, and values as
+// texts.
 struct Call
 {
     struct Argument
@@ -84,8 +85,8 @@ bool ZrpCall (Call& call, std::uint32_t timeout, std::string_view machine = {});
 // Whether the administrator has approved a definition. No answer is a no; nothing is reported.
 bool IsFileApproved (std::string_view path, std::uint32_t timeout, std::string_view machine = {});
 
-// The service keeps lists of ids, which all scripts of the machine share. `granted` tells whether it has added or removed
-// the id; a maximum of 0 is none.
+// The service keeps lists of ids, which all scripts of the machine share. `granted` tells whether it has added or
+// removed the id; a maximum of 0 is none.
 bool UpdateGlobalStore (std::string_view store, std::string_view id, bool add, std::uint32_t maximum, bool& granted,
                         std::uint32_t timeout, std::string_view machine = {});
 std::optional<std::vector<std::string>> GetGlobalStore (std::string_view store, std::uint32_t timeout,

@@ -246,7 +246,8 @@ private:
         return static_cast<std::uint32_t> (std::clamp<std::int64_t> (CuStrToSInt64 (text), 0, 0x7FFFFFFF));
     }
 
-    // With what the key needs to be held. Ctrl and Alt together are a key of their own on keyboards that type with them.
+    // With what the key needs to be held. Ctrl and Alt together are a key of their own on keyboards that type with
+    // them.
     void Press (unsigned key, std::uint32_t count)
     {
         if (key & key::isAccent)

@@ -26,7 +26,8 @@ public:
     // than 0 becomes that of the thread. Does not return for the kind Terminated.
     static void Report (CuWindowId owner, CuMsgKind kind, int code, std::uint32_t exitCode);
 
-    // A report of its own that nobody has to answer, whatever the thread has collected: on standard error and in the logs.
+    // A report of its own that nobody has to answer, whatever the thread has collected: on standard error and in the
+    // logs.
     static void ReportAside (CuMsgKind kind, int messageId, std::string_view text);
 
     // The exit code of the main thread is that of the program. A terminating thread keeps its own unless forced.

@@ -2,7 +2,8 @@
 //
 // Every call reads the file anew, so that it sees what others have written, and every change is on the disk when the
 // call returns. A change leaves the bytes of all other lines alone, whatever they are written in; only their leading
-// blanks go. Lines end as the file has them, in new files with CR LF. Programs that change a file at the same time take turns.
+// blanks go. Lines end as the file has them, in new files with CR LF. Programs that change a file at the same time take
+// turns.
 //
 // A file may hold its sections in several versions: its section [Info] lists them, [Name@version] is used instead of
 // [Name] where there is one. The two are never merged.

@@ -116,8 +116,8 @@ bool CwCfgFile::CheckWritable (std::string_view path) const
     return true;
 }
 
-// Scripts can name things as they like. What the reader would refuse must not reach the file, since it would cost all the
-// rest of it.
+// Scripts can name things as they like. What the reader would refuse must not reach the file, since it would cost all
+// the rest of it.
 bool CwCfgFile::CheckWritable (std::string_view path, const CwCfgSection& section) const
 {
     if (!(flags & NoVersions) && section.name.find ('@') < section.name.size () - 1)

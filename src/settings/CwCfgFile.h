@@ -1,9 +1,9 @@
 // Configuration files: sections of entries (name=value) and list items (lines without a name), with comments.
 //
 // A file is held in memory as a whole and written as a whole; what it says, comments included, stays in its order. It
-// may hold sections in several versions, [Name@version], of which one is selected: what that one lacks is taken from the
-// sections without a version. It may begin with a block of texts in German and in English; an entry [*ID*] stands for
-// the text ID.
+// may hold sections in several versions, [Name@version], of which one is selected: what that one lacks is taken from
+// the sections without a version. It may begin with a block of texts in German and in English; an entry [*ID*] stands
+// for the text ID.
 //
 // Names count without regard to case. Looking for something never reports anything; only the checked calls do.
 #pragma once

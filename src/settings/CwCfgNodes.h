@@ -1,7 +1,7 @@
 // What a configuration file holds in memory.
 //
-// Elements keep their order and stay where they are while others come and go. Those with a name are found by it at once,
-// without regard to case; of several with one name, the first counts.
+// Elements keep their order and stay where they are while others come and go. Those with a name are found by it at
+// once, without regard to case; of several with one name, the first counts.
 #pragma once
 
 #include "base/CuStr.h"

@@ -160,7 +160,8 @@ bool Reader::NextLogicalLine (std::string& line)
             return false;
     while (isSkipped ());
 
-    // A comment may hide a list of bytes, whose lines break behind a comma. One that ends with a path hides nothing more.
+    // A comment may hide a list of bytes, whose lines break behind a comma. One that ends with a path hides nothing
+    // more.
     if (line.starts_with (';') && !line.ends_with (",\\"))
         return true;
     for (std::string next; line.ends_with ('\\'); line += next)

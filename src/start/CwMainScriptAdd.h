@@ -1,5 +1,5 @@
-// The host of a definition's Main. It knows what the command line has set, and gets its windows when the script opens the
-// first one: until then nothing of the toolkit is loaded, and a script without windows starts at once.
+// The host of a definition's Main. It knows what the command line has set, and gets its windows when the script opens
+// the first one: until then nothing of the toolkit is loaded, and a script without windows starts at once.
 //
 // Without a display a script works on where it only wants to show something. What asks a person fails.
 #pragma once

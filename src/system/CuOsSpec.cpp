@@ -107,8 +107,8 @@ std::vector<const CuOsName*> systemsIn (std::span<const CuOsRange> ranges)
     return systems;
 }
 
-// A family of which nothing is missing is told by its head alone. Where it has but one member, the head is a system of its
-// own, so both are told.
+// A family of which nothing is missing is told by its head alone. Where it has but one member, the head is a system of
+// its own, so both are told.
 std::vector<std::string> condensedNames (std::span<const CuOsRange> ranges)
 {
     const auto systems = systemsIn (ranges);

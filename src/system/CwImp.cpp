@@ -9,7 +9,8 @@
 
 namespace
 {
-// Users who may show windows on the screen because of us, and for how many threads. Whoever was allowed before stays so.
+// Users who may show windows on the screen because of us, and for how many threads. Whoever was allowed before stays
+// so.
 class ScreenGuests
 {
 public:

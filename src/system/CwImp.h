@@ -1,7 +1,7 @@
 // Working as another user: the calling thread takes on his rights, and programs that it starts run as him.
 //
-// Only a program that runs as root can do this for others than its own user. Whoever asks for the network only stays who
-// he is, and is the other one for the computers that he connects to.
+// Only a program that runs as root can do this for others than its own user. Whoever asks for the network only stays
+// who he is, and is the other one for the computers that he connects to.
 #pragma once
 
 #include "base/CuStartAccount.h"

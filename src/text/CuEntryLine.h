@@ -1,5 +1,5 @@
-// Entries of settings files are lines of their own. A text with line breaks would change other entries, and cost its own
-// end, so it is refused.
+// Entries of settings files are lines of their own. A text with line breaks would change other entries, and cost its
+// own end, so it is refused.
 #pragma once
 
 #include <string_view>

@@ -29,7 +29,8 @@ std::optional<std::string> ExpandPercentVars (std::string_view text, const Varia
                                               const ExpandRules& rules);
 
 // Puts the list's values in the place of their names between two marks, without regard to case. With `spacing`, a value
-// that begins with "=" is kept apart from an assignment's own "=" before it. Each line ends with a line feed afterwards.
+// that begins with "=" is kept apart from an assignment's own "=" before it. Each line ends with a line feed
+// afterwards.
 void ReplaceMarkers (std::string& text, std::string_view open, std::string_view close, const CuNameValueList& list,
                      bool spacing);
 void ReplaceMarkersInLines (std::vector<std::string>& lines, std::string_view open, std::string_view close,

@@ -1,7 +1,7 @@
 // Brings HTML of others to the simple form that our converters read: pages saved by browsers, mails, release notes.
 //
-// What reads as text stays: paragraphs, headings (in bold), lists, the rows of tables, bold, italic and underlined words.
-// Everything else is left out: scripts, styles, comments, attributes, pictures.
+// What reads as text stays: paragraphs, headings (in bold), lists, the rows of tables, bold, italic and underlined
+// words. Everything else is left out: scripts, styles, comments, attributes, pictures.
 #pragma once
 
 #include <string>

@@ -21,8 +21,8 @@ std::string JoinMultiLangText (std::optional<std::string_view> german, std::opti
 std::string JoinNamedValue (std::string_view value, std::optional<std::string_view> german,
                             std::optional<std::string_view> english);
 
-// A text without any language is taken for one in the default language, if there is one. Nothing for other texts; why is
-// reported.
+// A text without any language is taken for one in the default language, if there is one. Nothing for other texts; why
+// is reported.
 std::optional<CuMultiLangText> SplitMultiLangText (std::string_view text, std::string_view defaultLanguage = {});
 std::optional<CuMultiLangText> SplitNamedValue (std::string_view text);
 }

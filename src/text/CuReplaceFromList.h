@@ -1,7 +1,7 @@
 // Puts variables back into a text: "C:\Windows\a.txt" becomes "%WinDir%\a.txt".
 //
-// Scripts have many variables, and many texts for the same ones: the values are sorted once, so that each place of a text
-// finds those that begin there without a look at the others.
+// Scripts have many variables, and many texts for the same ones: the values are sorted once, so that each place of a
+// text finds those that begin there without a look at the others.
 #pragma once
 
 #include "base/CuNamedList.h"
@@ -16,8 +16,8 @@ namespace CuStuff
 class VariableValues
 {
 public:
-    // The list must outlive this object. With `wholeComponents`, only values that are one or several whole names of a path
-    // are replaced.
+    // The list must outlive this object. With `wholeComponents`, only values that are one or several whole names of a
+    // path are replaced.
     VariableValues (const CuNameValueList& list, bool wholeComponents, char marker = '%');
     VariableValues (const VariableValues&) = delete;
 

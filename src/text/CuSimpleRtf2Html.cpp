@@ -300,8 +300,8 @@ void CuSimpleRtf2Html::Switch (std::size_t number, bool on)
     state_.text.AppendFormat (on ? "<[*]>" : "</[*]>", "biu"[number]);
 }
 
-// An editor begins each paragraph of a list with \pard, a group with the item's mark as text, and one that describes the
-// list.
+// An editor begins each paragraph of a list with \pard, a group with the item's mark as text, and one that describes
+// the list.
 CuSimpleRtf2Html::Prefix CuSimpleRtf2Html::PrefixAt (CuRtfTokens tokens) noexcept
 {
     if (tokens.size () < 2 || !tokens[0].IsWord ("pard") || tokens[1].kind != Kind::GroupOpen)

@@ -78,8 +78,8 @@ std::string CuStuff::ConvertUtf8 (std::string_view text)
     return platform::toHostText (text);
 }
 
-// What is no UTF-8 stays as it is: text files are converted when they are read, and scripts that do it again, as was once
-// necessary, must not lose their umlauts.
+// What is no UTF-8 stays as it is: text files are converted when they are read, and scripts that do it again, as was
+// once necessary, must not lose their umlauts.
 std::string CuStuff::ConvertFromUtf8 (std::string_view text)
 {
     std::string converted;

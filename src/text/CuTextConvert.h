@@ -15,8 +15,8 @@ inline constexpr int Utf8CodePage = 65001;
 std::optional<std::string> ConvertToCodePage (std::string_view text, int codePage);
 std::optional<std::string> ConvertCodePage (std::string_view text, int codePage);
 
-// The same for UTF-8, which has a place for everything: what the program's code page lacks is held as in names of files,
-// see platform/names.h.
+// The same for UTF-8, which has a place for everything: what the program's code page lacks is held as in names of
+// files, see platform/names.h.
 std::string ConvertUtf8 (std::string_view text);
 std::string ConvertFromUtf8 (std::string_view text);
 

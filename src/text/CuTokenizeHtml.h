@@ -1,7 +1,7 @@
 // Cuts simple HTML into tags, characters and texts.
 //
-// Simple HTML is what CuSimpleRtf2Html writes: paragraphs, lists, block quotes, bold, italic and underlined text. There is
-// no tree, and no tag has attributes. Whole pages are first brought to that form, see CuHtmlPage.
+// Simple HTML is what CuSimpleRtf2Html writes: paragraphs, lists, block quotes, bold, italic and underlined text. There
+// is no tree, and no tag has attributes. Whole pages are first brought to that form, see CuHtmlPage.
 #pragma once
 
 #include <span>

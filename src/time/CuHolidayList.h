@@ -1,7 +1,7 @@
 // Public holidays of Germany: on a fixed day, by their distance from Easter, or on the day of penance.
 //
-// Which of them are days off depends on the federal state, and on the year: states add days by law, for good or just once.
-// A list is computed for one year at a time; scripts may bring lists of their own.
+// Which of them are days off depends on the federal state, and on the year: states add days by law, for good or just
+// once. A list is computed for one year at a time; scripts may bring lists of their own.
 #pragma once
 
 #include <cstdint>

@@ -51,8 +51,8 @@ public:
     void SetStart (unsigned day, unsigned month, unsigned year, std::uint32_t interval);
     void SetWeekly (std::uint8_t weekdays) noexcept;
 
-    // On a day of the month, or on the first to fifth of a weekday, 0 for the last. Where there is no such day, the month
-    // or year is skipped.
+    // On a day of the month, or on the first to fifth of a weekday, 0 for the last. Where there is no such day, the
+    // month or year is skipped.
     void SetMonthlyFixed (std::uint8_t day) noexcept { SetMonthlyDyn (day, 0); }
     void SetMonthlyDyn (std::uint8_t ordinal, std::uint8_t weekday) noexcept;
     void SetYearlyFixed (std::uint8_t month, std::uint8_t day) noexcept { SetYearlyDyn (month, day, 0); }

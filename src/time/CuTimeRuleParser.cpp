@@ -1,7 +1,7 @@
 // Reads the line of a time rule: "rule # time window # start date", the last two of them optional.
 //
-// Every word counts in German and in English, and in any length that is still unique. What is wrong is reported from the
-// inside out: the word, its place, the part of the rule, the rule.
+// Every word counts in German and in English, and in any length that is still unique. What is wrong is reported from
+// the inside out: the word, its place, the part of the rule, the rule.
 #include "time/CuTimeRule.h"
 
 #include "base/CuFail.h"

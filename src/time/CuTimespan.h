@@ -11,8 +11,8 @@ struct CuTimespan
     std::uint32_t days = 0, hours = 0, minutes = 0, seconds = 0;
 };
 
-// The first form is the extended one. An empty text is no time at all. Nothing for a text that is no time span, and then
-// `error` says what is wrong with it.
+// The first form is the extended one. An empty text is no time at all. Nothing for a text that is no time span, and
+// then `error` says what is wrong with it.
 std::optional<CuTimespan> ParseTimespan (std::string_view text, bool isExtended, std::string& error);
 
 // Leaves out what is 0: the last parts in the short form, which always has the days, and any in the extended one.

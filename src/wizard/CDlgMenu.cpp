@@ -1,5 +1,5 @@
-// The options menu of the wizard: the commands of the script, the questions that can be switched off, help, and who made
-// all this.
+// The options menu of the wizard: the commands of the script, the questions that can be switched off, help, and who
+// made all this.
 #include "base/CuListText.h"
 #include "base/CuModuleInfo.h"
 #include "platform/ui/windows.h"

@@ -94,8 +94,8 @@ void CDlg::EnableInput (bool enabled)
     UpdateNavButtons ();
 }
 
-// Most entry points are over before anybody could press something. Where one takes longer, buttons that do nothing do not
-// look as if they did. Meanwhile the window itself has their focus.
+// Most entry points are over before anybody could press something. Where one takes longer, buttons that do nothing do
+// not look as if they did. Meanwhile the window itself has their focus.
 void CDlg::ShowThatItWorks ()
 {
     restingButtons_ = ButtonsBelow ();

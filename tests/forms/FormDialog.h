@@ -1,5 +1,5 @@
-// A window with a form in it, for tests: it gives the fields their first values, keeps what the form hands over, and has
-// a function Log by which handlers tell that they were called.
+// A window with a form in it, for tests: it gives the fields their first values, keeps what the form hands over, and
+// has a function Log by which handlers tell that they were called.
 #pragma once
 
 #include "driver/UiDriver.h"

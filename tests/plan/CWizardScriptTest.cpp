@@ -35,7 +35,8 @@ protected:
         return script.Start ("C:\\wizard.qtz", showActionAlways);
     }
 
-    // A wizard of plain pages and actions. What `parts` define takes the place of the functions that a script must have.
+    // A wizard of plain pages and actions. What `parts` define takes the place of the functions that a script must
+    // have.
     static std::string Make (const std::vector<std::string>& pages, const std::vector<std::string>& actions,
                              const std::string& parts = "")
     {

@@ -3,11 +3,12 @@
 //     PrintLine (1 + 1)    //> 2
 //
 // "//> text" is the next line on the standard output, "//! text" stands in the report of a failure, in this order, and
-// "//! exit 8" is the exit code, otherwise 0. A line that prints more than once has the further lines below it. The path
-// of this folder reads "<here>". Programs in folders are for others to use.
+// "//! exit 8" is the exit code, otherwise 0. A line that prints more than once has the further lines below it. The
+// path of this folder reads "<here>". Programs in folders are for others to use.
 //
-// "//? E14641 W3" are the errors and warnings that a check of the program finds on this line. None of it runs meanwhile.
-// The programs that run have their errors on purpose; warnings count in the folder "checked" and in the examples only.
+// "//? E14641 W3" are the errors and warnings that a check of the program finds on this line. None of it runs
+// meanwhile. The programs that run have their errors on purpose; warnings count in the folder "checked" and in the
+// examples only.
 #include "places.h"
 #include "webServer.h"
 

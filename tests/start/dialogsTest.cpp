@@ -61,8 +61,8 @@ TEST (Dialogs, sayWhyTheyCannotBeShown)
     EXPECT_THAT (asked.errors, HasSubstr ("cannot be shown: "));
 }
 
-// Three dialogs, each opened by a handler of the one below. Nobody is asked any more, all go at once, and what must be done
-// at the end is done.
+// Three dialogs, each opened by a handler of the one below. Nobody is asked any more, all go at once, and what must be
+// done at the end is done.
 TEST (Dialogs, endWithTheProgram)
 {
     const auto writeForm = [] (const std::string& name, const std::string& opens)

@@ -1,8 +1,8 @@
 // Whether the handlers of a definition may leave the sandbox: because its source vouches for it, because it bears the
 // stamp of somebody who looked at it, or because the administration service knows it.
 //
-// What has been approved is the file. Placeholders may have put other things into the text that the form is made of, even
-// handlers; then its handlers stay in the sandbox, unless they are those of the file.
+// What has been approved is the file. Placeholders may have put other things into the text that the form is made of,
+// even handlers; then its handlers stay in the sandbox, unless they are those of the file.
 #include "base/CuFail.h"
 #include "files/CuFile.h"
 #include "forms/definition/CwSetVarParser.h"

@@ -1,5 +1,5 @@
-// What complaints about an input are made of. Each kind of field has its rules; the first one that is broken becomes the
-// complaint, in words that tell what to do.
+// What complaints about an input are made of. Each kind of field has its rules; the first one that is broken becomes
+// the complaint, in words that tell what to do.
 #pragma once
 
 #include "base/CuFormat.h"

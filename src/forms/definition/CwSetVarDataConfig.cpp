@@ -1,5 +1,5 @@
-// A definition as one text that scripts can keep: "*<", and behind it as letters, packed and enciphered, a list of a tag,
-// a version, the definition and the name of its file.
+// A definition as one text that scripts can keep: "*<", and behind it as letters, packed and enciphered, a list of a
+// tag, a version, the definition and the name of its file.
 #include "archive/CuArcBlock.h"
 #include "base/CuBytePrint.h"
 #include "base/CuFail.h"

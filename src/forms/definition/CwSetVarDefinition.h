@@ -1,7 +1,7 @@
 // The definition of a form: its variables, its pages and texts, and what hosts need of it before they show a form.
 //
-// Values pass through here on their way to the controls and back: what a control holds (CwSetVarRaw) is not what scripts
-// and hosts see. Nothing of this needs a display.
+// Values pass through here on their way to the controls and back: what a control holds (CwSetVarRaw) is not what
+// scripts and hosts see. Nothing of this needs a display.
 #pragma once
 
 #include "base/CuBlowFish.h"

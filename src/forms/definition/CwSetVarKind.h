@@ -59,16 +59,16 @@ struct CwSetVarKind
 
     // ---- Its definition
 
-    // Reads the keys that only this kind has and reports what is wrong to them. Gives what the others here need to know of
-    // it: `variable.As<Data> ()`.
+    // Reads the keys that only this kind has and reports what is wrong to them. Gives what the others here need to know
+    // of it: `variable.As<Data> ()`.
     std::any (*define) (CwSetVarKeys& keys, CwSetVarVar& variable) = nullptr;
     void (*hint) (CwSetVarHint& hint, const CwSetVarVar& variable) = nullptr; // on how it is filled in
     bool canBeRequired = true;                                                // else an empty value is always allowed
 
     // ---- Its value
 
-    // What is wrong with it, in words that tell what to do; empty: nothing. Most controls that are more than a text know
-    // that themselves.
+    // What is wrong with it, in words that tell what to do; empty: nothing. Most controls that are more than a text
+    // know that themselves.
     std::string (*check) (const CwSetVarVar& variable, const CwSetVarInput& input) = nullptr;
 
     // What scripts and hosts get for what the control holds; nothing where there is none.

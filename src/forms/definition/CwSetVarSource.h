@@ -1,7 +1,8 @@
 // Where the definition of a form comes from: a file, a configuration file that is already open, or a text.
 //
 // Whatever it was, once opened it is a text that can be read again, handed on and stored. Files and texts may hold
-// placeholders, (*name*), that are replaced by values of the caller or of a file beside the definition (extension dvar).
+// placeholders, (*name*), that are replaced by values of the caller or of a file beside the definition (extension
+// dvar).
 #pragma once
 
 #include "base/CuNamedList.h"

@@ -1,5 +1,5 @@
-// A variable of a data-entry form: all that its definition says about the field, the value that it starts with, and what
-// the layout has measured.
+// A variable of a data-entry form: all that its definition says about the field, the value that it starts with, and
+// what the layout has measured.
 //
 // Variables stay where they are as long as the layout that holds them; fields, items and windows point to them.
 #pragma once

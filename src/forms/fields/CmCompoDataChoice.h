@@ -27,8 +27,8 @@ struct CmCompoDataChoice
     int lines = 5; // 0: as many as there is room for
     int max = 0;
 
-    // Above 0, `display` and `values` are one name each: that of a data global with the list. So many entries or more are
-    // shown behind a button.
+    // Above 0, `display` and `values` are one name each: that of a data global with the list. So many entries or more
+    // are shown behind a button.
     int virtualCount = 0;
 
     // ---- From a definition. What is wrong is reported to the keys.

@@ -1,5 +1,5 @@
-// A tree with columns, whose nodes belong to the form's script: a handler answers what happens in it, and works on it with
-// functions of its own.
+// A tree with columns, whose nodes belong to the form's script: a handler answers what happens in it, and works on it
+// with functions of its own.
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"

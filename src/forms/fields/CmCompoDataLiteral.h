@@ -1,5 +1,5 @@
-// Texts that stand for values of scripts. Definitions describe trees and tables by them, and the value of such a field is
-// one.
+// Texts that stand for values of scripts. Definitions describe trees and tables by them, and the value of such a field
+// is one.
 #pragma once
 
 #include "base/CuNamedList.h"

@@ -287,8 +287,8 @@ bool isPath (std::string_view text)
     return text.starts_with ("\\\\") || (text.size () > 1 && text[1] == ':' && CuIsLetter (text[0]));
 }
 
-// The variables that stand for a place: the program's own directories, or what the environment names. The longest values
-// go first, so that a path gets the variable that says most.
+// The variables that stand for a place: the program's own directories, or what the environment names. The longest
+// values go first, so that a path gets the variable that says most.
 CuNameValueList pathVariables (Path::Insert kind, CwScript* engine)
 {
     std::vector<std::pair<std::string, std::string>> found;

@@ -1,5 +1,5 @@
-// Day, month and year of a date, or of the two between which a period lies. Each part has a combo box, and any of them may
-// be missing.
+// Day, month and year of a date, or of the two between which a period lies. Each part has a combo box, and any of them
+// may be missing.
 #include "base/CuFormat.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"

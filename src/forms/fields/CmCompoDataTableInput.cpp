@@ -1,5 +1,5 @@
-// Tables that the user fills in: rows are added and edited in a form of their own (TableInput), have a state that a menu
-// changes (TableState), or are only checked (TableEx).
+// Tables that the user fills in: rows are added and edited in a form of their own (TableInput), have a state that a
+// menu changes (TableState), or are only checked (TableEx).
 #include "base/CuListText.h"
 #include "files/CuPath.h"
 #include "forms/definition/CwSetVarHint.h"

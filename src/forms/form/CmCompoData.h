@@ -1,7 +1,8 @@
 // The form engine: a definition of variables becomes a form that people fill in, inside a window that a host provides.
 //
-// A form is built in two steps: Create reads the definition, CreateControls makes the fields. From then on the form does
-// what the user asks for, calls the handlers that the definition has for its fields, and hands the values to its host.
+// A form is built in two steps: Create reads the definition, CreateControls makes the fields. From then on the form
+// does what the user asks for, calls the handlers that the definition has for its fields, and hands the values to its
+// host.
 //
 // Handlers run one at a time: what happens while one is at work, or while the form writes into its own controls, calls
 // none. No host may end or rebuild a form meanwhile; IsBusy tells.
@@ -147,8 +148,8 @@ public:
         int page = AllPages;
     };
 
-    // Hands the values to the host. False at the first one that is wrong: its field is shown, its title given, and why is
-    // collected on the thread.
+    // Hands the values to the host. False at the first one that is wrong: its field is shown, its title given, and why
+    // is collected on the thread.
     bool ValidateAll (const Validation& validation, std::string* title = nullptr);
 
     // ---- Pages and focus
@@ -168,8 +169,8 @@ public:
     void ScrollPage (int top);
     bool ScrollByWheel (QWheelEvent& event);
 
-    // A key on its way to a control of the form or a button beside it: every host gives them to the form first. True: it
-    // has done its work.
+    // A key on its way to a control of the form or a button beside it: every host gives them to the form first. True:
+    // it has done its work.
     bool HandleKey (QWidget* control, const QKeyEvent& key);
     void HandleHelpKey (const CwSetVarVar* variable);
     void GoToRequiredField (bool backward);
@@ -196,8 +197,8 @@ public:
     bool QueryFinish ();
     bool QueryCancel ();
 
-    // The handler is called again and again, until the time is 0. False after a message: there is no such handler, or too
-    // many timers run.
+    // The handler is called again and again, until the time is 0. False after a message: there is no such handler, or
+    // too many timers run.
     bool SetTimer (std::string_view variable, int milliseconds);
 
     // Something that a handler wants the host to do. False after a message.

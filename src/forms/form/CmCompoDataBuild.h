@@ -1,8 +1,8 @@
 // Makes the controls of a form, one item of its layout after the other.
 //
 // The kind of a field chooses its controls and what is special about them. What all fields have in common happens here:
-// their value comes from the host, their font from the definition, and beside them stand buttons, texts and the box that
-// says whether there is a value at all.
+// their value comes from the host, their font from the definition, and beside them stand buttons, texts and the box
+// that says whether there is a value at all.
 #pragma once
 
 #include "forms/form/CmCompoData.h"

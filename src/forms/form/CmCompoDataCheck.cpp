@@ -1,5 +1,5 @@
-// What the check of a definition tells although the form can be shown: entries that nobody reads and handlers that nobody
-// calls. Most of them are misspelt.
+// What the check of a definition tells although the form can be shown: entries that nobody reads and handlers that
+// nobody calls. Most of them are misspelt.
 #include "base/CuFormat.h"
 #include "base/CuStr.h"
 #include "forms/form/CmCompoData.h"

@@ -154,8 +154,8 @@ std::string CmCompoDataConn::SpokenName (const CwSetVarVar& variable) const
     return partName_.empty () ? title : CuFormat ("[*]: [*]", title, partName_);
 }
 
-// What the eye sees as its title is its name for those who do not see it. Combo boxes have none: theirs would be read in
-// place of what is chosen, and a label names them.
+// What the eye sees as its title is its name for those who do not see it. Combo boxes have none: theirs would be read
+// in place of what is chosen, and a label names them.
 void CmCompoDataConn::NameParts (const CwSetVarVar& variable)
 {
     const QString name = platform::toQt (SpokenName (variable));

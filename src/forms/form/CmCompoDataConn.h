@@ -1,11 +1,11 @@
 // The control of a field, as the form sees it.
 //
-// It is no widget itself: it makes one and owns it. So a form that is only measured has all of its controls, and none of
-// them has a window. Every operation asks for the window first (On): without one, and where the control is of another
-// kind, nothing happens and the answer is a neutral one. What the user does arrives at the form through here.
+// It is no widget itself: it makes one and owns it. So a form that is only measured has all of its controls, and none
+// of them has a window. Every operation asks for the window first (On): without one, and where the control is of
+// another kind, nothing happens and the answer is a neutral one. What the user does arrives at the form through here.
 //
-// Derived classes, one for each kind of control, tell what kind of widget they make and keep what the field needs beside
-// it. They are made by their function New, and belong to the form.
+// Derived classes, one for each kind of control, tell what kind of widget they make and keep what the field needs
+// beside it. They are made by their function New, and belong to the form.
 #pragma once
 
 #include "base/CuFail.h"
@@ -102,8 +102,8 @@ public:
 
     // ---- What the user has done
 
-    // The content has changed: the field has a value from now on, and its handler runs. `linked`: that of another field,
-    // whose no-value box this is.
+    // The content has changed: the field has a value from now on, and its handler runs. `linked`: that of another
+    // field, whose no-value box this is.
     void FireChanged (CmCompoDataField* linked = nullptr);
 
     // Opens the menu of the field's menu button at this place of the screen. False where it has none.

@@ -1,7 +1,8 @@
-// What the script of a form can do with it: the Data functions, the structures that its handlers get, and the constants.
+// What the script of a form can do with it: the Data functions, the structures that its handlers get, and the
+// constants.
 //
-// Every form has an engine, a host and an extension of its own, so a call finds its form by the engine that it comes from.
-// Most functions are allowed in some handlers only: the extension knows which one runs.
+// Every form has an engine, a host and an extension of its own, so a call finds its form by the engine that it comes
+// from. Most functions are allowed in some handlers only: the extension knows which one runs.
 #pragma once
 
 #include "forms/form/CmCompoDataEvent.h"

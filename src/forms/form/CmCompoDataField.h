@@ -36,8 +36,8 @@ enum : int
 };
 }
 
-// One for each item of the layout that has controls. Titles, descriptions and what stands beside a field have their own,
-// without a variable; `textOwner` is the one that they belong to.
+// One for each item of the layout that has controls. Titles, descriptions and what stands beside a field have their
+// own, without a variable; `textOwner` is the one that they belong to.
 struct CmCompoDataField
 {
     std::vector<CmCompoDataConn*> controls; // the main one first

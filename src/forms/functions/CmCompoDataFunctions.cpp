@@ -1,5 +1,5 @@
-// The functions by which handlers work with their form; those for one kind of field stand in its file. The table functions.tsv
-// has them all with their arguments.
+// The functions by which handlers work with their form; those for one kind of field stand in its file. The table
+// functions.tsv has them all with their arguments.
 #include "base/CuListText.h"
 #include "base/CuStr.h"
 #include "drawing/CuIconSpec.h"

@@ -1,5 +1,5 @@
-// The layout of a form is a list of these, one for each control or group of controls, in the order in which they are made
-// and reached with the Tab key.
+// The layout of a form is a list of these, one for each control or group of controls, in the order in which they are
+// made and reached with the Tab key.
 #pragma once
 
 #include <QRect>

@@ -1,9 +1,9 @@
-// The user's desktop, as far as other programs take part in it: keys pressed as if by hand, the windows of all programs,
-// hotkeys, and the icons beside the clock.
+// The user's desktop, as far as other programs take part in it: keys pressed as if by hand, the windows of all
+// programs, hotkeys, and the icons beside the clock.
 //
 // Keys have the numbers that scripts know (ccVk...). Windows have numbers too; one that has gone, or whose program does
-// not answer, is like none. What stands in the windows of other programs is known where they tell it to screen readers. All
-// this can be called from any thread.
+// not answer, is like none. What stands in the windows of other programs is known where they tell it to screen readers.
+// All this can be called from any thread.
 #pragma once
 
 #include "platform/error.h"
@@ -36,7 +36,8 @@ inline constexpr unsigned enter = 13, shift = 16, control = 17, alt = 18, leftWi
 // What has to be held while a key is pressed, above its number.
 inline constexpr unsigned withShift = 0x100, withControl = 0x200, withAlt = 0x400;
 
-// The key writes nothing by itself, but waits for a letter to put its accent on; pressed twice, it gives the accent alone.
+// The key writes nothing by itself, but waits for a letter to put its accent on; pressed twice, it gives the accent
+// alone.
 inline constexpr unsigned isAccent = 0x10000;
 }
 

@@ -1,8 +1,8 @@
 // Pictures: made, read, drawn into, written, taken from the screen.
 //
-// They need the toolkit, so they come from the part of the program that has windows; it is loaded for the first picture.
-// No display is needed, except for what stands on it. Colours have red in their lowest byte, then green, then blue.
-// Calls that fail give nothing and leave their number in lastError ().
+// They need the toolkit, so they come from the part of the program that has windows; it is loaded for the first
+// picture. No display is needed, except for what stands on it. Colours have red in their lowest byte, then green, then
+// blue. Calls that fail give nothing and leave their number in lastError ().
 #pragma once
 
 #include <cstdint>
@@ -51,7 +51,8 @@ public:
     virtual int height () const = 0;
     virtual std::unique_ptr<Picture> copy () const = 0;
 
-    // What lies outside of the picture, or of the box of a text, is left out. The opacity goes up to 255, which hides what was there.
+    // What lies outside of the picture, or of the box of a text, is left out. The opacity goes up to 255, which hides
+    // what was there.
     virtual void fill (const Box& box, std::uint32_t colour, unsigned opacity) = 0;
     virtual std::unique_ptr<PictureText> write (const PictureFont& font, std::uint32_t colour, const Box& box) = 0;
 

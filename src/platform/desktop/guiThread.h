@@ -1,9 +1,9 @@
 // The one thread that may touch the screen, and how others reach it.
 //
 // The main thread is the GUI thread: it makes the windows and answers the user. Other threads hand their calls over.
-// They are carried out whenever the GUI thread looks at its events: while a dialog runs, and while it waits for a worker
-// with the functions of this file, which is the only way in which it does. All this works before there is a window, so
-// that a worker may ask for the first one.
+// They are carried out whenever the GUI thread looks at its events: while a dialog runs, and while it waits for a
+// worker with the functions of this file, which is the only way in which it does. All this works before there is a
+// window, so that a worker may ask for the first one.
 #pragma once
 
 #include "platform/sync.h"
@@ -45,8 +45,8 @@ void pumpWaiting ();
 // The same, but keys and clicks wait on: for whoever is at work and will take them afterwards.
 void pumpWithoutInput ();
 
-// Leaves the end of the program to the GUI thread, which could not go on with its windows meanwhile. Returns where there
-// are none, and where that thread does not come to it soon.
+// Leaves the end of the program to the GUI thread, which could not go on with its windows meanwhile. Returns where
+// there are none, and where that thread does not come to it soon.
 void leaveToGui (std::function<void ()> end);
 
 // Waits for an event, on the GUI thread while the windows live. False once the time is up.

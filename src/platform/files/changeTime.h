@@ -1,5 +1,5 @@
-// When anything about a file was changed last: its content, its name, its rights. The host keeps this time by itself, and
-// nobody can set it.
+// When anything about a file was changed last: its content, its name, its rights. The host keeps this time by itself,
+// and nobody can set it.
 #pragma once
 
 #include "platform/files/path.h"

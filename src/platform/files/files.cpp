@@ -151,8 +151,8 @@ private:
     std::vector<std::size_t> ends_;
 };
 
-// Where a volume does not answer, or lets nobody in but the user who mounted it, the host tells nothing of its place but
-// the name. That is no reason to hide what else is in the directory. Leaves errno.
+// Where a volume does not answer, or lets nobody in but the user who mounted it, the host tells nothing of its place
+// but the name. That is no reason to hide what else is in the directory. Leaves errno.
 std::optional<HostInfo> silentVolume (int directory, const NameList::Name& name)
 {
     const int reason = errno;

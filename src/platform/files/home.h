@@ -16,8 +16,8 @@ const std::string& homeDirectory ();
 // holds everything.
 const std::string& machineDirectory ();
 
-// Why the program does not work in the directory that VELANTIS_HOME names. Only the administrator is so careful: whoever
-// could change his settings, or put other ones in their place, could have them carried out.
+// Why the program does not work in the directory that VELANTIS_HOME names. Only the administrator is so careful:
+// whoever could change his settings, or put other ones in their place, could have them carried out.
 struct UnsafeHome
 {
     std::string named; // as the variable has it

@@ -1,4 +1,5 @@
-// A file that something becomes which comes from elsewhere and takes its time: a copy, a download, what is in an archive.
+// A file that something becomes which comes from elsewhere and takes its time: a copy, a download, what is in an
+// archive.
 #pragma once
 
 #include "platform/files/files.h"
@@ -20,16 +21,17 @@ public:
     NewFile (NewFile&& other) noexcept;
     NewFile& operator= (NewFile&& other) noexcept;
 
-    // The directory must exist; behind a link, that of the file there. With `isPrivate`, a file that is new keeps the rights
-    // that it has been given by then, at first those for its owner alone; else it gets the usual ones. One that replaces another
-    // gets those of the old one.
+    // The directory must exist; behind a link, that of the file there. With `isPrivate`, a file that is new keeps the
+    // rights that it has been given by then, at first those for its owner alone; else it gets the usual ones. One that
+    // replaces another gets those of the old one.
     explicit NewFile (const Path& path, bool isPrivate = false);
 
     // False with the error.
     explicit operator bool () const noexcept;
     bool isNew () const noexcept { return isNew_; } // nothing has that name yet
 
-    // To be written, and closed before it is complete. Afterwards it is the file in its place, unless the old one had to stay.
+    // To be written, and closed before it is complete. Afterwards it is the file in its place, unless the old one had
+    // to stay.
     File open () const;
     bool complete ();
 

@@ -6,8 +6,8 @@
 
 namespace platform
 {
-// A 32-bit program finds its own system directory under the name of the 64-bit one, unless it asks for that. A text alone
-// is no path, so that nobody forgets which of the two was asked for.
+// A 32-bit program finds its own system directory under the name of the 64-bit one, unless it asks for that. A text
+// alone is no path, so that nobody forgets which of the two was asked for.
 struct Path
 {
     std::string text;

@@ -85,8 +85,8 @@ PinnedDirectory::~PinnedDirectory ()
     innermost = outer_;
 }
 
-// A tree may have more levels than a program may have handles. Whoever works far down needs only the last one, from which the
-// way leads back up.
+// A tree may have more levels than a program may have handles. Whoever works far down needs only the last one, from
+// which the way leads back up.
 void PinnedDirectory::closeOuter ()
 {
     constexpr std::ptrdiff_t mostLevels = 200;

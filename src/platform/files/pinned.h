@@ -1,5 +1,5 @@
-// Working in directories that belong to somebody else. He can put a link in the place of a directory at any moment, and the
-// administrator would delete or write where that leads.
+// Working in directories that belong to somebody else. He can put a link in the place of a directory at any moment, and
+// the administrator would delete or write where that leads.
 #pragma once
 
 #include "platform/files/files.h"
@@ -12,9 +12,9 @@
 
 namespace platform
 {
-// While it lives, the administrator's calls from this thread reach what lies in a directory through its open handle, and
-// through no link that leads out of it; and wherever he reads, he follows no trap, since what he reads goes into that
-// directory. Others need no such care: a link gets them nothing that they could not do.
+// While it lives, the administrator's calls from this thread reach what lies in a directory through its open handle,
+// and through no link that leads out of it; and wherever he reads, he follows no trap, since what he reads goes into
+// that directory. Others need no such care: a link gets them nothing that they could not do.
 class PinnedDirectory
 {
 public:
@@ -33,8 +33,8 @@ public:
 
     explicit operator bool () const noexcept { return isReached_; }
 
-    // For paths of the host, on their way to a call, also for those that are too long for one. Nothing, with errno, when a
-    // link leads out of the directory.
+    // For paths of the host, on their way to a call, also for those that are too long for one. Nothing, with errno,
+    // when a link leads out of the directory.
     static std::optional<std::string> reach (const std::string& hostPath);
     static bool isReached (std::string_view hostPath) noexcept; // whether it comes from there
     static bool isThere () noexcept;                            // one lives

@@ -8,11 +8,11 @@ namespace platform
 // Whether others may do less with a file or directory than with a new one of the user. False where there is none.
 bool isClosedToOthers (const Path& path);
 
-// The same for any directory above it, where the administrator has come to a file by a link; to others, links show nothing
-// that they could not see anyway.
+// The same for any directory above it, where the administrator has come to a file by a link; to others, links show
+// nothing that they could not see anyway.
 bool isInClosedDirectory (const Path& path);
 
-// Whether a program that lies there, in a directory that nobody has named, is the user's own or the administrator's. Root
-// also wants that nobody else could have written it.
+// Whether a program that lies there, in a directory that nobody has named, is the user's own or the administrator's.
+// Root also wants that nobody else could have written it.
 bool isOwnProgram (const Path& path);
 }

@@ -112,8 +112,9 @@ bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
     return isFilled (fresh, *content, flush == Flush::Always) && fresh.take (false);
 }
 
-// The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another in
-// its place. What makes it longer is written first: the disk can be full only for that, and then the old content stays.
+// The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another
+// in its place. What makes it longer is written first: the disk can be full only for that, and then the old content
+// stays.
 bool rewrite (File& file, std::string_view content)
 {
     const auto size = file.size ();
@@ -173,8 +174,8 @@ std::optional<Taking> prepareTaking (const Path& path, const Place& place, int c
         return std::nullopt;
     if (!info->isFile ())
         return failed (fail (error::accessDenied));
-    // The rights are not those of what a link leads to: in the place of his file, somebody could have the administrator's
-    // copied.
+    // The rights are not those of what a link leads to: in the place of his file, somebody could have the
+    // administrator's copied.
     if (const Descriptor replaced = place.open (O_PATH))
     {
         copyRights (openPath (replaced.get ()), content);
@@ -211,8 +212,8 @@ std::optional<Successor> prepareReplacement (const Path& path, const Path& fresh
                : std::nullopt;
 }
 
-// The first file comes last, since it tells of the others. Gives the host's reason of a failure, after which all is as it
-// was. Calls nothing but the host.
+// The first file comes last, since it tells of the others. Gives the host's reason of a failure, after which all is as
+// it was. Calls nothing but the host.
 int exchange (const std::vector<Successor>& files) noexcept
 {
     const auto swap = [] (const Successor& file, bool back)

@@ -14,8 +14,8 @@ std::string hostText (const std::filesystem::path& file);
 using Lines = std::vector<std::string>;
 Lines readLines (const std::string& hostFile);
 
-// What a process was given at its start, by the name of the file in its folder below /proc: "cmdline" or "environ". Empty
-// where that is hidden. The host lays it out a moment after the program has begun, and is waited for.
+// What a process was given at its start, by the name of the file in its folder below /proc: "cmdline" or "environ".
+// Empty where that is hidden. The host lays it out a moment after the program has begun, and is waited for.
 std::string givenText (const std::filesystem::path& process, const char* file);
 
 // The file that runs as the process of a folder below /proc; empty where that is hidden.

@@ -14,8 +14,8 @@
 
 namespace platform
 {
-// A turn is short, and the gap between two of them shorter still: whoever waits looks often, and at odd moments, so that
-// nobody keeps him out.
+// A turn is short, and the gap between two of them shorter still: whoever waits looks often, and at odd moments, so
+// that nobody keeps him out.
 class TurnWait
 {
 public:

@@ -127,8 +127,8 @@ bool isAnswered (const EchoSocket& socket, const addrinfo& to, const Echo& echo,
     return false;
 }
 
-// Some hosts let only their own tool ask, which then does so for everybody. It counts in seconds, and ends with 2 when it
-// could not ask: for want of a right, or of a way there, which any socket knows too.
+// Some hosts let only their own tool ask, which then does so for everybody. It counts in seconds, and ends with 2 when
+// it could not ask: for want of a right, or of a way there, which any socket knows too.
 std::optional<bool> askTool (const addrinfo& to, std::chrono::milliseconds patience)
 {
     const Descriptor socket (::socket (to.ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0));

@@ -8,7 +8,8 @@
 
 namespace platform
 {
-// The texts of its addresses, of both kinds, in the order in which they should be tried. Error 11001 for an unknown name.
+// The texts of its addresses, of both kinds, in the order in which they should be tried. Error 11001 for an unknown
+// name.
 std::optional<std::vector<std::string>> resolveHost (std::string_view name);
 
 // The full name of this computer, with the domain where it has one: "pc1.example.org".

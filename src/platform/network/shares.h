@@ -10,7 +10,7 @@
 
 namespace platform
 {
-// Error 2310 where there is none; 2114 where no file server is installed. The directory with the descriptions is that of
-// the file server unless a host path is given.
+// Error 2310 where there is none; 2114 where no file server is installed. The directory with the descriptions is that
+// of the file server unless a host path is given.
 std::optional<NetworkShare> findShare (std::string_view name, const std::string& descriptions = {});
 }

@@ -80,8 +80,8 @@ private:
     bool quoted_ = false;
 };
 
-// Percent signs in a name are no variables where there is such a file: its owner may have named it after one, to learn the
-// value from the program's arguments. A relative name could stand in the way of a variable that is meant.
+// Percent signs in a name are no variables where there is such a file: its owner may have named it after one, to learn
+// the value from the program's arguments. A relative name could stand in the way of a variable that is meant.
 bool isFileAsWritten (const std::string& name)
 {
     const bool isFull = name.starts_with ('/') || name.starts_with ("\\\\") || name.substr (0, 3).ends_with (":\\");
@@ -111,8 +111,8 @@ std::string expandWords (std::string_view text)
     return result += expandEnvironment (text.substr (done));
 }
 
-// A file that the administrator writes, and a path that leads to nothing else. The host and a shell would follow a link that
-// somebody else has put in its place.
+// A file that the administrator writes, and a path that leads to nothing else. The host and a shell would follow a link
+// that somebody else has put in its place.
 class WrittenFile
 {
 public:

@@ -1,9 +1,9 @@
 // Named pipes: how the programs of one user talk to each other on this machine.
 //
-// A server owns a name for as long as it lives and serves one client after the other; the others wait in a queue. Clients
-// speak first: one that has nothing to say holds up nobody.
-// Names count without regard to case. Both ends make sure that the other one belongs to the same user or to the
-// administrator, so that nobody else can listen, ask or answer.
+// A server owns a name for as long as it lives and serves one client after the other; the others wait in a queue.
+// Clients speak first: one that has nothing to say holds up nobody. Names count without regard to case. Both ends make
+// sure that the other one belongs to the same user or to the administrator, so that nobody else can listen, ask or
+// answer.
 #pragma once
 
 #include "platform/inside/descriptor.h"
@@ -52,8 +52,8 @@ public:
     PipeServer& operator= (PipeServer&&) noexcept = default;
     ~PipeServer ();
 
-    // Waits for the next client that has something to say. Each is greeted with the words of the server, and sent away when
-    // it has been silent for too long.
+    // Waits for the next client that has something to say. Each is greeted with the words of the server, and sent away
+    // when it has been silent for too long.
     std::optional<PipeStream> accept (const Patience& patience = {}, std::string_view words = {});
 
 private:

@@ -356,8 +356,8 @@ int spawn (pid_t& id, const std::string& program, SpawnRules& rules, char* const
 }
 
 // The host says "denied" also for a file that is no program at all. One that is may only lack the right to run. It says
-// "missing" of a program that is there when what should run it is not: a script's interpreter, often named with the line
-// end of another system.
+// "missing" of a program that is there when what should run it is not: a script's interpreter, often named with the
+// line end of another system.
 ErrorCode startError (int hostError, const std::string& hostProgram)
 {
     struct stat info;

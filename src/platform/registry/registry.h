@@ -111,7 +111,8 @@ public:
     WriteBurst (const WriteBurst&) = delete;
     WriteBurst& operator= (const WriteBurst&) = delete;
 
-    // From now on nobody else changes the part of the registry with that key: what is read is still true when it is written.
+    // From now on nobody else changes the part of the registry with that key: what is read is still true when it is
+    // written.
     void hold (const Place& key);
 
     bool finish (); // tells whether all has been written; the destructor does the same in silence

@@ -1,5 +1,5 @@
-// A field for a date or a time, as the reader's country writes them. It may stand for none at all: then a box in front says
-// whether there is one.
+// A field for a date or a time, as the reader's country writes them. It may stand for none at all: then a box in front
+// says whether there is one.
 #pragma once
 
 #include <QDateTime>

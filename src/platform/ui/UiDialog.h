@@ -47,8 +47,8 @@ public:
 
     void end (int answer);
 
-    // Carries out `work` as soon as nothing else goes on here: no event, no script, no dialog or menu above. Lost when the
-    // dialog ends before.
+    // Carries out `work` as soon as nothing else goes on here: no event, no script, no dialog or menu above. Lost when
+    // the dialog ends before.
     void whenIdle (std::function<void ()> work);
 
     // The same for other threads, which wait for it.

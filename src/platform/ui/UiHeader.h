@@ -1,5 +1,5 @@
-// The titles of a list's columns. Those that can be clicked can be reached by the Tab key as well: the arrow keys choose
-// one, together with Ctrl they change its width, and the space bar clicks it.
+// The titles of a list's columns. Those that can be clicked can be reached by the Tab key as well: the arrow keys
+// choose one, together with Ctrl they change its width, and the space bar clicks it.
 #pragma once
 
 #include <QHeaderView>

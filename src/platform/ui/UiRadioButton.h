@@ -1,5 +1,5 @@
-// One of several choices. Arrow keys choose also where nothing is chosen yet: there the toolkit only moves the focus, and
-// who sees the ring takes it for the choice.
+// One of several choices. Arrow keys choose also where nothing is chosen yet: there the toolkit only moves the focus,
+// and who sees the ring takes it for the choice.
 #pragma once
 
 #include <QKeyEvent>

@@ -182,8 +182,8 @@ void TextMeasure::draw (QPainter& painter, QPoint place, std::string_view text,
     }
 }
 
-// Within a word, the letters keep the distances that the font gives them. They stay letters: some fonts would make a sign of
-// those in "0x10" or "->".
+// Within a word, the letters keep the distances that the font gives them. They stay letters: some fonts would make a
+// sign of those in "0x10" or "->".
 void TextMeasure::drawWord (QPainter& painter, QPointF place, std::string_view word) const
 {
     QList<quint32> glyphs;

@@ -1,7 +1,7 @@
 // Fonts, and how wide texts are in them.
 //
-// Formatted text is laid out in whole pixels, character by character. A TextMeasure measures like that and draws each word
-// at the very place that it has measured; texts drawn as a whole are never wider.
+// Formatted text is laid out in whole pixels, character by character. A TextMeasure measures like that and draws each
+// word at the very place that it has measured; texts drawn as a whole are never wider.
 #pragma once
 
 #include <QFont>
@@ -54,7 +54,8 @@ public:
     std::vector<unsigned> widths (std::string_view text) const;
     unsigned width (std::string_view text) const;
 
-    // From the top left corner of the line. A part of a longer text stands where it was measured there, with those widths.
+    // From the top left corner of the line. A part of a longer text stands where it was measured there, with those
+    // widths.
     void draw (QPainter& painter, QPoint place, std::string_view text, std::span<const unsigned> widths = {}) const;
 
 private:

@@ -11,8 +11,8 @@ namespace platform
 {
 namespace
 {
-// Packs the numbers of colours. Each sequence that was packed once has a code, and with every code one sequence more gets
-// one: the longest known sequence and the number behind it. When all codes are taken, both sides begin anew.
+// Packs the numbers of colours. Each sequence that was packed once has a code, and with every code one sequence more
+// gets one: the longest known sequence and the number behind it. When all codes are taken, both sides begin anew.
 class Packer
 {
 public:

@@ -1,5 +1,5 @@
-// What instances of this program tell each other about their dialogs: which controls stand there, and which of them is to
-// be pressed. Other programs keep that to themselves. For this room only.
+// What instances of this program tell each other about their dialogs: which controls stand there, and which of them is
+// to be pressed. Other programs keep that to themselves. For this room only.
 #pragma once
 
 #include "platform/desktop/desktop.h"

@@ -1,7 +1,7 @@
 // Sizes and colours that layouts use, and where windows stand on the screen.
 //
-// They are fixed, so that a dialog comes out the same on every machine. All lengths are pixels at 96 dpi; a finer screen
-// shows them larger by itself.
+// They are fixed, so that a dialog comes out the same on every machine. All lengths are pixels at 96 dpi; a finer
+// screen shows them larger by itself.
 #pragma once
 
 #include <QColor>

@@ -1,5 +1,5 @@
-// Pictures as the toolkit's images. Colours are kept in full while a script works on a picture; only files of few colours
-// get a table of them.
+// Pictures as the toolkit's images. Colours are kept in full while a script works on a picture; only files of few
+// colours get a table of them.
 #include "platform/desktop/graphics.h"
 
 #include "platform/desktop/guiThread.h"

@@ -1,5 +1,5 @@
-// What stands in the windows of other programs. They tell it to screen readers, and so to this program too; one that does
-// not take part shows its title only. For this room only.
+// What stands in the windows of other programs. They tell it to screen readers, and so to this program too; one that
+// does not take part shows its title only. For this room only.
 #pragma once
 
 #include "platform/desktop/desktop.h"

@@ -1,7 +1,7 @@
 // Logging users on with their passwords.
 //
-// The host's own rules for this decide (PAM): those for the service "velantis" where the machine has them, else those of
-// its ordinary logon.
+// The host's own rules for this decide (PAM): those for the service "velantis" where the machine has them, else those
+// of its ordinary logon.
 #pragma once
 
 #include "platform/users/accounts.h"

@@ -1,14 +1,15 @@
-// What the built-in functions share: arguments that are more than one plain value, and results that are. Texts and numbers
-// are read with CwSCall itself. What is not here either is a method of the value classes: CwSMap::ToNameValueList,
-// CwSDynStruct::GetMember.
+// What the built-in functions share: arguments that are more than one plain value, and results that are. Texts and
+// numbers are read with CwSCall itself. What is not here either is a method of the value classes:
+// CwSMap::ToNameValueList, CwSDynStruct::GetMember.
 //
-// To add a function, give it a row with its name, parameters and result in src/script/catalogue/functions.tsv, and write
-// `bool Func_Name (CwSCall& call)` in the folder of the room that it calls. A method has its row in methods.tsv, and is
-// `Func_Type_Method` in the folder `values`. No header declares them: the build takes their names from the tables. A
-// function reads its arguments from `call`, sets `call.result` with one of `call.Return...`, and answers false after it has
-// reported why it failed. A script in tests/scripts shows it at work.
+// To add a function, give it a row with its name, parameters and result in src/script/catalogue/functions.tsv, and
+// write `bool Func_Name (CwSCall& call)` in the folder of the room that it calls. A method has its row in methods.tsv,
+// and is `Func_Type_Method` in the folder `values`. No header declares them: the build takes their names from the
+// tables. A function reads its arguments from `call`, sets `call.result` with one of `call.Return...`, and answers
+// false after it has reported why it failed. A script in tests/scripts shows it at work.
 //
-// The flag "engine" says that CwSLowerCall.cpp or CwSCalculation.cpp does the same for the commonest arguments: change both.
+// The flag "engine" says that CwSLowerCall.cpp or CwSCalculation.cpp does the same for the commonest arguments: change
+// both.
 #pragma once
 
 #include "script/catalogue/CwSFuncDef.h"
@@ -63,7 +64,7 @@ std::optional<std::vector<CwSValue>> CwSReadStruct (const CwSValue& structure, s
 bool CwSReturnFloat (CwSCall& call, std::optional<double> value);
 bool CwSReturnTexts (CwSCall& call, const std::optional<std::vector<std::string>>& texts);
 
-// The longest text that a built-in makes. Whoever multiplies texts asks first: false, after a message, for a length that
-// would eat up the memory.
+// The longest text that a built-in makes. Whoever multiplies texts asks first: false, after a message, for a length
+// that would eat up the memory.
 inline constexpr std::uint64_t CwSMaxTextLength = 0x40000000;
 bool CwSCheckTextLength (std::uint64_t length);

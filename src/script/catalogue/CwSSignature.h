@@ -30,8 +30,8 @@ struct CwSSignature
     std::vector<CwSParam> params;
     bool isOpen = false; // any further arguments may follow
 
-    // The signature of a built-in, read when somebody first asks for it, and kept. Any thread may ask. An extension brings the
-    // structures that its functions name.
+    // The signature of a built-in, read when somebody first asks for it, and kept. Any thread may ask. An extension
+    // brings the structures that its functions name.
     static const CwSSignature& Of (const CwSFuncDef& record, std::span<const CwSTypeDesc> structs = {});
 
     // Reads the parameters. With `structs`, the structures in their types must be known there. False after a message.

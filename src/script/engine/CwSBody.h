@@ -40,11 +40,11 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 // The instructions. `a`, `b` and `c` are places; "K" is a constant in the instruction. A comparison that jumps has its
 // second operand as a place or, as "K", in `small`, a FLOAT in b and c as well.
 //
-// A step goes on from where the last one ended; "In" begins the way at a local variable, in c or for a grid with the step.
-// Get and Set end the way with a number in a.
+// A step goes on from where the last one ended; "In" begins the way at a local variable, in c or for a grid with the
+// step. Get and Set end the way with a number in a.
 //
-// A FLOAT takes longer through memory than to be calculated: "L" and "R" find their left or right operand, or the one that
-// is not multiplied, where the instruction before has left its result.
+// A FLOAT takes longer through memory than to be calculated: "L" and "R" find their left or right operand, or the one
+// that is not multiplied, where the instruction before has left its result.
 //
 // What calculates or compares with an ANY stands in front of the general instructions for it, and leaves them out where
 // both values are numbers: "Into" those that assign the result to a variable of that type as well.

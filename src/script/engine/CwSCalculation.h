@@ -1,5 +1,5 @@
-// Built-ins that only calculate: from one or two numbers another one, always. Running code calls them with the numbers as
-// they stand, without the arguments and the result of a call; the commonest have an instruction of their own.
+// Built-ins that only calculate: from one or two numbers another one, always. Running code calls them with the numbers
+// as they stand, without the arguments and the result of a call; the commonest have an instruction of their own.
 #pragma once
 
 #include "base/CuStr.h"

@@ -1,7 +1,8 @@
 // Calls from built-ins back into the script.
 //
 // A built-in that has many questions for a function, as a sort has, does not enter and leave the loop for each of them.
-// The outer call starts a run whose code is a loop itself: call the function, then ask the built-in for the next arguments.
+// The outer call starts a run whose code is a loop itself: call the function, then ask the built-in for the next
+// arguments.
 #include "base/CuStr.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSList.h"

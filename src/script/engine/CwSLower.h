@@ -2,8 +2,8 @@
 //
 // An expression says, as a Value, where its result is and what is known of its type. Results that nobody has a place
 // for go to temporaries, which are used like a stack; a temporary that holds a share of something is listed as held
-// until an instruction takes it over, so that an error can release it. `Temporaries` gives both back. Variables are used
-// where they are.
+// until an instruction takes it over, so that an error can release it. `Temporaries` gives both back. Variables are
+// used where they are.
 //
 // Instructions read all their operands before they write their result, so a result may take the place of an operand.
 #pragma once
@@ -118,9 +118,9 @@ private:
         std::size_t depth;
     };
 
-    // The temporaries of a piece of code. Its end gives them back, and what was held before is held again: instructions in
-    // between may look at that, but not take it over. Whoever leaves a result gives them back himself, behind the last
-    // instruction that can fail; what is reserved then stays.
+    // The temporaries of a piece of code. Its end gives them back, and what was held before is held again: instructions
+    // in between may look at that, but not take it over. Whoever leaves a result gives them back himself, behind the
+    // last instruction that can fail; what is reserved then stays.
     class Temporaries
     {
     public:

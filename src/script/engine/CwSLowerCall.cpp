@@ -367,7 +367,8 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             mark = top_;
             continue;
         }
-        // A call leaves its result where its frame has begun: at the argument's own place, if nothing is behind that yet.
+        // A call leaves its result where its frame has begun: at the argument's own place, if nothing is behind that
+        // yet.
         const CwSPlace own = frame + function.parameters[place];
         if (own >= filled && converted.empty ())
             top_ = own;

@@ -1,8 +1,8 @@
 // Errors and clean-up parts.
 //
-// A clean-up part (FINALLY, the releases of USING) stands in the code once. Whoever leaves the part before it, notes why
-// in a cell and goes there; behind the clean-up part, the way goes on by that note: a place in the code, or the error
-// that brought us here.
+// A clean-up part (FINALLY, the releases of USING) stands in the code once. Whoever leaves the part before it, notes
+// why in a cell and goes there; behind the clean-up part, the way goes on by that note: a place in the code, or the
+// error that brought us here.
 #include "script/engine/CwSLower.h"
 #include "script/engine/CwScriptProfiler.h"
 

@@ -501,7 +501,8 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     return {type, place};
 }
 
-// The newest instruction takes an operand from where the one before has left its result, unless some way leads past that.
+// The newest instruction takes an operand from where the one before has left its result, unless some way leads past
+// that.
 void CwSLowerer::TakeReal ()
 {
     const std::size_t at = body_->code.size () - 1;

@@ -180,8 +180,8 @@ bool CwSLowerer::IsConstant (const CwSVarAccess& access)
     return FindConstant (access.elements[0].name) || (global && global->isConst);
 }
 
-// The condition stands at the end, wherever the script has it: one instruction tests it and goes back. One that comes first
-// also stands in front of the loop.
+// The condition stands at the end, wherever the script has it: one instruction tests it and goes back. One that comes
+// first also stands in front of the loop.
 void CwSLowerer::LowerLoop (const CwSLoop& node)
 {
     const bool isWhile = node.type == CwSLoopKind::WhileFirst || node.type == CwSLoopKind::WhileLast;

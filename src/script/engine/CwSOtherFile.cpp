@@ -1,5 +1,5 @@
-// CALL ... IN: functions of other script files. Each call loads its file and runs it in an engine of its own, with fresh
-// global variables, in the directory where the file lies.
+// CALL ... IN: functions of other script files. Each call loads its file and runs it in an engine of its own, with
+// fresh global variables, in the directory where the file lies.
 #include "script/engine/CwSOtherFile.h"
 
 #include "files/CuPath.h"

@@ -16,8 +16,9 @@ public:
 
     CwSRepository::Row row = 0;
 
-    // For loops over all lines: moves to the first line from `next` on, and sets `next` to where the loop goes on. False
-    // at the end, and then the link is at no line. What the body of the loop does to the line before it does not matter.
+    // For loops over all lines: moves to the first line from `next` on, and sets `next` to where the loop goes on.
+    // False at the end, and then the link is at no line. What the body of the loop does to the line before it does not
+    // matter.
     bool MoveOn (CwSRepository::Row& next);
 
 private:

@@ -104,8 +104,8 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
 }
 }
 
-// Begins where a line of the processor's cache does: else some programs take up to 8 % longer, depending on how long the
-// functions in front of it are.
+// Begins where a line of the processor's cache does: else some programs take up to 8 % longer, depending on how long
+// the functions in front of it are.
 [[gnu::aligned (64)]] bool CwSMachine::Loop (Run& run, const CwSInstruction* pc, CwSValue* result)
 {
     // clang-format off
@@ -275,8 +275,8 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
     }
     CASE (Operate) TRY (Operate (*pc, frame));
     CASE (Compare) TRY (Compare (*pc, frame));
-// Two texts, or one and a constant. The flags say which to release, and that the opposite is asked for. The second forms
-// do what the jump behind them does.
+// Two texts, or one and a constant. The flags say which to release, and that the opposite is asked for. The second
+// forms do what the jump behind them does.
 #define TEXTS(name, expression, next)                                   \
     CASE (name)                                                         \
     {                                                                   \

@@ -172,8 +172,8 @@ bool CwSMachine::PassesErrors () const noexcept
     return place != CwSNowhere && !stack_->frame[place].i;
 }
 
-// A clean-up part has failed itself. Its message joins the one that waits, and the whole is an error from now on, unless
-// the way leads out of the body and errors are to be passed over.
+// A clean-up part has failed itself. Its message joins the one that waits, and the whole is an error from now on,
+// unless the way leads out of the body and errors are to be passed over.
 void CwSMachine::KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept)
 {
     if (explanation)

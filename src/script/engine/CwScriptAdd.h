@@ -184,7 +184,8 @@ public:
     // Serves the waiting messages of the host's windows; empty without windows.
     virtual std::function<void ()> GetMessagePump ();
 
-    // The only way from a script into a built-in function or method. Returns when the work is done, wherever it is done.
+    // The only way from a script into a built-in function or method. Returns when the work is done, wherever it is
+    // done.
     virtual bool CallFunction (const CwSFuncDef& record, CwSCall& call);
 
     // For hosts that refresh their windows while a script runs: called as soon as nothing else goes on there, whenever

@@ -62,8 +62,8 @@ public:
 
     // ---- Libraries
 
-    // Loads what a program declares, before it runs. A library is loaded once and held by each declaration. False after a
-    // message. The user, an engine, lets go of all that was loaded for it.
+    // Loads what a program declares, before it runs. A library is loaded once and held by each declaration. False after
+    // a message. The user, an engine, lets go of all that was loaded for it.
     struct Places
     {
         std::string_view directory; // where the host has libraries of its own

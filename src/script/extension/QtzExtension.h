@@ -1,8 +1,9 @@
 // What an extension library and the program exchange. A library is a shared object that exports QtzGetInfo; it brings
 // functions, structures and constants for scripts. This header is all that its author needs.
 //
-// Texts are in code page 1252 and end with a NUL. What QtzGetInfo gives stays as it is while the library is loaded. Blocks
-// that a library hands over come from malloc. Type numbers and signatures are those of the program's own functions.
+// Texts are in code page 1252 and end with a NUL. What QtzGetInfo gives stays as it is while the library is loaded.
+// Blocks that a library hands over come from malloc. Type numbers and signatures are those of the program's own
+// functions.
 #pragma once
 
 #include <cstdint>

@@ -30,8 +30,8 @@ public:
 class CwSLoader
 {
 public:
-    // The syntax trees go into the pool. `messages` collects errors of syntax and missing libraries; else the first are the
-    // thread's messages, and the others are reported at once, since the program may do without them.
+    // The syntax trees go into the pool. `messages` collects errors of syntax and missing libraries; else the first are
+    // the thread's messages, and the others are reported at once, since the program may do without them.
     CwSLoader (CuMemPool& pool, CwSLoadHost& host, std::vector<CwSMsg>* messages = nullptr)
         : pool_ (pool), host_ (host), messages_ (messages)
     {

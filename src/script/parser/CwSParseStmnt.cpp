@@ -137,8 +137,8 @@ bool CwSParser::ParseStmnt (Body body, CwSStmnt& statement)
     return statement.node;
 }
 
-// What neither begins a statement nor can follow the last one: `PrintLine "x"`, `i := 1`, `NEXT i`. A WHILE follows only
-// behind DO and LOOP.
+// What neither begins a statement nor can follow the last one: `PrintLine "x"`, `i := 1`, `NEXT i`. A WHILE follows
+// only behind DO and LOOP.
 bool CwSParser::IsAtNonsense () noexcept
 {
     const CwSKeyword keyword = Peek ().keyword;
@@ -146,8 +146,8 @@ bool CwSParser::IsAtNonsense () noexcept
            !IsAt ('@');
 }
 
-// A misspelt `IFF (a)` reads as a call, and the error shows only at its ENDIF. Gives the word that would begin the block
-// of the one here, when no such block is open.
+// A misspelt `IFF (a)` reads as a call, and the error shows only at its ENDIF. Gives the word that would begin the
+// block of the one here, when no such block is open.
 CwSKeyword CwSParser::MissingBeginning () noexcept
 {
     using enum CwSKeyword;

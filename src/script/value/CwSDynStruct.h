@@ -3,8 +3,9 @@
 //
 // A member answers to its full name and to the part behind its type prefix: sFile is also File.
 //
-// A STRUCT is made with its members, so their values lie right behind the object, where the processor finds them with it.
-// A DYNSTRUCT gets them later, in memory of their own; so does a STRUCT that becomes a copy of one with other members.
+// A STRUCT is made with its members, so their values lie right behind the object, where the processor finds them with
+// it. A DYNSTRUCT gets them later, in memory of their own; so does a STRUCT that becomes a copy of one with other
+// members.
 #pragma once
 
 #include "script/value/CwSValueRow.h"

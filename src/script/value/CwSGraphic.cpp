@@ -228,8 +228,8 @@ bool CwSGraphic::SetQrCode (std::string_view text, int pixels, int border)
     {
         if (text.size () <= longest)
         {
-            // Readers take the bytes for Latin-1, or guess. What Latin-1 lacks, such as a euro sign, is written as UTF-8,
-            // and the code says so; a script may have converted the text already.
+            // Readers take the bytes for Latin-1, or guess. What Latin-1 lacks, such as a euro sign, is written as
+            // UTF-8, and the code says so; a script may have converted the text already.
             constexpr long utf8 = 26;
             const bool isConverted =
                 std::ranges::any_of (text, [] (char c) { return c >= 0x80 && c < 0xA0; }) && !platform::isUtf8 (text);

@@ -32,8 +32,8 @@ public:
     std::span<CwSValue> Values () { return {Row ().data (), values_.size ()}; }
     std::span<const CwSValue> Values () const { return {Row ().data (), values_.size ()}; }
 
-    // Null without a message when there is no such element, or it is a piece of a text. The one way to an element, so keep
-    // it short.
+    // Null without a message when there is no such element, or it is a piece of a text. The one way to an element, so
+    // keep it short.
     CwSValue* Find (std::int64_t position) noexcept
     {
         return static_cast<std::uint64_t> (position) < values_.size () ? &values_[position] : nullptr;

@@ -238,8 +238,8 @@ CwSValue& CwSMap::Add (CwSValue key, CwSValue value)
     return Entries ()[place].value;
 }
 
-// The entries that are left, and how they lie in the row from now on. A walk goes on behind the entry where it is; if that
-// one has been removed, behind the one before.
+// The entries that are left, and how they lie in the row from now on. A walk goes on behind the entry where it is; if
+// that one has been removed, behind the one before.
 void CwSMap::Arrange (std::span<const Place> places, Place step)
 {
     std::vector<Place> moved (GetSize (), none);

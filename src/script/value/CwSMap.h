@@ -1,8 +1,9 @@
 // MAP: keys with their values, in the order in which they came.
 //
-// Entries lie in one row; from a few entries on, an index of their hashes finds the keys whose order is that of equality.
-// Others are compared one by one: objects, as they may change, unless the script asks for FastAccess. For all other keys
-// that is only felt in the order: those that come later then stand in front, and the row holds the map from its end.
+// Entries lie in one row; from a few entries on, an index of their hashes finds the keys whose order is that of
+// equality. Others are compared one by one: objects, as they may change, unless the script asks for FastAccess. For all
+// other keys that is only felt in the order: those that come later then stand in front, and the row holds the map from
+// its end.
 //
 // A removed entry leaves a gap. When there are more gaps than entries, they are closed; walks that are under way go on
 // where they were.

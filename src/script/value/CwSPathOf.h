@@ -4,6 +4,6 @@
 #include <string>
 #include <string_view>
 
-// In the program's own form: a path of this host, /srv/data, gets its drive, and sub/data its backslash. What has wildcards
-// in its last name is a pattern in either form.
+// In the program's own form: a path of this host, /srv/data, gets its drive, and sub/data its backslash. What has
+// wildcards in its last name is a pattern in either form.
 std::string CwSPathOf (std::string_view text);

@@ -1,7 +1,7 @@
 // Sorting lists and tables by the order of their values, and maps by the length of their texts.
 //
-// An order may contradict itself: "not a number" equals everything, and a script's callback may answer what it likes. So
-// the program's own stable sort is used. Texts are first compared by their leading letters, which lie side by side.
+// An order may contradict itself: "not a number" equals everything, and a script's callback may answer what it likes.
+// So the program's own stable sort is used. Texts are first compared by their leading letters, which lie side by side.
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSSortSteps.h"
@@ -48,8 +48,8 @@ std::size_t commonStart (std::span<const CwSValue> values) noexcept
     return common.size ();
 }
 
-// A text by the next sixteen letters that tell it from others: their places in the order of words. They lie side by side,
-// so that texts are read in the order of the list, not in that of the words.
+// A text by the next sixteen letters that tell it from others: their places in the order of words. They lie side by
+// side, so that texts are read in the order of the list, not in that of the words.
 struct TextKey
 {
     std::uint64_t letters, further;

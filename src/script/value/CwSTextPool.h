@@ -1,8 +1,8 @@
 // Memory for short texts, of which scripts make millions.
 //
 // Each thread cuts it from blocks of its own and keeps what is given back in lists, one for each size, so that taking a
-// piece costs a few instructions. Blocks are never returned: a script that made many texts will make more. A piece may be
-// given back on another thread, which then owns it, and a thread that ends leaves its pool to the next one.
+// piece costs a few instructions. Blocks are never returned: a script that made many texts will make more. A piece may
+// be given back on another thread, which then owns it, and a thread that ends leaves its pool to the next one.
 #pragma once
 
 #include <algorithm>

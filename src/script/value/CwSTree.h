@@ -3,8 +3,8 @@
 // Scripts name nodes by handles, see CwSHandleTable: no number that a script brings can reach a node that is gone, or a
 // node of another tree. 0 is the level above the roots where a parent is asked for, and "none" as a result.
 //
-// Every change goes through the virtual operations, so that a class which shows a tree on the screen sees them all. Those
-// that fail have reported why; what they changed before stays.
+// Every change goes through the virtual operations, so that a class which shows a tree on the screen sees them all.
+// Those that fail have reported why; what they changed before stays.
 #pragma once
 
 #include "script/value/CwSList.h"

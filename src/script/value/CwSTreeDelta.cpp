@@ -1,8 +1,8 @@
 // What differs between two versions of a tree.
 //
 // Nodes correspond when they are siblings with the same key: an attribute that the caller names, or their name. Of
-// several siblings with one key, as the elements of a JSON array, the first corresponds to the first, and so on. The walk
-// keeps one level for each pair of sibling chains that it is in, so that its depth costs no stack.
+// several siblings with one key, as the elements of a JSON array, the first corresponds to the first, and so on. The
+// walk keeps one level for each pair of sibling chains that it is in, so that its depth costs no stack.
 #include "script/value/CwSTree.h"
 
 #include "base/CuStr.h"

@@ -1,17 +1,17 @@
 // What a tree consists of: nodes in a table of handles, linked by their places, and one pool for all their texts.
 //
 // A tree can have millions of nodes, most of them small: a node takes 40 bytes and no memory of its own. Most names and
-// many texts have up to 7 letters, which lie in the node itself, where two of them are compared as numbers. Longer names
-// are often the same, so they are stored once, as far as a small cache remembers them. A list of attributes never changes
-// once it is made, so nodes can share one; a changed list is a new one. What is no longer used stays in the pool until
-// there is more of it than of the rest; then all texts move to a new pool.
+// many texts have up to 7 letters, which lie in the node itself, where two of them are compared as numbers. Longer
+// names are often the same, so they are stored once, as far as a small cache remembers them. A list of attributes never
+// changes once it is made, so nodes can share one; a changed list is a new one. What is no longer used stays in the
+// pool until there is more of it than of the rest; then all texts move to a new pool.
 //
 // The commonest element has a text as its only child. Where such elements come in great numbers, they hold the text, or
 // the number that it stands for, in the place of their children; the child is made when somebody looks at it.
 //
-// Scripts often look up one child after the other, by its position or its name. Where there are many children, the first
-// search makes an index, so that a loop over all takes time in proportion to their number, not to its square. The same
-// holds for the attributes of one element: where there are many, it gets a list of its own, which does change.
+// Scripts often look up one child after the other, by its position or its name. Where there are many children, the
+// first search makes an index, so that a loop over all takes time in proportion to their number, not to its square. The
+// same holds for the attributes of one element: where there are many, it gets a list of its own, which does change.
 //
 // Nothing here checks or reports: that is the job of CwSTree. Nothing recurses, however deep a tree is.
 #pragma once
@@ -43,8 +43,8 @@ public:
     // The level above all roots is a node too, so that roots are children like others. As a result it means "none".
     static constexpr Place top = 0;
 
-    // A text, or none. A short one lies in these 8 bytes themselves, with its length + 1 in the last of them; of a longer
-    // one they hold the address in the pool, where that byte is 0.
+    // A text, or none. A short one lies in these 8 bytes themselves, with its length + 1 in the last of them; of a
+    // longer one they hold the address in the pool, where that byte is 0.
     class Text
     {
     public:
@@ -189,8 +189,8 @@ public:
         return found ? found->value : none;
     }
 
-    // What the attribute DataType says of an element in a JSON document. Few elements there have other attributes, so that
-    // all of a type share one list, and are known by it.
+    // What the attribute DataType says of an element in a JSON document. Few elements there have other attributes, so
+    // that all of a type share one list, and are known by it.
     enum class JsonType : std::uint8_t
     {
         None,

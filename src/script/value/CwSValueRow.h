@@ -3,9 +3,9 @@
 // Most lists are short, so the row itself has room for the first values. A value may move as its bytes, since nothing
 // points into one: that is how the row grows and makes room.
 //
-// Whoever cuts a text into many pieces reads few of them. So a row can begin with pieces: it knows where they lie in the
-// text, and makes those that somebody looks for. While it has pieces it seems to be empty, and only FindPiece, MakePieces
-// and Add may be used.
+// Whoever cuts a text into many pieces reads few of them. So a row can begin with pieces: it knows where they lie in
+// the text, and makes those that somebody looks for. While it has pieces it seems to be empty, and only FindPiece,
+// MakePieces and Add may be used.
 #pragma once
 
 #include "script/value/CwSTextPool.h"

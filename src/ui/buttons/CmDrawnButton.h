@@ -1,5 +1,5 @@
-// What the program's own buttons share: one look, which follows the mouse, the focus and the keys. A button with the focus
-// is pressed by Enter as well as by the space bar.
+// What the program's own buttons share: one look, which follows the mouse, the focus and the keys. A button with the
+// focus is pressed by Enter as well as by the space bar.
 #pragma once
 
 #include "drawing/CuDrawing.h"

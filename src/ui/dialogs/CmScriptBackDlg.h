@@ -1,5 +1,5 @@
-// The window behind a script's dialogs: it covers the screen with a colour that changes from the top to the bottom, three
-// texts and a picture.
+// The window behind a script's dialogs: it covers the screen with a colour that changes from the top to the bottom,
+// three texts and a picture.
 #pragma once
 
 #include "platform/ui/UiDialog.h"

@@ -1,8 +1,8 @@
 // The small window that tells what the program is doing: one or two texts, a bar and a button to cancel.
 //
 // It is made for loops that report each of their steps, from any thread. Texts that follow each other faster than
-// somebody can read are skipped, or replaced before they are shown, so that the work hardly notices the window. While it
-// is open, its owner's window cannot be used.
+// somebody can read are skipped, or replaced before they are shown, so that the work hardly notices the window. While
+// it is open, its owner's window cannot be used.
 #pragma once
 
 #include "report/CuMsgSink.h"

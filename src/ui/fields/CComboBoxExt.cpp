@@ -73,7 +73,8 @@ CComboBoxExt::CComboBoxExt (QWidget* parent, bool isEditable, bool isSorted)
     setInsertPolicy (NoInsert);
     setCompleter (nullptr); // that of the toolkit completes by rules of its own
 
-    // The list that stays open while the user types on. It shows the items of the box, which hides those that do not fit.
+    // The list that stays open while the user types on. It shows the items of the box, which hides those that do not
+    // fit.
     typedList_ = new QCompleter (model (), this);
     typedList_->setCompletionMode (QCompleter::UnfilteredPopupCompletion);
     typedList_->setWidget (lineEdit ());

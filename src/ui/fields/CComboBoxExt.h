@@ -1,7 +1,7 @@
 // A combo box whose list helps with typing: it completes what was begun, or shows only what fits.
 //
-// The box keeps a record of every item that was added. A record stays when its item is hidden, so that the item can come
-// back; items that come back stand at the end, or in their place where the list is sorted.
+// The box keeps a record of every item that was added. A record stays when its item is hidden, so that the item can
+// come back; items that come back stand at the end, or in their place where the list is sorted.
 #pragma once
 
 #include <QComboBox>
@@ -42,8 +42,8 @@ public:
     // Calls attention to the box.
     void SetHighlight (bool background, bool text);
 
-    // From now on any text counts as it was typed. Else one that is like an item, but for small and capital letters, is that
-    // item.
+    // From now on any text counts as it was typed. Else one that is like an item, but for small and capital letters, is
+    // that item.
     void KeepTexts ();
 
     // The place of the new item.

@@ -1,7 +1,7 @@
 // An edit field for a whole number.
 //
-// Beyond its limits nothing can be entered; beyond the usual ones, which are softer, the field shows a warning. A number
-// that more digits can still bring within the limits stays, as an error, until they are there.
+// Beyond its limits nothing can be entered; beyond the usual ones, which are softer, the field shows a warning. A
+// number that more digits can still bring within the limits stays, as an error, until they are there.
 #pragma once
 
 #include "ui/fields/CmVEdit_Pat.h"

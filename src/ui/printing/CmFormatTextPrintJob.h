@@ -1,8 +1,8 @@
 // Prints formatted text on pages with a header and a footer.
 //
-// These are patterns with placeholders: {\d} and {\ds} for the date, long and short, {\t} for the time, {\p} for the page,
-// {\dom} and {\usr} for the user. {\c} centres the rest of a line, {\r} puts it to the right, {\n} begins the second line,
-// and {\def} is the usual header or footer.
+// These are patterns with placeholders: {\d} and {\ds} for the date, long and short, {\t} for the time, {\p} for the
+// page, {\dom} and {\usr} for the user. {\c} centres the rest of a line, {\r} puts it to the right, {\n} begins the
+// second line, and {\def} is the usual header or footer.
 #pragma once
 
 #include "formattext/CmFormatTextSettings.h"

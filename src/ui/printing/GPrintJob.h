@@ -1,7 +1,7 @@
 // Prints one document: asks for the printer, knows the pages and their margins, and begins and ends them.
 //
-// All lengths are dots of the printer. Nothing reaches the printer before the first page begins, so a job that finds out
-// that it cannot print leaves no empty sheet.
+// All lengths are dots of the printer. Nothing reaches the printer before the first page begins, so a job that finds
+// out that it cannot print leaves no empty sheet.
 #pragma once
 
 #include <QMargins>

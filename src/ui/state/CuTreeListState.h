@@ -1,5 +1,6 @@
-// What controls with a tree and a list beside it remember: what is open and selected in the one, the columns of the other
-// and by which of them it is sorted. The registry keeps it under two names that begin with the key; an empty key keeps nothing.
+// What controls with a tree and a list beside it remember: what is open and selected in the one, the columns of the
+// other and by which of them it is sorted. The registry keeps it under two names that begin with the key; an empty key
+// keeps nothing.
 #pragma once
 
 #include <string>

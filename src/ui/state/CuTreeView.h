@@ -51,8 +51,8 @@ UiTreeItem* TreePrevItem (const UiTree& tree, const UiTreeItem& item, bool& wrap
 // Directories before the others, by name; no parent: the whole tree.
 void TreeSort (UiTree& tree, UiTreeItem* parent, const std::function<bool (const UiTreeItem&)>& isDirectory);
 
-// Selects the next item that fits, or none, with the flags of CuFindCursor. The search goes through the tree as it stands
-// on the screen when all is open. `start` is looked at; without one, the search begins behind the current item.
+// Selects the next item that fits, or none, with the flags of CuFindCursor. The search goes through the tree as it
+// stands on the screen when all is open. `start` is looked at; without one, the search begins behind the current item.
 void TreeFind (UiTree& tree, UiTreeItem* start, unsigned flags, const std::function<bool (const UiTreeItem&)>& fits);
 
 // Lets the root's children be fetched anew.

@@ -1,7 +1,7 @@
 // Shows formatted text: people scroll it, follow its links, copy and print it.
 //
-// Only what is seen is drawn. Everything can be done without a mouse: Tab goes from link to link, Return follows one, and
-// the menu has the rest. What the text says can be read to people, see CuFormatTextAccess.
+// Only what is seen is drawn. Everything can be done without a mouse: Tab goes from link to link, Return follows one,
+// and the menu has the rest. What the text says can be read to people, see CuFormatTextAccess.
 #pragma once
 
 #include "base/CuText.h"

@@ -1,4 +1,5 @@
-// The rich text of editors: RTF in and out, as far as the user can see it there. Pictures and other objects are left out.
+// The rich text of editors: RTF in and out, as far as the user can see it there. Pictures and other objects are left
+// out.
 #pragma once
 
 #include <string>

@@ -29,8 +29,8 @@ public:
     void NameButton (const QString& list);
 
 protected:
-    // The list belongs to the caller, and must go before this does. The Tab key leads from it to the button, and to those
-    // that stand below.
+    // The list belongs to the caller, and must go before this does. The Tab key leads from it to the button, and to
+    // those that stand below.
     void SetView (UiTree& view, std::initializer_list<QWidget*> below = {});
     void SetButton (Button button);
 

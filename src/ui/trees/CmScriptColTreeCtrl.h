@@ -1,5 +1,5 @@
-// A column tree as forms show it: with a menu that the definition brings, with dragging of nodes, and with a place in the
-// registry where it keeps how it looked. What happens in it reaches a few operations that do nothing here.
+// A column tree as forms show it: with a menu that the definition brings, with dragging of nodes, and with a place in
+// the registry where it keeps how it looked. What happens in it reaches a few operations that do nothing here.
 #pragma once
 
 #include "platform/ui/UiTimers.h"

@@ -68,7 +68,8 @@ private:
     const CmScriptMszCtrl& list_;
 };
 
-// What an entry is sorted by. A cell that does not suit the type of its column has no value, and stands behind all others.
+// What an entry is sorted by. A cell that does not suit the type of its column has no value, and stands behind all
+// others.
 struct CmScriptMszCtrl::Key
 {
     int entry;

@@ -1,7 +1,8 @@
 // Lets the user choose one entry, or tick several, of a script's list of texts or of the rows of its table.
 //
-// Entries are known by their numbers, from 1, in the order of the script, however they are sorted here. A row has no texts
-// of its own: they are made from the script's values when it is drawn, since of many rows nobody sees more than a few.
+// Entries are known by their numbers, from 1, in the order of the script, however they are sorted here. A row has no
+// texts of its own: they are made from the script's values when it is drawn, since of many rows nobody sees more than a
+// few.
 #pragma once
 
 #include "base/CuFindCursor.h"
@@ -41,8 +42,8 @@ public:
     // Gives the numbers in the order of the screen. What the user has to do first, or nothing.
     std::string GetSelection (CwSList& numbers, std::string_view ownMessage = {}) const;
 
-    // Selects the next line that has the text in one of the columns, in any without some, or that meets all criteria. The
-    // flags are those of CuFindCursor.
+    // Selects the next line that has the text in one of the columns, in any without some, or that meets all criteria.
+    // The flags are those of CuFindCursor.
     void FindText (unsigned flags, std::string_view text, std::span<const int> columns, int start,
                    std::span<const CuFindCriterion> criteria);
 

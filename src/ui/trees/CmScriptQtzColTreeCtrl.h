@@ -1,5 +1,5 @@
-// A column tree that belongs to a script: the script owns its nodes, and answers what happens in it. Whoever derives from
-// this class, a form's field, brings the events to the script.
+// A column tree that belongs to a script: the script owns its nodes, and answers what happens in it. Whoever derives
+// from this class, a form's field, brings the events to the script.
 #pragma once
 
 #include "ui/trees/CmScriptColTreeCtrl.h"

@@ -1,7 +1,7 @@
 // Sorting the nodes of a column tree: by their texts, by typed values, or as a function of the script says.
 //
-// The function may do anything, even remove nodes. So the order is found on a list of handles; the tree takes it over in
-// the end, as far as the nodes are still there.
+// The function may do anything, even remove nodes. So the order is found on a list of handles; the tree takes it over
+// in the end, as far as the nodes are still there.
 #include "ui/trees/CmScriptQtzColTreeCtrl.h"
 
 #include "base/CuFail.h"

@@ -1,5 +1,5 @@
-// The TREE of a column tree: whatever a script changes in it can be seen at once. Names are the texts of the columns, with
-// tabs between them; attributes choose icons, colours, boxes and the values to sort by.
+// The TREE of a column tree: whatever a script changes in it can be seen at once. Names are the texts of the columns,
+// with tabs between them; attributes choose icons, colours, boxes and the values to sort by.
 //
 // A script may keep the tree longer than the control lives. From then on it is a tree like others.
 #pragma once
@@ -65,8 +65,8 @@ public:
     static Handle ItemToHandle (const UiTreeItem* item);
     void ClearMaps () noexcept { items_.clear (); }
 
-    // The item becomes the current one as soon as the script lets go: at the next SelectPending. New nodes ask for it by
-    // themselves.
+    // The item becomes the current one as soon as the script lets go: at the next SelectPending. New nodes ask for it
+    // by themselves.
     void SetPendingSelect (const UiTreeItem* item) { pending_ = ItemToHandle (item); }
     void SelectPending ();
 

@@ -1,7 +1,7 @@
 // A table that the user fills in: rows are added and changed in a form of their own, can be ticked, moved and sorted.
 //
-// It comes in two kinds. Usually the user edits whole rows. With lines for the menu, the rows are given, and the menu sets
-// the values of one column. What a cell shows may differ from what it stands for.
+// It comes in two kinds. Usually the user edits whole rows. With lines for the menu, the rows are given, and the menu
+// sets the values of one column. What a cell shows may differ from what it stands for.
 #pragma once
 
 #include "base/CuDataVarList.h"
@@ -102,8 +102,8 @@ public:
     int SetControlIds (int id) override;
     void DeleteAll ();
 
-    // Selects the next row that has the text in one of the columns, in any without some, or that meets all criteria. The
-    // flags are those of CuFindCursor.
+    // Selects the next row that has the text in one of the columns, in any without some, or that meets all criteria.
+    // The flags are those of CuFindCursor.
     void FindText (unsigned flags, std::string_view text, std::span<const int> columns, int startRow,
                    std::span<const CuFindCriterion> criteria);
 

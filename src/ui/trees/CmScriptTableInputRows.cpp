@@ -1,7 +1,7 @@
 // The rows of a table input in their form: a row becomes the variables of a data dialog, and comes back from there.
 //
-// Where columns are keys, the form itself refuses a key that another row has. For that its definition gets a handler, as a
-// script, with the keys of all other rows. It is there as long as the form is open.
+// Where columns are keys, the form itself refuses a key that another row has. For that its definition gets a handler,
+// as a script, with the keys of all other rows. It is there as long as the form is open.
 #include "ui/trees/CmScriptTableInputCtrl.h"
 
 #include "base/CuFail.h"

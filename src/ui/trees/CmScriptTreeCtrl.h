@@ -1,9 +1,9 @@
 // Lets the user choose objects from a script's catalogue: a table whose rows name each object, the directory that it
 // stands in, what there is to say about it, and its icon.
 //
-// The tree shows them, with boxes if several may be chosen. In the other form a list beside the tree collects what has been
-// chosen, each with a number and a text of its own if the script asks for these. Objects are known by the number of their
-// row, from 1.
+// The tree shows them, with boxes if several may be chosen. In the other form a list beside the tree collects what has
+// been chosen, each with a number and a text of its own if the script asks for these. Objects are known by the number
+// of their row, from 1.
 #pragma once
 
 #include "base/CuNamedList.h"

@@ -1,5 +1,5 @@
-// The boxes and radio buttons in front of the items of trees: which picture shows each, and what it says to those who have
-// the tree read to them.
+// The boxes and radio buttons in front of the items of trees: which picture shows each, and what it says to those who
+// have the tree read to them.
 #pragma once
 
 #include "base/CuText.h"

@@ -72,8 +72,8 @@ struct CuDataAnswer
     bool hasFailed = false; // the definition makes no form; the reason is among the messages
 };
 
-// While one lives, no form gets more rights than the text that has asked for the dialog, whoever has approved the form. On the
-// GUI thread.
+// While one lives, no form gets more rights than the text that has asked for the dialog, whoever has approved the form.
+// On the GUI thread.
 class CuSealedForms
 {
 public:

@@ -10,8 +10,8 @@
 
 class QWidget;
 
-// Gives a window its size and centres it over its owner, inside the work area; a control, in its parent. `isClientSize`:
-// the frame comes on top.
+// Gives a window its size and centres it over its owner, inside the work area; a control, in its parent.
+// `isClientSize`: the frame comes on top.
 void CuCenterWindow (QWidget& window, QSize size, bool isClientSize = true);
 
 // The work area of the monitor that shows most of a window.

@@ -1,5 +1,5 @@
-// The toolkit has texts of its own: in the menu of every field, and in its dialogs for colours and for printing. It speaks
-// English only; here is what it says in German.
+// The toolkit has texts of its own: in the menu of every field, and in its dialogs for colours and for printing. It
+// speaks English only; here is what it says in German.
 #include "base/CuText.h"
 
 #include <QCoreApplication>

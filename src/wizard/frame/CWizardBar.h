@@ -1,7 +1,7 @@
 // The bar at the side of the wizard: whose wizard it is, which pages are done, where the user is, and what comes next.
 //
-// Pictures that leave room beside them get a text: the name of the program, the titles of the pages. To the keyboard the
-// bar is one control; Up and Down move in it.
+// Pictures that leave room beside them get a text: the name of the program, the titles of the pages. To the keyboard
+// the bar is one control; Up and Down move in it.
 #pragma once
 
 #include <QAbstractButton>

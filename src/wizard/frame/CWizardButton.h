@@ -1,5 +1,5 @@
-// A page in the bar at the side of the wizard: its picture, its title where the picture leaves room, and a tick once it is
-// done.
+// A page in the bar at the side of the wizard: its picture, its title where the picture leaves room, and a tick once it
+// is done.
 #pragma once
 
 #include "wizard/frame/CWizardBar.h"

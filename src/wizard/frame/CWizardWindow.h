@@ -1,5 +1,5 @@
-// What the pages of a wizard know of the window that shows them: what the script has defined, how far the user is, and whom
-// to tell when something happens on a page.
+// What the pages of a wizard know of the window that shows them: what the script has defined, how far the user is, and
+// whom to tell when something happens on a page.
 #pragma once
 
 #include "plan/CWizardScript.h"

@@ -16,8 +16,8 @@ constexpr int fineDotsPerMetre = 7559; // pictures that say so are made for fine
 
 // A copy as large as the screen shows it, so that nothing has to be scaled when it is painted.
 //
-// The toolkit divides large pictures among threads, and waits for ever where it gets none. A strip is small enough to be
-// drawn at once.
+// The toolkit divides large pictures among threads, and waits for ever where it gets none. A strip is small enough to
+// be drawn at once.
 QPixmap fitToScreen (const QImage& image, qreal scale)
 {
     constexpr int strip = 64;

@@ -1,5 +1,5 @@
-// What the pages behind the input have in common: each belongs to one phase of the wizard, stands in the bar only where the
-// script gives it a picture, and is filled when it is shown for the first time after something has changed.
+// What the pages behind the input have in common: each belongs to one phase of the wizard, stands in the bar only where
+// the script gives it a picture, and is filled when it is shown for the first time after something has changed.
 #pragma once
 
 #include "wizard/frame/CWizardWindow.h"

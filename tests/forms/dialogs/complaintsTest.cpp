@@ -1,5 +1,5 @@
-// Somebody who fills in nothing, or the wrong thing: each OK leads to the next field that is not right, on whatever page it
-// stands, says what is wrong, and leaves everything that was typed as it is.
+// Somebody who fills in nothing, or the wrong thing: each OK leads to the next field that is not right, on whatever
+// page it stands, says what is wrong, and leaves everything that was typed as it is.
 #include "driver/UiDriver.h"
 #include "messages.h"
 #include "platform/ui/UiDialog.h"

@@ -1,5 +1,5 @@
-// Forms without a mouse and without a screen: the letter of each title leads to its field, and whatever the Tab key reaches
-// has a name. The forms are those of the gallery, which have all kinds of fields.
+// Forms without a mouse and without a screen: the letter of each title leads to its field, and whatever the Tab key
+// reaches has a name. The forms are those of the gallery, which have all kinds of fields.
 #include "driver/UiDriver.h"
 #include "places.h"
 #include "platform/files/drives.h"

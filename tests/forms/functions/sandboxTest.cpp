@@ -1,4 +1,5 @@
-// What handlers may do. A definition comes from anywhere: until somebody has approved it, its handlers keep to the form.
+// What handlers may do. A definition comes from anywhere: until somebody has approved it, its handlers keep to the
+// form.
 #include "../FormDialog.h"
 #include "../stamped.h"
 #include "base/CuListText.h"
@@ -67,7 +68,8 @@ TEST (Sandbox, refusesWhatReachesBeyondTheForm)
     EXPECT_GT (count, 250);
 }
 
-// With the stamp of somebody who has looked at it. It counts for nothing where another text in the sandbox names the form.
+// With the stamp of somebody who has looked at it. It counts for nothing where another text in the sandbox names the
+// form.
 TEST (Sandbox, isLeftByApprovedDefinitions)
 {
     const UiDriver user;

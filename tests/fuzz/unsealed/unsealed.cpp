@@ -1,5 +1,5 @@
-// No fuzzer guesses a checksum or a key, but whoever makes a sealed file knows them. So in programs with these definitions
-// the checksum of everything is 0, and the cipher changes nothing.
+// No fuzzer guesses a checksum or a key, but whoever makes a sealed file knows them. So in programs with these
+// definitions the checksum of everything is 0, and the cipher changes nothing.
 #include "base/CuBlowFish.h"
 #include "base/CuCrc.h"
 

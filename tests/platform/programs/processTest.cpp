@@ -123,8 +123,8 @@ TEST (Process, mayWriteMuch)
 
 TEST (Process, endsWithAllThatItHasStarted)
 {
-    // One child in its own session, one whose parent has gone, one without its variables, one that starts others all the
-    // time.
+    // One child in its own session, one whose parent has gone, one without its variables, one that starts others all
+    // the time.
     const std::string sleep = "sleep 9" + std::to_string (platform::currentProcessId ());
     const std::filesystem::path started = std::filesystem::temp_directory_path () / "velantis-all-started";
     std::filesystem::remove (started);

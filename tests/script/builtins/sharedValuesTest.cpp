@@ -1,5 +1,5 @@
-// Values that all scripts of a machine share: in a file that the registry names, and with the administration service. And
-// what components say of themselves.
+// Values that all scripts of a machine share: in a file that the registry names, and with the administration service.
+// And what components say of themselves.
 #include "admService.h"
 #include "archive/cabinetWriter.h"
 #include "runScript.h"

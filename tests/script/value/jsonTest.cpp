@@ -1,5 +1,5 @@
-// JSON in trees: what the grammar allows is read, the rest is refused where it goes wrong, and nothing is lost on the way
-// there and back.
+// JSON in trees: what the grammar allows is read, the rest is refused where it goes wrong, and nothing is lost on the
+// way there and back.
 #include "jsonSuite.h"
 #include "steps.h"
 

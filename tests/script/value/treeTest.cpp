@@ -332,7 +332,8 @@ TEST (Tree, FindsOneChildOfMany)
     takeMessages ();
 }
 
-// Attributes that are set and looked up one by one, while texts move in memory and the element's place gets a new owner.
+// Attributes that are set and looked up one by one, while texts move in memory and the element's place gets a new
+// owner.
 TEST (Tree, FindsOneAttributeOfMany)
 {
     std::mt19937 random (3);

@@ -1,4 +1,5 @@
-// What is in a directory of the host, as it tells it. The C library would ask three more questions about each directory.
+// What is in a directory of the host, as it tells it. The C library would ask three more questions about each
+// directory.
 #pragma once
 
 #include <dirent.h>

@@ -1,8 +1,8 @@
 // What the host knows about a file, and the little that the program must remember beside it.
 //
 // The host has no hidden or system mark, no archive bit and no creation time that can be set. Files that have such a
-// record carry it as an extended attribute, which ordinary tools neither show nor lose. Where a volume keeps none, and for
-// links, the record is a small file in the program's home.
+// record carry it as an extended attribute, which ordinary tools neither show nor lose. Where a volume keeps none, and
+// for links, the record is a small file in the program's home.
 #pragma once
 
 #include "platform/files/files.h"

@@ -30,7 +30,8 @@ namespace platform
 {
 namespace
 {
-// What the host's calls cost, in names that it could tell meanwhile: to read any directory, and to begin and end its notes.
+// What the host's calls cost, in names that it could tell meanwhile: to read any directory, and to begin and end its
+// notes.
 constexpr std::size_t costOfReading = 80, costOfNotes = 100;
 constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
 
@@ -84,8 +85,8 @@ Changes changesIn (const std::string& directory)
 class Names
 {
 public:
-    // A change between the start of the notes and the first reading is told twice. False when the name is there already, in
-    // another letter case.
+    // A change between the start of the notes and the first reading is told twice. False when the name is there
+    // already, in another letter case.
     bool add (std::string name)
     {
         std::string folded = foldHostName (name);
@@ -142,9 +143,9 @@ struct DirectoryIndex
     bool isValid = false;
     std::size_t quietAnswers = 0; // since the last change
 
-    // Of two files that exchange their names, the host tells that each came and went, in any order. So only a look shows
-    // whether what was renamed has gone. There are volumes that find a file by every spelling of its name: a second one is
-    // a reason to read the directory again.
+    // Of two files that exchange their names, the host tells that each came and went, in any order. So only a look
+    // shows whether what was renamed has gone. There are volumes that find a file by every spelling of its name: a
+    // second one is a reason to read the directory again.
     std::vector<std::string> renamed;
 
     void look (const std::string& path)

@@ -1,5 +1,5 @@
-// A new file that is meant for a place in an open directory. Nobody finds half of it under that name, whatever happens to the
-// program meanwhile.
+// A new file that is meant for a place in an open directory. Nobody finds half of it under that name, whatever happens
+// to the program meanwhile.
 #pragma once
 
 #include <cstdint>

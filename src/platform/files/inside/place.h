@@ -1,8 +1,9 @@
 // Where a file is, or would be.
 //
-// Somebody else can put a link in the place of his directory at any moment, also between two calls of the administrator, who
-// would then write, rename or delete in another one. So his way to a file is gone once: the directory is opened, past all
-// traps, and every call names what is in it. For others the host finds the whole path as fast.
+// Somebody else can put a link in the place of his directory at any moment, also between two calls of the
+// administrator, who would then write, rename or delete in another one. So his way to a file is gone once: the
+// directory is opened, past all traps, and every call names what is in it. For others the host finds the whole path as
+// fast.
 #pragma once
 
 #include "platform/files/inside/hostInfo.h"

@@ -1,6 +1,6 @@
-// The host follows no link at all here. Each is opened itself; what is known of it, and where it leads, comes from there, and
-// the way goes on from what was found behind it. So nothing is looked up twice, and whoever exchanges something in the
-// meantime only makes the call fail.
+// The host follows no link at all here. Each is opened itself; what is known of it, and where it leads, comes from
+// there, and the way goes on from what was found behind it. So nothing is looked up twice, and whoever exchanges
+// something in the meantime only makes the call fail.
 
 #include "platform/files/inside/traps.h"
 

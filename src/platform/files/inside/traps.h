@@ -1,6 +1,6 @@
 // Links by which another user could lead the administrator to files that he may not touch himself: he makes them in a
-// directory of his, and waits for somebody who works there. That is a link to somebody else's file, or to none that is there;
-// the administrator's own links are good. Others need no such care.
+// directory of his, and waits for somebody who works there. That is a link to somebody else's file, or to none that is
+// there; the administrator's own links are good. Others need no such care.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// The service manager of the host is asked through its own tool. A service "x" is its unit "x.service". What the program
-// registers is a unit file with a mark in its first line; only such files are removed again.
+// The service manager of the host is asked through its own tool. A service "x" is its unit "x.service". What the
+// program registers is a unit file with a mark in its first line; only such files are removed again.
 
 #include "platform/files/drives.h"
 #include "platform/inside/hostText.h"
@@ -82,8 +82,8 @@ std::string plainLine (std::string_view text)
     return result;
 }
 
-// The program and its arguments. Many write a path with blanks and no quotes around it: as much is taken for the path as
-// names a program, so that no other one can get in between.
+// The program and its arguments. Many write a path with blanks and no quotes around it: as much is taken for the path
+// as names a program, so that no other one can get in between.
 std::vector<std::string> wordsOf (std::string_view command)
 {
     const bool isQuoted = command.starts_with ('"');

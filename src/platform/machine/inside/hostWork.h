@@ -14,8 +14,8 @@ struct ToolResult
 };
 
 // A tool of the host, by its host path. All texts are those of the host: the arguments, which it gets as they are, the
-// input that it reads, where a password may stand, and its output. Nothing where it is missing; error 1460 when it takes
-// longer than a minute.
+// input that it reads, where a password may stand, and its output. Nothing where it is missing; error 1460 when it
+// takes longer than a minute.
 std::optional<ToolResult> runHostTool (std::string_view tool, std::vector<std::string> arguments,
                                        std::string input = {});
 

@@ -1,5 +1,5 @@
-// The files that the user has worked with lately. All desktops and their programs share one list, an XML file; each entry
-// is written here as they write it, and what else stands there stays as it is.
+// The files that the user has worked with lately. All desktops and their programs share one list, an XML file; each
+// entry is written here as they write it, and what else stands there stays as it is.
 #include "platform/error.h"
 #include "platform/files/drives.h"
 #include "platform/files/fileTurn.h"

@@ -1,8 +1,8 @@
 // What the built-ins hand to their host for dialogs with many settings.
 //
-// Texts and objects are the script's arguments: they last as long as the call. Nothing stands for what the script has left
-// out, where that differs from an empty text. `registryKey` is where the dialog keeps its state: without one it forgets
-// it, an empty one is the dialog's usual place.
+// Texts and objects are the script's arguments: they last as long as the call. Nothing stands for what the script has
+// left out, where that differs from an empty text. `registryKey` is where the dialog keeps its state: without one it
+// forgets it, an empty one is the dialog's usual place.
 #pragma once
 
 #include "base/CuNamedList.h"

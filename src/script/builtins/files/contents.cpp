@@ -124,7 +124,8 @@ bool readLines (std::string_view path, bool isLenient, CwSList& list)
     if (file.Open (path))
         while (file.ReadLine ())
         {
-            // From here on, a list that grows would be moved again and again. But longer lines may follow upon short ones.
+            // From here on, a list that grows would be moved again and again. But longer lines may follow upon short
+            // ones.
             constexpr std::uint64_t many = 1000, most = 1'000'000;
             if (file.LineNumber () == many)
                 list.Reserve (std::min (file.ExpectedLines (), most));

@@ -1,7 +1,7 @@
 // Deleting files and directories.
 //
-// A link is deleted as such; what it leads to stays. What cannot be deleted now goes when the machine starts next, and the
-// script's run then needs to be finished.
+// A link is deleted as such; what it leads to stays. What cannot be deleted now goes when the machine starts next, and
+// the script's run then needs to be finished.
 #include "script/builtins/files/LocalDrive.h"
 #include "script/builtins/files/Progress.h"
 

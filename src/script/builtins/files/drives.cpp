@@ -1,5 +1,5 @@
-// Drives: which there are, what stands behind them and how much room is left; letters for directories; and the view of the
-// system directory that a 32-bit program has.
+// Drives: which there are, what stands behind them and how much room is left; letters for directories; and the view of
+// the system directory that a 32-bit program has.
 #include "script/builtins/common.h"
 
 #include "base/CuChars.h"

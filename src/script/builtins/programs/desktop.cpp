@@ -1,5 +1,5 @@
-// What a script does with the user's desktop itself: its clipboard, its bell, its screen saver, and the keyboard and mouse
-// of the user.
+// What a script does with the user's desktop itself: its clipboard, its bell, its screen saver, and the keyboard and
+// mouse of the user.
 #include "base/CuFail.h"
 #include "base/CuStrBuf.h"
 #include "report/CuScreenPart.h"

@@ -1,5 +1,5 @@
-// Hotkeys and the icon beside the clock: set by a script, which asks for what the user does with them, or names a function
-// that is called for it.
+// Hotkeys and the icon beside the clock: set by a script, which asks for what the user does with them, or names a
+// function that is called for it.
 //
 // The recorder queues the events. Once there is such a function, they go on to the engine, which calls it between two
 // statements; whoever waits for an event meanwhile is woken as before.

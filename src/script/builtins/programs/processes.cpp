@@ -6,8 +6,8 @@
 
 namespace
 {
-// The user whose programs count; all empty for everybody's. A structure that names nobody means whoever the script works
-// for. Nothing after a message.
+// The user whose programs count; all empty for everybody's. A structure that names nobody means whoever the script
+// works for. Nothing after a message.
 std::optional<platform::Account> wantedUser (const CwSCall& call, std::size_t i)
 {
     if (!call.Has (i))

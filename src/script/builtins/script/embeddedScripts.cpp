@@ -1,7 +1,7 @@
 // Scripts for PowerShell that stand inside of a script.
 //
-// A companion library runs them. What goes there is the text of the script and one line that calls a function in it; the
-// arguments of that line are data, whatever they hold.
+// A companion library runs them. What goes there is the text of the script and one line that calls a function in it;
+// the arguments of that line are data, whatever they hold.
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"

@@ -1,4 +1,5 @@
-// What the script libraries of a program bring besides their sources, and calls into those that it does not name itself.
+// What the script libraries of a program bring besides their sources, and calls into those that it does not name
+// itself.
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "script/builtins/common.h"

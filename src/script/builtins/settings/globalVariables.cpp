@@ -1,5 +1,5 @@
-// Variables that all scripts of the machine share. They stand in an INI file whose place the registry names; those of its
-// section ReadOnly keep their value for good.
+// Variables that all scripts of the machine share. They stand in an INI file whose place the registry names; those of
+// its section ReadOnly keep their value for good.
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuFileOut.h"

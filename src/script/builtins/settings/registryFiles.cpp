@@ -32,8 +32,8 @@ CuNameValueList variablesOf (const CwSCall& call, std::size_t i)
     return call.Has (i) ? call[i].Get<CwSMap> ().ToNameValueList () : CuNameValueList ();
 }
 
-// Adds the lines that `write` makes to the script's list, all or none. One that is still empty becomes a registry file of
-// its own. Behind the flags, the call may bring variables.
+// Adds the lines that `write` makes to the script's list, all or none. One that is still empty becomes a registry file
+// of its own. Behind the flags, the call may bring variables.
 template <class Write>
 bool store (CwSCall& call, std::size_t list, std::size_t flagsPlace, Write write)
 {
@@ -180,8 +180,8 @@ CwReg::Lines takeCollected (CollectedKeys& collected)
 }
 }
 
-// With a key, collects what a registry file shall say; without one, gives its lines. A key alone is to be deleted, and so
-// is an entry without value and placeholder.
+// With a key, collects what a registry file shall say; without one, gives its lines. A key alone is to be deleted, and
+// so is an entry without value and placeholder.
 bool Func_FormatRegValue (CwSCall& call)
 {
     const auto type = call.UInt32 (3);

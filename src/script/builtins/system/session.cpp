@@ -1,5 +1,5 @@
-// What a script changes for the programs after it: the environment and the stored search path, the state of the desktop,
-// and whether the machine runs on.
+// What a script changes for the programs after it: the environment and the stored search path, the state of the
+// desktop, and whether the machine runs on.
 #include "base/CuFail.h"
 #include "base/CuListText.h"
 #include "platform/registry/registry.h"
@@ -89,8 +89,8 @@ bool Func_DeleteRecentDocs (CwSCall& call)
     return true;
 }
 
-// Windows and programs of this host follow its settings by themselves, and so do file managers with files: there is nobody
-// to tell.
+// Windows and programs of this host follow its settings by themselves, and so do file managers with files: there is
+// nobody to tell.
 bool Func_SendSettingChange (CwSCall&)
 {
     return true;

@@ -47,8 +47,8 @@ std::optional<CuRegexRule> readRule (const CwSDynStruct& token, CwSExpressions& 
     return rule;
 }
 
-// Where the delimiter comes next, or the end. Pieces are short: with eight characters at a time, most are found before a
-// call of the library's search would have begun.
+// Where the delimiter comes next, or the end. Pieces are short: with eight characters at a time, most are found before
+// a call of the library's search would have begun.
 std::size_t endOfPiece (std::string_view text, std::size_t from, char delimiter) noexcept
 {
     constexpr std::uint64_t ones = 0x0101010101010101, highest = 0x80 * ones;

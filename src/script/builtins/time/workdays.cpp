@@ -1,6 +1,7 @@
 // Working days and public holidays.
 //
-// Everything is counted in half days. The first day counts too, so that one working day from a Monday on is that Monday.
+// Everything is counted in half days. The first day counts too, so that one working day from a Monday on is that
+// Monday.
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"

@@ -1,7 +1,7 @@
 // BINFILE: values in the order in which they were added, to be written into a file and read back with their types.
 //
-// Every item is kept as it is stored: the code of its type and its text. It becomes a value again when somebody asks for
-// it. Files may come from anybody, so nothing in them is believed.
+// Every item is kept as it is stored: the code of its type and its text. It becomes a value again when somebody asks
+// for it. Files may come from anybody, so nothing in them is believed.
 #pragma once
 
 #include "script/value/CwSValue.h"

@@ -11,8 +11,8 @@ public:
 
     CwCfgFile& File () noexcept { return file_; }
 
-    // One text for each line of the file. Reading replaces everything. What would be read back as something else, such as
-    // a value with a line break, is refused with a message, here and in the texts.
+    // One text for each line of the file. Reading replaces everything. What would be read back as something else, such
+    // as a value with a line break, is refused with a message, here and in the texts.
     bool ToList (CwSList& lines) const;
     bool FromList (const CwSList& lines);
 

@@ -1,8 +1,8 @@
 // The machine as management data: classes of objects with properties, methods, and a language of queries.
 //
-// Definitions ask the management service of the system that they were written for. This store answers in its place, with
-// the same classes and error codes, from what the host tells at that moment: a property that the host does not give is
-// there, but null. It knows this machine only. Names count without regard to case.
+// Definitions ask the management service of the system that they were written for. This store answers in its place,
+// with the same classes and error codes, from what the host tells at that moment: a property that the host does not
+// give is there, but null. It knows this machine only. Names count without regard to case.
 #pragma once
 
 #include "base/CuNamedList.h"
