@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#ifndef VELANTIS_SANITIZED // the sanitizers need handles to look at memory
 TEST (Handles, areNotNeededForLibrariesAndEvents)
 {
     platform::LateLibrary::reserveHandle ();
@@ -39,3 +40,4 @@ TEST (Handles, areNotNeededForLibrariesAndEvents)
     event.reset ();
     EXPECT_FALSE (event.isSet ());
 }
+#endif

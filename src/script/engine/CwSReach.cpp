@@ -75,8 +75,11 @@ CwSValue* CwSMachine::ReachMember (CwSValue& base, const CwSStep& step)
 CwSValue* CwSMachine::ReachNumbers (CwSValue& base, const CwSStep& step, const CwSCell* numbers, std::size_t count)
 {
     if (base.Is (CwSType::List))
-        if (CwSValue* const piece = base.Get<CwSList> ().FindPiece (numbers[0].i - 1))
+    {
+        const std::uint64_t position = static_cast<std::uint64_t> (numbers[0].i) - 1;
+        if (CwSValue* const piece = base.Get<CwSList> ().FindPiece (static_cast<std::int64_t> (position)))
             return piece;
+    }
     if (base.Is (CwSType::Table))
     {
         CwSTable& table = base.Get<CwSTable> ();

@@ -4,6 +4,7 @@
 #include "platform/files/inside/content.h"
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/leftovers.h"
+#include "platform/inside/descriptor.h"
 
 #include <fcntl.h>
 #include <unistd.h>
