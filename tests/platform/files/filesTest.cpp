@@ -475,6 +475,12 @@ TEST_F (Files, movesToAnotherVolume)
     EXPECT_EQ (std::filesystem::read_symlink (other / "link"), "nowhere");
     EXPECT_TRUE (std::filesystem::is_empty (other / "empty"));
     std::filesystem::remove_all (other);
+
+    std::filesystem::create_symlink ("nowhere", host / "link");
+    EXPECT_TRUE (moveFile (path + "link", {programPath (other.string ())}));
+    EXPECT_FALSE (std::filesystem::is_symlink (host / "link"));
+    EXPECT_EQ (std::filesystem::read_symlink (other), "nowhere");
+    std::filesystem::remove (other);
 }
 
 TEST_F (Files, delayedMovesWaitForTheNextStart)

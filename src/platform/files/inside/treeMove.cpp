@@ -147,7 +147,7 @@ bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo)
         removeTree (to);
         return fail (reason);
     }
-    const Descriptor copies = open (to, directoryFlags);
-    return (copies && syncfs (copies.get ()) == 0 && removeTree (from)) || failHost ();
+    const Descriptor volume = open ({target.get (), "."}, directoryFlags); // what has been moved may be a link
+    return (volume && syncfs (volume.get ()) == 0 && removeTree (from)) || failHost ();
 }
 }
