@@ -302,6 +302,8 @@ TEST_F (OtherUsers, doNotLeadTheOutputOfProgramsElsewhere)
         EXPECT_FALSE (has ("secret/new"));
         EXPECT_TRUE (echo (before + "one > " + path + "his\\own") && echo (before + "two >> " + path + "his\\own"));
         EXPECT_EQ (get ("his/sub/a"), "one\ntwo\n");
+        EXPECT_TRUE (echo (before + "three > " + (host / "free").string ()) && echo (before + "x > /dev/null"));
+        EXPECT_EQ (get ("free"), "three\n");
     }
 }
 

@@ -224,7 +224,9 @@ private:
     {
         if (!actsAsRoot ())
             return name;
-        const WrittenFile& file = writtenFiles_.emplace_back (newHostPath ({fullPath (name), is64_}).value_or (""));
+        std::string path = name.starts_with ('/') ? programPath (name) : std::move (name);
+        std::ranges::replace (path, '/', '\\');
+        const WrittenFile& file = writtenFiles_.emplace_back (newHostPath ({fullPath (path), is64_}).value_or (""));
         if (file.path ().empty () && failure_ == error::none)
             failure_ = errorOf (errno);
         return file.path ();
