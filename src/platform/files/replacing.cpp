@@ -288,6 +288,8 @@ bool replaceFile (const Path& path, std::string_view content)
     if (info && info->links > 1)
         return rewrite (old, content);
     const Place place = Place::behindLinks (*host);
+    if (!place)
+        return failHost ();
     NewContent fresh (place.directory (), place.name (), info ? 0600 : 0666);
     if (!info)
         return (fresh || failHost ()) && writeAll (fresh.handle (), content) && fresh.take (true);
