@@ -231,6 +231,19 @@ TEST_F (OtherUsers, getNoLinksOfTheAdministrator)
     EXPECT_TRUE (lstat ((host / "his/way").c_str (), &info) == 0 && info.st_uid == other);
 }
 
+// In a container, other users of the host are nobody, and nothing can be given to them.
+TEST_F (OtherUsers, doNotKeepContainersFromCopyingTheirFiles)
+{
+    std::filesystem::create_symlink ("nowhere", host / "his/sub/link");
+    give ("his/sub/link");
+    put ("copy.qtz", "FUNCTION Main\n  Copy (\"his\\sub\", \"copies\", ccRecursive)\nENDFUNCTION\n");
+    const Outcome copied = run ("cd host; unshare -r true || exit 77; unshare -r $V copy.qtz");
+    if (copied.exitCode == 77)
+        GTEST_SKIP () << "no such namespace is allowed here";
+    EXPECT_EQ (copied.errors, "");
+    EXPECT_TRUE (has ("copies/a") && has ("copies/b"));
+}
+
 // Anybody may read a copy that lies in a public place.
 TEST_F (OtherUsers, getNoCopiesOfWhatTheyMayNotRead)
 {

@@ -145,7 +145,7 @@ bool PlainCopies::addLink (std::string_view name)
     const std::string fresh = nameOfFresh ();
     const MakesFor owner (link.st_uid, link.st_gid);
     if (!owner || symlinkat (target.data (), target_.get (), fresh.c_str ()) != 0)
-        return errno == EPERM || failHost (); // a volume without links
+        return errno == EPERM || failHost (); // a volume without links, or a container without their owner
     target_.addName (host);
     const std::array times = {link.st_atim, link.st_mtim};
     if (utimensat (target_.get (), fresh.c_str (), times.data (), AT_SYMLINK_NOFOLLOW) == 0 &&

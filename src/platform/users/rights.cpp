@@ -143,12 +143,12 @@ MakesFor::MakesFor (std::uint32_t user, std::uint32_t group) : isRoot_ (actsAsRo
     constexpr uid_t none = -1; // only asks for the present one
     if (!call (SYS_capget))
         return;
-    setfsgid (group);
+    setfsgid (group); // or it stays that of the administrator
     setfsuid (user);
-    if (static_cast<uid_t> (setfsuid (none)) == user && static_cast<gid_t> (setfsgid (none)) == group)
+    if (static_cast<uid_t> (setfsuid (none)) == user)
         isSet_ = call (SYS_capset);
     else
-        errno = EINVAL;
+        errno = EPERM;
 }
 
 MakesFor::~MakesFor ()

@@ -57,7 +57,7 @@ public:
     MakesFor (const MakesFor&) = delete;
     MakesFor& operator= (const MakesFor&) = delete;
 
-    // False, with errno, where the host knows no such user.
+    // False, with EPERM, where the administrator has no power over that user: those of the host are nobody in a container.
     explicit operator bool () const noexcept { return isSet_; }
 
 private:
