@@ -394,6 +394,9 @@ TEST_F (OtherUsers, doNotChooseWhatIsDeletedAtTheNextStart)
     CuPath::MakeTempName (CuTempName::Create | CuTempName::Passing, path + "his");
     EXPECT_TRUE (has ("his/.velantis-earlier-1-new/log")) << "a name that he could give to any directory there";
 
+    std::filesystem::create_symlink ("../secret", host / "his/way");
+    give ("his/way");
+    EXPECT_FALSE (platform::moveAtRestart ({path + "his\\way\\a"})) << "what he may not delete by that link now";
     ASSERT_TRUE (platform::moveAtRestart ({path + "his\\sub\\a"}));
     exchange ("his/sub");
     const std::filesystem::path list = home () / "restart";

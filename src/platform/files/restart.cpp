@@ -5,6 +5,7 @@
 #include "platform/files/home.h"
 #include "platform/files/inside/bootLines.h"
 #include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/place.h"
 #include "platform/files/pinned.h"
 
 #include <fcntl.h>
@@ -28,12 +29,17 @@ Path directoryOf (const Path& path)
     return path.upTo (path.text.rfind ('\\') + 1);
 }
 
-// Without links in front of the name.
+// The host's path without links in front of the name. Empty, with the error, where the way is barred: a file that may not be
+// changed behind somebody's link now may not be then.
 std::string realPath (const std::string& hostPath)
 {
+    const Place place = Place::inOpenDirectory (hostPath);
     std::error_code error;
-    const std::filesystem::path path = hostPath, directory = std::filesystem::canonical (path.parent_path (), error);
-    return programPath (error ? hostPath : (directory / path.filename ()).string ());
+    if (place)
+        if (const auto directory = std::filesystem::read_symlink (openPath (place.directory ()), error); !error)
+            return (directory / place.name ()).string ();
+    failHost ();
+    return {};
 }
 
 // Nobody waits for the result: what is gone, or in the way, stays so.
@@ -70,12 +76,15 @@ bool mayChange (const std::string& hostPath)
 
 bool moveAtRestart (const Path& from, const std::optional<Path>& to)
 {
-    const auto source = fileAttributes (from) ? hostPath (from) : std::nullopt;
-    const auto target = to ? hostPath (*to) : std::string ();
-    if (!source || !target || !mayChange (*source) || (to && !mayChange (*target)))
+    const auto known = fileAttributes (from) ? hostPath (from) : std::nullopt;
+    const auto wanted = to ? hostPath (*to) : std::string ();
+    if (!known || !wanted)
+        return false;
+    const std::string source = realPath (*known), target = to ? realPath (*wanted) : std::string ();
+    if (source.empty () || (to && target.empty ()) || !mayChange (source) || (to && !mayChange (target)))
         return false;
     finishDelayedMoves ();
-    const std::string line = realPath (*source) + '\t' + (to ? realPath (*target) : std::string ());
+    const std::string line = programPath (source) + '\t' + (to ? programPath (target) : std::string ());
     const auto add = [&] (BootLines& list)
     {
         list.lines.push_back (line);
