@@ -13,11 +13,16 @@ const CuScreenPart* CuScreenPart::Get ()
 
 bool CuScreenPart::TellFailure ()
 {
-    const std::string reason = platform::isDisplayNamed () ? platform::screenPartFailure () : "";
-    if (!reason.empty ())
+    if (!platform::isDisplayNamed ())
+        return false;
+    const std::string reason = platform::screenPartFailure ();
+    if (reason.empty ())
+        CuFail (14665, {"Die Anzeige, die DISPLAY, WAYLAND_DISPLAY oder QT_QPA_PLATFORM nennt, antwortet nicht.",
+                        "The display that DISPLAY, WAYLAND_DISPLAY or QT_QPA_PLATFORM names does not answer."});
+    else
         CuFail (14665,
                 {"Die Fenster des Programms können nicht angezeigt werden: [*]",
                  "The windows of the program cannot be shown: [*]"},
                 reason);
-    return !reason.empty ();
+    return true;
 }

@@ -59,6 +59,11 @@ TEST (Dialogs, sayWhyTheyCannotBeShown)
     const Outcome asked = run ("cp $V alone && QT_QPA_PLATFORM=offscreen ./alone ask.qtz");
     EXPECT_EQ (asked.exitCode, 8);
     EXPECT_THAT (asked.errors, HasSubstr ("cannot be shown: "));
+
+    EXPECT_THAT (run ("env -u QT_QPA_PLATFORM DISPLAY=:7777 $V ask.qtz").errors, HasSubstr ("does not answer"));
+    const Outcome withoutHandles = run ("ulimit -n 12; QT_QPA_PLATFORM=offscreen $V ask.qtz");
+    EXPECT_EQ (withoutHandles.exitCode, 8);
+    EXPECT_THAT (withoutHandles.errors, HasSubstr ("cannot be shown: "));
 }
 
 // Three dialogs, each opened by a handler of the one below. Nobody is asked any more, all go at once, and what must be

@@ -2,6 +2,7 @@
 
 #include "platform/desktop/screenPart.h"
 #include "platform/signals.h"
+#include "platform/sync.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiTextAccess.h"
@@ -25,6 +26,7 @@
 #include <xcb/xcb.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <clocale>
@@ -247,9 +249,19 @@ bool hasThreads ()
     return threads.size () == wanted;
 }
 
+// Where the toolkit cannot open its files, it aborts the program.
+bool hasHandles ()
+{
+    const std::array<Event, 16> handles;
+    if (std::ranges::all_of (handles, [] (const Event& handle) { return static_cast<bool> (handle); }))
+        return true;
+    setScreenPartFailure (describeError (lastError ()).value_or (""));
+    return false;
+}
+
 const std::optional<QString>& foundScreen ()
 {
-    static const std::optional<QString> found = hasThreads () ? findScreen () : std::nullopt;
+    static const std::optional<QString> found = hasThreads () && hasHandles () ? findScreen () : std::nullopt;
     return found;
 }
 }
