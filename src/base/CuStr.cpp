@@ -67,19 +67,36 @@ constexpr auto charactersOfWeight = []
 // Sixteen characters at once; the compiler knows what to make of them.
 using Block = std::uint8_t __attribute__ ((vector_size (16)));
 
-// The places in a block that hold a character of one weight.
+Block blockAt (const char* at) noexcept
+{
+    Block block;
+    std::memcpy (&block, at, sizeof (block));
+    return block;
+}
+
+// The places in a block that hold one character.
 class Places
 {
 public:
-    explicit Places (char c) noexcept
+    explicit Places (char c) noexcept : wanted_ (Block {} + static_cast<std::uint8_t> (c)) {}
+    Block operator() (const char* at) const noexcept { return Block (blockAt (at) == wanted_); }
+
+private:
+    Block wanted_;
+};
+
+// The same for all characters of its weight.
+class PlacesOfWeight
+{
+public:
+    explicit PlacesOfWeight (char c) noexcept
     {
         for (std::size_t i = 0; i < wanted_.size (); ++i)
             wanted_[i] = Block {} + charactersOfWeight[searchWeights[static_cast<unsigned char> (c)]][i];
     }
     Block operator() (const char* at) const noexcept
     {
-        Block block;
-        std::memcpy (&block, at, sizeof (block));
+        const Block block = blockAt (at);
         return Block ((block == wanted_[0]) | (block == wanted_[1]));
     }
 
@@ -95,14 +112,15 @@ std::string_view skip (std::string_view text, Skipped skipped) noexcept
 }
 
 // Looks at the first and the last character of the part only, for many places at once, before it compares the rest.
-std::size_t findAnyCase (std::string_view text, std::string_view part, std::size_t from) noexcept
+template <class FoundPlaces>
+std::size_t findPart (std::string_view text, std::string_view part, std::size_t from, auto isSame) noexcept
 {
     if (from >= text.size () || part.size () > text.size () - from)
         return std::string_view::npos;
     if (part.empty ())
         return from;
     const std::size_t behind = part.size () - 1;
-    const Places first (part[0]), last (part[behind]);
+    const FoundPlaces first (part[0]), last (part[behind]);
     const char* at = text.data () + from;
     const char* const end = text.data () + text.size () - behind;
     for (; end - at >= std::ptrdiff_t (sizeof (Block)); at += sizeof (Block))
@@ -115,15 +133,20 @@ std::size_t findAnyCase (std::string_view text, std::string_view part, std::size
             {
                 const int place = std::countr_zero (rest) / 8;
                 const char* const found = at + 8 * half + place;
-                if (sameWeights<searchWeights> (found, part.data (), part.size ()))
+                if (isSame (found, part.data (), part.size ()))
                     return found - text.data ();
                 rest &= ~(std::uint64_t (0xFF) << 8 * place);
             }
     }
     for (; at < end; ++at)
-        if (sameWeights<searchWeights> (at, part.data (), part.size ()))
+        if (isSame (at, part.data (), part.size ()))
             return at - text.data ();
     return std::string_view::npos;
+}
+
+std::size_t findAnyCase (std::string_view text, std::string_view part, std::size_t from) noexcept
+{
+    return findPart<PlacesOfWeight> (text, part, from, sameWeights<searchWeights>);
 }
 
 // Letters that code page 1252 lacks stand in a text with their numbers, in which nobody looks for digits.
@@ -183,6 +206,15 @@ std::size_t CuStrStr (std::string_view text, std::string_view part, std::size_t 
     const auto find = [] (std::string_view all, std::string_view wanted, std::size_t at)
     { return all.find (wanted, at); };
     return mayBeInNumber (part) ? findOutsideNumbers (text, part, from, find) : find (text, part, from);
+}
+
+std::size_t CuFindBytes (std::string_view bytes, std::string_view part) noexcept
+{
+    constexpr std::size_t fewBytes = 64;
+    if (part.size () < 2 || bytes.size () < fewBytes) // the library begins faster
+        return bytes.find (part);
+    return findPart<Places> (bytes, part, 0,
+                             [] (const char* a, const char* b, std::size_t n) { return std::memcmp (a, b, n) == 0; });
 }
 
 std::string_view CuSkipWhite (std::string_view text) noexcept

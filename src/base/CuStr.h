@@ -24,6 +24,9 @@ bool CuEndsWith (std::string_view text, std::string_view end) noexcept;
 std::size_t CuStrIStr (std::string_view text, std::string_view part, std::size_t from = 0) noexcept;
 std::size_t CuStrStr (std::string_view text, std::string_view part, std::size_t from = 0) noexcept; // with its case
 
+// In bytes of any kind. Made for many of them, whatever the part begins with.
+std::size_t CuFindBytes (std::string_view bytes, std::string_view part) noexcept;
+
 std::string_view CuSkipWhite (std::string_view text) noexcept;
 std::string_view CuSkipBlanks (std::string_view text) noexcept;
 std::string_view CuTrimRight (std::string_view text) noexcept;

@@ -94,6 +94,24 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
     return !goesToEnd || file_.size () == 0 || Seek (0, platform::Origin::End);  // a pipe has no end
 }
 
+std::optional<std::size_t> CuFileB::OpenAndRead (std::string_view name, std::span<char> start)
+{
+    std::string own (name);
+    if (!Close ())
+        return std::nullopt;
+    name_ = std::move (own);
+    std::optional<std::size_t> count;
+    if (const auto full = CuPath::FullPath (name_))
+        file_ = platform::File (*full, start, count);
+    else
+        platform::fail (platform::error::invalidName);
+    if (!file_)
+        Fail (10301, modes[CuFileBOpenArgs::Read].failure, CuSysError ());
+    else if (!count)
+        Fail (10302, cannotRead, CuSysError ("ReadFile"));
+    return count;
+}
+
 void CuFileB::Take (platform::File file, std::string_view name)
 {
     std::string own (name);

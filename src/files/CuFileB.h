@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -59,6 +60,10 @@ public:
     {
         return Open ({.name = name, .mode = mode});
     }
+
+    // For reading, and reads what the file begins with; all of it when that is less than there is room for. Nothing after a
+    // failure.
+    std::optional<std::size_t> OpenAndRead (std::string_view name, std::span<char> start);
 
     // Goes on with a file that somebody else has opened, and that messages call by this name.
     void Take (platform::File file, std::string_view name);

@@ -32,6 +32,7 @@ TEST (Texts, searchesEverywhere)
                 EXPECT_EQ (CuStrIStr (text, part), part.size () == 1 ? 0 : at) << text;
                 EXPECT_EQ (CuStrIStr (text, part, at), at) << text;
                 EXPECT_EQ (CuStrIStr (text, part, at + 1), std::string_view::npos) << text;
+                EXPECT_EQ (CuFindBytes (text, CuStrUpperCopy (part)), at) << text;
             }
 }
 

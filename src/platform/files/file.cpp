@@ -102,7 +102,7 @@ int openToCopy (const std::string& host, int flags)
     return -1;
 }
 
-Opened openForReading (const Path& path, const OpenMode& mode)
+int findForReading (const Path& path, const OpenMode& mode)
 {
     int handle = -1;
     const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
@@ -114,12 +114,21 @@ Opened openForReading (const Path& path, const OpenMode& mode)
                                  : open (host.c_str (), flags);
         return handle >= 0;
     };
-    if (!onHost (path, look))
-        return {};
+    return onHost (path, look) ? handle : -1;
+}
+
+Opened keepForReading (int handle, const OpenMode& mode)
+{
     const auto info = hostInfo (handle);
     if (!info || (info->isDirectory () && !mode.directories))
         return failOpened (handle, error::accessDenied);
     return claim (handle, *info, mode);
+}
+
+Opened openForReading (const Path& path, const OpenMode& mode)
+{
+    const int handle = findForReading (path, mode);
+    return handle < 0 ? Opened {} : keepForReading (handle, mode);
 }
 
 // The host refuses the administrator nothing, so what stands against it is looked at first.
@@ -275,6 +284,22 @@ File::File (const Path& path, const OpenMode& mode)
 {
     const bool onlyReads = mode.access == Access::Read && mode.disposition == Disposition::OpenExisting;
     const Opened opened = onlyReads ? openForReading (path, mode) : openForWriting (path, mode);
+    handle_ = opened.handle;
+    openedSize_ = opened.size;
+}
+
+File::File (const Path& path, std::span<char> start, std::optional<std::size_t>& count)
+    : handle_ (findForReading (path, {}))
+{
+    if (handle_ < 0)
+        return;
+    if (isOutputWaiting ()) // perhaps for this file
+        noteOpened (hostInfo (handle_).value_or (HostInfo {}));
+    count = readFrom (handle_, start.data (), start.size ());
+    const bool isWhole = count && *count < start.size ();
+    if (isWhole && mayRead (handle_))
+        return;
+    const Opened opened = isWhole ? failOpened (handle_, error::sharingViolation) : keepForReading (handle_, {});
     handle_ = opened.handle;
     openedSize_ = opened.size;
 }

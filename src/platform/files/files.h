@@ -17,6 +17,7 @@
 #include <compare>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -119,6 +120,10 @@ class File
 public:
     File () noexcept = default;
     explicit File (const Path& path, const OpenMode& mode = {});
+
+    // For reading, and reads what it begins with. When that is less than there is room for, it is all, and took half the
+    // host calls. No count, but an open file: it cannot be read.
+    File (const Path& path, std::span<char> start, std::optional<std::size_t>& count);
     File (File&& other) noexcept;
     File& operator= (File&& other) noexcept;
     ~File ();

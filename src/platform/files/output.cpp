@@ -57,6 +57,12 @@ public:
         return failure_;
     }
 
+    bool isWaiting ()
+    {
+        const std::lock_guard lock (mutex_);
+        return !waiting_.empty ();
+    }
+
     // From now on, also at the end, when nobody is there to pass a line on later.
     void printAtOnce ()
     {
@@ -204,6 +210,11 @@ void printOutput (std::string_view text)
 ErrorCode flushOutput ()
 {
     return output ().flush ();
+}
+
+bool isOutputWaiting ()
+{
+    return output ().isWaiting ();
 }
 
 bool noteOpened (const HostInfo& file)

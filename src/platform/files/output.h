@@ -32,6 +32,9 @@ void printOutput (std::string_view text);
 // reader who has gone misses nothing, nor does somebody who started the program without an output.
 ErrorCode flushOutput ();
 
+// Whether something is yet to be passed on.
+bool isOutputWaiting ();
+
 // For a program that may neither take memory nor wait for a lock: one line on the standard error output, in the host's
 // encoding, and the same at the end of the log, if one has been named.
 void printLastLine (std::string_view line, std::string_view logLine) noexcept;

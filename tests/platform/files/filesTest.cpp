@@ -306,6 +306,32 @@ TEST_F (Files, othersAreHeldOffAsTheFirstOneAsks)
     EXPECT_TRUE (deleteFile (path + "a.txt"));
 }
 
+TEST_F (Files, startsAreReadUnderTheSameRules)
+{
+    put ("a.txt", "content");
+    std::string start (8, ' ');
+    std::optional<std::size_t> count;
+    const auto open = [&] (const std::string& name) { return File (path + name, start, count); };
+    EXPECT_TRUE (open ("a.txt"));
+    EXPECT_EQ (start.substr (0, count.value ()), "content");
+    start.resize (4);
+    File longer = open ("a.txt");
+    EXPECT_EQ (start, "cont");
+    EXPECT_EQ (longer.read (start.data (), 4), 3u) << "goes on behind the start";
+    EXPECT_FALSE (deleteFile (path + "a.txt")) << "while it is open";
+
+    EXPECT_FALSE (open ("."));
+    EXPECT_EQ (lastError (), error::accessDenied);
+    longer.close ();
+    const File alone (path + "a.txt", {.access = Access::ReadWrite, .share = Share::None});
+    for (const std::size_t room : {4, 8})
+    {
+        start.resize (room);
+        EXPECT_FALSE (open ("a.txt"));
+        EXPECT_EQ (lastError (), error::sharingViolation);
+    }
+}
+
 TEST_F (Files, errorsAreTheOnesThatCallersTestFor)
 {
     put ("a.txt"), put ("b.txt");

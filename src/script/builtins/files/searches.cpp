@@ -2,15 +2,18 @@
 #include "script/builtins/files/FileTimes.h"
 #include "script/builtins/files/Progress.h"
 
+#include "base/CuChars.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "files/CuFile.h"
 #include "files/CuFileB.h"
 #include "files/CuFindFile.h"
 #include "files/CwFind.h"
+#include "platform/ascii.h"
 #include "script/value/CwSBinary.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 namespace
@@ -107,14 +110,33 @@ std::optional<std::string> searchedBytes (const CwSValue& value, bool inText)
     return std::string (text.GetString ());
 }
 
+// Most files are small and read at once.
+using Start = std::array<char, 1 << 16>;
+
+// Whether a reader of text files changes nothing in it but blanks, tabs and the ends of lines.
+bool isPlainText (std::string_view bytes)
+{
+    return platform::isAscii (bytes) && bytes.find ('\0') == std::string_view::npos;
+}
+
 std::optional<bool> findInText (const std::string& path, std::string_view searched, bool ignoreCase, bool isLenient)
 {
     constexpr std::uint64_t largest = 10'000'000;
+    const auto find = [&] (std::string_view text)
+    { return (ignoreCase ? CuStrIStr (text, searched) : CuStrStr (text, searched)) != std::string::npos; };
     CuFileB file;
-    const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
-    if (!size)
+    if (!file.Open (path))
         return std::nullopt;
-    if (*size > largest)
+    const std::uint64_t size = file.Handle ().openedSize (); // 0 also for what can be read only once
+    if (Start start; size > 0 && size < start.size () && std::ranges::none_of (searched, CuIsWhite))
+    {
+        const auto count = file.ReadSome (start.data (), start.size ());
+        if (!count)
+            return std::nullopt;
+        if (const std::string_view text (start.data (), *count); text.size () < start.size () && isPlainText (text))
+            return find (text);
+    }
+    if (size > largest)
     {
         CuFail (14687,
                 {"Die Datei \"[*]\" ist zu groß, um als Textdatei geladen zu werden.",
@@ -123,31 +145,34 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
         return std::nullopt;
     }
     const auto text = CuFile::ReadAllLines (path, {.lenient = isLenient, .open = {}, .close = {}});
-    if (!text)
-        return std::nullopt;
-    return (ignoreCase ? CuStrIStr (*text, searched) : CuStrStr (*text, searched)) != std::string::npos;
+    return text ? std::optional (find (*text)) : std::nullopt;
 }
 
-// Large files are read piece by piece; what may begin at the end of one goes on with the next. Small ones, which are most, are
-// read at once.
+// Large files are read piece by piece; what may begin at the end of one goes on with the next.
 std::optional<bool> findBytes (const std::string& path, std::string_view searched)
 {
+    Start start;
     CuFileB file;
-    if (!file.Open (path))
+    const auto first = file.OpenAndRead (path, start);
+    if (!first)
         return std::nullopt;
+    if (CuFindBytes ({start.data (), *first}, searched) != std::string_view::npos)
+        return true;
+    if (*first < start.size ())
+        return false;
+
     const std::size_t kept = searched.empty () ? 0 : searched.size () - 1;
-    const std::size_t largest = std::max<std::size_t> (searched.size (), 1 << 16) * 2;
-    const std::uint64_t size = file.Handle ().openedSize (); // 0 where the host does not know
-    std::string window (size == 0 ? largest : std::clamp<std::uint64_t> (size + 1, 2 * searched.size (), largest),
-                        '\0');
-    for (std::size_t filled = 0;;)
+    std::string window (std::max (searched.size (), start.size ()) * 2, '\0');
+    std::size_t filled = std::min (kept, *first);
+    std::copy_n (start.end () - static_cast<std::ptrdiff_t> (filled), filled, window.data ());
+    for (;;)
     {
         const std::size_t room = window.size () - filled;
         const auto count = file.ReadSome (window.data () + filled, room);
         if (!count)
             return std::nullopt;
         filled += *count;
-        if (std::string_view (window).substr (0, filled).find (searched) != std::string_view::npos)
+        if (CuFindBytes ({window.data (), filled}, searched) != std::string_view::npos)
             return true;
         if (*count < room)
             return false;
