@@ -27,6 +27,11 @@ std::size_t sameBytes (const char* a, const char* b, std::size_t n) noexcept
     return i;
 }
 
+bool isEqual (const char* a, const char* b, std::size_t n) noexcept
+{
+    return std::memcmp (a, b, n) == 0;
+}
+
 using Weights = std::array<std::uint8_t, 256>;
 
 template <const Weights& weights = CuCharTables::weights>
@@ -112,8 +117,8 @@ std::string_view skip (std::string_view text, Skipped skipped) noexcept
 }
 
 // Looks at the first and the last character of the part only, for many places at once, before it compares the rest.
-template <class FoundPlaces>
-std::size_t findPart (std::string_view text, std::string_view part, std::size_t from, auto isSame) noexcept
+template <class FoundPlaces, bool isSame (const char*, const char*, std::size_t) noexcept>
+std::size_t findPart (std::string_view text, std::string_view part, std::size_t from) noexcept
 {
     if (from >= text.size () || part.size () > text.size () - from)
         return std::string_view::npos;
@@ -146,7 +151,7 @@ std::size_t findPart (std::string_view text, std::string_view part, std::size_t 
 
 std::size_t findAnyCase (std::string_view text, std::string_view part, std::size_t from) noexcept
 {
-    return findPart<PlacesOfWeight> (text, part, from, sameWeights<searchWeights>);
+    return findPart<PlacesOfWeight, sameWeights<searchWeights>> (text, part, from);
 }
 
 // Letters that code page 1252 lacks stand in a text with their numbers, in which nobody looks for digits.
@@ -213,8 +218,7 @@ std::size_t CuFindBytes (std::string_view bytes, std::string_view part) noexcept
     constexpr std::size_t fewBytes = 64;
     if (part.size () < 2 || bytes.size () < fewBytes) // the library begins faster
         return bytes.find (part);
-    return findPart<Places> (bytes, part, 0,
-                             [] (const char* a, const char* b, std::size_t n) { return std::memcmp (a, b, n) == 0; });
+    return findPart<Places, isEqual> (bytes, part, 0);
 }
 
 std::string_view CuSkipWhite (std::string_view text) noexcept
