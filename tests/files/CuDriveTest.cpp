@@ -166,10 +166,14 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     }
 
     ASSERT_EQ (mkfifo ((host / "pipe").c_str (), 0600), 0);
-    std::thread writer ([&] { std::ofstream (host / "pipe") << "through"; });
-    EXPECT_TRUE (CuDrive::CopyFile (path + "pipe", path + "read", CuDrive::CopyTimes));
-    writer.join ();
-    EXPECT_EQ (get ("read"), "through");
+    for (const char* text : {"through", "and over the old copy"})
+    {
+        std::thread writer ([&] { std::ofstream (host / "pipe") << text; });
+        std::this_thread::sleep_for (std::chrono::milliseconds (10)); // it waits for its reader, who must come only once
+        EXPECT_TRUE (CuDrive::CopyFile (path + "pipe", path + "read", CuDrive::CopyTimes));
+        writer.join ();
+        EXPECT_EQ (get ("read"), text);
+    }
     EXPECT_TRUE (CuDrive::CopyFile (path + "read", "Z:\\dev\\null", CuDrive::CopyTimes)) << messages ();
 }
 

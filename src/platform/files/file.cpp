@@ -105,9 +105,11 @@ int openToCopy (const std::string& host, int flags)
 int findForReading (const Path& path, const OpenMode& mode)
 {
     int handle = -1;
-    const int flags = always | (mode.directories ? O_NONBLOCK : 0); // a pipe is asked for its place, not for its data
     const auto look = [&] (const std::string& host)
     {
+        // A pipe is asked for its place, not for its data, and nobody at its other end is to notice.
+        const bool isPipe = mode.directories && S_ISFIFO (hostInfo (host, true).value_or (HostInfo {}).mode);
+        const int flags = always | (isPipe ? O_PATH : mode.directories ? O_NONBLOCK : 0);
         const bool mayFollow = mode.access == Access::Read && !PinnedDirectory::isThere ();
         handle = !mayFollow      ? openUnlessTrap (host, flags)
                  : mode.isCopied ? openToCopy (host, flags)

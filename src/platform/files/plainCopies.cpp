@@ -83,6 +83,9 @@ bool PlainCopies::copyOne (const Path& source, const Path& target, const Options
     const auto from = plainHostPath (source), to = from ? plainHostPath (target) : std::nullopt;
     if (!to || PinnedDirectory::isThere () || isOwnName (*to))
         return false;
+    // A pipe must not even be opened: its writer would begin, and lose what nobody reads.
+    if (!hostInfo (*from).value_or (HostInfo {}).isFile ())
+        return false;
     const Descriptor file (openUnlessTrap (*from, O_RDONLY | always));
     const auto info = infoOfPlain (file.get ());
     if (!info)
