@@ -169,7 +169,8 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     for (const char* text : {"through", "and over the old copy"})
     {
         std::thread writer ([&] { std::ofstream (host / "pipe") << text; });
-        std::this_thread::sleep_for (std::chrono::milliseconds (10)); // it waits for its reader, who must come only once
+        // It waits for its reader, who must come only once.
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
         EXPECT_TRUE (CuDrive::CopyFile (path + "pipe", path + "read", CuDrive::CopyTimes));
         writer.join ();
         EXPECT_EQ (get ("read"), text);
