@@ -223,8 +223,9 @@ std::optional<std::vector<FileInfo>> listDirectory (const Path& path, Detail det
             return failList ();
         const bool needsPath = detail == Detail::All || info->isLink ();
         const std::string entryPath = needsPath ? directory + name.host : std::string ();
-        found.push_back (detail == Detail::All ? records.describe (*info, entryPath)
-                                               : FileRecords::describe (*info, entryPath, {}));
+        const FileRecord record =
+            detail == Detail::All ? records.read (*info, {handle, name.host, entryPath}) : FileRecord {};
+        found.push_back (FileRecords::describe (*info, entryPath, record));
         found.back ().name = fromHostName (name.host);
     }
     return found;

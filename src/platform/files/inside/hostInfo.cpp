@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
@@ -97,8 +98,28 @@ std::optional<bool> writeAttribute (RecordPlace place, const FileRecord& record,
 }
 }
 
+// The C library does not know this call yet.
+static long getAttributeAt (int directory, const char* name, char* value, std::size_t size) noexcept
+{
+    constexpr long number = 464;
+    struct
+    {
+        std::uint64_t value;
+        std::uint32_t size, flags;
+    } const room = {reinterpret_cast<std::uintptr_t> (value), static_cast<std::uint32_t> (size), 0};
+    return syscall (number, directory, name, 0, attributeName, &room, sizeof room);
+}
+
 long RecordPlace::get (char* value, std::size_t size) const noexcept
 {
+    static std::atomic<bool> isKnown = true; // to the host
+    if (name_ && isKnown)
+    {
+        const long result = getAttributeAt (directory_, name_, value, size);
+        if (result >= 0 || (errno != ENOSYS && errno != EPERM))
+            return result;
+        isKnown = false;
+    }
     return path_ ? getxattr (path_, attributeName, value, size) : fgetxattr (handle_, attributeName, value, size);
 }
 

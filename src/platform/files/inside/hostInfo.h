@@ -53,12 +53,17 @@ struct FileRecord
     bool operator== (const FileRecord&) const = default;
 };
 
-// A file by its path, or by its handle if it is open for more than its place; that takes the host half the time.
+// A file by its path, or by its handle if it is open for more than its place; that takes the host half the time. With the
+// open directory that holds it, newer hosts need not go the whole way.
 class RecordPlace
 {
 public:
     RecordPlace (const std::string& path) noexcept : path_ (path.c_str ()) {}
     RecordPlace (int handle) noexcept : handle_ (handle) {}
+    RecordPlace (int directory, const char* name, const std::string& path) noexcept
+        : path_ (path.c_str ()), name_ (name), directory_ (directory)
+    {
+    }
 
     // As the host's calls do it.
     long get (char* value, std::size_t size) const noexcept;
@@ -67,8 +72,8 @@ public:
     std::optional<HostInfo> info () const;
 
 private:
-    const char* path_ = nullptr;
-    int handle_ = -1;
+    const char *path_ = nullptr, *name_ = nullptr;
+    int handle_ = -1, directory_ = -1;
 };
 
 // Reads and writes the records. One object serves a whole directory.
