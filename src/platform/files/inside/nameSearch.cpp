@@ -33,7 +33,7 @@ namespace
 // What the host's calls cost, in names that it could tell meanwhile: to read any directory, and to begin and end its
 // notes.
 constexpr std::size_t costOfReading = 80, costOfNotes = 100;
-constexpr std::size_t indexesKept = 8, readingsKept = 64; // more than a search path has places
+constexpr std::size_t mostKnown = 64, mostFollowed = 8; // more than a search path has places
 
 template <class Function>
 bool forEachName (const std::string& directory, Function function)
@@ -134,63 +134,56 @@ bool isFoldedTo (std::string_view folded, const char* name)
     return name[length] == '\0' ? length == folded.size () : foldHostName (name) == folded;
 }
 
-// The names in a directory that changes, followed through the host's notes.
-struct DirectoryIndex
+// What is known of a directory that was searched.
+struct Known
 {
     FileId directory;
-    int watch = -1;
-    Names names;
-    bool isValid = false;
-    std::size_t quietAnswers = 0; // since the last change
+    std::string path; // by which it was searched last
+    std::optional<Names> names;
+    timespec changed {}; // when it was read
+    int watch = -1;      // of the host's notes, once it has some
+
+    // Of all readings; of answers since the last change, once there are notes.
+    std::size_t cost = 0;
 
     // Of two files that exchange their names, the host tells that each came and went, in any order. So only a look
     // shows whether what was renamed has gone. There are volumes that find a file by every spelling of its name: a
     // second one is a reason to read the directory again.
     std::vector<std::string> renamed;
 
-    void look (const std::string& path)
+    void take (const inotify_event& note)
     {
-        for (std::string& name : renamed)
-            if (hostInfo (path + '/' + name))
-                isValid = names.add (std::move (name)) && isValid;
-        renamed.clear ();
+        const bool isNew = note.mask & (IN_CREATE | IN_MOVED_TO), isGone = note.mask & (IN_DELETE | IN_MOVED_FROM);
+        cost = 0;
+        if (!names)
+            return;
+        bool holds = isNew || isGone; // else notes were lost, or the directory is gone
+        if (isNew)
+            holds = names->add (note.name) || note.mask & IN_CREATE;
+        else if (isGone)
+            names->remove (note.name);
+        if (note.mask & IN_MOVED_FROM)
+            renamed.emplace_back (note.name);
+        if (!holds || renamed.size () > costOfReading + names->size ())
+            names.reset ();
+    }
+
+    void look ()
+    {
+        for (std::string& name : std::exchange (renamed, {}))
+            if (names && hostInfo (path + '/' + name) && !names->add (std::move (name)))
+                names.reset ();
     }
 };
 
-std::mutex indexesLock;
-auto& indexes = *new std::list<DirectoryIndex>; // the latest used first; threads may need it until the very end
+std::mutex lock;
+auto& known = *new std::list<Known>; // the latest searched first; threads may need it until the very end
 
 // One for all directories: to end it takes the host longer than anything else here.
 int notes ()
 {
     static const int only = inotify_init1 (IN_NONBLOCK | IN_CLOEXEC);
     return only;
-}
-
-void dropIndex (std::list<DirectoryIndex>::iterator index)
-{
-    inotify_rm_watch (notes (), index->watch);
-    indexes.erase (index);
-}
-
-void takeNote (const inotify_event& event)
-{
-    for (DirectoryIndex& index : indexes)
-    {
-        if (index.watch != event.wd && !(event.mask & IN_Q_OVERFLOW))
-            continue;
-        index.quietAnswers = 0;
-        if (event.mask & (IN_CREATE | IN_MOVED_TO))
-            index.isValid &= index.names.add (event.name) || event.mask & IN_CREATE;
-        else if (event.mask & (IN_DELETE | IN_MOVED_FROM))
-            index.names.remove (event.name);
-        else
-            index.isValid = false; // notes were lost, or the directory is gone
-        if (event.mask & IN_MOVED_FROM && index.isValid)
-            index.renamed.emplace_back (event.name);
-        if (index.renamed.size () > costOfReading + index.names.size ())
-            index.isValid = false;
-    }
 }
 
 void takeNotes ()
@@ -202,121 +195,87 @@ void takeNotes ()
     while (size >= nearlyFull && (size = read (notes (), buffer.data (), buffer.size ())) > 0)
         for (ssize_t position = 0; position < size;)
         {
-            const auto* const event = reinterpret_cast<const inotify_event*> (buffer.data () + position);
-            position += static_cast<ssize_t> (sizeof (inotify_event) + event->len);
-            takeNote (*event);
+            const auto& note = *reinterpret_cast<const inotify_event*> (buffer.data () + position);
+            position += static_cast<ssize_t> (sizeof note + note.len);
+            for (Known& each : known)
+                if (each.watch >= 0 && (each.watch == note.wd || note.mask & IN_Q_OVERFLOW))
+                    each.take (note);
         }
 }
 
-// What is kept of a directory. It comes to the front, since the next question is most likely about the same one.
-template <class Kept>
-auto keptOf (std::list<Kept>& all, const struct stat& info)
+void forget (std::list<Known>::iterator directory)
 {
-    const auto kept = std::ranges::find (all, idOf (info), &Kept::directory);
-    if (kept != all.end ())
-        all.splice (all.begin (), all, kept);
-    return kept;
+    if (directory->watch >= 0)
+        inotify_rm_watch (notes (), directory->watch);
+    known.erase (directory);
 }
 
-std::optional<NameMatch> findIndexed (const std::string& directory, const struct stat& info,
-                                      const std::string& folded, std::string& found)
+// It comes to the front, since the next question is most likely about the same one.
+std::list<Known>::iterator findKnown (FileId directory)
 {
-    const auto index = keptOf (indexes, info);
-    if (index == indexes.end ())
-        return std::nullopt;
+    const auto found = std::ranges::find (known, directory, &Known::directory);
+    if (found != known.end ())
+        known.splice (known.begin (), known, found);
+    return found;
+}
+
+// Whether the names of a directory are at hand and true: the rule stands in the header.
+bool areTrue (std::list<Known>::iterator directory, const struct stat& now)
+{
+    if (directory == known.end ())
+        return false;
+    if (directory->watch < 0)
+    {
+        if (!isSame (directory->changed, now.st_ctim))
+            directory->names.reset ();
+        return directory->names.has_value ();
+    }
     takeNotes ();
-    if (index->isValid)
-        index->look (directory);
+    directory->look ();
     // Names that stay the same are better kept without notes: one look at the time of the directory is enough then.
-    const bool isQuiet = ++index->quietAnswers > costOfReading + index->names.size ();
-    if (!index->isValid || isQuiet)
-    {
-        dropIndex (index);
-        return std::nullopt;
-    }
-    return index->names.find (folded, found);
-}
-
-struct Reading
-{
-    FileId directory;
-    std::size_t cost; // so far
-    std::optional<Names> names;
-    timespec changed; // since then they are the same
-};
-auto& readings = *new std::list<Reading>; // the latest used first
-
-std::optional<NameMatch> findRead (const struct stat& info, const std::string& folded, std::string& found)
-{
-    const auto known = keptOf (readings, info);
-    const bool isKept = known != readings.end () && known->names && isSame (known->changed, info.st_ctim);
-    return isKept ? std::optional (known->names->find (folded, found)) : std::nullopt;
-}
-
-std::optional<NameMatch> findKept (const std::string& directory, const struct stat& info, const std::string& folded,
-                                   std::string& found)
-{
-    const auto match = findIndexed (directory, info, folded, found);
-    return match ? match : findRead (info, folded, found);
-}
-
-// To keep the names of a directory takes longer than to look for one of them, and they may change with each file.
-bool isAskedAgain (const struct stat& info)
-{
-    const std::lock_guard lock (indexesLock);
-    const auto known = keptOf (readings, info);
-    return known != readings.end () && isSame (known->changed, info.st_ctim);
-}
-
-// Whether a directory that keeps changing has been read so often that notes would have been cheaper. Else its names are
-// kept, if there are any.
-bool isWorthAnIndex (const struct stat& info, std::size_t entries, std::optional<Names> names)
-{
-    const std::lock_guard lock (indexesLock);
-    std::size_t cost = costOfReading + entries;
-    if (const auto known = keptOf (readings, info); known != readings.end ())
-    {
-        cost += known->cost;
-        readings.erase (known);
-    }
-    if (!names && cost > costOfReading + costOfNotes + entries)
+    const bool isQuiet = directory->names && ++directory->cost > costOfReading + directory->names->size ();
+    if (directory->names && !isQuiet)
         return true;
-    readings.push_front ({idOf (info), cost, std::move (names), info.st_ctim});
-    if (readings.size () > readingsKept)
-        readings.pop_back ();
+    forget (directory);
     return false;
 }
 
-// Nobody else may take the notes before the names are there.
-void addIndex (const std::string& directory, const struct stat& info)
+// From now on the host tells of changes. Nobody else may take the notes before the names are there.
+void follow (Known& directory)
 {
     constexpr std::uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
-    const std::lock_guard lock (indexesLock);
-    if (keptOf (indexes, info) != indexes.end ()) // another thread was faster
+    directory.cost = 0;
+    directory.watch =
+        changesIn (directory.path).areTold ? inotify_add_watch (notes (), directory.path.c_str (), changes) : -1;
+    if (directory.watch < 0)
         return;
-    DirectoryIndex& index = indexes.emplace_front ();
-    index.directory = idOf (info);
-    index.watch = inotify_add_watch (notes (), directory.c_str (), changes);
-    index.isValid = index.watch >= 0 && forEachName (directory, [&] (const char* name) { index.names.add (name); });
-    if (indexes.size () > indexesKept)
-        dropIndex (std::prev (indexes.end ()));
+    directory.names.emplace ();
+    if (!forEachName (directory.path, [&] (const char* name) { directory.names->add (name); }))
+        directory.names.reset ();
 }
 
-// The directory that was searched last.
-struct Place
+// After a directory has been read, perhaps with names that can be kept. Where it keeps changing, and has been read so
+// often that notes would have been cheaper, it is followed.
+void keep (const std::string& path, const struct stat& info, std::size_t entries, std::optional<Names> names)
 {
-    std::string directory;
-    struct stat info;
-};
-auto& latest = *new Place;
-
-std::optional<NameMatch> findAtHand (const std::string& directory, const struct stat& info, const std::string& folded,
-                                     std::string& found)
-{
-    const std::lock_guard lock (indexesLock);
-    latest.directory = directory;
-    latest.info = info;
-    return findKept (directory, info, folded, found);
+    const std::lock_guard guard (lock);
+    auto directory = findKnown (idOf (info));
+    if (directory == known.end ())
+        directory = known.insert (known.begin (), Known {.directory = idOf (info)});
+    directory->path = path;
+    if (directory->watch >= 0) // another thread was faster
+        return;
+    directory->cost += costOfReading + entries;
+    directory->changed = info.st_ctim;
+    directory->names = std::move (names);
+    if (!directory->names && directory->cost > costOfReading + costOfNotes + entries)
+        follow (*directory);
+    std::size_t followed = 0;
+    const auto isTooMuch = [&] (const Known& each) { return each.watch >= 0 && ++followed > mostFollowed; };
+    if (const auto oldest = std::ranges::find_if (known, isTooMuch); oldest != known.end ())
+        forget (oldest);
+    if (known.size () > mostKnown)
+        forget (std::prev (known.end ()));
 }
 }
 
@@ -326,13 +285,21 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     struct stat info;
     if (stat (directory.c_str (), &info) != 0)
         return NameMatch::NoDirectory;
-    if (const auto known = findAtHand (directory, info, folded, found))
-        return *known;
+    bool isAskedAgain = false; // without a change: to keep names takes longer than to look for one of them
+    {
+        const std::lock_guard guard (lock);
+        const auto at = findKnown (idOf (info));
+        if (at != known.end ())
+            at->path = directory;
+        isAskedAgain = at != known.end () && isSame (at->changed, info.st_ctim);
+        if (areTrue (at, info))
+            return at->names->find (folded, found);
+    }
 
     // Other volumes keep times in steps of up to two seconds. Within one, a directory can change without showing it.
     constexpr std::time_t longestStep = 2;
     const bool hasTime = info.st_ctim.tv_sec != 0; // the root of a memory card has none
-    const bool isWorthKeeping = hasTime && isAskedAgain (info);
+    const bool isWorthKeeping = hasTime && isAskedAgain;
     const Changes changes = isWorthKeeping ? changesIn (directory) : Changes {};
     const bool showsChanges =
         changes.areTold && (changes.haveTimes || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
@@ -346,9 +313,7 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
                          names.add (entry);
                  });
     const NameMatch match = names.find (folded, found);
-    if (isWorthAnIndex (info, entries, showsChanges ? std::optional (std::move (names)) : std::nullopt) &&
-        changesIn (directory).areTold)
-        addIndex (directory, info);
+    keep (directory, info, entries, showsChanges ? std::optional (std::move (names)) : std::nullopt);
     return match;
 }
 
@@ -364,30 +329,28 @@ bool isKnownToMiss (const std::string& path, int place)
     if (isLinkName (path))
         return false;
     const std::size_t end = path.rfind ('/');
-    std::unique_lock lock (indexesLock);
-    if (end == path.npos || latest.directory != std::string_view (path).substr (0, end))
+    if (end == path.npos)
         return false;
-    const std::string folded = foldHostName (std::string_view (path).substr (end + 1));
-    const struct stat before = latest.info;
-    const auto index = keptOf (indexes, before);
-    const auto reading = index == indexes.end () ? keptOf (readings, before) : readings.end ();
-    const bool isIndexed = index != indexes.end (), isRead = reading != readings.end () && reading->names;
-    if (isIndexed ? index->names.has (folded) : !isRead || reading->names->has (folded))
-        return false;
-    const timespec changed = isRead ? reading->changed : timespec {};
-
-    lock.unlock ();                     // the host may take its time
     thread_local std::string directory; // keeps its room
     directory.assign (path, 0, end);
+    std::unique_lock guard (lock);
+    const auto searched = std::ranges::find (known, directory, &Known::path);
+    if (searched == known.end () || !searched->names)
+        return false;
+    const std::string folded = foldHostName (std::string_view (path).substr (end + 1));
+    if (searched->names->has (folded))
+        return false;
+    const FileId id = searched->directory;
+
+    guard.unlock (); // the host may take its time
     struct stat info;
     const bool isThere = (place < 0 ? stat (directory.c_str (), &info) : fstat (place, &info)) == 0;
-    if (isRead && isThere && idOf (info) == idOf (before) && isSame (info.st_ctim, changed))
-        return true;
-    lock.lock ();
-    std::string found;
-    const auto match = isThere ? findKept (directory, info, folded, found) : std::nullopt;
-    if (!match)
-        latest.directory.clear (); // until it is searched again
-    return match == NameMatch::None;
+    guard.lock ();
+    const auto at = findKnown (id);
+    if (isThere && idOf (info) == id)
+        return areTrue (at, info) && !at->names->has (folded);
+    if (at != known.end ())
+        at->path.clear ();
+    return false;
 }
 }
