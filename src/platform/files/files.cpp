@@ -23,24 +23,10 @@ namespace platform
 {
 namespace
 {
-struct Entry
+std::optional<Entry> findExisting (const Path& path)
 {
-    std::string host;
-    HostInfo info;
-};
-
-// What a path names itself, be it a link.
-std::optional<Entry> findEntry (const Path& path)
-{
-    Entry entry;
-    const auto look = [&] (const std::string& host)
-    {
-        const auto info = hostInfo (host);
-        if (info)
-            entry = {host, *info};
-        return info.has_value ();
-    };
-    return onHost (path, look, true) ? std::optional (std::move (entry)) : std::nullopt;
+    auto entry = findEntry (path);
+    return entry && entry->info ? std::move (entry) : std::nullopt;
 }
 
 bool leadsToDirectory (const std::string& host)
@@ -57,7 +43,7 @@ std::string lastName (std::string_view host)
 // The host would delete and rename it all the same.
 bool isInUse (const Entry& entry, const Place& way)
 {
-    return entry.info.isFile () && isOpenElsewhere (way.directory (), way.name ());
+    return entry.info->isFile () && isOpenElsewhere (way.directory (), way.name ());
 }
 
 bool isSameDrive (std::string_view a, std::string_view b)
@@ -165,10 +151,10 @@ std::optional<HostInfo> silentVolume (int directory, const NameList::Name& name)
 
 std::optional<FileInfo> fileInfo (const Path& path)
 {
-    const auto entry = findEntry (path);
+    const auto entry = findExisting (path);
     if (!entry)
         return std::nullopt;
-    FileInfo info = FileRecords ().describe (entry->info, entry->host);
+    FileInfo info = FileRecords ().describe (*entry->info, entry->host);
     if (!fullPath (path.text).ends_with ('\\'))
     {
         info.name = lastName (entry->host.ends_with ("/.") ? plainHostPath (path).value_or ("") : entry->host);
@@ -247,8 +233,8 @@ Presence presenceOf (const Path& path)
 
 std::optional<FileTimes> timesOf (const Path& path)
 {
-    const auto entry = findEntry (path);
-    return entry ? std::optional (entry->info.times) : std::nullopt;
+    const auto entry = findExisting (path);
+    return entry ? std::optional (entry->info->times) : std::nullopt;
 }
 
 std::optional<std::uint32_t> fileAttributes (const Path& path)
@@ -299,25 +285,15 @@ bool setFileAttributes (const Path& path, std::uint32_t attributes)
 
 Making makeDirectory (const Path& path)
 {
-    const auto plain = plainHostPath (path);
-    auto host = plain ? exactHostPath (*plain) : std::nullopt;
-    if (host && !isKnownToMiss (*host))
-    {
-        if (const auto info = hostInfo (*host))
-        {
-            fail (error::alreadyExists);
-            return info->isDirectory () ? Making::WasThere : Making::Failed;
-        }
-        if (errno != ENOENT && errno != ENOTDIR)
-        {
-            failHost ();
-            return Making::Failed;
-        }
-        host = otherHostPath (*plain);
-    }
-    if (!host)
+    const auto entry = findEntry (path);
+    if (!entry)
         return Making::Failed;
-    const Place way (*host);
+    if (entry->info)
+    {
+        fail (error::alreadyExists);
+        return entry->info->isDirectory () ? Making::WasThere : Making::Failed;
+    }
+    const Place way (entry->host);
     return (way && mkdirat (way.directory (), way.name (), 0777) == 0) || failHost () ? Making::Done : Making::Failed;
 }
 
@@ -328,26 +304,26 @@ bool createDirectory (const Path& path)
 
 bool removeDirectory (const Path& path)
 {
-    const auto entry = findEntry (path);
+    const auto entry = findExisting (path);
     if (!entry)
         return false;
     // A link may have lost its directory, which was deleted first.
-    const auto target = entry->info.isLink () ? hostInfo (entry->host, true) : std::optional (entry->info);
+    const auto target = entry->info->isLink () ? hostInfo (entry->host, true) : entry->info;
     if (target && !target->isDirectory ())
         return fail (error::notADirectory);
-    if (FileRecords ().read (entry->info, entry->host).marks & attribute::readOnly)
+    if (FileRecords ().read (*entry->info, entry->host).marks & attribute::readOnly)
         return fail (error::accessDenied);
     const Place way (entry->host);
-    const int kind = entry->info.isLink () ? 0 : AT_REMOVEDIR;
+    const int kind = entry->info->isLink () ? 0 : AT_REMOVEDIR;
     return (way && unlinkat (way.directory (), way.name (), kind) == 0) || failHost ();
 }
 
 bool deleteFile (const Path& path)
 {
-    const auto entry = findEntry (path);
+    const auto entry = findExisting (path);
     if (!entry)
         return false;
-    if (entry->info.isFile () ? entry->info.isReadOnly () : leadsToDirectory (entry->host))
+    if (entry->info->isFile () ? entry->info->isReadOnly () : leadsToDirectory (entry->host))
         return fail (error::accessDenied);
     const Place way (entry->host);
     if (way && isInUse (*entry, way))
@@ -357,7 +333,7 @@ bool deleteFile (const Path& path)
 
 bool moveFile (const Path& from, const Path& to)
 {
-    const auto source = findEntry (from);
+    const auto source = findExisting (from);
     auto target = source ? hostPath (to) : std::nullopt;
     if (!target)
         return false;
@@ -374,17 +350,17 @@ bool moveFile (const Path& from, const Path& to)
         return failHost ();
     if (*target == source->host || renameToNew (start.directory (), start.name (), end.directory (), end.name ()))
         return true;
-    if (errno != EXDEV || !(source->info.isFile () || isSameDrive (from.text, to.text)))
+    if (errno != EXDEV || !(source->info->isFile () || isSameDrive (from.text, to.text)))
         return failHost ();
-    return source->info.isFile () ? moveToVolume (start.host (), end.host ())
-                                  : moveTreeToVolume (start.host (), end.host ());
+    return source->info->isFile () ? moveToVolume (start.host (), end.host ())
+                                   : moveTreeToVolume (start.host (), end.host ());
 }
 
 bool isSameFile (const Path& a, const Path& b)
 {
     const auto follow = [] (const Path& path)
     {
-        const auto entry = findEntry (path);
+        const auto entry = findExisting (path);
         return entry ? hostInfo (entry->host, true) : std::nullopt;
     };
     const auto first = follow (a), second = follow (b);

@@ -37,27 +37,6 @@ bool writeAll (int handle, std::string_view content)
     return writeTo (handle, content) == content.size () && (fsync (handle) == 0 || failHost ());
 }
 
-// A place for new content, and what is there.
-struct Target
-{
-    std::string host;
-    std::optional<HostInfo> old;
-};
-
-std::optional<Target> findTarget (const Path& path)
-{
-    const auto plain = plainHostPath (path);
-    auto host = plain ? exactHostPath (*plain) : std::nullopt;
-    if (!host)
-        return std::nullopt;
-    if (isKnownToMiss (*host))
-        return Target {std::move (*host), {}};
-    const auto old = hostInfo (*host);
-    return old || (errno == ENOENT && otherHostPath (*plain) == host)
-               ? std::optional (Target {std::move (*host), old})
-               : std::nullopt;
-}
-
 bool isFilled (const NewContent& fresh, std::string_view content, bool flushes)
 {
     return fresh && writeTo (fresh.handle (), content) == content.size () &&
@@ -65,14 +44,14 @@ bool isFilled (const NewContent& fresh, std::string_view content, bool flushes)
 }
 
 // `contentOver` gets the open file and its size.
-bool replaceOld (const Target& target, const auto& contentOver, bool flushes)
+bool replaceOld (const Entry& target, const auto& contentOver, bool flushes)
 {
-    if (!target.old->isFile () || target.old->isReadOnly ())
+    if (!target.info->isFile () || target.info->isReadOnly ())
         return false;
     const Place place = Place::inOpenDirectory (target.host);
     const Descriptor old = place.open (O_RDWR | O_NONBLOCK | O_NOCTTY);
     const auto info = old ? hostInfo (old.get ()) : std::nullopt;
-    if (!info || !info->isSameFile (*target.old) || info->links != 1 || noteOpened (*info) ||
+    if (!info || !info->isSameFile (*target.info) || info->links != 1 || noteOpened (*info) ||
         !claimFile (old.get (), Access::ReadWrite, Share::ReadWrite) || !hasOnlyRecord (old.get ()))
         return false;
     NewContent fresh (place.directory (), place.name (), info->mode & 0777);
@@ -99,8 +78,8 @@ bool makeFile (const std::string& host, std::string_view content)
 // `contentOver` gets the open file that is there, and its size; 0 for a new one.
 bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
 {
-    const auto target = findTarget (path);
-    if (!target || target->old)
+    const auto target = findEntry (path);
+    if (!target || target->info)
         return target && replaceOld (*target, contentOver, flush != Flush::Never);
     const auto content = contentOver (-1, 0);
     if (!content)

@@ -1,13 +1,44 @@
 #include "platform/files/inside/place.h"
 
+#include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/nameSearch.h"
 #include "platform/files/inside/traps.h"
 #include "platform/files/pinned.h"
 #include "platform/users/rights.h"
 
 #include <fcntl.h>
 
+#include <cerrno>
+
 namespace platform
 {
+std::optional<Entry> findEntry (const Path& path)
+{
+    const auto plain = plainHostPath (path);
+    auto host = plain ? exactHostPath (*plain) : std::nullopt;
+    if (!host)
+        return std::nullopt;
+    std::optional<HostInfo> info;
+    int reason = ENOENT;
+    if (!isKnownToMiss (*host) && !(info = hostInfo (*host)))
+    {
+        reason = errno;
+        const bool isMissing = reason == ENOENT || reason == ENOTDIR;
+        auto spelled = isMissing ? otherHostPath (*plain) : std::nullopt;
+        if (!spelled)
+        {
+            if (!isMissing)
+                failHost ();
+            return std::nullopt;
+        }
+        if (spelled != host)
+            info = hostInfo (*(host = std::move (spelled)));
+    }
+    if (!info)
+        fail (errorOf (reason));
+    return Entry {std::move (*host), info};
+}
+
 Place::Place (const std::string& host, const Place* known) : Place (host, known, actsAsRoot ()) {}
 
 Place::Place (const std::string& host, const Place* known, bool opens) : directory_ (AT_FDCWD), name_ (host)

@@ -14,6 +14,15 @@
 
 namespace platform
 {
+// What a path names itself, be it a link, or would name.
+struct Entry
+{
+    std::string host;
+    std::optional<HostInfo> info; // nothing, with the error, where it is missing in a directory that is there
+};
+std::optional<Entry> findEntry (const Path& path);
+
+// To change something there.
 class Place
 {
 public:
