@@ -21,8 +21,8 @@ struct CuDirEntry
     std::vector<CuDirEntry> children; // in a tree
 };
 
-// Deletes what is in one directory. As long as it lives, the administrator meets what was in there, and nothing that a link
-// put in its place leads to.
+// Deletes what is in one directory. As long as it lives, the administrator meets what was in there, and nothing that a
+// link put in its place leads to.
 class CuEmptying
 {
 public:
@@ -30,7 +30,8 @@ public:
     explicit CuEmptying (platform::Path directory, bool mayBeLink = false);
     explicit operator bool () const noexcept { return static_cast<bool> (pinned_); }
 
-    // A plain file that nobody uses. False, and it is still there, for all else: deleting it by its path tells what it is.
+    // A plain file that nobody uses. False, and it is still there, for all else: deleting it by its path tells what it
+    // is.
     bool Delete (std::string_view name, std::uint32_t attributes);
 
 private:

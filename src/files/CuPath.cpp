@@ -103,7 +103,8 @@ bool makeFull (std::string& path)
     return true;
 }
 
-// Most paths lie in a directory of the two before. Where that is full and clean, only the last name is to be checked.
+// Most paths lie in a directory of the two before. Where that is full and clean, which depends on its text alone, only
+// the last name is to be checked.
 thread_local std::array<std::string, 2> cleanDirectories; // the latest first, with their last backslashes
 
 bool isCleanToo (std::string_view path)

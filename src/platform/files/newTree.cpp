@@ -24,8 +24,8 @@ NewTree::NewTree (const Path& directory)
         levels_.push_back ({*host + (host->ends_with ('/') ? "" : "/"), std::move (first)});
 }
 
-// Goes as near to the file as directories lead, and gives the name of what comes next. None is "..", which no path has that
-// comes from the program.
+// Goes as near to the file as directories lead, and gives the name of what comes next. None is "..", which no path has
+// that comes from the program.
 std::string_view NewTree::approach (std::string_view host, bool makes)
 {
     constexpr std::size_t deepest = 32; // the host lets nobody have any number of open files

@@ -1,5 +1,5 @@
-// Many new files in a tree of directories, against most of which nothing stands: each takes the host ten calls, and not the
-// fifty of one that needs care.
+// Many new files in a tree of directories, against most of which nothing stands: each takes the host ten calls, and not
+// the fifty of one that needs care.
 #pragma once
 
 #include "platform/files/files.h"
@@ -13,16 +13,16 @@
 
 namespace platform
 {
-// The directories stay open on the way from one file to the next, so it is fastest when the files come in their order. No link
-// is followed below the first directory.
+// The directories stay open on the way from one file to the next, so it is fastest when the files come in their order.
+// No link is followed below the first directory.
 class NewTree
 {
 public:
     // The directory must exist.
     explicit NewTree (const Path& directory);
 
-    // Whether nothing stands against a file there: the name is free in any letter case, or has a plain file that nobody uses.
-    // False also where it takes more to know that.
+    // Whether nothing stands against a file there: the name is free in any letter case, or has a plain file that nobody
+    // uses. False also where it takes more to know that.
     bool isOpen (const Path& path);
 
     struct Properties
@@ -33,9 +33,9 @@ public:
         bool isProgram = false;       // who may read it may run it
     };
 
-    // Makes the directories above it, too. An old file of that name stays until the new one is complete, which gets its rights.
-    // False, and no file has changed, wherever something stands against it: who writes a single file knows what to do, or says
-    // what is wrong.
+    // Makes the directories above it, too. An old file of that name stays until the new one is complete, which gets its
+    // rights. False, and no file has changed, wherever something stands against it: who writes a single file knows what
+    // to do, or says what is wrong.
     bool add (const Path& path, std::string_view content, const Properties& properties);
 
 private:

@@ -1,8 +1,10 @@
-// A directory that stays open from one file to the next. What takes the host long to tell of a single file is asked once for
-// all that are in it: which names there are, whatever their letter case, and which files other copies of this program use.
+// A directory that stays open from one file to the next. What takes the host long to tell of a single file is asked
+// once for all that are in it: which names there are, whatever their letter case, and which files other copies of this
+// program use.
 //
-// Both answers are those of the first question. Whoever makes a file here adds its name, and nobody keeps such an object
-// longer than one piece of work takes; what others change meanwhile is met by the calls that make, replace or delete a file.
+// Both answers are those of the first question. Whoever makes a file here adds its name, and nobody keeps such an
+// object longer than one piece of work takes; what others change meanwhile is met by the calls that make, replace or
+// delete a file.
 #pragma once
 
 #include "platform/files/path.h"
@@ -25,7 +27,8 @@ public:
 
     explicit operator bool () const noexcept { return static_cast<bool> (directory_); }
 
-    // Two host calls for a plain file that nobody uses. False, and it is still there, for all else: deleteFile tells what it is.
+    // Two host calls for a plain file that nobody uses. False, and it is still there, for all else: deleteFile tells
+    // what it is.
     bool deletePlain (std::string_view name);
 
     // For platform alone, by names of the host.

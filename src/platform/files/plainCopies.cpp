@@ -31,8 +31,8 @@ constexpr int always = O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC;
 // Some files of the host tell a size that is not theirs. Asking for one byte more shows where the file ends.
 bool copyAll (int from, int to, std::uint64_t size)
 {
-    // To copy such a piece by itself takes the host longer. Once it is here, it no longer matters what others do: it is enough
-    // that nobody had the file for himself.
+    // To copy such a piece by itself takes the host longer. Once it is here, it no longer matters what others do: it is
+    // enough that nobody had the file for himself.
     std::array<char, 1 << 12> small;
     if (size < small.size ())
         return read (from, small.data (), small.size ()) == static_cast<ssize_t> (size) && mayRead (from) &&

@@ -45,8 +45,8 @@ bool copyRecord (const std::string& hostFrom, int to, bool isMoved);
 // Renames, unless the new name is taken. Leaves errno. The names are in open directories, or paths beside AT_FDCWD.
 bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to);
 
-// Renames from one volume to another, where the host can only copy. Never replaces anything. Of a directory, all that is in
-// it goes along.
+// Renames from one volume to another, where the host can only copy. Never replaces anything. Of a directory, all that
+// is in it goes along.
 bool moveToVolume (const std::string& hostFrom, const std::string& hostTo);
 bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo);
 

@@ -1,4 +1,15 @@
 // From paths of the program to paths of the host and back, for the files of this room.
+//
+// The way of a call to its file:
+// - `plainHostPath` tells what the path means as it is spelled, without a look at the disk.
+// - `onHost` makes the call there, and only where nothing has that name looks for another letter case (nameSearch.h).
+//   `findEntry` (place.h) does the same for whoever wants to know that nothing is there.
+// - Who then changes something goes through a `Place`, and who works on many files of a directory keeps it open
+//   (openDirectory.h).
+//
+// From one call to the next, the room remembers three things: what the path of a directory means, which does not change
+// (hostPath.cpp); which names are in it, with the rule that keeps them true (nameSearch.h); and which files were
+// written last, as these are no pipes (file.cpp).
 #pragma once
 
 #include "platform/error.h"

@@ -5,7 +5,8 @@
 // make many files ask for each of them. One rule tells whether kept names are still true:
 // - The directory must have the time of its last change that it had when it was read.
 // - Where it keeps changing, the host tells of each change instead. These notes arrive before the call that made the
-//   change has returned. So the answer is never old. Volumes that show changes in neither way are read each time.
+//   change has returned.
+// So the answer is never old. Volumes that show changes in neither way are read each time.
 #pragma once
 
 #include <string>

@@ -15,8 +15,8 @@
 
 namespace platform
 {
-// Without a name until it is complete, so that nothing of it is left when the program is killed. Not every volume knows such
-// files.
+// Without a name until it is complete, so that nothing of it is left when the program is killed. Not every volume knows
+// such files.
 NewContent::NewContent (int directory, const char* name, std::uint32_t mode)
     : directory_ (directory), target_ (name), handle_ (openat (directory, ".", O_TMPFILE | O_RDWR | O_CLOEXEC, mode))
 {
