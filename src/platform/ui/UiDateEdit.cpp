@@ -66,6 +66,15 @@ public:
             button->setAccessibleName (text);
             button->setToolTip (text);
         };
+        if (auto* const days = findChild<QWidget*> (QStringLiteral ("qt_calendar_calendarview")))
+        {
+            const auto name = [this, days] {
+                days->setAccessibleName (locale ().standaloneMonthName (monthShown ()) + u' ' +
+                                         QString::number (yearShown ()));
+            };
+            name ();
+            connect (this, &QCalendarWidget::currentPageChanged, days, name);
+        }
         turn (QStringLiteral ("qt_calendar_prevmonth"), Qt::LeftArrow, tr ("Previous month"));
         turn (QStringLiteral ("qt_calendar_nextmonth"), Qt::RightArrow, tr ("Next month"));
     }
