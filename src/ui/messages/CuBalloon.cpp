@@ -28,7 +28,6 @@ public:
     Balloon (QWidget& control, std::string_view title, std::string_view text)
         : QWidget (&control, Qt::ToolTip | Qt::FramelessWindowHint | Qt::NoDropShadowWindowHint), control_ (&control)
     {
-        setAttribute (Qt::WA_TranslucentBackground);
         setAttribute (Qt::WA_ShowWithoutActivating);
         setAttribute (Qt::WA_TransparentForMouseEvents);
         setWindowTitle (platform::toQt (title));
@@ -65,9 +64,11 @@ public:
 protected:
     void paintEvent (QPaintEvent*) override
     {
+        const QColor edge = platform::systemColor (platform::SystemColor::ButtonShadow);
         QPainter painter (this);
+        painter.fillRect (rect (), edge);
         painter.setRenderHint (QPainter::Antialiasing);
-        painter.setPen (QPen (platform::systemColor (platform::SystemColor::ButtonShadow), 1));
+        painter.setPen (edge);
         painter.setBrush (platform::systemColor (platform::SystemColor::Window));
         painter.drawPath (shape ());
     }
@@ -122,7 +123,7 @@ private:
         tip_ = std::clamp (wanted - x, tipHeight + corner, width () - tipHeight - corner);
         move (x, isBelow_ ? control.bottom () - 2 : control.top () - height () + 3);
 
-        // Some desktops show what is transparent in black.
+        // Not by transparent pixels: some desktops show them in black.
         QBitmap outline (size ());
         outline.clear ();
         QPainter painter (&outline);
