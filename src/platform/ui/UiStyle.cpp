@@ -375,10 +375,13 @@ void UiStyle::drawPrimitive (PrimitiveElement element, const QStyleOption* optio
         else if (!frame || frame->lineWidth > 0)
             drawField (*painter, *option, Qt::transparent);
         return;
+    case PE_PanelTipLabel:
     case PE_FrameMenu:
     {
         const Saved saved (*painter);
-        return drawBox (*painter, option->rect, Qt::transparent, border (), 0);
+        const QColor ground =
+            element == PE_FrameMenu ? Qt::transparent : option->palette.color (QPalette::ToolTipBase);
+        return drawBox (*painter, option->rect, ground, border (), 0);
     }
     case PE_FrameTabWidget:
     {
@@ -650,6 +653,7 @@ int UiStyle::pixelMetric (PixelMetric metric, const QStyleOption* option, const 
                                                                  : QProxyStyle::pixelMetric (metric, option, widget);
     case PM_FocusFrameHMargin: return isList (widget) ? 4 : QProxyStyle::pixelMetric (metric, option, widget);
     case PM_HeaderMargin: return 6;
+    case PM_ToolTipLabelFrameWidth: return 4;
     case PM_MenuPanelWidth: return 1;
     case PM_MenuVMargin: return 4;
     case PM_MenuHMargin: return 0;
