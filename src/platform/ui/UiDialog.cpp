@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QDrag>
 #include <QWindow>
 
 #include <chrono>
@@ -33,9 +34,10 @@ Qt::WindowFlags flagsFor (unsigned frame)
     return flags;
 }
 
-// A menu that is open keeps the dialog below it from returning.
+// A menu that is open keeps the dialog below it from returning, and so does what somebody drags.
 void closeMenus ()
 {
+    QDrag::cancel ();
     while (QWidget* const menu = QApplication::activePopupWidget ())
         if (!menu->close ())
             break;

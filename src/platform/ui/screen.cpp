@@ -18,7 +18,10 @@
 #include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QLoggingCategory>
+#include <QPlainTextEdit>
+#include <QPointer>
 #include <QSocketNotifier>
+#include <QTextEdit>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
@@ -147,6 +150,8 @@ private:
         {
             if (receiver->isWidgetType () && isInput (*event) && takes (static_cast<QWidget*> (receiver), event))
                 return true;
+            if (event->type () == QEvent::MouseMove && event->spontaneous () && receiver->isWidgetType ())
+                return moveMouse (static_cast<QWidget*> (receiver), static_cast<QMouseEvent&> (*event));
             return QApplication::notify (receiver, event);
         }
         catch (...)
@@ -154,6 +159,21 @@ private:
             keepException (std::current_exception ());
             return true;
         }
+    }
+
+    // Text that is dragged out of its field takes the release of the button along. Without it, the field would go on
+    // scrolling, and drag again and again.
+    bool moveMouse (const QPointer<QWidget>& control, QMouseEvent& move)
+    {
+        const bool wasHeld = move.buttons () != Qt::NoButton, isHandled = QApplication::notify (control, &move);
+        if (wasHeld && mouseButtons () == Qt::NoButton && control &&
+            (qobject_cast<QTextEdit*> (control->parent ()) || qobject_cast<QPlainTextEdit*> (control->parent ())))
+        {
+            QMouseEvent release (QEvent::MouseButtonRelease, move.position (), move.globalPosition (), Qt::NoButton,
+                                 Qt::NoButton, move.modifiers ());
+            QApplication::notify (control, &release);
+        }
+        return isHandled;
     }
 
     static bool takes (QWidget* window, QEvent* event)

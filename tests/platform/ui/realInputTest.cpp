@@ -15,8 +15,11 @@
 #include <QAbstractItemView>
 #include <QAccessible>
 #include <QApplication>
+#include <QDrag>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -170,6 +173,32 @@ TEST (RealInput, openMenusDoNotKeepABoxThatClosesItself)
     options.timeout = 1;
     QTimer::singleShot (300, [&] { display.use ("key Menu"); });
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::Ok, options), CwMsgBox::TimeIsUp);
+}
+
+// The field does not see how the button comes up, which must not keep the window from closing.
+TEST (RealInput, textIsDraggedOutOfItsFieldOnce)
+{
+    const RealDisplay display;
+    UiDialog window;
+    window.resize (400, 300);
+    QPlainTextEdit edit (QStringLiteral ("Some text"), &window);
+    edit.setGeometry (0, 0, 400, 50);
+    edit.selectAll ();
+    display.show (window);
+
+    display.moveTo (*edit.viewport (), {15, 10});
+    display.use ("mousedown 1 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mousemove_relative 5 5 sleep 0.1 mouseup 1");
+    int more = 0;
+    QTimer watch;
+    QObject::connect (&watch, &QTimer::timeout,
+                      [&]
+                      {
+                          more += window.findChild<QDrag*> () != nullptr;
+                          QDrag::cancel ();
+                      });
+    watch.start (150);
+    QTest::qWait (400);
+    EXPECT_EQ (more, 0);
 }
 
 TEST (RealInput, dragBarsMoveAndCancel)
