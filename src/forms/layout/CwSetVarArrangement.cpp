@@ -261,6 +261,11 @@ bool CwSetVarArrangement::placePages ()
         page.height += CwSetVarStretch (page.items, form_.hostArea_ ? hostHeight () - page.height - aroundPage : 0);
         tallest = std::max (tallest, page.height);
     }
+    if (form_.tabListRatio_ != 0 && !form_.hostArea_) // whose names want to be seen, too
+    {
+        const int names = controlHeights ().Rows (static_cast<int> (pages.size ()));
+        tallest = std::max (tallest, std::min (names, maxHeight_ - aroundPage));
+    }
     for (Page& page : pages)
     {
         if (!form_.hostArea_)
@@ -386,7 +391,7 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     }
 
     const CwSetVarKind& kind = *variable.kind;
-    const CwSetVarHeights heights {line, metrics_.fieldHeight, metrics_.listLineHeight};
+    const CwSetVarHeights heights = controlHeights ();
     int height = kind.height ? kind.height (variable, heights) : heights.Edit ();
     const bool isLabel = kind.role == Role::Label;
     if (!variable.description.empty () || isLabel)

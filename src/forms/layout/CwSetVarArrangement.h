@@ -49,6 +49,10 @@ private:
     int textWidth (std::string_view text) const { return static_cast<int> (around_.textWidth (text)); }
     bool hasTabs () const { return form_.HasSeveralTabPages () && form_.tabListRatio_ == 0; }
     int hostHeight () const { return form_.hostArea_->height () - metrics_.heightAdjustment; }
+    CwSetVarHeights controlHeights () const
+    {
+        return {around_.lineHeight, metrics_.fieldHeight, metrics_.listLineHeight};
+    }
 
     CwSetVarDlgLayout& form_;
     const CwSetVarLayoutMetrics& metrics_;
