@@ -99,8 +99,10 @@ void CuExit (std::uint32_t code)
 
 void CuExplainExit ()
 {
-    std::atexit (
-        []
+    // What belongs to the thread goes first. The statics stay: others may still be copying files with them.
+    struct Explainer
+    {
+        ~Explainer ()
         {
             if (isExpected)
                 return;
@@ -108,7 +110,10 @@ void CuExplainExit ()
                 CuPickText ({"Die Anzeige ist nicht mehr da. Das Programm wurde deshalb beendet.\n",
                              "The display has gone. That is why the program has ended.\n"}));
             std::fwrite (text.data (), 1, text.size (), stderr);
-        });
+            std::quick_exit (1);
+        }
+    };
+    thread_local const Explainer explainer;
 }
 
 void CuExpectExit () noexcept

@@ -13,7 +13,8 @@ constexpr int CuExitStatus (std::uint32_t code) noexcept
 [[noreturn]] void CuExit (std::uint32_t code);
 
 // The toolkit ends the program where it stands when the display has gone. Once the first is called, such an end is
-// explained on the standard error output; the second is for the end of `main`, which needs no explanation.
+// explained on the standard error output; the second is for the end of `main`, which needs no explanation. The first is for
+// the GUI thread.
 void CuExplainExit ();
 void CuExpectExit () noexcept;
 

@@ -8,6 +8,7 @@
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "plan/CDataExt.h"
+#include "platform/atExit.h"
 #include "platform/files/files.h"
 #include "platform/files/home.h"
 #include "platform/files/output.h"
@@ -23,8 +24,6 @@
 #include "system/CuOsVersion.h"
 #include "system/CuSystemDirs.h"
 #include "text/CuSplitPath.h"
-
-#include <cstdlib>
 
 namespace
 {
@@ -235,7 +234,7 @@ std::uint32_t CApp::RunDefinition (std::span<char* const> arguments)
     const std::string directory = CuPath::MakeTempName (CuTempName::InTempDir | CuTempName::Create |
                                                         CuTempName::Directory | CuTempName::Passing);
     unpackedTo () = directory;
-    std::atexit ([] { removeUnpacked (); }); // when the script or a failure ends the program in the middle
+    platform::callAtExit ([] { removeUnpacked (); }); // when the script or a failure ends the program in the middle
     std::uint32_t failure = Unpack (*path, directory);
     if (failure == Good)
         failure = RunScript (CuFormat ("[*][*]", directory, CuPathPiece {"Velantis.qtz"}));

@@ -89,6 +89,6 @@ extern "C" const CuScreenPart* velantisScreenPart ()
     if (!platform::hasScreen ())
         return nullptr;
     static std::once_flag isExplained;
-    std::call_once (isExplained, CuExplainExit);
+    std::call_once (isExplained, [] { platform::postGui (CuExplainExit); });
     return &part;
 }

@@ -1,5 +1,6 @@
 #include "platform/files/leftovers.h"
 
+#include "platform/atExit.h"
 #include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/hostPath.h"
@@ -17,7 +18,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <charconv>
-#include <cstdlib>
 #include <mutex>
 #include <set>
 
@@ -104,8 +104,8 @@ void removeAtExit (const Path& path)
     const auto file = hostPath (path);
     if (!file)
         return;
-    static const int isRegistered = std::atexit (removeAll);
-    (void)isRegistered;
+    static std::once_flag isRegistered;
+    std::call_once (isRegistered, callAtExit, removeAll);
     const std::lock_guard lock (leftovers ().mutex);
     leftovers ().files.insert (*file);
 }

@@ -1,5 +1,6 @@
 #include "platform/files/output.h"
 
+#include "platform/atExit.h"
 #include "platform/files/inside/hostInfo.h"
 #include "platform/inside/lateLibrary.h"
 #include "platform/names.h"
@@ -14,7 +15,6 @@
 #include <chrono>
 #include <climits>
 #include <condition_variable>
-#include <cstdlib>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -94,7 +94,7 @@ private:
         try
         {
             thread_ = std::thread (&Output::passOnLater, this);
-            std::atexit ([] { output ().printAtOnce (); });
+            callAtExit ([] { output ().printAtOnce (); });
             return true;
         }
         catch (const std::system_error&)

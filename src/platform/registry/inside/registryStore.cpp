@@ -13,6 +13,7 @@
 // from memory: a program that only asks leaves nothing behind and starts at once.
 #include "platform/registry/inside/registryStore.h"
 
+#include "platform/atExit.h"
 #include "platform/files/home.h"
 #include "platform/files/inside/content.h"
 #include "platform/files/leftovers.h"
@@ -33,7 +34,7 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
-#include <cstdlib>
+#include <mutex>
 #include <system_error>
 #include <thread>
 
@@ -342,8 +343,8 @@ void Store::noteWrite (int pages)
     if (!isFlusherThere.exchange (true))
         try
         {
-            static const int isRegistered = std::atexit (flushLogs);
-            (void)isRegistered;
+            static std::once_flag isRegistered;
+            std::call_once (isRegistered, callAtExit, flushLogs);
             std::thread (flushLater).detach ();
         }
         catch (const std::system_error&) // the host allows no further thread
