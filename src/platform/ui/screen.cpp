@@ -12,6 +12,7 @@
 #include "platform/ui/theme.h"
 #include "platform/ui/windows.h"
 
+#include <QAbstractSlider>
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QDir>
@@ -127,6 +128,12 @@ bool opensMenu (const QWidget& control, const QKeyEvent& key)
     return true;
 }
 
+bool goesOnWhileHeld (QWidget& control)
+{
+    return qobject_cast<QAbstractSlider*> (&control) || qobject_cast<QTextEdit*> (control.parent ()) ||
+           qobject_cast<QPlainTextEdit*> (control.parent ());
+}
+
 class Application : public QApplication
 {
 public:
@@ -150,8 +157,9 @@ private:
         {
             if (receiver->isWidgetType () && isInput (*event) && takes (static_cast<QWidget*> (receiver), event))
                 return true;
-            if (event->type () == QEvent::MouseMove && event->spontaneous () && receiver->isWidgetType ())
-                return moveMouse (static_cast<QWidget*> (receiver), static_cast<QMouseEvent&> (*event));
+            const bool isMouse = event->type () == QEvent::MouseButtonPress || event->type () == QEvent::MouseMove;
+            if (isMouse && event->spontaneous () && receiver->isWidgetType ())
+                return useMouse (static_cast<QWidget*> (receiver), static_cast<QMouseEvent&> (*event));
             return QApplication::notify (receiver, event);
         }
         catch (...)
@@ -161,16 +169,15 @@ private:
         }
     }
 
-    // Text that is dragged out of its field takes the release of the button along. Without it, the field would go on
-    // scrolling, and drag again and again.
-    bool moveMouse (const QPointer<QWidget>& control, QMouseEvent& move)
+    // What a press or a move begins, a dialog or the dragging of a text, takes the release of the button along. Without it,
+    // a slider would run on, and a text scroll and be dragged again and again.
+    bool useMouse (const QPointer<QWidget>& control, QMouseEvent& event)
     {
-        const bool wasHeld = move.buttons () != Qt::NoButton, isHandled = QApplication::notify (control, &move);
-        if (wasHeld && mouseButtons () == Qt::NoButton && control &&
-            (qobject_cast<QTextEdit*> (control->parent ()) || qobject_cast<QPlainTextEdit*> (control->parent ())))
+        const bool isHandled = QApplication::notify (control, &event);
+        if (event.buttons () != Qt::NoButton && mouseButtons () == Qt::NoButton && control && goesOnWhileHeld (*control))
         {
-            QMouseEvent release (QEvent::MouseButtonRelease, move.position (), move.globalPosition (), Qt::NoButton,
-                                 Qt::NoButton, move.modifiers ());
+            QMouseEvent release (QEvent::MouseButtonRelease, event.position (), event.globalPosition (), Qt::NoButton,
+                                 Qt::NoButton, event.modifiers ());
             QApplication::notify (control, &release);
         }
         return isHandled;

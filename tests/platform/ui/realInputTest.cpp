@@ -19,6 +19,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QSlider>
 #include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -199,6 +200,27 @@ TEST (RealInput, textIsDraggedOutOfItsFieldOnce)
     watch.start (150);
     QTest::qWait (400);
     EXPECT_EQ (more, 0);
+}
+
+TEST (RealInput, slidersStopWhereAMessageTakesTheRelease)
+{
+    const RealDisplay display;
+    UiDialog window;
+    window.resize (400, 100);
+    QSlider slider (Qt::Horizontal, &window);
+    slider.setGeometry (0, 0, 400, 30);
+    QObject::connect (&slider, &QSlider::valueChanged,
+                      [&]
+                      {
+                          CwMsgBoxOptions options;
+                          options.timeout = 1;
+                          CwMsgBox::Show (&window, "Title", "Text", CwMsgBox::Ok, options);
+                      });
+    display.show (window);
+    display.moveTo (slider, {300, 15});
+    display.use ("mousedown 1 sleep 0.2 mouseup 1 sleep 1");
+    QTest::qWait (700);
+    EXPECT_EQ (slider.value (), slider.pageStep ());
 }
 
 TEST (RealInput, dragBarsMoveAndCancel)
