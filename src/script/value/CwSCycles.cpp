@@ -1,16 +1,13 @@
 #include "script/value/CwSCycles.h"
 
-#include "platform/memory.h"
 #include "platform/sync.h"
 #include "script/value/CwSValue.h"
 
 #include <algorithm>
-#include <new>
 
 namespace
 {
-constexpr std::size_t fewObjects = 100'000; // not worth a search
-constexpr std::int32_t used = -1;
+constexpr std::uint32_t used = 0xFFFFFFFF; // in the place of an object, while searching
 
 class EmptyValues final : public CwSRefVar::Visitor
 {
@@ -55,45 +52,36 @@ std::uint32_t CwSCycles::ThisThread () noexcept
     return own != 0 ? own : own = ++last;
 }
 
-std::uint32_t CwSCycles::Register (CwSRefVar& object)
+void CwSCycles::Register (CwSRefVar& object)
 {
     if (count_ == blocks_.size () * blockSize)
-        AddBlock ();
-    At (count_) = {&object, ThisThread (), 0};
-    const auto place = static_cast<std::uint32_t> (++count_);
-    object.place_.store (place, std::memory_order_relaxed);
-    return place;
-}
-
-void CwSCycles::AddBlock ()
-{
-    constexpr std::size_t size = blockSize * sizeof (Item);
-    auto* const block = static_cast<Item*> (operator new (size, std::align_val_t (size)));
-    platform::expectFullUse (block, size);
-    blocks_.push_back (block);
+        blocks_.push_back (new Item[blockSize]);
+    At (count_) = {&object, ThisThread ()};
+    SetPlace (object, ++count_);
 }
 
 void CwSCycles::Add (CwSRefVar& object)
 {
     const Lock lock (mutex_);
-    if (Register (object) > std::max (limit_, fewObjects))
-        CwSRefVar::isTimeToFree_.store (true, std::memory_order_relaxed);
+    Register (object);
+    CwSRefVar::CountRegistered ();
 }
 
 void CwSCycles::Remove (CwSRefVar& object) noexcept
 {
     const Lock lock (mutex_);
-    const std::uint32_t place = object.place_.load (std::memory_order_relaxed);
-    object.place_.store (0, std::memory_order_relaxed);
+    --CwSRefVar::registered_;
+    const std::uint32_t place = PlaceOf (object);
+    SetPlace (object, 0);
     if (const Item last = At (--count_); last.object != &object)
     {
         At (place - 1) = last;
-        last.object->place_.store (place, std::memory_order_relaxed);
+        SetPlace (*last.object, place);
     }
 }
 
-// Counts the references that come from the objects themselves. What is found on the way, as a list of structures that can
-// hold it, takes part like the others.
+// Counts the references that come from the objects themselves: each adds 1 to the place that its object knows. What is
+// found on the way, as a list of structures that can hold it, takes part like the others.
 class CwSCycles::CountInner final : public CwSRefVar::Visitor
 {
 public:
@@ -105,10 +93,9 @@ public:
             if (!IsRefTypeCode (value.GetEffectiveType ()))
                 continue;
             CwSRefVar& object = value.GetObject ();
-            std::uint32_t place = object.place_.load (std::memory_order_relaxed);
-            if (place == 0)
-                place = cycles_.Register (object);
-            ++cycles_.At (place - 1).inner;
+            if (PlaceOf (object) == 0)
+                cycles_.Register (object);
+            SetPlace (object, PlaceOf (object) + 1);
         }
     }
 
@@ -120,7 +107,6 @@ private:
 class CwSCycles::FindUsed final : public CwSRefVar::Visitor
 {
 public:
-    explicit FindUsed (CwSCycles& cycles) noexcept : cycles_ (cycles) {}
     void Visit (std::span<CwSValue> values) override
     {
         for (const CwSValue& value : values)
@@ -129,10 +115,9 @@ public:
     }
     void Use (CwSRefVar& object)
     {
-        std::int32_t& inner = cycles_.At (object.place_.load (std::memory_order_relaxed) - 1).inner;
-        if (inner == used)
+        if (PlaceOf (object) == used)
             return;
-        inner = used;
+        SetPlace (object, used);
         ++count_;
         found_.push_back (&object);
     }
@@ -148,7 +133,6 @@ public:
     }
 
 private:
-    CwSCycles& cycles_;
     std::vector<CwSRefVar*> found_;
     std::size_t count_ = 0;
 };
@@ -159,22 +143,25 @@ std::vector<CwSRef<CwSRefVar>> CwSCycles::TakeUnused ()
 {
     const std::size_t registered = count_;
     const std::uint32_t thread = ThisThread ();
-    for (std::size_t i = 0; i < registered; ++i)
-        At (i).inner = 0;
     CountInner countInner (*this);
     for (std::size_t i = 0; i < count_; ++i)
         if (At (i).thread == thread)
             At (i).object->VisitValues (countInner);
 
-    FindUsed findUsed (*this);
+    FindUsed findUsed;
     for (std::size_t i = 0; i < count_; ++i)
-        // An object without a count is a variable of the program.
-        if (const Item item = At (i);
-            item.thread == thread && item.inner != used && item.inner < std::max (item.object->RefCount (), 1))
+    {
+        const Item item = At (i);
+        const std::uint32_t place = PlaceOf (*item.object);
+        if (item.thread != thread || place == used)
+            continue;
+        const auto inner = static_cast<std::int32_t> (place - (i + 1));
+        if (inner < std::max (item.object->RefCount (), 1)) // an object without a count is a variable of the program
         {
             findUsed.Use (*item.object);
             findUsed.Follow ();
         }
+    }
 
     std::vector<CwSRef<CwSRefVar>> unused;
     unused.reserve (count_ - findUsed.Count ());
@@ -182,15 +169,15 @@ std::vector<CwSRef<CwSRefVar>> CwSCycles::TakeUnused ()
     for (std::size_t i = 0; i < count_; ++i)
     {
         const Item item = At (i);
-        const bool isUnused = item.thread == thread && item.inner != used;
+        const bool isUnused = item.thread == thread && PlaceOf (*item.object) != used;
         if (isUnused)
             unused.emplace_back (item.object);
         const bool isKept = !isUnused && i < registered;
         if (isKept)
             At (kept++) = item;
-        if (!isKept || kept != i + 1)
-            item.object->place_.store (isKept ? static_cast<std::uint32_t> (kept) : 0, std::memory_order_relaxed);
+        SetPlace (*item.object, isKept ? kept : 0);
     }
+    CwSRefVar::registered_ -= registered - kept;
     count_ = kept;
     return unused;
 }
@@ -202,7 +189,7 @@ void CwSCycles::Free ()
         const Lock lock (mutex_);
         CwSRefVar::isTimeToFree_.store (false, std::memory_order_relaxed);
         unused = TakeUnused ();
-        limit_ = 2 * count_;
+        CwSRefVar::enough_ = std::max (2 * CwSRefVar::registered_, CwSRefVar::few);
     }
     // All references among them go first: then each one can go by itself.
     EmptyValues emptyValues;

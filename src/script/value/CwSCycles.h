@@ -27,24 +27,29 @@ private:
     {
         CwSRefVar* object;
         std::uint32_t thread; // that made it
-        std::int32_t inner;   // while searching: how many references come from other objects
     };
     class Lock;
     class CountInner;
     class FindUsed;
 
     static std::uint32_t ThisThread () noexcept;
-    std::uint32_t Register (CwSRefVar& object);
-    void AddBlock ();
+    static std::uint32_t PlaceOf (const CwSRefVar& object) noexcept
+    {
+        return object.place_.load (std::memory_order_relaxed);
+    }
+    static void SetPlace (CwSRefVar& object, std::size_t place) noexcept
+    {
+        object.place_.store (static_cast<std::uint32_t> (place), std::memory_order_relaxed);
+    }
+    void Register (CwSRefVar& object);
     Item& At (std::size_t place) noexcept { return blocks_[place / blockSize][place % blockSize]; }
     std::vector<CwSRef<CwSRefVar>> TakeUnused ();
 
     // The register grows in blocks: moving a million entries takes longer than looking at them. An object knows its
     // place, from 1.
-    static constexpr std::size_t blockSize = 1 << 17;
+    static constexpr std::size_t blockSize = 1 << 12;
 
     std::mutex mutex_;
     std::vector<Item*> blocks_; // never given back
-    std::size_t count_ = 0;     // of objects
-    std::size_t limit_ = 0;     // more of them are worth a search
+    std::size_t count_ = 0;     // of objects, with those at rest
 };

@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <concepts>
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -78,19 +79,37 @@ public:
     // Objects with places for ANY values can come to hold themselves; FreeCycles looks at those that said so here.
     void SetCanHoldItself (bool can)
     {
-        if (can != (place_.load (std::memory_order_relaxed) != 0))
+        if (can != CanHoldItself ())
             Register (can);
     }
+    bool CanHoldItself () const noexcept { return place_.load (std::memory_order_relaxed) != 0; }
 
 protected:
     CwSRefVar () noexcept = default;
 
+    // An object that waits to be used again stays registered, since to register takes longest, but does not count.
+    void BeginRest () noexcept { registered_ -= CanHoldItself (); }
+    void EndRest () noexcept
+    {
+        if (CanHoldItself ())
+            CountRegistered ();
+    }
+
 private:
     friend class CwSCycles;
     void Register (bool isRegistered);
+    static void CountRegistered () noexcept
+    {
+        if (++registered_ > enough_)
+            isTimeToFree_.store (true, std::memory_order_relaxed);
+    }
+
+    static constexpr std::size_t few = 100'000; // registered objects, not worth a search
+    static inline constinit std::size_t registered_ = 0;
+    static inline constinit std::size_t enough_ = few; // more than that are worth one
 
     static inline constinit std::atomic<bool> isTimeToFree_ = false;
-    std::atomic<std::uint32_t> place_ = 0; // other threads change it where they take places away
+    std::atomic<std::uint32_t> place_ = 0; // in the register; other threads change it where they take places away
 };
 
 // Keeps an object alive outside of values.

@@ -2,6 +2,10 @@
 
 #include "base/CuFail.h"
 #include "base/CuListText.h"
+#include "platform/sync.h"
+
+#include <algorithm>
+#include <bit>
 
 std::size_t CwSStruct::SizeWith (std::size_t members) noexcept
 {
@@ -21,9 +25,55 @@ void CwSStruct::operator delete (void* memory, Members members) noexcept
 
 void CwSStruct::operator delete (CwSStruct* structure, std::destroying_delete_t) noexcept
 {
+    if (structure->Rest ())
+        return;
     const Members room {structure->Room ()};
     structure->~CwSStruct ();
     operator delete (static_cast<void*> (structure), room);
+}
+
+// ---- Structures at rest
+//
+// Each type knows one, and the first member of each leads to the next. Types belong to all threads, so nothing rests
+// once the program has a second one.
+
+namespace
+{
+#ifdef VELANTIS_SANITIZED
+constexpr std::size_t mostAtRest = 0;
+#else
+constexpr std::size_t mostAtRest = 16 << 20; // bytes, which nothing else can use
+#endif
+constinit std::size_t atRest = 0;
+}
+
+CwSStruct* CwSStruct::Wake (const CwSTypeDetail& type) noexcept
+{
+    CwSStruct* const structure = type.resting;
+    if (!structure || !platform::hasOneThread ())
+        return nullptr;
+    CwSValue& first = structure->Values ().front ();
+    type.resting = std::bit_cast<CwSStruct*> (first.GetInteger ());
+    __builtin_prefetch (type.resting);
+    type.defaults->LendTo (&first);
+    atRest -= SizeWith (type.members.size ());
+    structure->EndRest ();
+    structure->SetCanHoldItself (type.holdsAny); // a search that frees a structure takes it from the register
+    return structure;
+}
+
+bool CwSStruct::Rest () noexcept
+{
+    const CwSTypeDetail& type = Layout ();
+    const std::span<CwSValue> values = Values ();
+    const std::size_t size = SizeWith (values.size ());
+    if (type.holdsObjects || values.empty () || atRest + size > mostAtRest || !platform::hasOneThread ())
+        return false;
+    std::copy_n (type.defaults, values.size (), values.begin ());
+    values.front ().SetInteger (std::bit_cast<std::int64_t> (std::exchange (type.resting, this)));
+    atRest += size;
+    BeginRest ();
+    return true;
 }
 
 bool CwSStruct::CopyFrom (const CwSStruct& source, CwSCopyFor whom)

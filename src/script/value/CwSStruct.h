@@ -1,4 +1,7 @@
 // STRUCT: a structure of a declared type.
+//
+// Scripts make and drop structures all the time. One that nobody holds any more gets its default values again and
+// rests, so that the next one of its type is ready when it is wanted.
 #pragma once
 
 #include "script/value/CwSDynStruct.h"
@@ -13,12 +16,15 @@ public:
     // All members get the default values of their types.
     static CwSStruct* New (CwSTypeDesc structType)
     {
-        return new (Members {structType.Detail ().members.size ()}) CwSStruct (structType);
+        CwSStruct* const rested = Wake (structType.Detail ());
+        return rested ? rested : new (Members {structType.Detail ().members.size ()}) CwSStruct (structType);
     }
-    // The same members, still VOID: for a copy that fills them at once.
+    // For a copy that fills all members at once.
     static CwSStruct* New (const CwSStruct& model)
     {
-        return new (Members {model.Values ().size ()}) CwSStruct (model.GetValueType (), Unfilled {});
+        CwSStruct* const rested = Wake (model.Layout ());
+        return rested ? rested
+                      : new (Members {model.Values ().size ()}) CwSStruct (model.GetValueType (), Unfilled {});
     }
     static void operator delete (CwSStruct* structure, std::destroying_delete_t) noexcept;
 
@@ -35,6 +41,9 @@ private:
     static std::size_t SizeWith (std::size_t members) noexcept;
     static void* operator new (std::size_t size, Members members);
     static void operator delete (void* memory, Members members) noexcept; // after a failure
+
+    static CwSStruct* Wake (const CwSTypeDetail& type) noexcept; // null where none rests
+    bool Rest () noexcept;                                       // false where it has to go
 
     explicit CwSStruct (CwSTypeDesc structType) : CwSDynStruct (structType) {}
     CwSStruct (CwSTypeDesc structType, Unfilled unfilled) : CwSDynStruct (structType, unfilled) {}

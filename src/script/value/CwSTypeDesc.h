@@ -15,6 +15,7 @@
 #include <string_view>
 #include <utility>
 
+class CwSStruct;
 class CwSStructMan;
 class CwSValue;
 struct CwSMember;
@@ -111,6 +112,7 @@ struct CwSTypeDetail
     bool holdsObjects = false;             // some member is such an object
     const CwSTypeDetail* identity = nullptr;
     mutable std::atomic<const CwSTypeDetail*> listOfThis = nullptr;
+    mutable CwSStruct* resting = nullptr; // of this type, with others behind it
 
     // The place of a member, by its name or its short name; -1 for none.
     int FindMember (std::string_view member) const noexcept;
