@@ -57,8 +57,8 @@ struct CwSLibContent
 // Nothing after a message that names the path.
 std::optional<CwSLibContent> ReadLibraryFile (std::string_view path);
 
-// The same for bytes that are in memory already, and for what lies inside the library's envelope. They may come from
-// anybody.
+// The same for a library whose bytes are in memory already, and for what lies inside its envelope. The bytes may come
+// from anybody.
 std::optional<CwSLibContent> ReadLibrary (std::string_view path, std::string_view bytes);
 std::optional<CwSLibContent> ReadLibraryContent (std::string_view path, std::uint32_t version,
                                                  std::string_view content);

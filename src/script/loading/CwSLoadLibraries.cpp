@@ -43,7 +43,7 @@ void CwSLoader::Miss (CwSProgram& program, std::string_view library, std::string
         CuMsgSink::ReportAside (CuMsgKind::Warning, id, text);
 }
 
-// The others are looked for all the same when one is missing.
+// Finds the libraries that a file names. When one is missing, the others are looked for all the same.
 void CwSLoader::FindLibraries (CwSProgram& program, const CwSLoadedFile& file)
 {
     const std::string cabinet = host_.GetCabinetPath ();
@@ -59,7 +59,7 @@ void CwSLoader::FindLibraries (CwSProgram& program, const CwSLoadedFile& file)
             FindLibrary (path, true, {}, directory, true);
 }
 
-// False for one that must not be missing.
+// False where the library is missing and must not be.
 bool CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std::vector<std::string> filters,
                              std::string_view directory, bool isFromList)
 {

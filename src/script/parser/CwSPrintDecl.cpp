@@ -1,4 +1,5 @@
-// Declarations. Those of files end with a line of their own; with PrintOneLine only their heads are left.
+// Declarations. USES and the others that name a file stand alone on their line; with PrintOneLine, only the heads of
+// functions and structures are left.
 #include "base/CuStr.h"
 #include "script/parser/CwSPrinter.h"
 

@@ -191,8 +191,8 @@ protected:
         return Keep (std::span<const Item> (items));
     }
 
-    // The same for the lists that scripts are full of: while they are read, all of a kind lie on one stack. So only the
-    // innermost one of its kind may grow.
+    // For the lists that scripts are full of: while they are read, all of a kind lie on one stack, until the tree gets
+    // its copy. So only the innermost one of its kind may grow.
     template <class Item>
     class List
     {

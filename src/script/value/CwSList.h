@@ -96,7 +96,8 @@ public:
     // Puts the names of variables in the place of their values; with `paths`, only for whole pieces of a path.
     bool InsertVar (const CuNameValueList& variables, bool paths, char delimiter);
 
-    // The other way round, from the sources of CuStuff::ExpandVariables and the given list.
+    // Puts the values of variables in the place of their names; variables come from the sources of
+    // CuStuff::ExpandVariables and the given list.
     bool ReplaceVar (unsigned sources, const CuNameValueList& variables, char delimiter);
 
     std::optional<std::string> PlainString (std::string_view delimiter) const;

@@ -51,7 +51,7 @@ public:
     }
     CwSValue* FindFloat (double key);
 
-    // And for keys that are a number inside, as a date is.
+    // The same for a map whose keys are numbers inside, as dates are.
     CwSValue* FindNumber (std::int64_t key) const noexcept { return ValueAt (SearchNumber (key)); }
     static constexpr bool IsNumberInside (CwSType type) noexcept
     {

@@ -66,8 +66,8 @@ CwSSortSteps::Element* CwSSortSteps::Copy (const Element* from, const Element* e
     return std::copy (from, end, to);
 }
 
-// One side has come to its end. Small merges come first and large ones as soon as their parts are there: these are
-// still in the processor's cache.
+// Goes on when one part of a merge has come to its end. Small merges come first and large ones as soon as their parts
+// are there: these are still in the processor's cache.
 bool CwSSortSteps::Merge () noexcept
 {
     constexpr std::ptrdiff_t few = 8;

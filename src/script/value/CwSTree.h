@@ -95,7 +95,7 @@ public:
     std::optional<std::string> GetChildText (Handle element) const;
     bool SetChildText (Handle element, std::string_view text); // in place of all children
 
-    // The same for the child of that name.
+    // The text of the child element of that name.
     std::optional<std::string> GetTextAttr (Handle parent, std::string_view name,
                                             std::optional<std::string_view> otherwise) const;
     std::optional<Handle> SetTextAttr (Handle parent, std::string_view name, std::string_view text);

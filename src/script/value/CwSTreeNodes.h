@@ -228,7 +228,8 @@ public:
         nodes_[element].heldNumber = number;
         nodes_[element].kind = Node::NumberHolder;
     }
-    // The same in place of what it held before; false for a text, and for an element with children that are made.
+    // Gives an element a text or a number in place of the one that it holds; false for a text node, and for an element
+    // whose children are made.
     bool SetOnlyText (Place place, std::string_view text);
     bool SetOnlyNumber (Place place, double number);
     std::optional<std::string> HeldText (Place element) const; // nothing where the child is made, or there is none
