@@ -5,6 +5,7 @@
 // or written at once.
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSLower.h"
+#include "script/extension/CwScriptExtDll.h"
 
 #include <algorithm>
 

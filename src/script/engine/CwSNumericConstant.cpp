@@ -6,6 +6,7 @@
 #include "base/CuStr.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwScript.h"
+#include "script/extension/CwScriptExtDll.h"
 
 namespace
 {

@@ -4,6 +4,7 @@
 #include "programs/CwAdmService.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/engine/CwSMachine.h"
+#include "script/extension/CwScriptExtDll.h"
 #include "script/parser/CwSPrint.h"
 
 namespace

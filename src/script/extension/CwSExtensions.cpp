@@ -5,12 +5,16 @@
 #include "files/CuDrive.h"
 #include "platform/files/privacy.h"
 #include "script/catalogue/CwSSignature.h"
+#include "script/extension/CwScriptExtDll.h"
 #include "script/loading/CwSFileList.h"
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSStructMan.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
+
+CwSExtensions::CwSExtensions () = default;
+CwSExtensions::~CwSExtensions () = default;
 
 // ---- Extensions of the host
 

@@ -4,8 +4,8 @@
 // them; of several extensions the one that was attached first wins.
 #pragma once
 
+#include "script/catalogue/CwSNameIndex.h"
 #include "script/extension/CwScriptExt.h"
-#include "script/extension/CwScriptExtDll.h"
 
 #include <memory>
 #include <optional>
@@ -14,11 +14,17 @@
 #include <string_view>
 #include <vector>
 
+class CwScriptExtDll;
+class CwSStructMan;
+struct CwSExtConstant;
 struct CwSProgram;
 
 class CwSExtensions
 {
 public:
+    CwSExtensions ();
+    ~CwSExtensions ();
+
     // ---- Extensions of the host
 
     // An extension must be detached before it ends. False after a message.

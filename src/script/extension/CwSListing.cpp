@@ -5,6 +5,7 @@
 #include "base/CuStr.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/extension/CwSExtensions.h"
+#include "script/extension/CwScriptExtDll.h"
 #include "script/value/CwSStructMan.h"
 
 // A line that stands in the list as soon as something is below it.

@@ -10,6 +10,7 @@
 #include "programs/CwAdmService.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/extension/CwSListing.h"
+#include "script/extension/CwScriptExtDll.h"
 #include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 
