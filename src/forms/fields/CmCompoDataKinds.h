@@ -3,6 +3,8 @@
 // Whoever adds a kind adds its name here, and a file beside this one that says what it is like:
 //
 //     const CwSetVarKind CmCompoDataKinds::Slider {.define = define, .height = height, .build = build, ...};
+//
+// That file also has the functions that handlers call for such fields. Their rows are in forms/functions/functions.tsv.
 #pragma once
 
 #include "forms/definition/CwSetVarKind.h"

@@ -1,6 +1,7 @@
 // A page of a wizard: what the frame asks of it when it shows pages, leaves them and looks for the next one.
 //
-// Each kind of page derives from this. The frame shows one page at a time, with its title and subtitle above it.
+// Each kind of page derives from this, in a folder of its own in wizard/pages; CDlg::MakePages puts the pages in their
+// order. The frame shows one page at a time, with its title and subtitle above it.
 #pragma once
 
 #include <QWidget>

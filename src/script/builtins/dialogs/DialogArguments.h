@@ -28,8 +28,7 @@ struct CwSDataDlgArgs
     bool useTemplateFile = false;
     const CuNameValueList* templates = nullptr; // what placeholders in the definition stand for
     std::string_view section, bitmap;
-    std::uint32_t options =
-        0; // the lowest eight bits as scripts give them, then no Escape, one label width, no resize
+    std::uint32_t options = 0; // the lowest 8 bits as scripts give them, then no Escape, one label width, no resize
     CwSOptionalText registryKey;
     int desiredWidth = 0;
     std::string_view valueKey;              // enciphers the values that are kept for the next time; empty: none are

@@ -1,4 +1,8 @@
 // What the built-ins for dialogs share.
+//
+// A script has no windows; its host opens the dialogs. To add a dialog, give CwScriptAdd an operation for it, which
+// asks the host that has the windows, and let CmScriptAdd carry it out: dialogs/CmScriptAddDialogs.cpp. Many settings
+// go there as a struct from DialogArguments.h.
 #pragma once
 
 #include "script/builtins/common.h"
