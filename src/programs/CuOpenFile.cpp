@@ -27,8 +27,8 @@ platform::ProcessStart startOf (std::string_view program)
     return what;
 }
 
-// What a name means: a file or folder, else a program that the system finds. Empty where there is none. A program, or a link to
-// one, that others may have put into the current directory is not meant by its mere name.
+// What a name means: a file or folder, else a program that the system finds. Empty where there is none. A program, or a
+// link to one, that others may have put into the current directory is not meant by its mere name.
 std::string pathOf (std::string_view target)
 {
     const platform::Path file {std::string (target)};

@@ -433,7 +433,8 @@ TEST (CmCompoData, measuresWithoutControls)
     EXPECT_FALSE (other.form.ApplyLayoutFrom (measured));
 }
 
-// The key that leads to the next field that must be filled in belongs to a text with styles while somebody writes there.
+// The key that leads to the next field that must be filled in belongs to a text with styles while somebody writes
+// there.
 TEST (CmCompoData, leavesLineBreaksToTexts)
 {
     const UiDriver user;
@@ -483,8 +484,8 @@ TEST (CmCompoData, keepsRichTextsThatNobodyChanged)
     EXPECT_EQ (value (), given);
 }
 
-// With the keys alone, people reach every page, and whatever must be filled in. A page that is too high scrolls to where
-// the focus goes.
+// With the keys alone, people reach every page, and whatever must be filled in. A page that is too high scrolls to
+// where the focus goes.
 TEST (CmCompoData, pagesAreTurnedWithKeys)
 {
     const UiDriver user;
