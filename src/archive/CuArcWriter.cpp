@@ -186,7 +186,7 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFile
         return CuFail (13208, AttributesFailed, entry.source, CuSysError ("GetFileAttributesW"));
     attributes = *found & StoredAttributes;
 
-    platform::File source (*path, {.share = platform::Share::Read});
+    platform::File source (*path, {.share = platform::Share::Read, .waits = false});
     if (!source)
         return CuFail (13206, AttributesFailed, entry.source, CuSysError ("CreateFileW"));
     const auto times = source.times ();
@@ -195,7 +195,7 @@ bool Creator::ReadFileInfo (CuArcEntry& entry, std::uint16_t& attributes, CuFile
     source.close ();
 
     const auto version = CuArc::GetFileVersion (entry.source);
-    if (!file.Open (entry.source, CuFileBOpenArgs::Read))
+    if (!file.Open ({.name = entry.source, .waits = false}))
         return false;
     KeepPrivate (entry, file.Handle ());
     const auto size = file.MeasureSize ();

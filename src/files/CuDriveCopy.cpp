@@ -64,7 +64,7 @@ public:
 private:
     bool OpenSource ()
     {
-        if (!input_.Open ({.name = source_, .isCopied = true}))
+        if (!input_.Open ({.name = source_, .isCopied = true, .waits = !(flags_ & CuDrive::NoPipe)}))
             return CuFail (0, {"Fehler beim Öffnen der Quelldatei: [*]", "Couldn't open the source file: [*]"}, "");
         const auto size = input_.GetSize ();
         details_.size = size.value_or (0);

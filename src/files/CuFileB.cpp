@@ -66,7 +66,8 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
                                          .disposition = row.disposition,
                                          .appendOnly = args.shared,
                                          .isPrivate = args.isPrivate,
-                                         .isCopied = args.isCopied};
+                                         .isCopied = args.isCopied,
+                                         .waits = args.waits};
         file_ = CuStuff::CreateFileRetry (*full, mode);
         if (!file_ && args.mode == CuFileBOpenArgs::Create && canPrepare (platform::lastError ()))
         {

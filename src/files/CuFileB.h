@@ -44,6 +44,9 @@ struct CuFileBOpenArgs
 
     // What is read goes on to where others may read it.
     bool isCopied = false;
+
+    // A pipe is read, which may take until somebody writes to it.
+    bool waits = true;
 };
 
 class CuFileB

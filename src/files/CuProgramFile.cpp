@@ -13,7 +13,7 @@ constexpr std::uint32_t Subdirectory = 0x80000000;
 constexpr std::uint32_t IconKind = 3, IconGroupKind = 14;
 }
 
-CuProgramFile::CuProgramFile (const platform::Path& path) : file_ (path)
+CuProgramFile::CuProgramFile (const platform::Path& path) : file_ (path, {.waits = false})
 {
     if (!file_ || !ReadSections ())
         resources_ = 0;

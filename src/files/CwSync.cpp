@@ -142,6 +142,7 @@ private:
         CwSync::Entry entry = {.name = path, .attributes = info.attributes, .size = info.size, .times = info.times};
         entry.ownNames = ownNames_;
         entry.isBareLink = isBareLink;
+        entry.isNamed = isNamed;
         if (target)
         {
             const auto full = CuPath::FullPath (*target, 11302);

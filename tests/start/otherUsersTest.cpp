@@ -216,7 +216,8 @@ TEST_F (OtherUsers, doNotExchangeLinksUnderTheAdministratorsHands)
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host / "secret"), {}), 2);
 }
 
-// With one, he could lead the administrator anywhere. Were the copy of a link given to him, he could take it away before that.
+// With one, he could lead the administrator anywhere. Were the copy of a link given to him, he could take it away before
+// that.
 TEST_F (OtherUsers, getNoLinksOfTheAdministrator)
 {
     std::filesystem::create_symlink ("../secret", host / "his/sub/way");
@@ -427,9 +428,18 @@ TEST_F (OtherUsers, doNotLeadALogToTheAdministratorsFiles)
     expectSecretIsAsBefore ();
 }
 
-// Whoever may read a file can lock it.
+// Whoever may read a file can lock it. And a pipe that stands in the place of a file may never be written to.
 TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
 {
+    ASSERT_EQ (mkfifo ((host / "his/pipe").c_str (), 0644), 0);
+    CuArcEntries found {{.source = path + "his\\pipe", .name = "pipe"}};
+    {
+        const CuMsgSuppress quiet;
+        EXPECT_FALSE (CuArc::Create (path + "pipe.qvk", found));
+        EXPECT_FALSE (CuDrive::CopyFile (path + "his\\pipe", path + "copy", CuDrive::NoPipe));
+    }
+    EXPECT_TRUE (CuDrive::CopyFile (path + "his\\sub\\a", path + "copy", CuDrive::NoPipe));
+
     const OtherProcess reader (
         [&]
         {

@@ -11,6 +11,7 @@
 #include "platform/files/output.h"
 #include "platform/files/pinned.h"
 #include "platform/files/presence.h"
+#include "platform/inside/turnWait.h"
 #include "platform/users/rights.h"
 
 #include <fcntl.h>
@@ -109,11 +110,14 @@ int findForReading (const Path& path, const OpenMode& mode)
     {
         // A pipe is asked for its place, not for its data, and nobody at its other end is to notice.
         const bool isPipe = mode.directories && S_ISFIFO (hostInfo (host, true).value_or (HostInfo {}).mode);
-        const int flags = always | (isPipe ? O_PATH : mode.directories ? O_NONBLOCK : 0);
+        const int flags = isPipe ? O_PATH | O_CLOEXEC : always | (mode.directories || !mode.waits ? O_NONBLOCK : 0);
         const bool mayFollow = mode.access == Access::Read && !PinnedDirectory::isThere ();
-        handle = !mayFollow      ? openUnlessTrap (host, flags)
-                 : mode.isCopied ? openToCopy (host, flags)
-                                 : open (host.c_str (), flags);
+        const TurnWait lease; // a file server lets go of a file as soon as it is asked to
+        do
+            handle = !mayFollow      ? openUnlessTrap (host, flags)
+                     : mode.isCopied ? openToCopy (host, flags)
+                                     : open (host.c_str (), flags);
+        while (handle < 0 && errno == EWOULDBLOCK && lease.again ());
         return handle >= 0;
     };
     return onHost (path, look) ? handle : -1;
@@ -122,7 +126,7 @@ int findForReading (const Path& path, const OpenMode& mode)
 Opened keepForReading (int handle, const OpenMode& mode)
 {
     const auto info = hostInfo (handle);
-    if (!info || (info->isDirectory () && !mode.directories))
+    if (!info || (info->isDirectory () && !mode.directories) || (!mode.waits && S_ISFIFO (info->mode)))
         return failOpened (handle, error::accessDenied);
     return claim (handle, *info, mode);
 }

@@ -105,6 +105,10 @@ struct OpenMode
 
     // What is read goes on to where others may read it: the administrator follows no link of somebody who could not.
     bool isCopied = false;
+
+    // Whether one waits for whoever writes to a pipe. It is refused where a file is meant that was found in a directory:
+    // somebody has put a pipe in its place, and nobody may ever write to it.
+    bool waits = true;
 };
 
 enum class Origin

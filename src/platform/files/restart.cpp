@@ -29,7 +29,7 @@ Path directoryOf (const Path& path)
     return path.upTo (path.text.rfind ('\\') + 1);
 }
 
-// The host's path without links in front of the name. Empty, with the error, where the way is barred: a file that may not be
+// The host's path without links in front of the name. Empty, with the error, where the way is barred: what may not be
 // changed behind somebody's link now may not be then.
 std::string realPath (const std::string& hostPath)
 {

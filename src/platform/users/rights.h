@@ -57,7 +57,8 @@ public:
     MakesFor (const MakesFor&) = delete;
     MakesFor& operator= (const MakesFor&) = delete;
 
-    // False, with EPERM, where the administrator has no power over that user: those of the host are nobody in a container.
+    // False, with EPERM, where the administrator has no power over that user: those of the host are nobody in a
+    // container.
     explicit operator bool () const noexcept { return isSet_; }
 
 private:

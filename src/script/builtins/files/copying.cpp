@@ -137,7 +137,8 @@ private:
         std::string target = entry.target;
         if (MayDelay () && !delayed_.MapTarget (entry.name, target, nullptr))
             return false;
-        return CuDrive::CopyFile (entry.name, target, copyFlags (flags_, mode_), progress_);
+        const unsigned flags = copyFlags (flags_, mode_) | (entry.isNamed ? 0u : CuDrive::NoPipe);
+        return CuDrive::CopyFile (entry.name, target, flags, progress_);
     }
 
     bool MayDelay ()
@@ -177,7 +178,7 @@ private:
         const auto full = CuPath::FullPath (entry.name, 14660);
         if (!full)
             return std::nullopt;
-        const platform::File file (*full);
+        const platform::File file (*full, {.waits = entry.isNamed});
         const auto times = file ? file.times () : std::nullopt;
         if (!times)
         {
