@@ -38,6 +38,7 @@ bool failHost () noexcept
 
 ErrorCode errorOf (int hostError) noexcept
 {
+    constexpr ErrorCode deviceGone = 55, tooFewResources = 1450;
     switch (hostError)
     {
     case 0: return error::none;
@@ -53,6 +54,7 @@ ErrorCode errorOf (int hostError) noexcept
     case EBADF: return error::invalidHandle;
     case EMFILE:
     case ENFILE: return error::tooManyOpenFiles;
+    case EAGAIN: return tooFewResources; // processes, above all
     case ENOMEM: return error::notEnoughMemory;
     case ENOSPC:
     case EDQUOT:
@@ -66,6 +68,9 @@ ErrorCode errorOf (int hostError) noexcept
     case ELOOP: return error::cannotAccessFile;
     case EPIPE: return error::brokenPipe;
     case ECONNRESET: return error::networkNameDeleted;
+    case ENOTCONN: // a network volume that has gone
+    case ESTALE:
+    case ENODEV: return deviceGone;
     case ECONNREFUSED: return error::connectionRefused;
     case ETIMEDOUT: return error::timeout;
     case EOPNOTSUPP:
