@@ -163,9 +163,10 @@ bool CuFileReplacement::Open (std::string_view path, bool isPrivate)
         return false;
     if (!fresh_) // its directory was missing
         fresh_ = platform::NewFile (*full, isPrivate);
-    if (!fresh_)
+    platform::File file = fresh_.open ();
+    if (!file)
         return reportWriting (path);
-    file_.Take (fresh_.open (), path);
+    file_.Take (std::move (file), path);
     return true;
 }
 

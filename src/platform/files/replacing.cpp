@@ -369,7 +369,10 @@ NewFile::operator bool () const noexcept
 
 File NewFile::open () const
 {
-    return *this ? File (fcntl (content_->handle (), F_DUPFD_CLOEXEC, 0)) : File ();
+    File file (*this ? fcntl (content_->handle (), F_DUPFD_CLOEXEC, 0) : -1);
+    if (*this && !file)
+        failHost ();
+    return file;
 }
 
 bool NewFile::complete ()
