@@ -258,6 +258,11 @@ TEST_F (TextFiles, aFullDiskIsToldWithTheNameThatTheUserKnows)
     }
     EXPECT_THAT (messages (), HasSubstr ('"' + path + "old\""));
     EXPECT_EQ (get ("old"), "old");
+    {
+        const FileSizeLimit limit (10);
+        EXPECT_FALSE (CuFile::ReplaceContent (path + "fresh", longLine, platform::Flush::Never));
+    }
+    EXPECT_TRUE (CuFile::IsMissing (path + "fresh"));
     for (const bool isLog : {false, true}) // half a line would be glued to the next one
     {
         CuFileOut file;

@@ -70,9 +70,13 @@ bool replaceOld (const Entry& target, const auto& contentOver, bool flushes)
 bool makeFile (const std::string& host, std::string_view content)
 {
     const int fresh = openUnlessTrap (host, O_RDWR | O_CREAT | O_EXCL | O_NOCTTY | O_CLOEXEC, 0666);
-    const bool ok = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite) &&
-                    writeTo (fresh, content) == content.size ();
-    return fresh >= 0 && close (fresh) == 0 && ok;
+    const bool isOwn = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite);
+    const bool isWhole = isOwn && writeTo (fresh, content) == content.size ();
+    if (fresh >= 0 && close (fresh) == 0 && isWhole)
+        return true;
+    if (isOwn)
+        unlink (host.c_str ());
+    return false;
 }
 
 // `contentOver` gets the open file that is there, and its size; 0 for a new one.
