@@ -15,7 +15,7 @@ namespace platform
 // Whether the disk must have new content before the file has it. Else it may come there a moment later.
 enum class Flush
 {
-    Never,   // and a new file can be seen before it is complete
+    Never,
     OverOld, // so that a power failure cannot take the old content together with the new one
     Always
 };

@@ -67,18 +67,6 @@ bool replaceOld (const Entry& target, const auto& contentOver, bool flushes)
            (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
 }
 
-bool makeFile (const std::string& host, std::string_view content)
-{
-    const int fresh = openUnlessTrap (host, O_RDWR | O_CREAT | O_EXCL | O_NOCTTY | O_CLOEXEC, 0666);
-    const bool isOwn = fresh >= 0 && claimFile (fresh, Access::Write, Share::ReadWrite);
-    const bool isWhole = isOwn && writeTo (fresh, content) == content.size ();
-    if (fresh >= 0 && close (fresh) == 0 && isWhole)
-        return true;
-    if (isOwn)
-        unlink (host.c_str ());
-    return false;
-}
-
 // `contentOver` gets the open file that is there, and its size; 0 for a new one.
 bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
 {
@@ -88,8 +76,6 @@ bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
     const auto content = contentOver (-1, 0);
     if (!content)
         return false;
-    if (flush == Flush::Never)
-        return makeFile (target->host, *content);
     const Place place = Place::inOpenDirectory (target->host);
     NewContent fresh (place.directory (), place.name ());
     return isFilled (fresh, *content, flush == Flush::Always) && fresh.take (false);
