@@ -1,5 +1,7 @@
 // Starts the tests of one room, each in a process of its own with a fresh home, so that no test sees a setting, a
 // registry or a drive of the person who runs them or of another test.
+#include "report/CuExit.h"
+
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -79,5 +81,7 @@ int main (int count, char** arguments)
     testing::InitGoogleTest (&count, arguments);
     testing::AddGlobalTestEnvironment (new FreshHome);
     testing::UnitTest::GetInstance ()->listeners ().Append (new ProcessForEach);
-    return RUN_ALL_TESTS ();
+    const int result = RUN_ALL_TESTS ();
+    CuExpectExit ();
+    return result;
 }
