@@ -430,6 +430,8 @@ void UiTree::keyPressEvent (QKeyEvent* event)
     UiTreeItem* const item = current ();
     if (event->key () == Qt::Key_Space && !event->modifiers () && item && item->mark > 0 && markClicked)
         return markClicked (*item);
+    if (event->key () == Qt::Key_Asterisk && item && isEndless) // else the toolkit opens all that lies below
+        return setOpen (*item, true);
     QTreeWidget::keyPressEvent (event);
 
     // A key that leads no further still chooses the row: where there is only one, no arrow key would.

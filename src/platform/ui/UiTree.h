@@ -125,6 +125,9 @@ public:
     void setDropTarget (UiTreeItem* item);
     void setInsertMark (UiTreeItem* item, bool behind);
 
+    // For items that are read as they open, such as directories: no key opens more than one.
+    bool isEndless = false;
+
     // Called for the user's clicks and for the program's own calls alike. `expanding` may refuse.
     std::function<bool (UiTreeItem& item, bool open)> expanding;
     std::function<void (UiTreeItem& item, bool open)> expanded;

@@ -253,6 +253,7 @@ void Dialog::prepare ()
                  if (item == renamed_)
                      rename (*std::exchange (renamed_, nullptr));
              });
+    tree_->isEndless = true;
     tree_->expanding = [this] (UiTreeItem& item, bool open) { return !open || load (item); };
     tree_->selected = [this] (const UiTreeItem* item)
     { ok_->setEnabled (item && (!choice_.drivesOnly || isDrive (pathOf (*item)))); };

@@ -371,6 +371,10 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
                      EXPECT_FALSE (window.isEnabled ("Ok"));
                      window.choose ("C:");
                      EXPECT_TRUE (window.isEnabled ("Ok"));
+                     window.key (Qt::Key_Asterisk);
+                     const UiTreeItem& drive = *window.find<UiTree> ()->current ();
+                     EXPECT_TRUE (drive.isExpanded ());
+                     EXPECT_FALSE (drive.item (0)->isExpanded ()) << "below it may be a whole disk";
                      window.press ("Cancel");
                  });
     EXPECT_EQ (CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\One", .drivesOnly = true}), std::nullopt);
