@@ -8,6 +8,7 @@
 
 #include "base/CuCrc.h"
 #include "platform/files/files.h"
+#include "platform/files/pinned.h"
 
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -166,6 +167,7 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     }
 
     ASSERT_EQ (mkfifo ((host / "pipe").c_str (), 0600), 0);
+    std::optional<platform::PinnedDirectory> pinned;
     for (const char* text : {"through", "and over the old copy"})
     {
         std::thread writer ([&] { std::ofstream (host / "pipe") << text; });
@@ -174,7 +176,9 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
         EXPECT_TRUE (CuDrive::CopyFile (path + "pipe", path + "read", CuDrive::CopyTimes));
         writer.join ();
         EXPECT_EQ (get ("read"), text);
+        pinned.emplace (platform::Path {path}); // as for whoever copies a whole directory
     }
+    pinned.reset ();
     EXPECT_TRUE (CuDrive::CopyFile (path + "read", "Z:\\dev\\null", CuDrive::CopyTimes)) << messages ();
 }
 
