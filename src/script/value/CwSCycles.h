@@ -46,8 +46,8 @@ private:
     std::vector<CwSRef<CwSRefVar>> TakeUnused ();
 
     // The register grows in blocks: moving a million entries takes longer than looking at them. An object knows its
-    // place, from 1.
-    static constexpr std::size_t blockSize = 1 << 12;
+    // place, from 1. Where memory runs out, only a block of this size is refused without ending the program.
+    static constexpr std::size_t blockSize = 1 << 16;
 
     std::mutex mutex_;
     std::vector<Item*> blocks_; // never given back

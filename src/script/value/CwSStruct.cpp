@@ -25,7 +25,7 @@ void CwSStruct::operator delete (void* memory, Members members) noexcept
 
 void CwSStruct::operator delete (CwSStruct* structure, std::destroying_delete_t) noexcept
 {
-    if (structure->Rest ())
+    if (structure->Layout ().holdsAny && structure->Rest ())
         return;
     const Members room {structure->Room ()};
     structure->~CwSStruct ();
@@ -49,16 +49,16 @@ constinit std::size_t atRest = 0;
 
 CwSStruct* CwSStruct::Wake (const CwSTypeDetail& type) noexcept
 {
-    CwSStruct* const structure = type.resting;
-    if (!structure || !platform::hasOneThread ())
+    if (!platform::hasOneThread ())
         return nullptr;
+    CwSStruct* const structure = type.resting;
     CwSValue& first = structure->Values ().front ();
     type.resting = std::bit_cast<CwSStruct*> (first.GetInteger ());
     __builtin_prefetch (type.resting);
     type.defaults->LendTo (&first);
     atRest -= SizeWith (type.members.size ());
     structure->EndRest ();
-    structure->SetCanHoldItself (type.holdsAny); // a search that frees a structure takes it from the register
+    structure->SetCanHoldItself (true); // a search that frees a structure takes it from the register
     return structure;
 }
 
@@ -67,7 +67,7 @@ bool CwSStruct::Rest () noexcept
     const CwSTypeDetail& type = Layout ();
     const std::span<CwSValue> values = Values ();
     const std::size_t size = SizeWith (values.size ());
-    if (type.holdsObjects || values.empty () || atRest + size > mostAtRest || !platform::hasOneThread ())
+    if (type.holdsObjects || atRest + size > mostAtRest || !platform::hasOneThread ())
         return false;
     std::copy_n (type.defaults, values.size (), values.begin ());
     values.front ().SetInteger (std::bit_cast<std::int64_t> (std::exchange (type.resting, this)));

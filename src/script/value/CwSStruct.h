@@ -1,7 +1,7 @@
 // STRUCT: a structure of a declared type.
 //
-// Scripts make and drop structures all the time. One that nobody holds any more gets its default values again and
-// rests, so that the next one of its type is ready when it is wanted.
+// Scripts make and drop structures all the time, and to register those with members ANY takes longest. So when nobody
+// holds one any more, it gets its default values again and rests, ready to be the next one of its type.
 #pragma once
 
 #include "script/value/CwSDynStruct.h"
@@ -16,13 +16,14 @@ public:
     // All members get the default values of their types.
     static CwSStruct* New (CwSTypeDesc structType)
     {
-        CwSStruct* const rested = Wake (structType.Detail ());
-        return rested ? rested : new (Members {structType.Detail ().members.size ()}) CwSStruct (structType);
+        const CwSTypeDetail& type = structType.Detail ();
+        CwSStruct* const rested = type.resting ? Wake (type) : nullptr;
+        return rested ? rested : new (Members {type.members.size ()}) CwSStruct (structType);
     }
     // For a copy that fills all members at once.
     static CwSStruct* New (const CwSStruct& model)
     {
-        CwSStruct* const rested = Wake (model.Layout ());
+        CwSStruct* const rested = model.Layout ().resting ? Wake (model.Layout ()) : nullptr;
         return rested ? rested
                       : new (Members {model.Values ().size ()}) CwSStruct (model.GetValueType (), Unfilled {});
     }
@@ -42,7 +43,7 @@ private:
     static void* operator new (std::size_t size, Members members);
     static void operator delete (void* memory, Members members) noexcept; // after a failure
 
-    static CwSStruct* Wake (const CwSTypeDetail& type) noexcept; // null where none rests
+    static CwSStruct* Wake (const CwSTypeDetail& type) noexcept; // one that rests; null where that is not safe
     bool Rest () noexcept;                                       // false where it has to go
 
     explicit CwSStruct (CwSTypeDesc structType) : CwSDynStruct (structType) {}
