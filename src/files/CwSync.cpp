@@ -143,6 +143,7 @@ private:
         entry.ownNames = ownNames_;
         entry.isBareLink = isBareLink;
         entry.isNamed = isNamed;
+        entry.isStream = info.isStream;
         if (target)
         {
             const auto full = CuPath::FullPath (*target, 11302);

@@ -165,7 +165,7 @@ private:
         }
         if (copies_ && tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
-        return copies_ && (entry.isBareLink ? copies_->CopyLink (name) : copies_->Copy (name));
+        return copies_ && (entry.isBareLink ? copies_->CopyLink (name) : !entry.isStream && copies_->Copy (name));
     }
 
     bool IsInside (const std::string& directory) const
