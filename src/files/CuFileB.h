@@ -64,8 +64,8 @@ public:
         return Open ({.name = name, .mode = mode});
     }
 
-    // For reading, and reads what the file begins with; all of it when that is less than there is room for. Nothing after a
-    // failure.
+    // For reading, and reads what the file begins with; all of it when that is less than there is room for. Nothing
+    // after a failure.
     std::optional<std::size_t> OpenAndRead (std::string_view name, std::span<char> start);
 
     // Goes on with a file that somebody else has opened, and that messages call by this name.
@@ -78,7 +78,8 @@ public:
     bool Read (void* data, std::size_t size);
     bool Write (std::string_view data);
 
-    // The same as a text of its own. The amount may come from the file itself: no more memory is taken than there is data.
+    // The same as a text of its own. The amount may come from the file itself: no more memory is taken than there is
+    // data.
     std::optional<std::string> ReadAlloc (std::uint64_t size);
 
     // As much as there is; 0 at the end of the file.

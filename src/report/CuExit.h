@@ -13,12 +13,12 @@ constexpr int CuExitStatus (std::uint32_t code) noexcept
 [[noreturn]] void CuExit (std::uint32_t code);
 
 // The toolkit ends the program where it stands when the display has gone. Once the first is called, such an end is
-// explained on the standard error output; the second is for the end of `main`, which needs no explanation. The first is for
-// the GUI thread.
+// explained on the standard error output; the second is for the end of `main`, which needs no explanation. The first is
+// for the GUI thread.
 void CuExplainExit ();
 void CuExpectExit () noexcept;
 
-// From now on an allocation that fails ends the program with code 200, after a line on the standard error output and, once
-// there can be one, in the log.
+// From now on an allocation that fails ends the program with code 200, after a line on the standard error output and,
+// once there can be one, in the log.
 void CuEndWhenOutOfMemory () noexcept;
 void CuReportWhenOutOfMemory ();

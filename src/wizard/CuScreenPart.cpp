@@ -73,7 +73,8 @@ bool showWizard (std::string_view configFile)
 }
 }
 
-// Found by its name. A display that is named but does not answer is none: terminals keep its name long after it has gone.
+// Found by its name. A display that is named but does not answer is none: terminals keep its name long after it has
+// gone.
 extern "C" const CuScreenPart* velantisScreenPart ()
 {
     static constexpr CuScreenPart part {CwMsgBox::ShowReport,

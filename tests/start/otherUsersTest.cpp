@@ -216,8 +216,8 @@ TEST_F (OtherUsers, doNotExchangeLinksUnderTheAdministratorsHands)
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host / "secret"), {}), 2);
 }
 
-// With one, he could lead the administrator anywhere. Were the copy of a link given to him, he could take it away before
-// that.
+// With one, he could lead the administrator anywhere. Were the copy of a link given to him, he could take it away
+// before that.
 TEST_F (OtherUsers, getNoLinksOfTheAdministrator)
 {
     std::filesystem::create_symlink ("../secret", host / "his/sub/way");

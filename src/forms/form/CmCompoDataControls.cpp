@@ -45,8 +45,8 @@ protected:
     }
 };
 
-// A letter in a title leads to its field. Qt presses what it leads to when that is a button; here the chosen option gets
-// the focus, and stays chosen.
+// A letter in a title leads to its field. Qt presses what it leads to when that is a button; here the chosen option
+// gets the focus, and stays chosen.
 class Title : public QLabel
 {
 public:
@@ -185,8 +185,8 @@ bool CmCompoDataVEditPat::SetPatterns (std::string_view partial, std::string_vie
 
 // ---- Combo boxes
 
-// What the user does, after the box has dealt with it. On some screens Qt tells twice of an entry that was chosen with the
-// keys, and always of one that was chosen before.
+// What the user does, after the box has dealt with it. On some screens Qt tells twice of an entry that was chosen with
+// the keys, and always of one that was chosen before.
 QWidget* CmCompoDataCombo::MakeWindow (QWidget* parent, unsigned style)
 {
     auto* const box = new CComboBoxExt (parent, style & CmStyle::Editable, style & CmStyle::Sorted);

@@ -129,8 +129,8 @@ int CwSetVarArrangement::wantedWidth (const CwSetVarVar& variable) const
     return variable.columnMax * (column + metrics_.gap + markWidth_) - labelWidth_;
 }
 
-// A form is as wide as the screen suggests, wider where its controls need it, and narrower where its longest description
-// leaves room.
+// A form is as wide as the screen suggests, wider where its controls need it, and narrower where its longest
+// description leaves room.
 bool CwSetVarArrangement::findWidth ()
 {
     const auto fail = [] (int id, int needed, int available)
@@ -526,8 +526,8 @@ void CwSetVarArrangement::placeFrames (int pageHeight)
     form_.wantedSize_ = {width_ - around_.frame.width (), buttonsTop + buttonsHeight_ + metrics_.bottomMargin};
 }
 
-// OK and Cancel stand at the two ends, all others between them. Where there are more of these, all stand in the middle, and
-// in several rows if need be.
+// OK and Cancel stand at the two ends, all others between them. Where there are more of these, all stand in the middle,
+// and in several rows if need be.
 void CwSetVarArrangement::placeButtons (int left, int y)
 {
     std::vector<CwSetVarButtons::Button*> buttons = form_.buttons_.InOrder ();

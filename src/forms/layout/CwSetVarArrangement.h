@@ -2,8 +2,8 @@
 //
 // Each tab page is a column of rows: a label column as wide as its widest title, and what is left for the controls.
 // Variables can ask for another place: a part of the width (columns), the line of the one before (same row), or the top
-// of a block again (column groups). Sizes follow from the texts in the dialog's font; what stands in one line is as high
-// as a field there, so that labels, boxes and buttons look like one row.
+// of a block again (column groups). Sizes follow from the texts in the dialog's font; what stands in one line is as
+// high as a field there, so that labels, boxes and buttons look like one row.
 #pragma once
 
 #include "forms/layout/CwSetVarDlgLayout.h"

@@ -73,8 +73,9 @@ Opened claim (int handle, const HostInfo& info, const OpenMode& mode)
     return {};
 }
 
-// Whether everybody comes to an open file and may read it, so that a link of somebody else's shows him nothing new. What the
-// host tells of processes and of itself depends on who asks, whatever the rights say; a deleted file has no place.
+// Whether everybody comes to an open file and may read it, so that a link of somebody else's shows him nothing new.
+// What the host tells of processes and of itself depends on who asks, whatever the rights say; a deleted file has no
+// place.
 bool isOpenToAll (int handle)
 {
     const auto info = hostInfo (handle);
@@ -159,9 +160,9 @@ std::uint32_t rightsFor (const OpenMode& mode)
     return mode.isPrivate ? 0600 : 0666;
 }
 
-// The two files that this thread has written last, the latest first. Whoever adds line after line to a log, also between
-// other files, opens it again without a look at what it is: that was no pipe, whose writers would take this program for
-// their reader.
+// The two files that this thread has written last, the latest first. Whoever adds line after line to a log, also
+// between other files, opens it again without a look at what it is: that was no pipe, whose writers would take this
+// program for their reader.
 thread_local std::array<std::string, 2> writtenLast;
 
 void noteWritten (const std::string& host)

@@ -64,9 +64,9 @@ struct FileInfo
     FileTimes times;
     std::uint64_t size = 0; // 0 for directories
     FileId id; // behind a link: of what it leads to
-    // Nothing that is searched or copied along with others: a pipe, a socket or a device, whose reading may never end; a
-    // link that leads nowhere, as programs make them for locks; and, for the administrator, a link that somebody else has
-    // made to what is not his.
+    // Nothing that is searched or copied along with others: a pipe, a socket or a device, whose reading may never end;
+    // a link that leads nowhere, as programs make them for locks; and, for the administrator, a link that somebody else
+    // has made to what is not his.
     bool isStream = false;
 };
 
@@ -106,8 +106,8 @@ struct OpenMode
     // What is read goes on to where others may read it: the administrator follows no link of somebody who could not.
     bool isCopied = false;
 
-    // Whether one waits for whoever writes to a pipe. It is refused where a file is meant that was found in a directory:
-    // somebody has put a pipe in its place, and nobody may ever write to it.
+    // Whether one waits for whoever writes to a pipe. It is refused where a file is meant that was found in a
+    // directory: somebody has put a pipe in its place, and nobody may ever write to it.
     bool waits = true;
 };
 
@@ -125,8 +125,8 @@ public:
     File () noexcept = default;
     explicit File (const Path& path, const OpenMode& mode = {});
 
-    // For reading, and reads what it begins with. When that is less than there is room for, it is all, and took half the
-    // host calls. No count, but an open file: it cannot be read.
+    // For reading, and reads what it begins with. When that is less than there is room for, it is all, and took half
+    // the host calls. No count, but an open file: it cannot be read.
     File (const Path& path, std::span<char> start, std::optional<std::size_t>& count);
     File (File&& other) noexcept;
     File& operator= (File&& other) noexcept;

@@ -15,8 +15,8 @@ namespace platform
 namespace
 {
 // The part of a path by which others than the administrator could fill the directory, or put another one in its place:
-// his settings and lists of work would be carried out. What is not there yet belongs to whoever has the directory above.
-// Empty for a safe one; for others, all are.
+// his settings and lists of work would be carried out. What is not there yet belongs to whoever has the directory
+// above. Empty for a safe one; for others, all are.
 std::filesystem::path findWeakPart (const std::filesystem::path& directory)
 {
     struct stat info;

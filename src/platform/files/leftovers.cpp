@@ -27,8 +27,8 @@ namespace
 {
 constexpr std::string_view nameStart = ".velantis-";
 
-// Processes have numbers of their own in each container, and on each machine until it starts again. Others may write to the
-// same directory, and nobody sees here whether they still run.
+// Processes have numbers of their own in each container, and on each machine until it starts again. Others may write to
+// the same directory, and nobody sees here whether they still run.
 const std::string& surroundings ()
 {
     static const std::string& known = *new std::string (

@@ -1,8 +1,9 @@
 // Files and directories that are of no use to anybody but the run of the program that makes them, such as what is not
 // complete yet.
 //
-// Whoever makes one takes it away again. But when the display has gone, the toolkit ends the program where it stands; then
-// the exit does it. A killed program leaves it behind: the name tells that, so that others neither copy nor keep it.
+// Whoever makes one takes it away again. But when the display has gone, the toolkit ends the program where it stands;
+// then the exit does it. A killed program leaves it behind: the name tells that, so that others neither copy nor keep
+// it.
 #pragma once
 
 #include "platform/files/path.h"
@@ -22,8 +23,8 @@ std::string passingName ();
 // Whether a name is one of those, and its program has gone or runs on another machine or in another container.
 bool isLeftover (std::string_view name);
 
-// The names of those in a directory that nobody can need any more. Where programs that know nothing of each other share it,
-// that is a directory which nobody holds, or a file which nobody has written for a week.
+// The names of those in a directory that nobody can need any more. Where programs that know nothing of each other share
+// it, that is a directory which nobody holds, or a file which nobody has written for a week.
 std::vector<std::string> leftoversIn (const Path& directory);
 
 // Removes those that are files, the first time that this run asks for a directory, which is open.

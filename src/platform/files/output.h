@@ -1,10 +1,10 @@
 // The program's standard output.
 //
-// Somebody may follow a long run in a file or a pipe, so what is printed goes out at once. To hand a line over takes the
-// host longer than a script needs for the next one, though: lines that follow within a few milliseconds wait for each
-// other, no longer than that, and never past a point where somebody could miss them. That is when another program starts,
-// when an error is printed, when the place where the lines go is opened as a file, and at the end. On a terminal no line
-// waits.
+// Somebody may follow a long run in a file or a pipe, so what is printed goes out at once. To hand a line over takes
+// the host longer than a script needs for the next one, though: lines that follow within a few milliseconds wait for
+// each other, no longer than that, and never past a point where somebody could miss them. That is when another program
+// starts, when an error is printed, when the place where the lines go is opened as a file, and at the end. On a
+// terminal no line waits.
 #pragma once
 
 #include "platform/error.h"
@@ -17,7 +17,8 @@ namespace platform
 struct HostInfo;
 
 // A text of the program in the host's encoding. Names of files may hold characters that control a terminal, by which
-// somebody else could clear it or worse: there they are question marks, and so are all such characters among the errors.
+// somebody else could clear it or worse: there they are question marks, and so are all such characters among the
+// errors.
 enum class PrintTarget
 {
     Output,
@@ -40,8 +41,8 @@ bool isOutputWaiting ();
 void printLastLine (std::string_view line, std::string_view logLine) noexcept;
 void nameLastLog (std::string_view hostPath) noexcept;
 
-// For whoever opens a file: true if it is the output itself. From then on everything gets there in the order in which it was
-// written. What has been asked about the file before is old.
+// For whoever opens a file: true if it is the output itself. From then on everything gets there in the order in which
+// it was written. What has been asked about the file before is old.
 bool noteOpened (const HostInfo& file);
 
 // Standard streams that the program was started without lead nowhere from now on. Else the first files that it opens

@@ -30,8 +30,8 @@ public:
     // once: who copies a single file knows what to do with it, or says what is wrong.
     bool add (std::string_view name);
 
-    // A link as such, and not what it leads to. False with the error; left out without one where the volume has no links,
-    // or the administrator of a container cannot give it to its owner.
+    // A link as such, and not what it leads to. False with the error; left out without one where the volume has no
+    // links, or the administrator of a container cannot give it to its owner.
     bool addLink (std::string_view name);
 
     // One file, by the paths of both. False as for `add`.

@@ -89,8 +89,8 @@ protected:
 };
 
 // Takes dates and times as people write them. The toolkit goes on by itself behind the last digit that a part can have,
-// and once more at the mark that is then typed, so that "24.12.2026" left the month out; it refuses the 29th of February
-// until the year is there, and a year of two digits for good.
+// and once more at the mark that is then typed, so that "24.12.2026" left the month out; it refuses the 29th of
+// February until the year is there, and a year of two digits for good.
 class UiDateEdit::Parts : public QDateTimeEdit
 {
 public:

@@ -169,8 +169,8 @@ private:
         }
     }
 
-    // What a press or a move begins, a dialog or the dragging of a text, takes the release of the button along. Without it,
-    // a slider would run on, and a text scroll and be dragged again and again.
+    // What a press or a move begins, a dialog or the dragging of a text, takes the release of the button along. Without
+    // it, a slider would run on, and a text scroll and be dragged again and again.
     bool useMouse (const QPointer<QWidget>& control, QMouseEvent& event)
     {
         const bool isHandled = QApplication::notify (control, &event);
@@ -253,8 +253,8 @@ std::optional<QString> findScreen ()
     return std::nullopt;
 }
 
-// The toolkit has one for the events of the display and one for screen readers, and waits for ever where it does not get
-// them: a container may allow few.
+// The toolkit has one for the events of the display and one for screen readers, and waits for ever where it does not
+// get them: a container may allow few.
 bool hasThreads ()
 {
     constexpr std::size_t wanted = 2;

@@ -29,7 +29,8 @@ void returnRights ();
 // For a thread that starts a program and ends then: there is no way back, neither for it nor for the program.
 bool becomeUser (const Rights& rights);
 
-// Whether the calling thread has root's rights now. Costs nothing as long as no thread has ever had others than the program.
+// Whether the calling thread has root's rights now. Costs nothing as long as no thread has ever had others than the
+// program.
 bool actsAsRoot () noexcept;
 
 // While one lives, the thread has the rights of the program, or those that the program had borrowed when something was
@@ -47,8 +48,8 @@ private:
     const bool changes_;
 };
 
-// While one lives, the files that root makes in this thread belong to another user from their first moment; nothing else
-// changes, and nothing for others.
+// While one lives, the files that root makes in this thread belong to another user from their first moment; nothing
+// else changes, and nothing for others.
 class MakesFor
 {
 public:

@@ -137,8 +137,8 @@ private:
     std::size_t count_ = 0;
 };
 
-// What nobody outside holds, and nobody whom somebody outside holds, can only be reached by itself. Other threads are at
-// work with their objects meanwhile.
+// What nobody outside holds, and nobody whom somebody outside holds, can only be reached by itself. Other threads are
+// at work with their objects meanwhile.
 std::vector<CwSRef<CwSRefVar>> CwSCycles::TakeUnused ()
 {
     const std::size_t registered = count_;

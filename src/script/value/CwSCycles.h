@@ -1,7 +1,7 @@
 // The objects that can come to hold themselves, and how those are found that only hold each other.
 //
-// Counting frees everything else at once. These objects register when they are made; when their number has doubled since
-// the last search, the next one is due, so that searching costs a script no more than making the objects did.
+// Counting frees everything else at once. These objects register when they are made; when their number has doubled
+// since the last search, the next one is due, so that searching costs a script no more than making the objects did.
 #pragma once
 
 #include "script/value/CwSRefVar.h"

@@ -14,7 +14,7 @@ class CwSText final : public CwSCounted
 {
 public:
     static CwSText* New (std::string_view text, std::size_t capacity = 0); // room for `capacity` characters or more
-    static CwSText* NewPiece (std::string_view piece);                     // of another text, so it is known to be clean
+    static CwSText* NewPiece (std::string_view piece);                     // of another text, so known to be clean
     static CwSText* NewRoom (std::size_t length);                          // for a caller that writes all characters
     static void Free (const CwSText* text) noexcept;
     static CwSText& Empty () noexcept;

@@ -199,7 +199,8 @@ TEST_F (Files, namesThatAreKeptAreNeverOld)
     EXPECT_TRUE (fileInfo (path + "d\\NEW"));
 }
 
-// Whoever writes many files, or one file again and again, is not asked anew about each. What others do counts nevertheless.
+// Whoever writes many files, or one file again and again, is not asked anew about each. What others do counts
+// nevertheless.
 TEST_F (Files, filesWrittenInARowMeetWhatOthersDo)
 {
     const OpenMode adds = {.access = Access::Write, .disposition = Disposition::OpenAlways};

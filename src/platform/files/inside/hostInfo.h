@@ -53,8 +53,8 @@ struct FileRecord
     bool operator== (const FileRecord&) const = default;
 };
 
-// A file by its path, or by its handle if it is open for more than its place; that takes the host half the time. With the
-// open directory that holds it, newer hosts need not go the whole way.
+// A file by its path, or by its handle if it is open for more than its place; that takes the host half the time. With
+// the open directory that holds it, newer hosts need not go the whole way.
 class RecordPlace
 {
 public:

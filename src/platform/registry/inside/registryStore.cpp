@@ -443,8 +443,8 @@ bool Store::openForReading ()
     return database_ || openDraft (":memory:");
 }
 
-// Somebody has deleted the file or put another in its place, and what is written to the old one would be lost. In a run of
-// writes, the question would cost a tenth of each.
+// Somebody has deleted the file or put another in its place, and what is written to the old one would be lost. In a run
+// of writes, the question would cost a tenth of each.
 bool Store::hasGone ()
 {
     constexpr std::chrono::milliseconds pause (5);
