@@ -63,7 +63,7 @@ struct FileInfo
     LinkKind link = LinkKind::None;
     FileTimes times;
     std::uint64_t size = 0; // 0 for directories
-    FileId id; // behind a link: of what it leads to
+    FileId id;              // behind a link: of what it leads to
     // Nothing that is searched or copied along with others: a pipe, a socket or a device, whose reading may never end;
     // a link that leads nowhere, as programs make them for locks; and, for the administrator, a link that somebody else
     // has made to what is not his.

@@ -25,7 +25,8 @@ bool isOwn (const std::string& host)
 {
     const auto info = hostInfo (host, true);
     const std::uint32_t user = geteuid ();
-    return info && (isAdministrator (info->owner) || info->owner == user) && (user != 0 || !(info->mode & othersWrite));
+    return info && (isAdministrator (info->owner) || info->owner == user) &&
+           (user != 0 || !(info->mode & othersWrite));
 }
 }
 

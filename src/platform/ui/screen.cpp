@@ -174,7 +174,8 @@ private:
     bool useMouse (const QPointer<QWidget>& control, QMouseEvent& event)
     {
         const bool isHandled = QApplication::notify (control, &event);
-        if (event.buttons () != Qt::NoButton && mouseButtons () == Qt::NoButton && control && goesOnWhileHeld (*control))
+        if (event.buttons () != Qt::NoButton && mouseButtons () == Qt::NoButton && control &&
+            goesOnWhileHeld (*control))
         {
             QMouseEvent release (QEvent::MouseButtonRelease, event.position (), event.globalPosition (), Qt::NoButton,
                                  Qt::NoButton, event.modifiers ());

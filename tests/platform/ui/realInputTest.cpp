@@ -188,7 +188,8 @@ TEST (RealInput, textIsDraggedOutOfItsFieldOnce)
     display.show (window);
 
     display.moveTo (*edit.viewport (), {15, 10});
-    display.use ("mousedown 1 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mousemove_relative 5 5 sleep 0.1 mouseup 1");
+    display.use (
+        "mousedown 1 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mousemove_relative 5 5 sleep 0.1 mouseup 1");
     int more = 0;
     QTimer watch;
     QObject::connect (&watch, &QTimer::timeout,

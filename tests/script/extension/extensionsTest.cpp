@@ -7,8 +7,8 @@
 #include "script/engine/CwSNumericConstant.h"
 #include "script/engine/CwScript.h"
 #include "script/extension/CwSExtensions.h"
-#include "script/extension/CwScriptExtDll.h"
 #include "script/extension/CwSListing.h"
+#include "script/extension/CwScriptExtDll.h"
 #include "script/loading/CwSLoader.h"
 #include "script/value/CwSStructMan.h"
 
