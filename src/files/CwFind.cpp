@@ -6,6 +6,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
+#include "files/CuSearchTexts.h"
 #include "files/CuWalk.h"
 #include "text/CuSplitPath.h"
 
@@ -155,10 +156,7 @@ bool CwFind::SearchPath (Run& run)
         return false;
     std::string directory = parts.drive + parts.directory;
     if (CuHasWildcards (directory))
-        return CuFail (15702,
-                       {"Der Suchpfad \"[*][*]\" enthält unerlaubte Musterzeichen (* oder ?).",
-                        "The search path \"[*][*]\" contains wildcards (* or ?)."},
-                       parts.drive, parts.directory);
+        return CuFail (15702, CuSearchTexts::Wildcards, parts.drive, parts.directory);
 
     CuMove64Marker (directory, parts.name);
     const bool isQuiet = run.Has (CwFindRequest::Quiet), hasParent = CuDrive::DirExists (directory);
@@ -166,40 +164,21 @@ bool CwFind::SearchPath (Run& run)
     if (CuHasWildcards (parts.name))
     {
         if (!hasParent)
-            return isQuiet || CuFail (15703,
-                                      {"Unter dem Namen \"[*]\" existiert kein Verzeichnis.",
-                                       "Couldn't find a directory with the name \"[*]\"."},
-                                      directory);
+            return isQuiet || CuFail (15703, CuSearchTexts::NoDirectory, directory);
         return SearchDirectory (run, directory) &&
-               (run.foundCount > 0 || isQuiet ||
-                CuFail (15705,
-                        {"Es wurden keine Dateien gefunden, die zu dem Muster \"[*]\" passen.",
-                         "Couldn't find any file matching the pattern \"[*]\"."},
-                        path));
+               (run.foundCount > 0 || isQuiet || CuFail (15705, CuSearchTexts::NoMatch, path));
     }
     if (CuDrive::DirExists (path))
     {
         run.pattern = "*.*";
         return SearchDirectory (run, path) &&
-               (run.foundCount > 0 || isQuiet ||
-                CuFail (15706,
-                        {"Das Verzeichnis \"[*]\" enthält keine zu kopierenden Dateien.",
-                         "Directory \"[*]\" contains no files to be copied."},
-                        path));
+               (run.foundCount > 0 || isQuiet || CuFail (15706, CuSearchTexts::EmptyDirectory, path));
     }
     const bool isRecursive = run.Has (CwFindRequest::Recursive);
     if (!CuDrive::FileExists (path) && !(isRecursive && hasParent))
-        return isQuiet || CuFail (15704,
-                                  {"Unter dem Namen \"[*]\" existiert weder eine Datei noch ein Verzeichnis.",
-                                   "Couldn't find a file or directory with the name \"[*]\"."},
-                                  path);
+        return isQuiet || CuFail (15704, CuSearchTexts::NoEntry, path);
     return SearchDirectory (run, directory) &&
-           (run.foundCount > 0 || isQuiet || !isRecursive ||
-            CuFail (15707,
-                    {"Die Datei \"[*]\" wurde weder im angegebenen Verzeichnis, noch in dessen Unterverzeichnissen "
-                     "gefunden.",
-                     "Couldn't find file \"[*]\" in the specified directory nor its subdirectories."},
-                    path));
+           (run.foundCount > 0 || isQuiet || !isRecursive || CuFail (15707, CuSearchTexts::NoFileBelow, path));
 }
 
 bool CwFind::SearchDirectory (Run& run, std::string_view directory)

@@ -7,6 +7,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
+#include "files/CuSearchTexts.h"
 #include "files/CuWalk.h"
 #include "platform/files/leftovers.h"
 #include "platform/names.h"
@@ -188,22 +189,9 @@ bool failEmpty (SourceKind kind, std::string_view source)
 {
     switch (kind)
     {
-    case SourceKind::Pattern:
-        return CuFail (11318,
-                       {"Es wurden keine Dateien gefunden, die zu dem Muster \"[*]\" passen.",
-                        "Couldn't find any file matching the pattern \"[*]\"."},
-                       source);
-    case SourceKind::Directory:
-        return CuFail (11319,
-                       {"Das Verzeichnis \"[*]\" enthält keine zu kopierenden Dateien.",
-                        "Directory \"[*]\" contains no files to be copied."},
-                       source);
-    default:
-        return CuFail (11320,
-                       {"Die Datei \"[*]\" wurde weder im angegebenen Verzeichnis, noch in dessen "
-                        "Unterverzeichnissen gefunden.",
-                        "Couldn't find file \"[*]\" in the specified directory nor its subdirectories."},
-                       source);
+    case SourceKind::Pattern: return CuFail (11318, CuSearchTexts::NoMatch, source);
+    case SourceKind::Directory: return CuFail (11319, CuSearchTexts::EmptyDirectory, source);
+    default: return CuFail (11320, CuSearchTexts::NoFileBelow, source);
     }
 }
 
@@ -225,10 +213,7 @@ bool plan (std::vector<CwSync::Entry>& entries, std::string_view source, unsigne
     CuStuff::PathParts parts = CuStuff::SplitPathFile (source);
     std::string directory = parts.drive + parts.directory;
     if (CuHasWildcards (directory))
-        return CuFail (11311,
-                       {"Der Suchpfad \"[*][*]\" enthält unerlaubte Musterzeichen (* oder ?).",
-                        "The search path \"[*][*]\" contains wildcards (* or ?)."},
-                       parts.drive, parts.directory);
+        return CuFail (11311, CuSearchTexts::Wildcards, parts.drive, parts.directory);
     if (!checkFlags (flags, target.has_value ()))
         return false;
 
@@ -249,10 +234,7 @@ bool plan (std::vector<CwSync::Entry>& entries, std::string_view source, unsigne
                  "\"[*]\")."},
                 *target);
         if (!CuDrive::DirExists (directory))
-            return isQuiet || CuFail (11315,
-                                      {"Unter dem Namen \"[*]\" existiert kein Verzeichnis.",
-                                       "Couldn't find a directory with the name \"[*]\"."},
-                                      directory);
+            return isQuiet || CuFail (11315, CuSearchTexts::NoDirectory, directory);
     }
     else if (CuDrive::DirExists (source))
     {
@@ -267,10 +249,7 @@ bool plan (std::vector<CwSync::Entry>& entries, std::string_view source, unsigne
         flags |= flags & CwSync::AutoRecursive ? CwSync::Recursive : 0u;
     }
     else if (!CuDrive::FileExists (source) && !(flags & CwSync::Recursive))
-        return isQuiet || CuFail (11317,
-                                  {"Unter dem Namen \"[*]\" existiert weder eine Datei noch ein Verzeichnis.",
-                                   "Couldn't find a file or directory with the name \"[*]\"."},
-                                  source);
+        return isQuiet || CuFail (11317, CuSearchTexts::NoEntry, source);
 
     CuStrVar plain (directory);
     plain.RemoveTrailingBackslash ();
