@@ -149,7 +149,7 @@ TEST (Start, cleansUpWhenItIsStopped)
     {
         const Outcome seen =
             run (std::string ("trap '' HUP; $V endless.qvk & for i in $(seq 1000); do sleep 0.01; "
-                              "ls drive_c/Users/*/AppData/Local/Temp/*/started.txt >/dev/null 2>&1 && "
+                              "ls drive_c/Users/*/AppData/Local/Temp/.velantis*/started.txt >/dev/null 2>&1 && "
                               "break; done; kill -") +
                  signal + " $!; wait $!");
         EXPECT_EQ (seen.exitCode, code) << seen.errors;
