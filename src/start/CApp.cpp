@@ -46,6 +46,8 @@ enum ExitCode : std::uint32_t
     BadConfiguration = 16
 };
 
+constexpr CuText cannotStart {"Das Programm kann nicht starten.", "The program cannot start."};
+
 constexpr std::uint32_t packedVersion =
     CuProgramVersion.major << 24 | CuProgramVersion.minor << 16 | CuProgramVersion.build << 8;
 
@@ -185,15 +187,21 @@ int CApp::Run (std::span<char* const> arguments)
 std::uint32_t CApp::RunDefinition (std::span<char* const> arguments)
 {
     const auto program = platform::ownProgram ();
+    if (!program)
+    {
+        const CuSysError failure ("GetModuleFileName");
+        CuFail (0, {"\"/proc\" fehlt. Ein Administrator kann es einhängen: mount -t proc proc /proc",
+                    "\"/proc\" is missing. An administrator can mount it: mount -t proc proc /proc"});
+        CuFail (11428,
+                {"Der Pfadname des aktuellen Programms kann nicht ermittelt werden: [*]",
+                 "Couldn't determine the program's path name: [*]"},
+                failure);
+        setHeadline (cannotStart);
+        return BadCommandLine;
+    }
     CwProgramParams parameters;
-    CuCmdLine commandLine (parameters.params, program.value_or (""), CwProgramDescription);
-    const bool hasProgram =
-        program || CuFail (11428,
-                           {"Der Pfadname des aktuellen Programms kann nicht ermittelt werden: [*]",
-                            "Couldn't determine the program's path name: [*]"},
-                           CuSysError ("GetModuleFileName"));
-    const CuCmdLine::Result parsed =
-        hasProgram ? commandLine.Parse (commandLine.FromHost (arguments)) : CuCmdLine::Result::Invalid;
+    CuCmdLine commandLine (parameters.params, *program, CwProgramDescription);
+    const CuCmdLine::Result parsed = commandLine.Parse (commandLine.FromHost (arguments));
     if (parsed == CuCmdLine::Result::Invalid || !CuReportOsError ())
     {
         setHeadline ({"Die Kommandozeile ist fehlerhaft:", "Invalid command line:"});
@@ -203,7 +211,7 @@ std::uint32_t CApp::RunDefinition (std::span<char* const> arguments)
         return Good;
     if (!checkHome ())
     {
-        setHeadline ({"Das Programm kann nicht starten.", "The program cannot start."});
+        setHeadline (cannotStart);
         return BadConfiguration;
     }
 
