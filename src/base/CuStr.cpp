@@ -79,6 +79,14 @@ Block blockAt (const char* at) noexcept
     return block;
 }
 
+// Four bits for each of the places that are marked in a block, in their order.
+std::uint64_t bitsOf (Block places) noexcept
+{
+    using Pairs = std::uint16_t __attribute__ ((vector_size (16)));
+    using Bytes = std::uint8_t __attribute__ ((vector_size (8)));
+    return std::bit_cast<std::uint64_t> (__builtin_convertvector(std::bit_cast<Pairs> (places) >> 4, Bytes));
+}
+
 // The places in a block that hold one character.
 class Places
 {
@@ -126,27 +134,40 @@ std::size_t findPart (std::string_view text, std::string_view part, std::size_t 
         return from;
     const std::size_t behind = part.size () - 1;
     const FoundPlaces first (part[0]), last (part[behind]);
+    const auto both = [&] (const char* at) { return first (at) & last (at + behind); };
+    constexpr std::ptrdiff_t size = sizeof (Block), many = 4 * size;
     const char* at = text.data () + from;
     const char* const end = text.data () + text.size () - behind;
-    for (; end - at >= std::ptrdiff_t (sizeof (Block)); at += sizeof (Block))
+    if (end - at < size)
     {
-        std::uint64_t hits[2];
-        const Block both = first (at) & last (at + behind);
-        std::memcpy (hits, &both, sizeof (both));
-        for (int half = 0; half < 2; ++half)
-            for (std::uint64_t rest = hits[half]; rest != 0;)
-            {
-                const int place = std::countr_zero (rest) / 8;
-                const char* const found = at + 8 * half + place;
-                if (isSame (found, part.data (), part.size ()))
-                    return found - text.data ();
-                rest &= ~(std::uint64_t (0xFF) << 8 * place);
-            }
+        for (; at < end; ++at)
+            if (isSame (at, part.data (), part.size ()))
+                return at - text.data ();
+        return std::string_view::npos;
     }
-    for (; at < end; ++at)
-        if (isSame (at, part.data (), part.size ()))
-            return at - text.data ();
-    return std::string_view::npos;
+    for (const char* since = at;; at += size)
+    {
+        if (at - since >= many) // without a hit: the next one may be far away
+        {
+            while (end - at >= many &&
+                   bitsOf (both (at) | both (at + size) | both (at + 2 * size) | both (at + 3 * size)) == 0)
+                at += many;
+            since = at;
+        }
+        if (end - at < size)
+        {
+            if (at >= end)
+                return std::string_view::npos;
+            at = end - size; // some places once more
+        }
+        for (std::uint64_t hits = bitsOf (both (at)); hits != 0;)
+        {
+            const int place = std::countr_zero (hits) / 4;
+            if (isSame (at + place, part.data (), part.size ()))
+                return at + place - text.data ();
+            hits &= ~(std::uint64_t (0xF) << 4 * place);
+        }
+    }
 }
 
 std::size_t findAnyCase (std::string_view text, std::string_view part, std::size_t from) noexcept

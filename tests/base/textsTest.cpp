@@ -24,7 +24,7 @@ TEST (Texts, wordsStandInTheirOrder)
 TEST (Texts, searchesEverywhere)
 {
     for (const std::string_view part : {"ö", "Ab", "öxyzÄ", "the whole of a long sentence"})
-        for (std::size_t at = 0; at < 70; ++at)
+        for (std::size_t at = 0; at < 200; ++at)
             for (const std::size_t behind : {0, 1, 40})
             {
                 const std::string text =
