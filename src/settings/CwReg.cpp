@@ -138,6 +138,7 @@ bool CwReg::SetValue (std::string_view path, Entry entry, std::string_view data,
     }
     if (reason.code == error::accessDenied)
         return CuFail (10510, keyNotOpened, path, CuSysError (reason.code, "RegOpenKeyEx"));
+    CuExplainRegistry (value->place, reason.code);
     return CuFail (10509,
                    {R"(Fehler beim Erzeugen des Registry-Eintrags "[*]\[*]": [*])",
                     R"(Couldn't create registry entry "[*]\[*]": [*])"},
@@ -160,6 +161,7 @@ bool CwReg::DeleteValue (std::string_view path, Entry entry)
     const CuSysError reason ("RegDeleteValue");
     if (reason.code == error::accessDenied)
         return CuFail (10518, keyNotOpened, path, CuSysError (reason.code, "RegOpenKeyEx"));
+    CuExplainRegistry (value->place, reason.code);
     return CuFail (10517,
                    {R"(Fehler beim Löschen des Registry-Eintrags "[*]\[*]": [*])",
                     R"(Couldn't delete registry entry "[*]\[*]": [*])"},

@@ -15,4 +15,11 @@ void CuExplainRegistry (const platform::registry::Place& key, platform::ErrorCod
                 file);
     else if (reason == platform::error::accessDenied)
         CuFail (0, {"Die Datei \"[*]\" dürfen Sie nicht lesen.", "You may not read the file \"[*]\"."}, file);
+    else if (reason == platform::registry::lockFailed)
+        CuFail (0,
+                {"Das Laufwerk der Datei \"[*]\" kennt keine Sperren, daher kann sie nicht geändert werden. Setzen Sie "
+                 "die Variable VELANTIS_HOME auf ein Verzeichnis dieses Computers.",
+                 "The drive of the file \"[*]\" knows no locks, so it cannot be changed. Set the variable VELANTIS_HOME "
+                 "to a directory of this computer."},
+                file);
 }

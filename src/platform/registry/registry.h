@@ -7,6 +7,8 @@
 // not there, 5 where this user must not write, and for the roots, which cannot be deleted.
 #pragma once
 
+#include "platform/error.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -15,6 +17,9 @@
 
 namespace platform::registry
 {
+// Where nobody can lock the files, as on some network drives: they can be read there, but not written.
+inline constexpr ErrorCode lockFailed = 167;
+
 enum class Root : std::uint32_t
 {
     classesRoot = 0x80000000,

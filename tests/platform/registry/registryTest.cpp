@@ -7,11 +7,17 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
 #include <signal.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
+#include <cstddef>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -71,6 +77,21 @@ struct Helper
     pid_t process;
     int reports;
 };
+
+// From now on no file can be locked by this thread.
+bool refuseLocks ()
+{
+    sock_filter steps[] = {
+        BPF_STMT (BPF_LD | BPF_W | BPF_ABS, offsetof (seccomp_data, nr)),
+        BPF_JUMP (BPF_JMP | BPF_JEQ | BPF_K, SYS_fcntl, 0, 3),
+        BPF_STMT (BPF_LD | BPF_W | BPF_ABS, offsetof (seccomp_data, args[1])),
+        BPF_JUMP (BPF_JMP | BPF_JEQ | BPF_K, F_SETLK, 0, 1),
+        BPF_STMT (BPF_RET | BPF_K, SECCOMP_RET_ERRNO | ENOLCK),
+        BPF_STMT (BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog program {std::size (steps), steps};
+    return prctl (PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl (PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+}
 }
 
 TEST (Registry, keepsNamesAndBytes)
@@ -229,6 +250,24 @@ TEST (Registry, isReadByThoseWhoCannotMakeItsLog)
     std::filesystem::permissions (file, static_cast<std::filesystem::perms> (0644));
     set ("new");
     EXPECT_EQ (reader.next (), 1);
+}
+
+// As on network drives without a lock service: SQLite takes such locks for those of others, and waits for them.
+TEST (Registry, isReadAtOnceWhereNothingCanBeLocked)
+{
+    std::thread ([] { put ("A", "v", "old"); }).join ();
+    std::thread (
+        []
+        {
+            ASSERT_TRUE (refuseLocks ());
+            const auto start = std::chrono::steady_clock::now ();
+            EXPECT_EQ (get ("A", "v"), "old");
+            EXPECT_FALSE (put ("A", "v", "new"));
+            EXPECT_EQ (platform::lastError (), lockFailed);
+            EXPECT_EQ (get ("A", "v"), "old");
+            EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (3));
+        })
+        .join ();
 }
 
 // A written value survives whatever happens to its writer.

@@ -21,6 +21,7 @@
 #include "platform/inside/lateLibrary.h"
 #include "platform/inside/turnWait.h"
 #include "platform/registry/inside/registryKeys.h"
+#include "platform/registry/registry.h"
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -51,8 +52,8 @@ LATE_FUNCTION (sqlite, sqlite3_column_blob);
 LATE_FUNCTION (sqlite, sqlite3_column_bytes);
 LATE_FUNCTION (sqlite, sqlite3_column_int64);
 LATE_FUNCTION (sqlite, sqlite3_db_readonly);
-LATE_FUNCTION (sqlite, sqlite3_errcode);
 LATE_FUNCTION (sqlite, sqlite3_exec);
+LATE_FUNCTION (sqlite, sqlite3_extended_errcode);
 LATE_FUNCTION (sqlite, sqlite3_file_control);
 LATE_FUNCTION (sqlite, sqlite3_finalize);
 LATE_FUNCTION (sqlite, sqlite3_open_v2);
@@ -103,6 +104,8 @@ constexpr std::array<const char*, static_cast<std::size_t> (Sql::count)> sqlText
 
 ErrorCode errorOfStore (int result, int hostError)
 {
+    if (result == SQLITE_IOERR_LOCK || result == SQLITE_IOERR_RDLOCK)
+        return lockFailed;
     switch (result & 0xFF)
     {
     case SQLITE_PERM:
@@ -122,8 +125,11 @@ ErrorCode errorOfStore (int result, int hostError)
     }
 }
 
-int waitForTurn (void*, int attempt)
+// To SQLite, a lock that the volume refuses to everybody is one that somebody else has; errno knows better.
+int waitForTurn (void* lacksLocks, int attempt)
 {
+    if (errno == ENOLCK)
+        return *static_cast<bool*> (lacksLocks) = true, 0;
     thread_local TurnWait wait;
     if (attempt == 0)
         wait = {};
@@ -201,15 +207,15 @@ struct Database
         return statement.get ();
     }
 
-    void noteFailure (int result) const
+    // Of the connection's latest call. A statement that could not be prepared fails when it runs.
+    void noteFailure ()
     {
-        // A statement that could not be prepared fails when it runs; the reason is the connection's latest.
-        if (result == SQLITE_MISUSE)
-            result = sqlite3_errcode (handle);
+        const int result = std::exchange (lacksLocks, false) ? SQLITE_IOERR_LOCK : sqlite3_extended_errcode (handle);
         setLastError (errorOfStore (result, sqlite3_system_errno (handle)));
     }
 
     sqlite3* handle = nullptr;
+    bool lacksLocks = false;
     std::array<std::unique_ptr<sqlite3_stmt, CloseStatement>, sqlTexts.size ()> statements;
 };
 
@@ -245,11 +251,11 @@ bool Store::open (const std::string& path, int flags)
                                         flags | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_PRIVATECACHE, nullptr);
     if (result != SQLITE_OK)
     {
-        database_->noteFailure (result);
+        database_->noteFailure ();
         database_.reset ();
         return false;
     }
-    sqlite3_busy_handler (database_->handle, waitForTurn, nullptr);
+    sqlite3_busy_handler (database_->handle, waitForTurn, &database_->lacksLocks);
     return true;
 }
 
@@ -257,7 +263,7 @@ bool Store::execute (const char* sql)
 {
     const int result = sqlite3_exec (database_->handle, sql, nullptr, nullptr, nullptr);
     if (result != SQLITE_OK)
-        database_->noteFailure (result);
+        database_->noteFailure ();
     return result == SQLITE_OK;
 }
 
@@ -265,12 +271,17 @@ bool Store::openFile ()
 {
     isDraft_ = false;
     stateWithoutLog_.reset ();
+    refusalToWrite_ = error::accessDenied;
     if (isShared ())
         makeMemory ();
     if (!open (path_, SQLITE_OPEN_READWRITE))
         return false;
-    if (sqlite3_db_readonly (database_->handle, "main") == 1 && !execute ("PRAGMA schema_version"))
-        return lastError () == error::accessDenied && openWithoutLog ();
+    if (!execute ("PRAGMA schema_version"))
+    {
+        const bool isReadable = sqlite3_db_readonly (database_->handle, "main") == 1 &&
+                                lastError () == error::accessDenied;
+        return (isReadable || lastError () == lockFailed) && openWithoutLog ();
+    }
     // Users who may only read the machine's registry could not make the files of the log: they stay, emptied by the
     // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
     int keepLog = 1;
@@ -302,12 +313,14 @@ void Store::makeMemory () const
 }
 
 // A file that was copied to its place, or that another program has closed, has no log, and who may not write there
-// cannot make one. Until somebody does, the file holds everything.
+// cannot make one. Until somebody does, the file holds everything. So it does where nobody can lock it, as on some
+// network drives: nobody can write there either.
 bool Store::openWithoutLog ()
 {
     const State now = state ();
+    refusalToWrite_ = lastError ();
     if (!isShared () && now.logSize > 0 && access ((path_ + "-wal").c_str (), R_OK) == 0)
-        return fail (error::accessDenied);
+        return fail (refusalToWrite_);
     std::string name = "file:";
     for (const char c : path_)
         if (c == '%' || c == '?' || c == '#')
@@ -459,10 +472,10 @@ bool Store::hasGone ()
 
 bool Store::openForWriting ()
 {
-    if (!database_ || isDraft_ || (!isInBurst_ && hasGone ()))
+    if (!database_ || isDraft_ || refusalToWrite_ == lockFailed || (!isInBurst_ && hasGone ()))
         if ((!exists () && !createFile ()) || !openFile ())
             return false;
-    return sqlite3_db_readonly (database_->handle, "main") == 0 || fail (error::accessDenied);
+    return sqlite3_db_readonly (database_->handle, "main") == 0 || fail (refusalToWrite_);
 }
 
 void Store::beginBurst ()
@@ -539,7 +552,7 @@ bool Query::next (ErrorCode nothing)
     if (ok_)
         setLastError (nothing);
     else
-        database_->noteFailure (result);
+        database_->noteFailure ();
     return false;
 }
 

@@ -101,6 +101,7 @@ private:
     std::unique_ptr<Database> database_;
     bool isDraft_ = false;
     std::optional<State> stateWithoutLog_;
+    ErrorCode refusalToWrite_ = error::accessDenied; // where the file can only be read
     std::chrono::steady_clock::time_point lookedAt_; // whether the file is still there
     int emptiedAt_ = 0;                              // pages in the log
     int partCount_ = 0;                              // of the transaction that a burst has open
