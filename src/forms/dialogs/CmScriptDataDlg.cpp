@@ -442,7 +442,8 @@ void CmScriptDataDlg::Cancel (int button, bool forced)
     if (!forced)
     {
         StartHandlers ();
-        if (!CanCancel () || !form_->QueryCancel ())
+        // Where only a handler ends the dialog, one that fails would hold its user for ever.
+        if ((!CanCancel () && !form_->IsFailing ()) || !form_->QueryCancel ())
             return;
     }
     answer_.button = button;

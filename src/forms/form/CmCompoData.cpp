@@ -56,6 +56,7 @@ void CmCompoData::DestroyControls ()
     while (!controls_.empty ()) // those inside others first
         controls_.pop_back ();
     pageHandlers_.reset ();
+    failing_.clear ();
     hasFieldHelp_ = false;
 
     if (!script_)

@@ -25,6 +25,7 @@
 #include <list>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -193,9 +194,12 @@ public:
     bool CallChangeAll (unsigned flags, int page);
     bool CallInitAll (int page);
 
-    // Whether the handler agrees; true where there is none.
+    // Whether the handler agrees; true where there is none, and where that for cancelling fails a second time.
     bool QueryFinish ();
     bool QueryCancel ();
+
+    // Whether a handler has failed and not succeeded since.
+    bool IsFailing () const noexcept { return !failing_.empty (); }
 
     // The handler is called again and again, until the time is 0. False after a message: there is no such handler, or
     // too many timers run.
@@ -304,6 +308,8 @@ private:
     CmCompoDataExt extension_ {*this};
     CmCompoDataEvents pageHandlers_;
     std::string currentVariable_;
+    std::set<std::string> failing_; // handlers whose latest run failed
+    bool hasFailedAgain_ = false;   // the latest failure was not its handler's first in a row
     int busy_ = 0;
     std::vector<CwSMsg> checkMessages_;
     CuNameValueList extendedTexts_; // by variable

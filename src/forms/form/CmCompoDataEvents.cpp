@@ -133,8 +133,13 @@ bool CmCompoData::CallHandler (CmCompoDataEvent event, CmCompoDataField* field, 
     currentVariable_ = field ? field->variable->config : "";
 
     CwSValue ignored;
-    if (script_->Call (handlerName (event, currentVariable_), arguments, result ? *result : ignored))
+    const std::string handler = handlerName (event, currentVariable_);
+    if (script_->Call (handler, arguments, result ? *result : ignored))
+    {
+        failing_.erase (handler);
         return true;
+    }
+    hasFailedAgain_ = !failing_.insert (handler).second;
     CheckQtzElements (false);
     const std::string_view name = CmCompoDataRowOf (event).name;
     if (field)
@@ -222,6 +227,7 @@ void CmCompoData::TellTrees (int page, bool isSorted)
 
 bool CmCompoData::Query (CmCompoDataEvent event)
 {
+    hasFailedAgain_ = false;
     CwSValue answer = CwSValue::Bool (true);
     return CallHandler (event, nullptr, {}, &answer) && (!answer.Is (CwSType::Bool) || answer.GetBool ());
 }
@@ -236,7 +242,7 @@ bool CmCompoData::QueryCancel ()
     if (Query (CmCompoDataEvent::Cancel))
         return true;
     CuMsgSink::ClearError ();
-    return false;
+    return hasFailedAgain_; // then nobody would ever get out
 }
 
 // ---- Timers
@@ -277,7 +283,8 @@ bool CmCompoData::SetTimer (std::string_view variable, int milliseconds)
     return true;
 }
 
-// A tick that comes while a handler of any form's timer runs is lost.
+// A tick that comes while a handler of any form's timer runs is lost. A handler that keeps failing would show one
+// message after the other, and keep people from everything else.
 void CmCompoData::OnDataTimer (int id)
 {
     static bool isRunning = false;
@@ -285,7 +292,9 @@ void CmCompoData::OnDataTimer (int id)
     if (isRunning || !variable)
         return;
     const QScopedValueRollback running (isRunning, true);
-    CallHandler (CmCompoDataEvent::Timer, variable->empty () ? nullptr : FindField (*variable), {});
+    if (!CallHandler (CmCompoDataEvent::Timer, variable->empty () ? nullptr : FindField (*variable), {}) &&
+        hasFailedAgain_)
+        SetTimer (*variable, 0);
 }
 
 // ---- Actions of the host

@@ -160,6 +160,52 @@ TEST (ScriptDataDlg, hasTheButtonsOfItsCaller)
 }
 
 // A handler ends the dialog; a window that is larger than before gives its room to the fields.
+// Each message would be followed by the next, and the form would stay.
+TEST (ScriptDataDlg, holdsNobodyWhoseHandlersFail)
+{
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText (std::string (oneField) + R"([Handler|All@]
+Function DataOnInit_V ()
+  DataSetTimer (1)
+EndFunction
+Function DataOnTimer ()
+  Throw ("timer", 1)
+EndFunction
+Function DataOnCancel () As Bool
+  Throw ("cancel", 1)
+  Return (True)
+EndFunction
+)",
+                                      "form.cfg"));
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+    std::string told;
+    CuMsgSink::SetDisplayAll (true);
+    CuMsgSink::SetDisplayCallback (
+        [&] (CuWindowId, std::string_view, std::string_view text, CuMsgKind)
+        {
+            told += text.find ("cancel") == std::string_view::npos ? "timer " : "cancel ";
+            return true;
+        });
+    for (const unsigned options : {0u, CuDataRequest::NoCancel | CuDataRequest::NoEscape})
+    {
+        UiDriver user;
+        user.expect ("One",
+                     [&] (UiWindow& form)
+                     {
+                         form.wait (50);
+                         EXPECT_EQ (std::exchange (told, ""), "timer timer ");
+                         form.key (Qt::Key_Escape);
+                         EXPECT_TRUE (form.isOpen ());
+                         form.key (Qt::Key_Escape);
+                     });
+        request.options = options;
+        EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
+        EXPECT_EQ (std::exchange (told, ""), "cancel cancel ");
+    }
+    CuMsgSink::SetDisplayCallback ({});
+}
+
 TEST (ScriptDataDlg, keepsItsPlaceAndSize)
 {
     UiDriver user;
