@@ -159,7 +159,6 @@ TEST (ScriptDataDlg, hasTheButtonsOfItsCaller)
     EXPECT_EQ (valueOf (values, "V"), "x");
 }
 
-// A handler ends the dialog; a window that is larger than before gives its room to the fields.
 // Each message would be followed by the next, and the form would stay.
 TEST (ScriptDataDlg, holdsNobodyWhoseHandlersFail)
 {
@@ -206,6 +205,7 @@ EndFunction
     CuMsgSink::SetDisplayCallback ({});
 }
 
+// A handler ends the dialog; a window that is larger than before gives its room to the fields.
 TEST (ScriptDataDlg, keepsItsPlaceAndSize)
 {
     UiDriver user;
