@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 
 #include <array>
@@ -47,6 +48,14 @@ void set (int handle, off_t first, off_t last)
     fcntl (handle, F_OFD_SETLK, &lock); // a volume without locks has no share modes
 }
 
+// Without a question to its volume: that of somebody else's file may be a server that has gone, and never answer.
+bool isOpenedAs (const std::string& path, const struct stat& file)
+{
+    struct statx opened;
+    return statx (AT_FDCWD, path.c_str (), AT_STATX_DONT_SYNC, STATX_INO, &opened) == 0 &&
+           opened.stx_ino == file.st_ino && makedev (opened.stx_dev_major, opened.stx_dev_minor) == file.st_dev;
+}
+
 // The host does not tell who has set a mark, but a process shows its files and their marks.
 bool isMarkedByRoot (int handle)
 {
@@ -64,8 +73,7 @@ bool isMarkedByRoot (int handle)
         for (const auto& opened : std::filesystem::directory_iterator (process.path () / "fd", error))
         {
             const std::string number = opened.path ().filename ().string ();
-            if ((isSelf && number == std::to_string (handle)) || stat (opened.path ().c_str (), &info) != 0 ||
-                info.st_ino != file.st_ino || info.st_dev != file.st_dev)
+            if ((isSelf && number == std::to_string (handle)) || !isOpenedAs (opened.path (), file))
                 continue;
             std::ifstream state (process.path () / "fdinfo" / number);
             if (std::string (std::istreambuf_iterator<char> (state), {}).find ("lock:") != std::string::npos)
