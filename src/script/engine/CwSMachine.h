@@ -247,7 +247,6 @@ private:
     bool PutBack (CwSValue& kept);
     void KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept);
     void PassFailure (CwSValue& kept);
-    bool PassesErrors () const noexcept;
     void SetLastError (CwSCell* frame, CwSMessage message);
     bool Raise (const CwSKnownError& error);
 

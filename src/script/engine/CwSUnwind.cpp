@@ -27,6 +27,12 @@ const Range* innermostStatement (const std::vector<Range>& statements, std::int3
             return &statements[i];
     return nullptr;
 }
+
+// Whether BREAKONERROR is off there.
+bool passesErrors (const CwSBody& body, const CwSCell* frame) noexcept
+{
+    return body.breakOnError != CwSNowhere && !frame[body.breakOnError].i;
+}
 }
 
 // What waits for the end of a clean-up part, or null.
@@ -45,7 +51,7 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
 
     const bool isError = reason == CwSReason::Error;
     const CwSBody::Statement* const skipped =
-        isError && PassesErrors () ? innermostStatement (body.statements, place) : nullptr;
+        isError && passesErrors (body, frame) ? innermostStatement (body.statements, place) : nullptr;
     for (const CwSBody::Region& region : body.regions)
     {
         if (!contains (region, place) || (skipped && region.from <= skipped->from && region.to >= skipped->to))
@@ -165,13 +171,6 @@ bool CwSMachine::PutBack (CwSValue& kept)
     return true;
 }
 
-// Whether BREAKONERROR is off in the running function.
-bool CwSMachine::PassesErrors () const noexcept
-{
-    const CwSPlace place = RunningBody ().breakOnError;
-    return place != CwSNowhere && !stack_->frame[place].i;
-}
-
 // A clean-up part has failed itself. Its message joins the one that waits, and the whole is an error from now on,
 // unless the way leads out of the body and errors are to be passed over.
 void CwSMachine::KeepFailure (const CwSKnownError* explanation, std::int64_t& state, CwSValue& kept)
@@ -185,7 +184,7 @@ void CwSMachine::KeepFailure (const CwSKnownError* explanation, std::int64_t& st
     Waiting& waiting = kept.Get<Waiting> ();
     waiting.message = CwSMessage::Take ();
     waiting.isCatchable = waiting.isCatchable && engine_.errorsCatchable_;
-    if (state == 0 || (state > 0 && !PassesErrors ()))
+    if (state == 0 || (state > 0 && !passesErrors (RunningBody (), stack_->frame)))
         state = static_cast<std::int64_t> (CwSReason::Error);
 }
 

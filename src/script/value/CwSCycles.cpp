@@ -188,7 +188,8 @@ void CwSCycles::Free ()
     {
         const Lock lock (mutex_);
         CwSRefVar::isTimeToFree_.store (false, std::memory_order_relaxed);
-        unused = TakeUnused ();
+        if (CwSRefVar::registered_ != 0) // otherwise all that are left are at rest
+            unused = TakeUnused ();
         CwSRefVar::enough_ = std::max (2 * CwSRefVar::registered_, CwSRefVar::few);
     }
     // All references among them go first: then each one can go by itself.

@@ -85,9 +85,10 @@ bool CwSList::InsertAt (std::int64_t position, CwSValue value)
 
 bool CwSList::Remove (std::int64_t position)
 {
-    if (!GetValueAddress (position))
-        return false;
-    Row ().Take (position); // which goes when the list is in order again
+    CwSValueRow& row = Row ();
+    if (static_cast<std::uint64_t> (position) >= row.size ())
+        return failIndex (position);
+    row.Take (position); // which goes when the list is in order again
     return true;
 }
 
