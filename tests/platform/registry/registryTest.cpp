@@ -4,6 +4,8 @@
 #include "platform/files/home.h"
 #include "platform/users/accounts.h"
 
+#include "fileSizeLimit.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -266,6 +268,28 @@ TEST (Registry, isReadAtOnceWhereNothingCanBeLocked)
             EXPECT_EQ (get ("A", "v"), "old");
         })
         .join ();
+}
+
+// Else no script could start there, not even one that makes room.
+TEST (Registry, isReadWhereTheDiskHasNoRoomForItsLog)
+{
+    const std::string file = platform::homeDirectory () + "/user.registry";
+    std::filesystem::remove (file);
+    std::thread ([] { put ("A", "v", "old"); }).join ();
+    std::filesystem::remove (file + "-shm");
+    const Helper reader (
+        [] (const std::function<void (int)>& report)
+        {
+            {
+                const FileSizeLimit limit (10);
+                report (get ("A", "v") == "old");
+                report (!put ("A", "v", "new") && platform::lastError () == platform::error::diskFull);
+            }
+            report (put ("A", "v", "new") && get ("A", "v") == "new");
+        });
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ (reader.next (), 1) << i;
+    waitpid (reader.process, nullptr, 0);
 }
 
 // A written value survives whatever happens to its writer.

@@ -259,12 +259,12 @@ bool Store::open (const std::string& path, int flags)
     return true;
 }
 
-bool Store::execute (const char* sql)
+bool Store::execute (const char* sql, int (*takeRow) (void*, int, char**, char**), void* result)
 {
-    const int result = sqlite3_exec (database_->handle, sql, nullptr, nullptr, nullptr);
-    if (result != SQLITE_OK)
+    const int code = sqlite3_exec (database_->handle, sql, takeRow, result, nullptr);
+    if (code != SQLITE_OK)
         database_->noteFailure ();
-    return result == SQLITE_OK;
+    return code == SQLITE_OK;
 }
 
 bool Store::openFile ()
@@ -276,18 +276,13 @@ bool Store::openFile ()
         makeMemory ();
     if (!open (path_, SQLITE_OPEN_READWRITE))
         return false;
-    if (!execute ("PRAGMA schema_version"))
+    if (!execute ("PRAGMA schema_version") || !startLog ())
     {
-        const bool isReadable = sqlite3_db_readonly (database_->handle, "main") == 1 &&
-                                lastError () == error::accessDenied;
-        return (isReadable || lastError () == lockFailed) && openWithoutLog ();
+        const ErrorCode reason = lastError ();
+        const bool isReadable = reason == lockFailed || reason == error::diskFull ||
+                                (reason == error::accessDenied && sqlite3_db_readonly (database_->handle, "main") == 1);
+        return isReadable && openWithoutLog (reason);
     }
-    // Users who may only read the machine's registry could not make the files of the log: they stay, emptied by the
-    // last program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
-    int keepLog = 1;
-    sqlite3_file_control (database_->handle, "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
-    if (!execute ("PRAGMA journal_size_limit = 16777216") || (hasLog () && !execute ("PRAGMA synchronous = NORMAL")))
-        return false;
     if (isShared ()) // others read the file alone
         for (const char* const part : {"-wal", "-shm"})
             chmod ((path_ + part).c_str (), 0600);
@@ -313,14 +308,14 @@ void Store::makeMemory () const
 }
 
 // A file that was copied to its place, or that another program has closed, has no log, and who may not write there
-// cannot make one. Until somebody does, the file holds everything. So it does where nobody can lock it, as on some
-// network drives: nobody can write there either.
-bool Store::openWithoutLog ()
+// cannot make one, nor can anybody on a full disk. Until somebody does, the file holds everything. So it does where
+// nobody can lock it, as on some network drives: nobody can write there either.
+bool Store::openWithoutLog (ErrorCode reason)
 {
     const State now = state ();
-    refusalToWrite_ = lastError ();
     if (!isShared () && now.logSize > 0 && access ((path_ + "-wal").c_str (), R_OK) == 0)
-        return fail (refusalToWrite_);
+        return fail (reason);
+    refusalToWrite_ = reason;
     std::string name = "file:";
     for (const char c : path_)
         if (c == '%' || c == '?' || c == '#')
@@ -340,14 +335,17 @@ Store::State Store::state () const
     return {file.st_ino, file.st_mtim.tv_sec, file.st_mtim.tv_nsec, hasLog ? log.st_size : 0};
 }
 
-// Whether the file works with a log: on a network drive it does not.
-bool Store::hasLog ()
+// Users who may only read the machine's registry could not make the files of the log: they stay, emptied by the last
+// program that leaves. Until then the log keeps its size, since a flush is faster where a file does not grow.
+bool Store::startLog ()
 {
+    int keepLog = 1;
+    sqlite3_file_control (database_->handle, "main", SQLITE_FCNTL_PERSIST_WAL, &keepLog);
     const auto compare = [] (void* isLog, int, char** values, char**)
     { return *static_cast<bool*> (isLog) = std::string_view (values[0]) == "wal", 0; };
-    bool isLog = false;
-    sqlite3_exec (database_->handle, "PRAGMA journal_mode", compare, &isLog, nullptr);
-    return isLog;
+    bool hasLog = false; // on a network drive there is none
+    return execute ("PRAGMA journal_size_limit = 16777216") && execute ("PRAGMA journal_mode", compare, &hasLog) &&
+           (!hasLog || execute ("PRAGMA synchronous = NORMAL"));
 }
 
 void Store::noteWrite (int pages)
@@ -472,7 +470,8 @@ bool Store::hasGone ()
 
 bool Store::openForWriting ()
 {
-    if (!database_ || isDraft_ || refusalToWrite_ == lockFailed || (!isInBurst_ && hasGone ()))
+    const bool mayWorkByNow = refusalToWrite_ != error::accessDenied;
+    if (!database_ || isDraft_ || mayWorkByNow || (!isInBurst_ && hasGone ()))
         if ((!exists () && !createFile ()) || !openFile ())
             return false;
     return sqlite3_db_readonly (database_->handle, "main") == 0 || fail (refusalToWrite_);

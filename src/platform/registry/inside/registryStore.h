@@ -81,16 +81,16 @@ private:
 
     bool exists () const;
     bool open (const std::string& path, int flags);
-    bool execute (const char* sql);
+    bool execute (const char* sql, int (*takeRow) (void*, int, char**, char**) = nullptr, void* result = nullptr);
     bool openFile ();
     void makeMemory () const;
-    bool openWithoutLog ();
+    bool openWithoutLog (ErrorCode reason);
     bool isShared () const; // by all users of the machine
     State state () const;
     bool hasGone ();
     bool openDraft (const std::string& path);
     bool createFile ();
-    bool hasLog ();
+    bool startLog ();
     void noteWrite (int pages);
     void emptyLog (int pages);
     void flushLog ();
