@@ -104,8 +104,9 @@ void finishDelayedMoves ()
             due = std::exchange (list.lines, {});
         return !due.empty ();
     };
-    changeBootLines (listFile (), take);
-    for (const std::string& line : due)
-        carryOut (line);
+    // What stayed on the list would be done again at every start, to whatever has the name by then.
+    if (changeBootLines (listFile (), take))
+        for (const std::string& line : due)
+            carryOut (line);
 }
 }

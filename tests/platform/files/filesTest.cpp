@@ -522,6 +522,11 @@ TEST_F (Files, delayedMovesWaitForTheNextStart)
     const std::string list = homeDirectory () + "/restart";
     std::string text = "an earlier start" + readFile ({programPath (list)})->substr (36);
     std::ofstream (list) << text;
+    {
+        const FileSizeLimit limit (10); // the list cannot be emptied, and would count at each start
+        finishDelayedMoves ();
+        EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt"));
+    }
     finishDelayedMoves ();
     EXPECT_THAT (hostNames (), ElementsAre ("a.txt"));
 }
