@@ -142,8 +142,11 @@ bool CuFileIn::ReadLine ()
         return false;
 
     ++lineNumber_;
-    if (std::exchange (isBehindReturn_, false))
-        SkipLineFeed ();
+    if (std::exchange (isBehindReturn_, false) && !SkipLineFeed ())
+    {
+        Fail ();
+        return false;
+    }
     for (;;)
     {
         constexpr std::size_t tabWidth = 3;
@@ -212,13 +215,16 @@ char32_t CuFileIn::UnitAt (std::size_t at) const noexcept
     return encoding_ == CuTextEncoding::Utf16Be ? first << 8 | second : second << 8 | first;
 }
 
-void CuFileIn::SkipLineFeed ()
+bool CuFileIn::SkipLineFeed ()
 {
     const std::string_view lineFeed = encoding_ == CuTextEncoding::Utf16Le   ? "\n\0"sv
                                       : encoding_ == CuTextEncoding::Utf16Be ? "\0\n"sv
                                                                              : "\n"sv;
-    if (Fill (longestCharacter) && Available ().starts_with (lineFeed))
+    if (!Fill (longestCharacter))
+        return false;
+    if (Available ().starts_with (lineFeed))
         position_ += lineFeed.size ();
+    return true;
 }
 
 // Nothing at the end of the file, and after a failure.

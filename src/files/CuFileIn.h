@@ -59,7 +59,7 @@ private:
     void AppendLetters ();
     void Append (char32_t character);
     char32_t UnitAt (std::size_t at) const noexcept; // of UTF-16
-    void SkipLineFeed ();
+    bool SkipLineFeed ();
     std::optional<char32_t> NextCharacter ();
     std::optional<char32_t> NextByte ();
     std::optional<char32_t> NextUtf8 ();

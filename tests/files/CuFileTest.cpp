@@ -1,6 +1,7 @@
 #include "files/CuFile.h"
 
 #include "HostFolder.h"
+#include "failingRead.h"
 #include "fileSizeLimit.h"
 #include "files/CuFileB.h"
 #include "files/CuFileChecksum.h"
@@ -134,7 +135,10 @@ TEST_F (TextFiles, whatCannotBeReadIsAnErrorWithItsPlace)
     }
     EXPECT_EQ (linesOf ("o\nt\xE2\x86\x92w\xF0\x9F\x98\x80o\n", true), "o|t?w?o|");
     EXPECT_EQ (linesOf ("\xFF\xFEo\0\x3D\xD8\x00\xDEx\0"s, true), "o?x|");
-    EXPECT_EQ (linesOf ("\xEF\xBB\xBF" "f\xFCr\n", true), "f?r|"); // of a program that did not look at the mark
+    EXPECT_EQ (linesOf ("\xEF\xBB\xBF"
+                        "f\xFCr\n",
+                        true),
+               "f?r|"); // of a program that did not look at the mark
 
     EXPECT_EQ (linesOf ("\xFF\xFE\0\0o\0\0\0"s), "");
     EXPECT_THAT (failure, HasSubstr ("UTF-32"));
@@ -273,6 +277,19 @@ TEST_F (TextFiles, aFullDiskIsToldWithTheNameThatTheUserKnows)
         EXPECT_FALSE (file.Flush ());
         EXPECT_EQ (get ("old"), "old");
     }
+}
+
+// Whoever writes such a text back would lose the rest.
+TEST_F (TextFiles, aDiskThatCannotBeReadDoesNotEndAText)
+{
+    const std::string firstBlock = std::string (65532, 'x') + "\r\nab", rest = "cdefg\r\n";
+    put ("a", firstBlock + rest);
+    const auto read = [&]
+    {
+        EXPECT_FALSE (CuFile::ReadAllLines (path + "a"));
+        EXPECT_THAT (messages (), HasSubstr ("a\""));
+    };
+    withFailingRead (rest.size (), read);
 }
 
 TEST_F (TextFiles, checksumsOfFiles)
