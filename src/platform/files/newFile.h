@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 
 namespace platform
 {
@@ -34,6 +35,9 @@ public:
     // to stay.
     File open () const;
     bool complete ();
+
+    // For a library that writes to nothing but a name: the host's path of the file until then.
+    std::string passingPath () const;
 
 private:
     Path path_;

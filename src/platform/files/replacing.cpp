@@ -365,6 +365,11 @@ File NewFile::open () const
     return file;
 }
 
+std::string NewFile::passingPath () const
+{
+    return *this ? openPath (content_->handle ()) : std::string ();
+}
+
 bool NewFile::complete ()
 {
     if (leftover_)

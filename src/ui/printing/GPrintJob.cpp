@@ -1,7 +1,7 @@
 #include "ui/printing/GPrintJob.h"
 
 #include "base/CuFail.h"
-#include "files/CuFileB.h"
+#include "files/CuFileTarget.h"
 #include "files/CuPath.h"
 #include "platform/names.h"
 #include "platform/ui/UiDialog.h"
@@ -48,6 +48,8 @@ GPrintJob::Result GPrintJob::Print ()
 {
     if (GetPrintDialog (printer_)->DoModal () != UiDialog::Ok)
         return Result::Cancelled;
+    if (!BeginFile ())
+        return Result::Failed;
     const QSize page = printer_.pageLayout ().paintRectPixels (printer_.resolution ()).size ();
     if (!printer_.isValid () || page.isEmpty ())
     {
@@ -68,7 +70,7 @@ GPrintJob::Result GPrintJob::Print ()
     if (!isPrinted)
         printer_.abort ();
     const bool isTaken = painter_.end () && printer_.printerState () != QPrinter::Error && IsFileWhole ();
-    return isPrinted && (isTaken || Fail ()) ? Result::Printed : Result::Failed;
+    return isPrinted && (isTaken || Fail ()) && (!fresh_ || CompleteFile ()) ? Result::Printed : Result::Failed;
 }
 
 bool GPrintJob::StartPage ()
@@ -84,21 +86,47 @@ bool GPrintJob::StartPage ()
     return (painter_.isActive () ? printer_.newPage () : painter_.begin (&printer_)) || Fail ();
 }
 
-std::string GPrintJob::File () const
+// The toolkit would empty a file before the first page. What has the name stays until all of the new one is there.
+bool GPrintJob::BeginFile ()
 {
-    return CuPath::FromHostForm (platform::fromHostName (printer_.outputFileName ().toStdString ()));
+    file_ = CuPath::FromHostForm (platform::fromHostName (printer_.outputFileName ().toStdString ()));
+    if (file_.empty () || CuDrive::IsStream (file_))
+        return true;
+    const auto full = CuPath::FullPath (file_);
+    if (!full)
+        return false;
+    fresh_ = platform::NewFile (*full);
+    if (!fresh_)
+        return CuFail (10301, CuCannotCreate, file_, CuSysError ());
+    printer_.setOutputFileName (QString::fromStdString (fresh_.passingPath ()));
+    return true;
+}
+
+bool GPrintJob::OpenWritten (CuFileB& output) const
+{
+    if (!fresh_)
+        return output.Open (file_, CuFileBOpenArgs::ReadWrite);
+    output.Take (fresh_.open (), file_);
+    return output.IsOpen ();
 }
 
 // The toolkit does not notice a full disk.
 bool GPrintJob::IsFileWhole () const
 {
-    if (File ().empty ())
+    if (file_.empty ())
         return true;
     constexpr std::string_view end = "%%EOF\n";
     const CuMsgSuppress quiet;
     CuFileB output;
-    return output.Open (File ()) && output.Seek (-std::ssize (end), platform::Origin::End) &&
+    return OpenWritten (output) && output.Seek (-std::ssize (end), platform::Origin::End) &&
            output.ReadAlloc (end.size ()) == end;
+}
+
+bool GPrintJob::CompleteFile ()
+{
+    CuFileB output;
+    return OpenWritten (output) && output.Flush () && output.Close () &&
+           (fresh_.complete () || CuFail (10301, CuCannotCreate, file_, CuSysError ()));
 }
 
 // The toolkit does not say why a file cannot be written. Whoever writes there next learns it.
@@ -106,7 +134,7 @@ bool GPrintJob::Fail () const
 {
     const std::string more (0x10000, '\0');
     CuFileB output;
-    if (!File ().empty () && output.Open (File (), CuFileBOpenArgs::Append) && output.Write (more))
+    if (!file_.empty () && OpenWritten (output) && output.Seek (0, platform::Origin::End) && output.Write (more))
         output.Close ();
     return false;
 }

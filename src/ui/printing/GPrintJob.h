@@ -4,6 +4,9 @@
 // out that it cannot print leaves no empty sheet.
 #pragma once
 
+#include "files/CuFileB.h"
+#include "platform/files/newFile.h"
+
 #include <QMargins>
 #include <QPainter>
 #include <QPicture>
@@ -73,11 +76,15 @@ protected:
     QWidget* Owner () const noexcept { return owner_; }
 
 private:
-    std::string File () const; // empty: a printer
+    bool BeginFile ();
+    bool OpenWritten (CuFileB& output) const;
     bool IsFileWhole () const;
+    bool CompleteFile ();
     bool Fail () const;
 
     QWidget* owner_;
+    std::string file_; // empty: a printer
+    platform::NewFile fresh_;
     QPrinter printer_;
     QPainter painter_;
     QPicture dropped_; // what stands on pages that nobody wants

@@ -6,6 +6,8 @@
 #include "ui/printing/GPrintTextLineParser.h"
 #include "ui/printing/GPrintUnit.h"
 
+#include "fileSizeLimit.h"
+
 #include <QPainter>
 #include <QTemporaryDir>
 
@@ -130,6 +132,16 @@ TEST (FormatTextPrint, saysWhatItCannotPrint)
     EXPECT_FALSE (std::filesystem::exists (file.toStdString ()));
     user.expect ("Velantis", [] (UiWindow& box) { box.press ("Use smaller font"); });
     EXPECT_EQ (FileJob (wide, {}, file).Print (), GPrintJob::Result::Printed);
+    CuMsgLines::ClearError ();
+
+    // What was printed before is worth more than half of the new.
+    const auto before = std::filesystem::file_size (file.toStdString ());
+    {
+        const FileSizeLimit limit (5000);
+        EXPECT_EQ (FileJob (document (150), {}, file).Print (), GPrintJob::Result::Failed);
+    }
+    EXPECT_NE (CuThreadContext::Get ().details.Peek ().find ("page.pdf"), std::string_view::npos);
+    EXPECT_EQ (std::filesystem::file_size (file.toStdString ()), before);
     CuMsgLines::ClearError ();
 }
 
