@@ -13,6 +13,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -142,6 +144,22 @@ TEST (FormatTextPrint, saysWhatItCannotPrint)
     }
     EXPECT_NE (CuThreadContext::Get ().details.Peek ().find ("page.pdf"), std::string_view::npos);
     EXPECT_EQ (std::filesystem::file_size (file.toStdString ()), before);
+    CuMsgLines::ClearError ();
+}
+
+TEST (FormatTextPrint, followsNoLinkOfAnotherUser)
+{
+    constexpr uid_t other = 65534;
+    const UiDriver user;
+    const QTemporaryDir folder;
+    const std::string file = folder.filePath (QStringLiteral ("secret")).toStdString (),
+                      link = folder.filePath (QStringLiteral ("page.pdf")).toStdString ();
+    std::ofstream (file) << "secret";
+    std::filesystem::create_symlink (file, link);
+    if (lchown (link.c_str (), other, other) != 0)
+        GTEST_SKIP () << "only the administrator could do harm";
+    EXPECT_EQ (FileJob (document (1), {}, QString::fromStdString (link)).Print (), GPrintJob::Result::Failed);
+    EXPECT_EQ (std::filesystem::file_size (file), 6u);
     CuMsgLines::ClearError ();
 }
 
