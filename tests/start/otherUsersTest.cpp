@@ -440,6 +440,16 @@ TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
     }
     EXPECT_TRUE (CuDrive::CopyFile (path + "his\\sub\\a", path + "copy", CuDrive::NoPipe));
 
+    for (const char* const device : {"zero", "null"}) // one never ends; many people have links to the other one
+    {
+        const std::string link = std::string ("his/") + device;
+        std::filesystem::create_symlink (std::string ("/dev/") + device, host / link);
+        give (link);
+        for (const bool isCopied : {false, true})
+            EXPECT_EQ (static_cast<bool> (platform::File ({path + "his\\" + device}, {.isCopied = isCopied})),
+                       !isCopied && device == std::string_view ("null"));
+    }
+
     const OtherProcess reader (
         [&]
         {

@@ -82,8 +82,8 @@ bool isOpenToAll (int handle)
     struct statfs volume;
     std::error_code error;
     std::filesystem::path place = std::filesystem::read_symlink (openPath (handle), error);
-    bool isOpen = info && !error && info->mode & S_IROTH && info->links > 0 && fstatfs (handle, &volume) == 0 &&
-                  volume.f_type != PROC_SUPER_MAGIC;
+    bool isOpen = info && !error && (info->isFile () || info->isDirectory ()) && info->mode & S_IROTH &&
+                  info->links > 0 && fstatfs (handle, &volume) == 0 && volume.f_type != PROC_SUPER_MAGIC;
     while (isOpen && place.has_relative_path ())
     {
         place = place.parent_path ();
@@ -117,7 +117,7 @@ int findForReading (const Path& path, const OpenMode& mode)
         do
             handle = !mayFollow      ? openUnlessTrap (host, flags)
                      : mode.isCopied ? openToCopy (host, flags)
-                                     : open (host.c_str (), flags);
+                                     : openToRead (host, flags);
         while (handle < 0 && errno == EWOULDBLOCK && lease.again ());
         return handle >= 0;
     };

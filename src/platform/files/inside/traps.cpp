@@ -72,6 +72,15 @@ bool isOfProcess (const Link& link)
     return fstatfs (link.handle.get (), &volume) == 0 && volume.f_type == PROC_SUPER_MAGIC;
 }
 
+bool isOnDisk (int handle)
+{
+    const auto info = hostInfo (handle);
+    const auto nothing = hostInfo (std::string ("/dev/null")); // many people have links to it
+    struct statfs volume;
+    return info && (info->isFile () || info->isDirectory () || (nothing && info->isSameFile (*nothing))) &&
+           fstatfs (handle, &volume) == 0 && volume.f_type != PROC_SUPER_MAGIC && volume.f_type != TRACEFS_MAGIC;
+}
+
 int refuse (int reason)
 {
     errno = reason;
@@ -128,5 +137,15 @@ int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode)
         return open (host.c_str (), flags, mode);
     int links = 0;
     return openBehindLinks (host, flags, mode, links);
+}
+
+int openToRead (const std::string& host, int flags)
+{
+    const int handle = actsAsRoot () ? openWithoutLinks (host, flags, 0) : open (host.c_str (), flags);
+    if (handle >= 0 || errno != ELOOP)
+        return handle;
+    const Descriptor behind (open (host.c_str (), O_PATH | O_CLOEXEC));
+    return behind && isOnDisk (behind.get ()) ? open (openPath (behind.get ()).c_str (), flags)
+                                              : openUnlessTrap (host, flags);
 }
 }

@@ -11,6 +11,10 @@ namespace platform
 // Opens a file as the host does it, but through no trap, wherever on the way it is. Leaves errno.
 int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode = 0);
 
+// For reading, also behind links that others have made to what is on a disk. Devices and the host's files about itself
+// may never end, or begin something as soon as they are opened.
+int openToRead (const std::string& host, int flags);
+
 // The path that a link in an open directory, itself at `place`, leads to. Empty for what is no link.
 std::string linkTarget (int directory, const char* name, const std::string& place);
 }
