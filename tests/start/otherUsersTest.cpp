@@ -4,6 +4,7 @@
 #include "files/CuDriveCopy.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
 #include "files/CuTempName.h"
 #include "files/HostFolder.h"
 #include "platform/files/fileTurn.h"
@@ -167,6 +168,24 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
     give ("his/own");
     EXPECT_TRUE (platform::replaceFile ({path + "his\\own"}, "new"));
     EXPECT_EQ (get ("his/sub/a"), "new");
+}
+
+// Who has made a file in a directory that is open to all keeps it, and can change what is written there: a script that the
+// administrator starts next. Most hosts bar that.
+TEST_F (OtherUsers, doNotOwnWhatTheAdministratorWritesForHimself)
+{
+    if (std::ifstream ("/proc/sys/fs/protected_regular").get () == '0')
+        GTEST_SKIP () << "the host lets it happen";
+    for (const char* const name : {"open/a", "open/b", "open/c", "open/d"})
+        put (name, "his"), give (name);
+    std::filesystem::permissions (host / "open", static_cast<std::filesystem::perms> (01777));
+    const CuMsgSuppress quiet;
+    EXPECT_FALSE (CuFile::ReplaceContent (path + "open\\a", "new"));
+    EXPECT_FALSE (CuDrive::CopyFile (path + "secret\\a", path + "open\\b"));
+    EXPECT_FALSE (platform::PlainCopies::copyOne ({path + "secret\\a"}, {path + "open\\c"}, {.replaces = true}));
+    EXPECT_FALSE (platform::startCommand ({.program = "Z:\\bin\\echo"}, "new > " + path + "open\\d"));
+    for (const char* const name : {"open/a", "open/b", "open/c", "open/d"})
+        EXPECT_EQ (get (name), "his");
 }
 
 // Two links take turns all the time: one leads to his own files, one to the administrator's.

@@ -165,6 +165,9 @@ bool PlainCopies::replace (const File& original, int old, const std::string& hos
     const bool isSame = info && info->isSameFile (original.info);
     if (!info || isSame || !info->isFile () || info->links != 1 || info->isReadOnly ())
         return false;
+    if (info->owner != geteuid () &&
+        !Descriptor (openat (target_.get (), host.c_str (), O_RDWR | O_CREAT | always, 0600)))
+        return false; // the host knows why
     // Nobody else may use it before it belongs to whom it will.
     const mode_t mode = info->owner == geteuid () ? info->mode & 0777 : 0600;
     const std::string fresh = nameOfFresh ();

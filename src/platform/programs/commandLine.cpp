@@ -118,8 +118,9 @@ class WrittenFile
 public:
     explicit WrittenFile (const std::string& host) : handle_ (open (host, O_PATH))
     {
-        if (!handle_ && errno == ENOENT)
-            handle_ = open (host, O_WRONLY | O_CREAT);
+        const auto there = handle_ ? hostInfo (handle_.get ()) : std::nullopt;
+        if (there ? there->isFile () && there->owner != geteuid () : errno == ENOENT)
+            handle_ = open (host, O_WRONLY | O_CREAT); // the host may keep him from somebody else's
         std::size_t end = host.size ();
         if (!handle_ && errno == ENOENT) // another command of the line may be about to make the directory
         {
