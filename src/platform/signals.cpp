@@ -1,12 +1,17 @@
+// A thread of its own waits for the requests. The others may be stuck in the host, at the files of a server that has
+// gone: such a call ends when the program is killed, but lets no handler run before.
 #include "platform/signals.h"
 
 #include "platform/time.h"
 
+#include <pthread.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <csignal>
 #include <initializer_list>
+#include <system_error>
+#include <thread>
 
 namespace platform
 {
@@ -24,22 +29,61 @@ Event& requested ()
     return only;
 }
 
+void end (int signal)
+{
+    std::signal (signal, SIG_DFL);
+    sigset_t only;
+    sigemptyset (&only);
+    sigaddset (&only, signal);
+    pthread_sigmask (SIG_UNBLOCK, &only, nullptr);
+    std::raise (signal);
+}
+
 void stop (int signal)
 {
     constexpr std::uint64_t together = 500; // milliseconds
+    const auto handler = stopHandler.load ();
+    if (!handler)
+        return end (signal);
     const std::uint64_t now = tickCount64 ();
     std::uint64_t first = 0;
     if (askedAt.compare_exchange_strong (first, now))
     {
         stopSignal = signal;
-        if (const auto handler = stopHandler.load ())
-            handler ();
+        handler ();
         requested ().set ();
     }
     else if (now > first + together)
+        end (signal);
+}
+
+// Requests still interrupt what the calling thread waits for, where the host allows that.
+void listen (const sigset_t& signals)
+{
+    constexpr int interruption = SIGURG;
+    struct sigaction nothing
     {
-        std::signal (signal, SIG_DFL);
-        std::raise (signal);
+    };
+    nothing.sa_handler = [] (int) {};
+    sigaction (interruption, &nothing, nullptr);
+
+    sigset_t before;
+    pthread_sigmask (SIG_BLOCK, &signals, &before);
+    const auto wait = [signals, caller = pthread_self ()]
+    {
+        for (int signal; sigwait (&signals, &signal) == 0;)
+        {
+            stop (signal);
+            pthread_kill (caller, interruption);
+        }
+    };
+    try
+    {
+        std::thread (wait).detach ();
+    }
+    catch (const std::system_error&) // the host allows no further thread: the handlers do it
+    {
+        pthread_sigmask (SIG_SETMASK, &before, nullptr);
     }
 }
 
@@ -58,9 +102,17 @@ void onStopRequest (void (*handler) () noexcept) noexcept
     {
     };
     action.sa_handler = handler ? stop : SIG_DFL;
+    sigset_t signals;
+    sigemptyset (&signals);
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         if (signal != SIGHUP || !isIgnored (signal)) // `nohup` lets a program go on when its terminal closes
+        {
             sigaction (signal, &action, nullptr);
+            sigaddset (&signals, signal);
+        }
+    static std::atomic<bool> isListening = false;
+    if (handler && !isListening.exchange (true))
+        listen (signals);
     for (const int signal : {SIGPIPE, SIGXFSZ}) // the write that caused it fails and says why
         std::signal (signal, SIG_IGN);
 }

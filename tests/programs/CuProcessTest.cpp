@@ -197,7 +197,7 @@ TEST (StartProcess, waitsForNobodyOnceTheProgramShallEnd)
         []
         {
             std::this_thread::sleep_for (std::chrono::milliseconds (200));
-            std::raise (SIGTERM);
+            kill (getpid (), SIGTERM);
         });
     const auto start = std::chrono::steady_clock::now ();
     EXPECT_FALSE (StartProcess ("Z:\\bin\\sleep", std::vector<std::string> {"5"}, StartWait));

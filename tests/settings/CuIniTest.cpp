@@ -166,7 +166,7 @@ TEST (Ini, whoGetsNoTurnChangesNothing)
     write ("[S]\r\na=1");
     const platform::FileTurn other ({path});
     platform::onStopRequest ([] () noexcept {});
-    std::raise (SIGTERM); // else the wait would take seconds
+    kill (getpid (), SIGTERM); // else the wait would take seconds
     CuIni ini;
     ASSERT_TRUE (ini.Open (path, false));
     EXPECT_FALSE (ini.WriteValue ("S", "a", "2"));
