@@ -2,16 +2,11 @@
 
 #include "platform/files/inside/content.h"
 #include "platform/files/inside/hostPath.h"
-#include "platform/files/inside/newContent.h"
-#include "platform/files/inside/sharing.h"
-#include "platform/files/output.h"
 #include "platform/files/ownNames.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
-#include <array>
 #include <utility>
 
 namespace platform
@@ -55,22 +50,12 @@ std::string_view NewTree::approach (std::string_view host, bool makes)
     }
 }
 
-// Whether a file in the last directory is one against which nothing stands.
-bool NewTree::isPlain (const std::string& host)
+// In the last directory.
+bool NewTree::findOld (const std::string& host)
 {
-    if (old_ && old_->host == host)
-        return true;
-    old_.reset ();
-    const Level& level = levels_.back ();
-    const Descriptor file (openat (level.directory.get (), host.c_str () + level.path.size (),
-                                   O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
-    const auto info = file ? hostInfo (file.get ()) : std::nullopt;
-    if (!info || !info->isFile () || info->isReadOnly () || info->links != 1 || noteOpened (*info) ||
-        isOpenElsewhere (file.get ()) || !hasOnlyRecord (file.get ()))
-        return false;
-    const FileRecord record = records_.read (*info, file.get ());
-    if (record.marks == 0)
-        old_ = {host, *info, record};
+    if (!old_ || oldHost_ != host)
+        old_ = levels_.back ().directory.findOld (host.substr (levels_.back ().path.size ()));
+    oldHost_ = host;
     return old_.has_value ();
 }
 
@@ -81,7 +66,7 @@ bool NewTree::isOpen (const Path& path)
     if (next.empty ())
         return false;
     auto& [above, directory] = levels_.back ();
-    return !directory.hasName (next) || (above.size () + next.size () == host->size () && isPlain (*host));
+    return !directory.hasName (next) || (above.size () + next.size () == host->size () && findOld (*host));
 }
 
 bool NewTree::add (const Path& path, std::string_view content, const Properties& properties)
@@ -92,34 +77,19 @@ bool NewTree::add (const Path& path, std::string_view content, const Properties&
         return false;
     auto& [above, directory] = levels_.back ();
     const bool isOld = directory.hasName (name);
-    if (above.size () + name.size () != host->size () || (isOld && !isPlain (*host)))
+    if (above.size () + name.size () != host->size () || (isOld && !findOld (*host)))
         return false;
-    const auto old = isOld ? std::exchange (old_, std::nullopt) : std::nullopt;
-
-    NewContent fresh (directory.get (), name.c_str (), old || properties.isPrivate ? 0600 : 0666);
-    const auto info =
-        fresh && writeTo (fresh.handle (), content) == content.size () ? hostInfo (fresh.handle ()) : std::nullopt;
-    if (!info || (old && (info->owner != old->info.owner || info->group != old->info.group)))
-        return false;
-
-    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
-    const FileTimes& times = properties.times;
-    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
-    FileRecord record = old ? old->record : FileRecord ();
-    record.marks = properties.attributes & (attribute::hidden | attribute::system);
-    record.created = times.created != 0 ? times.created : record.created;
-    record.saved = properties.attributes & attribute::archive ? 0
-                   : times.written != 0                       ? times.written
-                                                              : info->times.written;
-    std::uint32_t mode = old ? old->info.mode : info->mode;
-    if (!old && properties.isProgram)
-        mode |= (mode & 0444) >> 2;
-    if (properties.attributes & attribute::readOnly)
-        mode &= ~0222u;
-    if (futimens (fresh.handle (), set.data ()) != 0 || !records_.write (*info, fresh.handle (), record) ||
-        (mode != info->mode && fchmod (fresh.handle (), mode & 07777) != 0) || !fresh.take (old.has_value ()))
-        return false;
-    directory.addName (name);
-    return true;
+    const std::uint32_t attributes = properties.attributes;
+    const FileTime written = properties.times.written;
+    return directory.put (name, isOld ? std::exchange (old_, std::nullopt) : std::nullopt,
+                          {.times = properties.times,
+                           .marks = attributes & (attribute::hidden | attribute::system),
+                           .saved = attributes & attribute::archive ? 0
+                                    : written != 0                  ? written
+                                                                    : systemTime (),
+                           .mode = properties.isPrivate ? std::optional (0600) : std::nullopt,
+                           .isProgram = properties.isProgram,
+                           .isReadOnly = (attributes & attribute::readOnly) != 0},
+                          [&] (int file) { return writeTo (file, content) == content.size (); });
 }
 }

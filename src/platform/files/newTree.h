@@ -1,9 +1,7 @@
-// Many new files in a tree of directories, against most of which nothing stands: each takes the host ten calls, and not
-// the fifty of one that needs care.
+// Many new files in a tree of directories, against most of which nothing stands: openDirectory.h tells the rules.
 #pragma once
 
 #include "platform/files/files.h"
-#include "platform/files/inside/hostInfo.h"
 #include "platform/files/openDirectory.h"
 
 #include <optional>
@@ -46,17 +44,12 @@ private:
     };
 
     std::string_view approach (std::string_view host, bool makes);
-    bool isPlain (const std::string& host);
+    bool findOld (const std::string& host);
 
     std::vector<Level> levels_; // from the first directory to the one of the last file
-    FileRecords records_;
 
-    struct Old
-    {
-        std::string host;
-        HostInfo info;
-        FileRecord record;
-    };
-    std::optional<Old> old_; // the plain file that was looked at last
+    // That was looked at last.
+    std::string oldHost_;
+    std::optional<OpenDirectory::OldFile> old_;
 };
 }

@@ -1,14 +1,21 @@
 #include "platform/files/openDirectory.h"
 
+#include "platform/files/inside/content.h"
 #include "platform/files/inside/entries.h"
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/hostPath.h"
+#include "platform/files/inside/newContent.h"
+#include "platform/files/inside/place.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
+#include "platform/files/output.h"
 #include "platform/names.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
+
+#include <array>
 
 namespace platform
 {
@@ -54,5 +61,86 @@ bool OpenDirectory::isInUse (const std::string& name)
     if (!used_)
         used_ = openFilesIn (get ());
     return used_->contains (name);
+}
+
+std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string& name,
+                                                              const std::optional<HostInfo>& known) const
+{
+    const auto isPlain = [] (const std::optional<HostInfo>& info)
+    { return info && info->isFile () && !info->isReadOnly () && info->links == 1; };
+    if (!isPlain (known)) // a pipe must not even be opened: who reads from it would take that for its end
+        return std::nullopt;
+    // In a directory that is open to all, the host may keep him from somebody else's, but looks at it only where the file
+    // would also be made.
+    const int makes = known->owner != geteuid () ? O_CREAT : 0;
+    Descriptor file (
+        openat (get (), name.c_str (), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | makes, 0600));
+    const auto info = file ? hostInfo (file.get ()) : std::nullopt;
+    const bool isFree = isPlain (info) && !noteOpened (*info) && !isOpenElsewhere (file.get ());
+    return isFree ? std::optional (OldFile {std::move (file), *info}) : std::nullopt;
+}
+
+bool OpenDirectory::put (const std::string& name, const std::optional<OldFile>& old, const Properties& properties,
+                         const Fill& fill)
+{
+    // Nobody else may use it before it belongs to whom it will.
+    const std::uint32_t mode = !old                            ? properties.mode.value_or (0666)
+                               : old->info.owner == geteuid () ? old->info.mode & 0777
+                                                               : 0600;
+    NewContent fresh (get (), name.c_str (), mode, old.has_value ());
+    if (fresh && (!made_ || mode != askedMode_))
+    {
+        made_ = hostInfo (fresh.handle ());
+        askedMode_ = mode;
+    }
+    if (!fresh || !made_)
+        return false;
+    HostInfo info = *made_;
+    const int handle = fresh.handle (), oldFile = old ? old->file.get () : -1;
+    const bool takesRights =
+        old && (info.owner != old->info.owner || info.group != old->info.group || !hasOnlyRecord (oldFile));
+    if ((takesRights && !copyRights (openPath (oldFile), handle)) || !fill (handle))
+        return false;
+
+    const FileTimes& times = properties.times;
+    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
+    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
+    if ((times.accessed != 0 || times.written != 0) && futimens (handle, set.data ()) != 0)
+        return false;
+
+    FileRecord record = {properties.marks, times.created, properties.saved};
+    if (old && record.created == 0)
+        record.created = records_.read (old->info, oldFile).created;
+    if ((takesRights || record != FileRecord {}) && !records_.write (info, handle, record))
+        return false;
+
+    info.mode = old ? old->info.mode : properties.mode ? S_IFREG | *properties.mode : info.mode;
+    if (!old && properties.isProgram)
+        info.mode |= (info.mode & 0444) >> 2;
+    if (properties.isReadOnly)
+        info.mode &= ~0222u;
+    if ((info.mode != made_->mode && fchmod (handle, info.mode & 07777) != 0) ||
+        (properties.flushes && fsync (handle) != 0) || !fresh.take (old.has_value ()))
+        return false;
+    if (!old)
+        addName (name);
+    return true;
+}
+
+std::optional<PlainTarget> findPlainTarget (const Path& path)
+{
+    const auto entry = findEntry (path);
+    if (!entry)
+        return std::nullopt;
+    const std::size_t start = entry->host.rfind ('/') + 1;
+    PlainTarget target = {OpenDirectory (Descriptor (openUnlessTrap (entry->host.substr (0, start) + '.',
+                                                                     O_PATH | O_DIRECTORY | O_CLOEXEC))),
+                          entry->host.substr (start),
+                          {}};
+    if (target.directory && entry->info)
+        target.old = target.directory.findOld (target.name, entry->info);
+    return target.directory && entry->info.has_value () == target.old.has_value ()
+               ? std::optional (std::move (target))
+               : std::nullopt;
 }
 }

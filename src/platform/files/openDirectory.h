@@ -5,11 +5,16 @@
 // Both answers are those of the first question. Whoever makes a file here adds its name, and nobody keeps such an
 // object longer than one piece of work takes; what others change meanwhile is met by the calls that make, replace or
 // delete a file.
+//
+// Files that are copied, unpacked or written come to their places here, under the same rules, unless something stands
+// against that. So most of them take the host a dozen calls, and not the hundred of one that needs care.
 #pragma once
 
+#include "platform/files/inside/hostInfo.h"
 #include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
+#include <functional>
 #include <optional>
 #include <set>
 #include <string>
@@ -37,9 +42,52 @@ public:
     void addName (std::string_view name);
     bool isInUse (const std::string& name);
 
+    // A plain file with a single name that may be written and that nobody uses. Nothing for all else.
+    struct OldFile
+    {
+        Descriptor file;
+        HostInfo info;
+    };
+    std::optional<OldFile> findOld (const std::string& name) const
+    {
+        return findOld (name, hostInfo (get (), name.c_str ()));
+    }
+    std::optional<OldFile> findOld (const std::string& name, const std::optional<HostInfo>& known) const;
+
+    struct Properties
+    {
+        FileTimes times;                   // 0 stays as it is; that of the creation as the old file has it
+        std::uint32_t marks = 0;           // hidden and system
+        FileTime saved = 0;                // see FileRecord
+        std::optional<std::uint32_t> mode; // of a new file, instead of the usual one
+        bool isProgram = false;            // who may read a new file may run it
+        bool isReadOnly = false;
+        bool flushes = false; // the disk has the content before the file has its place
+    };
+    using Fill = std::function<bool (int handle)>;
+
+    // Puts a new file there once it is complete, in place of the old one, whose rights it gets. False, and nothing has
+    // changed, when something stands against it.
+    bool put (const std::string& name, const std::optional<OldFile>& old, const Properties& properties,
+              const Fill& fill);
+
 private:
     Descriptor directory_;
     std::optional<std::unordered_set<std::string>> names_; // folded
     std::optional<std::set<std::string>> used_;
+    FileRecords records_;
+
+    // In one directory, the host makes the same of the same rights.
+    std::uint32_t askedMode_ = 0;
+    std::optional<HostInfo> made_;
 };
+
+// Where a single new file goes: nothing is there, or one that it can replace.
+struct PlainTarget
+{
+    OpenDirectory directory;
+    std::string name; // as it is spelled on the disk
+    std::optional<OpenDirectory::OldFile> old;
+};
+std::optional<PlainTarget> findPlainTarget (const Path& path);
 }

@@ -1,5 +1,5 @@
-// New content for files that are plain, and against which nothing stands, like most of them: it takes half the host
-// calls of one that needs care.
+// New content for files that are plain, and against which nothing stands, like most of them: openDirectory.h tells the
+// rules.
 #pragma once
 
 #include "platform/files/path.h"
@@ -21,8 +21,8 @@ enum class Flush
 };
 
 // Puts the content in place of a file, or makes the file, in one step; rights stay. False, and nothing has changed, for
-// whatever is not a plain file with a single name and no marks that can be replaced at once: replaceFile, or whoever
-// writes it, tells what is wrong.
+// whatever is not a plain file with a single name that can be replaced at once: replaceFile, or whoever writes it,
+// tells what is wrong.
 bool replacePlain (const Path& path, std::string_view content, Flush flush);
 
 // Makes the content from the start of the old file, and its size; 0 for a new one. Nothing: there is none to write.

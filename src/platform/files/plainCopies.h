@@ -1,11 +1,9 @@
-// Copies files that are plain, and against which nothing stands, like most of them: each takes a dozen host calls, or
-// two where it replaces an old file, and not the hundred of one that needs care.
+// Copies files that are plain, and against which nothing stands, like most of them: openDirectory.h tells the rules.
 #pragma once
 
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/openDirectory.h"
 #include "platform/files/path.h"
-#include "platform/inside/descriptor.h"
 
 #include <string>
 #include <string_view>
@@ -38,27 +36,9 @@ public:
     static bool copyOne (const Path& source, const Path& target, const Options& options);
 
 private:
-    struct File
-    {
-        int handle = -1;
-        HostInfo info;
-    };
-
-    PlainCopies (Descriptor target, const Options& options);
-
-    static std::optional<HostInfo> infoOfPlain (int handle);
-    bool replace (const File& original, int old, const std::string& host);
-    bool create (const File& original, const std::string& host);
-    bool fill (const File& original, int to, const File* old);
-
     OpenDirectory source_, target_;
     const Options options_;
-    FileRecords records_;
-    const std::uint32_t usualMode_;
-    struct
-    {
-        std::uint32_t asked = 0, made = 0;
-    } usual_; // the rights of the last new file
+    const FileRecords records_;
     const std::string directory_;
 };
 }

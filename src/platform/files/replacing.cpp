@@ -6,11 +6,9 @@
 #include "platform/files/inside/nameSearch.h"
 #include "platform/files/inside/newContent.h"
 #include "platform/files/inside/place.h"
-#include "platform/files/inside/sharing.h"
-#include "platform/files/inside/traps.h"
 #include "platform/files/leftovers.h"
 #include "platform/files/newFile.h"
-#include "platform/files/output.h"
+#include "platform/files/openDirectory.h"
 #include "platform/files/plainContent.h"
 #include "platform/files/replaceTogether.h"
 #include "platform/inside/descriptor.h"
@@ -37,48 +35,20 @@ bool writeAll (int handle, std::string_view content)
     return writeTo (handle, content) == content.size () && (fsync (handle) == 0 || failHost ());
 }
 
-bool isFilled (const NewContent& fresh, std::string_view content, bool flushes)
-{
-    return fresh && writeTo (fresh.handle (), content) == content.size () &&
-           (!flushes || fsync (fresh.handle ()) == 0);
-}
-
-// `contentOver` gets the open file and its size.
-bool replaceOld (const Entry& target, const auto& contentOver, bool flushes)
-{
-    if (!target.info->isFile () || target.info->isReadOnly ())
-        return false;
-    const Place place = Place::inOpenDirectory (target.host);
-    const Descriptor old = place.open (O_RDWR | O_NONBLOCK | O_NOCTTY);
-    const auto info = old ? hostInfo (old.get ()) : std::nullopt;
-    if (!info || !info->isSameFile (*target.info) || info->links != 1 || noteOpened (*info) ||
-        !claimFile (old.get (), Access::ReadWrite, Share::ReadWrite) || !hasOnlyRecord (old.get ()))
-        return false;
-    NewContent fresh (place.directory (), place.name (), info->mode & 0777);
-    const auto made = fresh ? hostInfo (fresh.handle ()) : std::nullopt;
-    if (!made || made->mode != info->mode || made->owner != info->owner || made->group != info->group)
-        return false;
-    FileRecords records;
-    const FileRecord record = records.read (*info, old.get ());
-    if (record.marks != 0)
-        return false;
-    const auto content = contentOver (old.get (), info->size);
-    return content && isFilled (fresh, *content, flushes) &&
-           (record == FileRecord {} || records.write (*made, fresh.handle (), record)) && fresh.take (true);
-}
-
 // `contentOver` gets the open file that is there, and its size; 0 for a new one.
 bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
 {
-    const auto target = findEntry (path);
-    if (!target || target->info)
-        return target && replaceOld (*target, contentOver, flush != Flush::Never);
-    const auto content = contentOver (-1, 0);
-    if (!content)
+    auto target = findPlainTarget (path);
+    if (!target)
         return false;
-    const Place place = Place::inOpenDirectory (target->host);
-    NewContent fresh (place.directory (), place.name ());
-    return isFilled (fresh, *content, flush == Flush::Always) && fresh.take (false);
+    const auto& old = target->old;
+    const bool flushes = old ? flush != Flush::Never : flush == Flush::Always;
+    const auto fill = [&] (int handle)
+    {
+        const auto content = old ? contentOver (old->file.get (), old->info.size) : contentOver (-1, 0);
+        return content && writeTo (handle, *content) == content->size ();
+    };
+    return target->directory.put (target->name, old, {.flushes = flushes}, fill);
 }
 
 // The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another

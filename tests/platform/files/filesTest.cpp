@@ -1,5 +1,6 @@
 #include "platform/files/files.h"
 #include "platform/files/home.h"
+#include "platform/files/newTree.h"
 #include "platform/files/plainContent.h"
 #include "platform/files/plainCopies.h"
 #include "platform/files/replaceTogether.h"
@@ -13,6 +14,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <poll.h>
 #include <sys/stat.h>
 
 using namespace platform;
@@ -429,6 +431,9 @@ TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
     std::filesystem::create_symlink ("linked", host / "link");
     std::filesystem::create_symlink ("nowhere", host / "lost");
     mkfifo ((host / "pipe").c_str (), 0600);
+    const int reader = open ((host / "pipe").c_str (), O_RDONLY | O_NONBLOCK);
+    std::filesystem::create_directory (host / "from");
+    put ("from/pipe");
     put ("taken", "old");
     const File taken (path + "taken", {.share = Share::Read});
     const std::size_t before = hostNames ().size ();
@@ -441,6 +446,12 @@ TEST_F (Files, onlyPlainFilesAreReplacedTheShortWay)
     for (const std::string name : {"readOnly", "twoNames", "linked", "taken"})
         EXPECT_EQ (get (name), "old") << name;
     EXPECT_EQ (hostNames ().size (), before);
+
+    EXPECT_FALSE (PlainCopies (path + "from", path, {.replaces = true}).add ("pipe"));
+    EXPECT_FALSE (NewTree (path).isOpen (path + "pipe"));
+    pollfd state = {reader, POLLIN, 0};
+    EXPECT_EQ (poll (&state, 1, 0), 0) << "a reader waits for the first who writes";
+    close (reader);
 }
 
 TEST_F (Files, replacesAllOfSeveralFilesOrNone)

@@ -324,7 +324,7 @@ bool isLinkName (std::string_view name) noexcept
            strncasecmp (name.data () + name.size () - ending.size (), ending.data (), ending.size ()) == 0;
 }
 
-bool isKnownToMiss (const std::string& path, int place)
+bool isKnownToMiss (const std::string& path)
 {
     if (isLinkName (path))
         return false;
@@ -344,7 +344,7 @@ bool isKnownToMiss (const std::string& path, int place)
 
     guard.unlock (); // the host may take its time
     struct stat info;
-    const bool isThere = (place < 0 ? stat (directory.c_str (), &info) : fstat (place, &info)) == 0;
+    const bool isThere = stat (directory.c_str (), &info) == 0;
     guard.lock ();
     const auto at = findKnown (id);
     if (isThere && idOf (info) == id)

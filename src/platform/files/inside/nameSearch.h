@@ -29,6 +29,6 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
 bool isLinkName (std::string_view name) noexcept;
 
 // Whether a file is missing under every spelling, where the names in its directory are at hand: then one look at the
-// directory is enough, which may be open already. False tells nothing.
-bool isKnownToMiss (const std::string& path, int directory = -1);
+// directory is enough. False tells nothing.
+bool isKnownToMiss (const std::string& path);
 }

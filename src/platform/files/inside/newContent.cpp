@@ -17,10 +17,12 @@ namespace platform
 {
 // Without a name until it is complete, so that nothing of it is left when the program is killed. Not every volume knows
 // such files.
-NewContent::NewContent (int directory, const char* name, std::uint32_t mode)
-    : directory_ (directory), target_ (name), handle_ (openat (directory, ".", O_TMPFILE | O_RDWR | O_CLOEXEC, mode))
+NewContent::NewContent (int directory, const char* name, std::uint32_t mode, bool hasName)
+    : directory_ (directory),
+      target_ (name),
+      handle_ (hasName ? -1 : openat (directory, ".", O_TMPFILE | O_RDWR | O_CLOEXEC, mode))
 {
-    if (handle_ < 0 && errno != EACCES)
+    if (hasName || (handle_ < 0 && errno != EACCES))
         chooseName (
             [&]
             { return handle_ = openat (directory, name_.c_str (), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode); });

@@ -10,8 +10,9 @@ namespace platform
 class NewContent
 {
 public:
-    // The name lives longer. False, with errno, where no file can be made.
-    NewContent (int directory, const char* name, std::uint32_t mode = 0666);
+    // The name lives longer. False, with errno, where no file can be made. Of one that is small and replaces another,
+    // the host has less to do when it `hasName` from the start.
+    NewContent (int directory, const char* name, std::uint32_t mode = 0666, bool hasName = false);
     ~NewContent (); // it goes away unless it has taken its place
     NewContent (const NewContent&) = delete;
     NewContent& operator= (const NewContent&) = delete;
