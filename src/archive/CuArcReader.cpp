@@ -341,7 +341,7 @@ bool Extractor::OpenTarget (const std::string& path, CuFileTarget& file)
     if (!Pin ())
         return false;
     clearReadOnly (path);
-    return file.Open (path, !CuPathExists (path), io_.IsPrivate ());
+    return file.Open (path, !CuPathExists (path), io_.IsPrivate (), false);
 }
 
 // From the first file on, nobody can lead the rest out of the target directory.

@@ -20,7 +20,7 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
         const CuMsgSuppress quiet;
         CuDrive::ClearReadOnly (target); // such a file is replaced like others, at once if nobody uses it
     }
-    if (platform::File (*path, {.access = platform::Access::ReadWrite}) ||
+    if (platform::File (*path, {.access = platform::Access::ReadWrite, .waits = false}) ||
         platform::lastError () != platform::error::sharingViolation)
         return true; // the reader finds out, and tells, why it cannot be written
 

@@ -67,7 +67,7 @@ std::optional<bool> CuArc::CheckReplace (std::string_view target, const CuFileVe
 
     constexpr CuText failed {"Fehler beim Auslesen der Dateiattribute von \"[*]\": [*]",
                              "Couldn't read the attributes of file \"[*]\": [*]"};
-    const platform::File file (*path);
+    const platform::File file (*path, {.waits = false});
     const auto times = file ? file.times () : std::nullopt;
     if (!times)
     {

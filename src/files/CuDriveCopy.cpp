@@ -54,7 +54,9 @@ public:
 
     bool Run ()
     {
-        if (!OpenSource () || (!target_.Open (targetPath_, isNew_, true) && !FailTarget ()) || !CopyContent ())
+        if (!OpenSource () ||
+            (!target_.Open (targetPath_, isNew_, true, !(flags_ & CuDrive::NoPipeThere)) && !FailTarget ()) ||
+            !CopyContent ())
             return false;
         if (target_.IsNew ())
             output_.Handle ().takeRights (input_.Handle ());

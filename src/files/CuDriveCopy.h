@@ -29,7 +29,8 @@ enum CopyFlags : unsigned
     CopyAllAttributes = 8,
     KeepOld = 0x10,    // only for copies at once: what is there already needs a closer look
     FlushOften = 0x20, // so that the progress of large files is that of the disk
-    NoPipe = 0x40      // the source was a file when it was found: nobody waits for a pipe that stands there by now
+    NoPipe = 0x40,     // the source was a file when it was found: nobody waits for a pipe that stands there by now
+    NoPipeThere = 0x80 // nobody has asked for the target by its name: a pipe that has it is not waited for, either
 };
 
 // What else came out of a copy. A checksum is made where it has a value, its seed, before.

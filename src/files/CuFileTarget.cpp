@@ -23,7 +23,7 @@ bool CuDrive::IsStream (std::string_view path)
     return real && InfoOf (*real).isStream;
 }
 
-bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate)
+bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate, bool waits)
 {
     isItself_ = false;
     if (isNew)
@@ -40,6 +40,6 @@ bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate)
             return CuFail (10301, "[*]", refusal);
     }
     // A pipe is written itself, as is an old file whose directory takes no further one.
-    isItself_ = File ().Open (path, CuFileBOpenArgs::Create);
+    isItself_ = File ().Open ({.name = path, .mode = CuFileBOpenArgs::Create, .waits = waits});
     return isItself_;
 }

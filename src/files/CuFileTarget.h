@@ -10,7 +10,8 @@ class CuFileTarget
 {
 public:
     // `isNew`: nothing has that name. With `isPrivate`, such a file is its owner's alone until takeRights is called.
-    bool Open (std::string_view path, bool isNew, bool isPrivate = false);
+    // With `waits`, it may be a pipe, which takes until somebody reads from it.
+    bool Open (std::string_view path, bool isNew, bool isPrivate, bool waits);
     bool IsNew () const noexcept { return !isItself_ && file_.IsNew (); } // also behind a link that led nowhere
     bool Complete () { return isItself_ ? File ().Close () : file_.Complete (); }
 

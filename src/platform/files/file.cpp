@@ -143,7 +143,7 @@ ErrorCode refusalToWrite (const HostInfo& info, const std::string& host, const O
 {
     if (mode.disposition == Disposition::CreateNew)
         return error::fileExists;
-    if (info.isReadOnly () || (info.isDirectory () && !mode.directories))
+    if (info.isReadOnly () || (info.isDirectory () && !mode.directories) || (S_ISFIFO (info.mode) && !mode.waits))
         return error::accessDenied;
     const std::uint32_t protectedMarks = attribute::hidden | attribute::system;
     const bool empties = mode.disposition == Disposition::CreateAlways;
@@ -253,8 +253,8 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
         return failOpen (errno == EEXIST ? error::fileExists : errorOf (errno));
 
     const auto info = hostInfo (handle);
-    if (!info)
-        return failOpened (handle, errorOf (errno));
+    if (!info || (S_ISFIFO (info->mode) && !mode.waits))
+        return failOpened (handle, info ? error::accessDenied : errorOf (errno));
     if (info->isFile ())
         noteWritten (*host);
     Opened opened = claim (handle, *info, mode);

@@ -137,7 +137,8 @@ private:
         std::string target = entry.target;
         if (MayDelay () && !delayed_.MapTarget (entry.name, target, nullptr))
             return false;
-        const unsigned flags = copyFlags (flags_, mode_) | (entry.isNamed ? 0u : CuDrive::NoPipe);
+        const unsigned flags = copyFlags (flags_, mode_) | (entry.isNamed ? 0u : CuDrive::NoPipe) |
+                               (intoFile_ ? 0u : CuDrive::NoPipeThere);
         return CuDrive::CopyFile (entry.name, target, flags, progress_);
     }
 
