@@ -143,8 +143,7 @@ private:
         CwSync::Entry entry = {.name = path, .attributes = info.attributes, .size = info.size, .times = info.times};
         entry.ownNames = ownNames_;
         entry.isBareLink = isBareLink;
-        entry.isNamed = isNamed;
-        entry.isStream = info.isStream;
+        entry.isStream = info.isStream && !isBareLink;
         if (target)
         {
             const auto full = CuPath::FullPath (*target, 11302);

@@ -42,8 +42,7 @@ struct Entry
     std::string target;
     std::uint64_t targetSize = 0; // 0 when there is none yet
     bool isBareLink = false;
-    bool isNamed = false;  // asked for, and not found in a directory
-    bool isStream = false; // see FileInfo
+    bool isStream = false; // a pipe that was asked for by its name: nothing else may make anybody wait
 
     // As long as the entries live, names that differ in letter case only stay apart in the target as well.
     std::shared_ptr<platform::OwnNames> ownNames;

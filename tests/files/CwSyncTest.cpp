@@ -65,6 +65,17 @@ TEST_F (Sync, plansHoldEachFileAndItsTarget)
     EXPECT_EQ (entries[1].counts.skippedFiles, 1u);
 }
 
+// Whoever copies a file waits for no pipe that takes its place later.
+TEST_F (Sync, onlyAPipeThatIsAskedForByItsNameIsOne)
+{
+    ASSERT_EQ (mkfifo ((host / "top/pipe").c_str (), 0600), 0);
+    EXPECT_THAT (plan ("top\\p*", CwSync::Quiet | CwSync::BareLinks), IsEmpty ());
+    ASSERT_THAT (plan ("top\\pipe"), ElementsAre ("top\\pipe>new\\pipe"));
+    EXPECT_TRUE (entries[1].isStream);
+    ASSERT_THAT (plan ("top\\a.txt"), ElementsAre ("top\\a.txt>new\\a.txt"));
+    EXPECT_FALSE (entries[1].isStream);
+}
+
 TEST_F (Sync, whatCannotBePlannedIsRefused)
 {
     struct Case

@@ -137,7 +137,7 @@ private:
         std::string target = entry.target;
         if (MayDelay () && !delayed_.MapTarget (entry.name, target, nullptr))
             return false;
-        const unsigned flags = copyFlags (flags_, mode_) | (entry.isNamed ? 0u : CuDrive::NoPipe) |
+        const unsigned flags = copyFlags (flags_, mode_) | (entry.isStream ? 0u : CuDrive::NoPipe) |
                                (intoFile_ ? 0u : CuDrive::NoPipeThere);
         return CuDrive::CopyFile (entry.name, target, flags, progress_);
     }
@@ -179,7 +179,7 @@ private:
         const auto full = CuPath::FullPath (entry.name, 14660);
         if (!full)
             return std::nullopt;
-        const platform::File file (*full, {.waits = entry.isNamed});
+        const platform::File file (*full, {.waits = entry.isStream});
         const auto times = file ? file.times () : std::nullopt;
         if (!times)
         {
