@@ -84,7 +84,7 @@ bool replaceLines (const std::string& path, CuTextEncoding encoding, std::span<c
         const auto full = CuPath::FullPathWide (path);
         fresh = full ? CuFile::MakeBeside (*full) : std::nullopt;
     }
-    if (!fresh) // its directory takes no further file
+    if (!fresh || !CuPathExists (*fresh)) // its directory takes no further file
         return writeLines (path, false, encoding, lines);
     if (writeLines (*fresh, false, encoding, lines, path) && CuFile::ReplaceBy (path, *fresh))
         return true;
