@@ -9,6 +9,7 @@
 #include "files/CuDriveTree.h"
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
+#include "files/CuReplaceFile.h"
 #include "platform/files/files.h"
 
 namespace
@@ -29,6 +30,13 @@ bool isRoot (std::string_view path)
         if (full && full->find_first_not_of ('\\', CuStuff::SplitPathFile (*full).drive.size ()) == std::string::npos)
             return true;
     return false;
+}
+
+// Somebody else may have been faster.
+bool hasGone (std::string_view directory)
+{
+    const CuMsgSuppress quiet;
+    return CuDrive::RemoveDirectory (directory) || CuFile::IsMissing (directory);
 }
 
 class Deletion
@@ -64,7 +72,10 @@ public:
             return std::nullopt;
         if (CuEmptying emptying (*full); emptying)
             return Level (entries, &emptying);
-        CuFail (14661, "[*]", CuSysError ());
+        const CuSysError reason;
+        if (CuFile::IsMissing (directory))
+            return false;
+        CuFail (14661, "[*]", reason);
         return std::nullopt;
     }
 
@@ -72,8 +83,8 @@ private:
     std::optional<bool> Directory (const CuDirEntry& entry)
     {
         const auto left = Content (entry.path, entry.children);
-        const bool ok =
-            left && (*left ? CuStuff::DeleteFileAtReboot (entry.path) : CuDrive::RemoveDirectory (entry.path));
+        const bool ok = left && (*left ? CuStuff::DeleteFileAtReboot (entry.path)
+                                       : hasGone (entry.path) || CuDrive::RemoveDirectory (entry.path));
         return ok ? left : std::nullopt;
     }
 
@@ -85,7 +96,7 @@ private:
             return CuDrive::DeleteFile (path) ? std::optional (false) : std::nullopt;
         {
             const CuMsgSuppress quiet;
-            if (CuDrive::DeleteFile (path) || platform::lastError () == platform::error::fileNotFound)
+            if (CuDrive::DeleteFile (path) || CuFile::IsMissing (path))
                 return false;
         }
         return CuStuff::DeleteFileAtReboot (path) ? std::optional (true) : std::nullopt;
@@ -114,12 +125,7 @@ bool deleteDirectory (CwSCall& call, const std::string& path, Deletion& deletion
         call.engine->SetNeedsFinish (true);
         return CuStuff::DeleteFileAtReboot (path);
     }
-    {
-        const CuMsgSuppress quiet;
-        if (CuDrive::RemoveDirectory (path))
-            return true;
-    }
-    return CuStuff::DeleteFileAtReboot (path);
+    return hasGone (path) || CuStuff::DeleteFileAtReboot (path);
 }
 }
 
