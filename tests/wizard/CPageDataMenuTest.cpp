@@ -45,6 +45,28 @@ TEST (CuInputTemplates, readsWhatWasEverWritten)
     }
 }
 
+TEST (CuInputTemplates, leaveThoseOfAnotherWizardAlone)
+{
+    CuInputTemplates here ("HKCU\\Software\\Two"), there ("HKCU\\Software\\Two");
+    const auto valueOf = [] (std::string_view name)
+    { return CwReg::GetString ("HKCU\\Software\\Two", name).value_or ("none"); };
+    for (const char* const name : {"Changed", "Gone", "Mine"})
+        here.Keep (name, {});
+    ASSERT_TRUE (here.Save ({}));
+    there.Load ();
+    there.Keep ("New", {});
+    CuDataVarList values;
+    values.Set ("A", {.value = "x"});
+    there.Keep ("changed", values);
+    there.Remove ("Gone");
+    ASSERT_TRUE (there.Save ({}));
+    EXPECT_TRUE (here.Save ({})); // as it closes
+    EXPECT_EQ (valueOf ("New"), "(4)");
+    EXPECT_EQ (valueOf ("Changed"), "(4)|A|x|0|");
+    EXPECT_EQ (valueOf ("Gone"), "none");
+    EXPECT_EQ (valueOf ("Mine"), "(4)");
+}
+
 TEST (CPageData, keepsWhatWasEntered)
 {
     const UiDriver user;

@@ -73,27 +73,27 @@ void CuInputTemplates::Load ()
     while (entries.NextValue (name) && name)
         if (const auto text = CwReg::GetString (key_, *name))
             if (auto values = valuesOf (*text))
-                templates_.push_back ({*name, std::move (*values)});
+                templates_.push_back ({*name, std::move (*values), text});
 }
 
-// First all that there is now, then away with the rest.
-bool CuInputTemplates::Save (const std::vector<std::string>& passwords) const
+bool CuInputTemplates::Save (const std::vector<std::string>& passwords)
 {
-    for (const auto& [name, values] : templates_)
-        if (!CuRegSetStr (key_, name, textOf (values, passwords)))
-            return false;
-
-    std::vector<std::string> stale;
+    const auto isOutdated = [&] (const Template& one)
     {
         const CuMsgSuppress quiet;
-        CwRegEnum entries;
-        std::optional<std::string> name;
-        if (entries.OpenValues (key_))
-            while (entries.NextValue (name) && name)
-                if (!Find (*name))
-                    stale.push_back (*name);
+        return one.kept && CwReg::GetString (key_, one.name) != one.kept;
+    };
+    for (Template& one : templates_)
+    {
+        if (isOutdated (one)) // by another wizard
+            continue;
+        std::string text = textOf (one.values, passwords);
+        if (!CuRegSetStr (key_, one.name, text))
+            return false;
+        one.kept = std::move (text);
     }
-    return std::ranges::all_of (stale, [&] (const std::string& name) { return CwReg::DeleteValue (key_, name); });
+    return std::ranges::all_of (removed_, [&] (const std::string& name)
+                                { return Find (name) || CwReg::DeleteValue (key_, name); });
 }
 
 const CuInputTemplates::Template* CuInputTemplates::Find (std::string_view name) const
@@ -104,15 +104,17 @@ const CuInputTemplates::Template* CuInputTemplates::Find (std::string_view name)
 
 void CuInputTemplates::Keep (std::string_view name, CuDataVarList values)
 {
-    if (const Template* const known = Find (name))
-        templates_[static_cast<std::size_t> (known - templates_.data ())].values = std::move (values);
+    const auto known = std::ranges::find_if (templates_, [&] (auto& one) { return CuStrIEqual (one.name, name); });
+    if (known != templates_.end ())
+        *known = {std::move (known->name), std::move (values), {}};
     else
-        templates_.insert (templates_.begin (), {std::string (name), std::move (values)});
+        templates_.insert (templates_.begin (), {std::string (name), std::move (values), {}});
 }
 
 void CuInputTemplates::Remove (std::string_view name)
 {
     std::erase_if (templates_, [&] (auto& one) { return CuStrIEqual (one.name, name); });
+    removed_.emplace_back (name);
 }
 
 void CuInputTemplates::Sort ()

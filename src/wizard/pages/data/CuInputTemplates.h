@@ -2,10 +2,12 @@
 //
 // All templates of a page lie in one key of the registry, each as a text: a mark, then name, value, flags and extended
 // text of each variable. Values of passwords are enciphered there; those that were kept in the clear can be read.
+// Several wizards may be open, so each writes only what it knows, and takes away only what was removed in it.
 #pragma once
 
 #include "base/CuDataVarList.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +19,7 @@ public:
     {
         std::string name;
         CuDataVarList values;
+        std::optional<std::string> kept; // as the registry has it, until the user changes it
     };
 
     explicit CuInputTemplates (std::string registryKey) : key_ (std::move (registryKey)) {}
@@ -25,7 +28,7 @@ public:
     void Load ();
 
     // Variables with these names hold passwords. False after a message; then nothing that was there is lost.
-    bool Save (const std::vector<std::string>& passwords) const;
+    bool Save (const std::vector<std::string>& passwords);
 
     const std::vector<Template>& All () const noexcept { return templates_; }
     const Template* Find (std::string_view name) const;
@@ -36,4 +39,5 @@ public:
 private:
     std::string key_;
     std::vector<Template> templates_;
+    std::vector<std::string> removed_;
 };
