@@ -5,6 +5,7 @@
 #include "files/CuDrive.h"
 #include "files/CuFile.h"
 #include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
 #include "forms/definition/CwSetVarCheck.h"
 #include "forms/definition/CwSetVarKeys.h"
 #include "forms/fields/CmCompoDataKinds.h"
@@ -20,6 +21,7 @@ struct TextStore
     int max = 0, maxEntries = 10;
     std::string store;                // a file or a registry value
     std::vector<std::string> history; // what is in there
+    bool isReadable = true;           // or else it stays as it is
 
     bool IsFile () const noexcept { return store.starts_with ("\\\\") || (store.size () > 1 && store[1] == ':'); }
 };
@@ -45,8 +47,10 @@ std::any define (CwSetVarKeys& keys, CwSetVarVar& variable)
     std::string text;
     if (data.IsFile ())
     {
-        const std::string lines = CuFile::ReadAllLines (data.store).value_or ("");
-        text = CuSkipBlanks (std::string_view (lines).substr (0, lines.find ('\n')));
+        const auto lines = CuFile::ReadAllLines (data.store);
+        data.isReadable = lines || CuFile::IsMissing (data.store);
+        if (lines)
+            text = CuSkipBlanks (std::string_view (*lines).substr (0, lines->find ('\n')));
     }
     else
         text = CuRegGetStr (data.store).value_or ("");
@@ -65,6 +69,8 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
 
 void keepHistory (const TextStore& data, const std::vector<std::string>& entries)
 {
+    if (!data.isReadable)
+        return;
     const CuMsgSuppress quiet; // the value is good without it
     const std::string text = CuJoinEscaped (entries, '|', '\\');
     if (!data.IsFile ())

@@ -235,6 +235,12 @@ TEST_F (SetVarValue, remembersEnteredTexts)
         EXPECT_EQ (layout_.ValueToControlState (Variable (keys), {}).raw, text (""));
     }
     EXPECT_FALSE (CuDrive::FileExists ("C:\\store.txt"));
+
+    const std::string unreadable ("old\0texts", 9);
+    std::ofstream (hostFile) << unreadable;
+    const CwSetVarVar& variable = Variable ("Type=TextStore\nStore=" + hostFile + '\n');
+    EXPECT_EQ (layout_.GetValueFromControl (variable, {text ("new|new")}, false), "new");
+    EXPECT_EQ (std::filesystem::file_size (hostFile), unreadable.size ());
 }
 
 // The value reaches the program as it is: quotes and operators in there are data.
