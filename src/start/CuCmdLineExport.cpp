@@ -3,8 +3,8 @@
 #include "base/CuListText.h"
 #include "base/CuModuleInfo.h"
 #include "base/CuStr.h"
-#include "files/CuFileB.h"
 #include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
 #include "platform/error.h"
 #include "platform/files/files.h"
 #include "report/CuMsgSink.h"
@@ -122,6 +122,5 @@ bool CuCmdLine::WriteVersionInfoFile (std::string_view path) const
         (text += module) += '\n';
     (text += "==========\n") += PrintHelp (false);
     text += '\n';
-    CuFileB file;
-    return file.Open (path, CuFileBOpenArgs::Create) && file.Write (text) && file.Close ();
+    return CuFile::ReplaceContent (path, text);
 }

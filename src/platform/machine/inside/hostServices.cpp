@@ -2,6 +2,7 @@
 // program registers is a unit file with a mark in its first line; only such files are removed again.
 
 #include "platform/files/drives.h"
+#include "platform/files/files.h"
 #include "platform/inside/hostText.h"
 #include "platform/machine/inside/hostWork.h"
 #include "platform/machine/machine.h"
@@ -11,7 +12,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <fstream>
 #include <map>
 #include <sstream>
 
@@ -211,11 +211,8 @@ bool registerHostService (const ServicePlan& plan)
     if (!text)
         return false;
     const std::string file = fileOf (plan.name);
-    {
-        std::ofstream stream (file, std::ios::trunc);
-        if (!(stream << *text).flush ())
-            return fail (geteuid () == 0 ? error::pathNotFound : error::accessDenied);
-    }
+    if (!replaceFile ({programPath (file)}, *text))
+        return false;
     if (callManager ({"daemon-reload"}, error::accessDenied) &&
         (plan.start != ServiceStart::Automatic || callManager ({"enable", unitOf (plan.name)}, error::accessDenied)))
         return true;
