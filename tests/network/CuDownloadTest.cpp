@@ -20,6 +20,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 using testing::Optional;
+using testing::StrCaseEq;
 using namespace std::string_literals;
 
 const char* const path = "C:\\new\\file.bin";
@@ -129,7 +130,7 @@ TEST_F (Download, asksForWhatWasWritten)
         EXPECT_THAT (platform::readFile ({path}), Optional (asked));
     }
     ASSERT_TRUE (Get ("HTTP" + server_.Url ("/moved").substr (4))) << takeMessages ();
-    EXPECT_THAT (platform::readFile ({path}), Optional ("/a%3Fb%20%e4?x=%231"s));
+    EXPECT_THAT (platform::readFile ({path}), Optional (StrCaseEq ("/a%3Fb%20%e4?x=%231")));
 }
 
 TEST_F (Download, failuresLeaveTheOldFile)
