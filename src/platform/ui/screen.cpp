@@ -34,6 +34,7 @@
 #include <atomic>
 #include <chrono>
 #include <clocale>
+#include <csignal>
 #include <memory>
 #include <optional>
 #include <system_error>
@@ -147,6 +148,12 @@ public:
         if (isGuiThread ())
             runWishes ();
         return isHandled;
+    }
+
+    // The user logs out: scripts have a moment to end well before the display goes.
+    bool event (QEvent* event) override
+    {
+        return event->type () == QEvent::Quit ? std::raise (SIGHUP) == 0 : QApplication::event (event);
     }
 
 private:

@@ -1,6 +1,7 @@
 #include "platform/ui/screen.h"
 #include "driver/UiDriver.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiMenu.h"
@@ -38,6 +39,7 @@
 #include <atomic>
 #include <chrono>
 #include <clocale>
+#include <csignal>
 #include <memory>
 #include <stdexcept>
 #include <thread>
@@ -155,6 +157,20 @@ TEST (Screen, letsAWorkerEndTheProgram)
         platform::pumpUntil ([] { return false; });
     };
     EXPECT_EXIT (end (), testing::ExitedWithCode (7), "");
+}
+
+TEST (Screen, endsItsDialogsWhenTheUserLogsOut)
+{
+    const UiDriver user;
+    platform::onStopRequest ([] () noexcept {});
+    user.expect ("Box",
+                 [] (UiWindow&)
+                 {
+                     QEvent end (QEvent::Quit); // sent when the session ends
+                     QCoreApplication::sendEvent (qApp, &end);
+                 });
+    EXPECT_EQ (Box ("Box").run (), UiDialog::NotShown);
+    EXPECT_EQ (platform::stopCode (), 128 + SIGHUP);
 }
 
 // Nothing is left of a dialog whose owner has gone, and nothing is deleted twice.
