@@ -265,9 +265,9 @@ TEST (Desktop, hotkeysBelongToTheFirst)
     EXPECT_EQ (events.GetWaitHandle (), nullptr);
 
     ASSERT_TRUE (events.SetHotkey (5, 'K', control | shift));
-    ASSERT_TRUE (events.SetHotkey (49151, 36, 0));  // Home; for F8, xdotool may hold Alt down
-    EXPECT_TRUE (events.SetHotkey (7, 124, 0));     // F13
-    EXPECT_TRUE (events.SetHotkey (8, 179, 0));     // the one that starts and stops music
+    ASSERT_TRUE (events.SetHotkey (49151, 36, 0)); // Home; for F8, xdotool may hold Alt down
+    EXPECT_TRUE (events.SetHotkey (7, 124, 0));    // F13
+    EXPECT_TRUE (events.SetHotkey (8, 179, 0));    // the one that starts and stops music
     EXPECT_FALSE (others.SetHotkey (1, 'K', control | shift));
     EXPECT_EQ (CuSysErrorCodeOf (takeMessages ()), 1409u);
     EXPECT_FALSE (events.SetHotkey (6, 'K', control | shift));
