@@ -21,6 +21,7 @@
 #include <QLoggingCategory>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTextEdit>
 #include <QTimer>
@@ -356,6 +357,9 @@ void startScreen ()
     firstLook.reset ();
 
     QApplication::setQuitOnLastWindowClosed (false);
+    // The next session would start the program without its definition.
+    QObject::connect (qApp, &QGuiApplication::saveStateRequest,
+                      [] (QSessionManager& session) { session.setRestartHint (QSessionManager::RestartNever); });
     applyTheme ();
     UiTextAccess::install ();
     QApplication::setWindowIcon (iconOf (icon::program));
