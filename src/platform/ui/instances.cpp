@@ -99,8 +99,11 @@ void announceDialog (QWidget& window)
 
 void listenToInstances ()
 {
-    if (xcb_connection_t* const connection = toolkitConnection ())
-        qApp->installNativeEventFilter (new Listener (X11::atom (connection, request))); // as long as the toolkit
+    xcb_connection_t* const connection = toolkitConnection ();
+    if (!connection)
+        return;
+    static auto* const listener = new Listener (X11::atom (connection, request)); // as long as the toolkit
+    qApp->installNativeEventFilter (listener);
 }
 
 std::vector<DesktopWindow> announcedBy (const X11& display, std::uint32_t window)
