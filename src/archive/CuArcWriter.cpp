@@ -18,6 +18,8 @@
 
 #include <algorithm>
 #include <limits>
+#include <string>
+#include <unordered_map>
 
 namespace
 {
@@ -91,7 +93,7 @@ private:
     CuWorkers workers_;
     std::vector<CuZipPacker> packers_ {workers_.Count ()};
     CuArcIO::Placeholder header_, directoryPointer_, times_;
-    std::string openDirectory_; // others may read what is in it
+    std::unordered_map<std::string, std::ptrdiff_t> open_; // to others, with so many of the directories above them
 };
 
 bool Creator::Run (std::string_view path)
@@ -223,14 +225,14 @@ void Creator::KeepPrivate (const CuArcEntry& entry, const platform::File& file)
     const bool isBehindLink = !source || !CuEndsWith (path->text, *source);
     bool isClosed = platform::isClosedToOthers (*path) || (isBehindLink && platform::isInClosedDirectory (*path));
     std::string directory = path->text.substr (0, path->text.rfind ('\\'));
-    if (directory != openDirectory_)
+    for (auto levels = std::ranges::count (entry.name, '\\') + 1; !isClosed && levels > 0; --levels)
     {
-        openDirectory_ = directory;
-        for (auto levels = std::ranges::count (entry.name, '\\'); !isClosed && levels >= 0; --levels)
-        {
-            isClosed = platform::isClosedToOthers ({directory, true});
-            directory.resize (std::min (directory.rfind ('\\'), directory.size ()));
-        }
+        std::ptrdiff_t& known = open_[directory];
+        if (known >= levels)
+            break;
+        known = levels;
+        isClosed = platform::isClosedToOthers ({directory, true});
+        directory.resize (std::min (directory.rfind ('\\'), directory.size ()));
     }
     if (isClosed)
         io_.SetPrivate ();
