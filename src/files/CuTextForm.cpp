@@ -73,7 +73,7 @@ bool isPlausibleHere (std::string_view text, std::size_t start, std::size_t end)
         return true;
     const char before = start > 0 ? text[start - 1] : ' ', letter = text[start];
     return end - start == 2 && letter >= '\xC6' && marks.find (text[end - 1]) != marks.npos && CuIsLetter (before) &&
-           (letter == 'ß' || CuToUpper (before) == before) && (end == text.size () || !CuIsLetter (text[end]));
+           (letter == '\xDF' || CuToUpper (before) == before) && (end == text.size () || !CuIsLetter (text[end]));
 }
 
 bool isUtf8Already (std::string_view text)

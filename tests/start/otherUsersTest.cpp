@@ -170,8 +170,8 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
     EXPECT_EQ (get ("his/sub/a"), "new");
 }
 
-// Who has made a file in a directory that is open to all keeps it, and can change what is written there: a script that the
-// administrator starts next. Most hosts bar that.
+// Who has made a file in a directory that is open to all keeps it, and can change what is written there: a script that
+// the administrator starts next. Most hosts bar that.
 TEST_F (OtherUsers, doNotOwnWhatTheAdministratorWritesForHimself)
 {
     if (std::ifstream ("/proc/sys/fs/protected_regular").get () == '0')
