@@ -8,6 +8,7 @@
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -94,7 +95,7 @@ private:
         for (std::uint64_t done = 0; done < size;)
         {
             const auto count = static_cast<std::size_t> (std::min (step, size - done));
-            if (!CopyBlock (count))
+            if (platform::stopRequest ().isSet () || !CopyBlock (count))
                 return false;
             done += count;
             const std::uint64_t percent = flushes ? done / (size / fullPercent) : 0;
@@ -118,7 +119,7 @@ private:
                 return FailToRead ();
             if (*count == 0)
                 return true;
-            if (!Write (*count))
+            if (platform::stopRequest ().isSet () || !Write (*count))
                 return false;
         }
     }

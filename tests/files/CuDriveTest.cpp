@@ -9,6 +9,7 @@
 #include "base/CuCrc.h"
 #include "platform/files/files.h"
 #include "platform/files/pinned.h"
+#include "platform/signals.h"
 
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -366,6 +367,23 @@ TEST_F (Drive, leavesNothingOfACopyThatWasKilled)
         });
     EXPECT_FALSE (copier.succeeds ());
     EXPECT_TRUE (std::filesystem::is_empty (host / "to"));
+}
+
+TEST_F (Drive, aLargeFileHoldsNobodyWhoWantsToStop)
+{
+    put ("large", std::string (1 << 20, 'x'));
+    platform::onStopRequest ([] () noexcept {});
+    int blocks = 0;
+    const auto stop = [&] (CuCopyProgress&)
+    {
+        ++blocks;
+        kill (getpid (), SIGTERM);
+        while (!platform::stopRequest ().isSet ())
+            std::this_thread::yield ();
+    };
+    EXPECT_FALSE (CuDrive::CopyFile (path + "large", path + "copy", 0, stop));
+    EXPECT_EQ (blocks, 1);
+    EXPECT_FALSE (has ("copy"));
 }
 
 TEST_F (Drive, aDirectoryThatIsNotEmptyMayStay)

@@ -4,6 +4,7 @@
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/newContent.h"
 #include "platform/files/inside/place.h"
+#include "platform/signals.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -191,6 +192,8 @@ bool copyToVolume (int source, int directory, const char* name, bool flushes)
     std::string block (1 << 18, '\0');
     for (std::optional<std::size_t> count; ok && count != 0;)
     {
+        if (stopRequest ().isSet ())
+            return fail (error::cancelled);
         const Stretch next = skipHole (source, copy.handle (), std::numeric_limits<off_t>::max ());
         count = readFrom (source, block.data (), std::min<std::uint64_t> (block.size (), next.data));
         ok = count && writeTo (copy.handle (), std::string_view (block).substr (0, *count)) == *count;
