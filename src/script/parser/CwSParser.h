@@ -10,6 +10,7 @@
 
 #include "script/parser/CwSDocTags.h"
 #include "script/parser/CwSScanner.h"
+#include "script/parser/CwSSlips.h"
 
 class CwSParser : private CwSScanner
 {
@@ -105,8 +106,14 @@ private:
         Fail (Here (), id, text, arguments...);
         if (Here ().at == behindEnd_)
             return ExplainEnd ();
+        if (SlipAt (Here ()))
+            return {};
         if (IsAtNonsense ())
-            return Explain (Here (), 0, {"Dies ist keine Anweisung", "This is not a statement"});
+            return CwSLacksBrackets (Rest ())
+                       ? Explain (Here (), 0,
+                                  {"Dies ist keine Anweisung; ein Aufruf hat Klammern, auch ohne Argumente",
+                                   "This is not a statement; a call has brackets, also without arguments"})
+                       : Explain (Here (), 0, {"Dies ist keine Anweisung", "This is not a statement"});
         if (const CwSKeyword beginning = MissingBeginning (); beginning != CwSKeyword::None)
             return Explain (Here (), 0, {"Dazu fehlt das [*]", "There is no [*] for it"}, CwSKeywordText (beginning));
         return Explain (start, 0, {"Hier beginnt der Block", "The block begins here"});

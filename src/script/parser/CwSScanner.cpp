@@ -5,6 +5,7 @@
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
 #include "script/parser/CwSDocTags.h"
+#include "script/parser/CwSSlips.h"
 
 CwSScanner::CwSScanner (CuMemPool& pool, std::string_view text, CwSParseContext context)
     : pool_ (pool),
@@ -190,6 +191,11 @@ CwSScanner::Place CwSScanner::BehindLastToken () noexcept
     while (place.at > start_ && CuIsWhite (place.at[-1]))
         place.line -= *--place.at == '\n';
     return place.line == next.line || place.at == start_ ? next : place;
+}
+
+const CuText* CwSScanner::SlipAt (Place place) const noexcept
+{
+    return CwSFindSlip ({start_, place.at}, {place.at, end_});
 }
 
 void CwSScanner::ReportParseError (int id, std::string text, Place place)

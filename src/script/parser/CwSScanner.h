@@ -138,7 +138,11 @@ protected:
     Failure Fail (Place place, int id, const CuText& text, Arguments&&... arguments)
     {
         if (!failed_)
+        {
             ReportParseError (id, CuFormat (text, arguments...), place);
+            if (const CuText* const slip = SlipAt (place))
+                Explain (place, 0, *slip);
+        }
         failed_ = true;
         return {};
     }
@@ -163,6 +167,8 @@ protected:
         ReportParseError (id, CuFormat (text, arguments...), place);
         return {};
     }
+
+    const CuText* SlipAt (Place place) const noexcept; // see CwSSlips.h; `Fail` has explained it
 
     // ---- Nodes
 

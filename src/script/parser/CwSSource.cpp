@@ -18,7 +18,8 @@ constexpr std::array<bool, 256> marksOf (std::string_view characters)
         marks[static_cast<unsigned char> (c)] = true;
     return marks;
 }
-constexpr auto codeMarks = marksOf ("\"';/");
+constexpr char hardBlank = '\xA0'; // comes along with code from a page or a chat, and looks like any other
+constexpr auto codeMarks = marksOf ("\"';/\xA0");
 
 class Preparation
 {
@@ -101,9 +102,9 @@ private:
                 depth_ = 1;
                 code.remove_prefix (2);
             }
-            else if (code[0] == '/')
+            else if (code[0] == '/' || code[0] == hardBlank)
             {
-                Copy ("/");
+                Copy (code[0] == '/' ? "/" : " ");
                 code.remove_prefix (1);
             }
             else if (!AddString (code))
@@ -141,11 +142,14 @@ private:
             end = code.find (quote, end + 1);
         while (end < code.size () - 1 && code[end + 1] == quote && ++end);
         if (end == std::string_view::npos)
-            return CuFail (quote == '"' ? 14614 : 14615,
-                           {"Fehler in Zeile [*] der Datei \"[*]\": fehlendes abschließendes \" für den String "
-                            "\"[*]\".",
-                            "Error in line [*] of file \"[*]\": missing closing \" character for string \"[*]\"."},
-                           line_, fileName_, code);
+        {
+            CuFail (quote == '"' ? 14614 : 14615,
+                    {"Fehler in Zeile [*] der Datei \"[*]\": fehlendes abschließendes \" für den String \"[*]\".",
+                     "Error in line [*] of file \"[*]\": missing closing \" character for string \"[*]\"."},
+                    line_, fileName_, code);
+            return code.starts_with ("' ") &&
+                   CuFail (0, {"Kommentare beginnen mit ; oder //.", "Comments begin with ; or //."});
+        }
         if (tabs_ && code.substr (0, end).find ('\t') != code.npos)
             tabs_->push_back (line_);
         Copy (code.substr (0, end + 1));

@@ -58,13 +58,15 @@ TEST (Parser, reportsEachErrorWhereItIs)
             german += (german.empty () ? "" : "\n") + line.substr (2);
         else if (!line.empty ())
             text += line + "\n";
-        if (!line.empty ())
+        if (!line.empty () && cases.peek () != std::char_traits<char>::eof ())
             continue;
 
         CuSetLanguage (CuEnglish);
         ParsedScript script = parseScript (platform::fromUtf8 (text));
         EXPECT_FALSE (script.lists) << text;
-        EXPECT_EQ (std::to_string (CuThreadContext::Get ().messageId) + " " + script.messages, english) << text;
+        EXPECT_EQ (std::to_string (CuThreadContext::Get ().messageId) + " " + platform::toUtf8 (script.messages),
+                   english)
+            << text;
         CuSetLanguage (CuGerman);
         script = parseScript (platform::fromUtf8 (text));
         EXPECT_EQ (platform::toUtf8 (script.messages), german) << text;
