@@ -210,6 +210,9 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         left.SetFloat (CwSApply (op, left.GetFloat (), right.GetFloat ()));
         return true;
     }
+    if (left.Is (CwSType::String))
+        CuFail (0, {"Texte verbindet &, das enger bindet als + und -: Rechnungen dazwischen brauchen Klammern.",
+                    "Texts are joined by &, which binds tighter than + and -: sums between texts need brackets."});
     return Fail (14640,
                  {"Ein numerischer Operator kann nicht auf einen Wert vom Typ [*] angewendet werden",
                   "A numeric operator cannot be used on a value of type [*]"},

@@ -1,4 +1,5 @@
 // Steps on the way to a stored value that the loop does not take itself, and all that can be wrong with a step.
+#include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSRange.h"
@@ -38,6 +39,11 @@ CwSValue* CwSMachine::ReachMember (CwSValue& base, const CwSStep& step)
     const std::size_t reached = step.element - 1;
     if (!base.Is (CwSType::Struct) && !base.Is (CwSType::DynStruct))
     {
+        if (FindBuiltinMethod (name))
+            CuFail (0,
+                    {"\"[*]\" ist eine Methode und hat Klammern, auch ohne Argumente.",
+                     "\"[*]\" is a method and has brackets, also without arguments."},
+                    name);
         addLine (step, reached, {"Die Variable \"[*]\" ist keine Struktur.", "Variable \"[*]\" is not a struct."},
                  {"Das Element \"[*]\" der Variablen \"[*]\" ist keine Struktur.",
                   "Element \"[*]\" of variable \"[*]\" is not a struct."});
