@@ -87,14 +87,7 @@ bool Func_VxShowWizard (CDataExt&, CwSCall& call)
     const CuScreenPart* const screen = CuScreenPart::Get ();
     if (screen && screen->showWizard)
         return screen->showWizard (CwSPath (call, 0));
-    if (CuScreenPart::TellFailure ())
-        return false;
-    CuFail (14665, {"Diese Anweisung kann im Silent-Modus nicht ausgeführt werden.",
-                    "This statement cannot be executed in silent mode."});
-    return CuFail (
-        0, {"Ein Wizard braucht einen Desktop. Starten Sie das Programm dort, oder von einem anderen Computer "
-            "aus mit \"ssh -X\".",
-            "A wizard needs a desktop. Start the program there, or from another computer with \"ssh -X\"."});
+    return CuScreenPart::TellFailure ();
 }
 
 bool Func_VxShowDebugDlg (CDataExt& extension, CwSCall& call)

@@ -14,15 +14,18 @@ const CuScreenPart* CuScreenPart::Get ()
 bool CuScreenPart::TellFailure ()
 {
     if (!platform::isDisplayNamed ())
-        return false;
+        return CuFail (14665,
+                       {"Fenster brauchen einen Desktop. Starten Sie das Programm dort, oder von einem anderen "
+                        "Computer aus mit \"ssh -X\".",
+                        "Windows need a desktop. Start the program there, or from another computer with "
+                        "\"ssh -X\"."});
     const std::string reason = platform::screenPartFailure ();
     if (reason.empty ())
-        CuFail (14665, {"Die Anzeige, die DISPLAY, WAYLAND_DISPLAY oder QT_QPA_PLATFORM nennt, antwortet nicht.",
+        return CuFail (14665,
+                       {"Die Anzeige, die DISPLAY, WAYLAND_DISPLAY oder QT_QPA_PLATFORM nennt, antwortet nicht.",
                         "The display that DISPLAY, WAYLAND_DISPLAY or QT_QPA_PLATFORM names does not answer."});
-    else
-        CuFail (14665,
-                {"Die Fenster des Programms können nicht angezeigt werden: [*]",
-                 "The windows of the program cannot be shown: [*]"},
-                reason);
-    return true;
+    return CuFail (14665,
+                   {"Die Fenster des Programms können nicht angezeigt werden: [*]",
+                    "The windows of the program cannot be shown: [*]"},
+                   reason);
 }

@@ -45,6 +45,6 @@ struct CuScreenPart
     // Loaded at the first call; nothing where the user has no display, or the part is missing.
     static const CuScreenPart* Get ();
 
-    // For whoever has got nothing: true after a message, where there are no windows though there is a display.
+    // For whoever has got nothing: false, after a message that says why.
     static bool TellFailure ();
 };

@@ -1,7 +1,7 @@
 #include "start/CwMainScriptAdd.h"
 
 #include "report/CuScreenPart.h"
-#include "script/builtins/dialogs/dialogs.h"
+#include "script/builtins/dialogs/DialogArguments.h"
 
 CwScriptAdd* CwMainScriptAdd::Open ()
 {
@@ -13,8 +13,8 @@ CwScriptAdd* CwMainScriptAdd::Open ()
 
 CwScriptAdd* CwMainScriptAdd::Windows ()
 {
-    if (!Open () && !CuScreenPart::TellFailure ())
-        CwSFailSilent ();
+    if (!Open ())
+        CuScreenPart::TellFailure ();
     return windows_.get ();
 }
 

@@ -8,9 +8,8 @@
 #include "script/builtins/common.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 
-// Whether somebody is there to answer; false after a message, which the second gives in any case.
+// Whether somebody is there to answer; false after a message.
 bool CwSCanAsk (const CwScript& engine);
-bool CwSFailSilent ();
 
 // An argument that means something else when it is empty than when it is left out.
 CwSOptionalText CwSGivenText (const CwSCall& call, std::size_t i);

@@ -2,15 +2,11 @@
 #include "base/CuListText.h"
 #include "script/builtins/dialogs/dialogs.h"
 
-bool CwSFailSilent ()
-{
-    return CuFail (14665, {"Dieser Befehl kann bei aktiviertem Silent-Modus nicht ausgeführt werden.",
-                           "This statement cannot be executed in silent mode."});
-}
-
 bool CwSCanAsk (const CwScript& engine)
 {
-    return !engine.IsSilent () || CwSFailSilent ();
+    return !engine.IsSilent () ||
+           CuFail (14665, {"Dieser Befehl kann bei aktiviertem Silent-Modus nicht ausgeführt werden.",
+                           "This statement cannot be executed in silent mode."});
 }
 
 CwSOptionalText CwSGivenText (const CwSCall& call, std::size_t i)
