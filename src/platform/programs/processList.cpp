@@ -45,16 +45,27 @@ std::optional<Status> readStatus (const std::filesystem::path& folder)
     return status;
 }
 
-// The programs of other people hide their files; then their command line tells the name.
-std::string programName (const std::filesystem::path& folder, const std::string& shortName)
+// The file that runs tells the name, but that of a script is its interpreter's: then the name is the one that people see
+// in their lists of programs. Programs of other people hide their files. What the host has shortened stands whole in the
+// command line; the script's path follows there upon the interpreter and a switch for it.
+std::string programName (const std::filesystem::path& folder, const std::string& hostShortName)
 {
-    if (const std::string path = hostProgram (folder); !path.empty ())
-        return baseName (path);
-    const std::string command = hostText (folder / "cmdline").c_str (); // up to its first argument
-    if (command.empty ())
-        return {};
-    const std::string name = baseName (command);
-    return name.starts_with (fromHostText (shortName)) ? name : fromHostText (shortName);
+    constexpr std::size_t longest = 15;
+    const std::string shortName = fromHostText (hostShortName);
+    const auto isMeant = [&] (const std::string& name)
+    { return hostShortName.size () < longest ? name == shortName : name.starts_with (shortName); };
+    std::string file = baseName (hostProgram (folder));
+    if (isMeant (file))
+        return file;
+    const std::string command = hostText (folder / "cmdline");
+    for (std::size_t at = 0, i = 0; at < command.size () && i < 3; ++i)
+    {
+        const std::string argument = command.c_str () + at;
+        if (std::string name = baseName (argument); (i > 0 || file.empty ()) && isMeant (name))
+            return name;
+        at += argument.size () + 1;
+    }
+    return file.empty () && !command.empty () ? shortName : file;
 }
 }
 

@@ -176,6 +176,23 @@ TEST (Process, isListed)
     EXPECT_TRUE (std::ranges::none_of (*later, isThis));
 }
 
+// And not by that of its interpreter, which many share.
+TEST (Process, isListedByTheNameOfItsScript)
+{
+    for (const char* const name : {"watch.sh", "velantis-with-a-long-name.sh"})
+    {
+        const std::filesystem::path script = std::filesystem::temp_directory_path () / name;
+        std::ofstream (script) << "#!/bin/sh -e\nsleep 60\n";
+        std::filesystem::permissions (script, std::filesystem::perms::owner_all);
+        auto process = Process::start (command (script.string ()));
+        ASSERT_TRUE (process);
+        const auto info = platform::processInfo (process->id ());
+        EXPECT_EQ (info ? info->file : "", name);
+        process->end ();
+        std::filesystem::remove (script);
+    }
+}
+
 // The host keeps 8 bits; another copy of this very program gets all 32.
 TEST (Process, handsTheWholeExitCodeToItsOwnKind)
 {
