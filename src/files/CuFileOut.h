@@ -34,6 +34,9 @@ public:
     bool Open (std::string_view name, bool append = false, CuTextEncoding encoding = CuTextEncoding::Default);
     bool Open (std::string_view name, bool append, const CuTextForm& form); // of a new file
 
+    // What the file will begin with if it is new. To be told before anything is pending.
+    void BeginWith (std::string_view text) { form_.SuitProgram (text); }
+
     // The text that the next Flush writes.
     CuStrVar& Pending () noexcept { return pending_; }
 

@@ -50,6 +50,12 @@ bool replaceWithCare (std::string_view path, const platform::Path& full, std::st
     return ok || reportWriting (path);
 }
 
+std::string textIn (CuTextForm& form, const CuFile::TextFor& textFor)
+{
+    std::string text = textFor (form.hasLineFeeds);
+    return form.SuitProgram (text) ? textFor (true) : text;
+}
+
 // A file that cannot be replaced is noticed now, and not once hours of work are to take its place.
 bool mayReplace (std::string_view path, const platform::Path& full)
 {
@@ -95,7 +101,7 @@ bool CuFile::ReplaceText (std::string_view path, const TextFor& textFor, CuTextE
         CuTextForm form = CuTextForm::New (encoding);
         if (!form.isSettled && oldSize > 0)
             form = CuTextForm::Of (oldStart).value_or (form);
-        std::string text = textFor (form.hasLineFeeds);
+        std::string text = textIn (form, textFor);
         if (!form.isSettled && !platform::isAscii (text))
         {
             if (oldSize > oldStart.size ())
@@ -107,7 +113,7 @@ bool CuFile::ReplaceText (std::string_view path, const TextFor& textFor, CuTextE
     if (!path.ends_with ('\\') && platform::replacePlain (*full, contentOver, flush))
         return true;
     CuTextForm form = encoding == CuTextEncoding::Default ? CuTextForm::ToReplace (path) : CuTextForm::New (encoding);
-    std::string text = textFor (form.hasLineFeeds);
+    std::string text = textIn (form, textFor);
     if (!platform::isAscii (text))
         form.FindLetters (path);
     return replaceWithCare (path, *full, form.BytesOf (std::move (text)));

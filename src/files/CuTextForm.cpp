@@ -138,7 +138,8 @@ CuTextForm CuTextForm::New (CuTextEncoding wanted)
 std::optional<CuTextForm> CuTextForm::Of (std::string_view start, std::string_view name)
 {
     const CuFoundBom mark = CuDetectBom (start.substr (0, longestMark));
-    CuTextForm form {.isSettled = mark.encoding != CuBom::Ansi, .hasMark = mark.encoding != CuBom::Ansi};
+    CuTextForm form {
+        .isSettled = mark.encoding != CuBom::Ansi, .hasMark = mark.encoding != CuBom::Ansi, .isOld = true};
     switch (mark.encoding)
     {
     case CuBom::Ansi: break;
@@ -177,6 +178,17 @@ void CuTextForm::FindLetters (std::string_view path)
     if (!isSettled && CuDrive::FileExists (path) && !CuDrive::IsStream (path) && file.Open (path) &&
         text.AddFile (file, file.Handle ().openedSize ()))
         FindLetters (text);
+}
+
+bool CuTextForm::SuitProgram (std::string_view text)
+{
+    if (isOld || !text.starts_with ("#!"))
+        return false;
+    hasLineFeeds = true;
+    if (letters == CuTextEncoding::Default)
+        letters = CuTextEncoding::Utf8;
+    hasMark = hasMark && letters != CuTextEncoding::Utf8;
+    return true;
 }
 
 std::string CuTextForm::BytesOf (std::string text) const

@@ -17,6 +17,7 @@ struct CuTextForm
     bool isSettled = false;                           // by a mark, or because somebody wants it so
     bool hasMark = false;
     bool hasLineFeeds = false; // and no CR before them
+    bool isOld = false;        // of a file that was there
 
     // Of a new file. Default stands for what scripts have chosen for the whole program.
     static CuTextForm New (CuTextEncoding wanted);
@@ -31,6 +32,10 @@ struct CuTextForm
     // which has some.
     void FindLetters (const CuUnmarkedText& old);
     void FindLetters (std::string_view path);
+
+    // For a new file that begins with "#!", which tells the host who runs it: no mark may stand there, and no CR behind
+    // the name. Gives whether it is one.
+    bool SuitProgram (std::string_view text);
 
     std::string_view Mark () const;
 

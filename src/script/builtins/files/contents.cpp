@@ -51,6 +51,7 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
     file.SetReplaced (replaced);
     if (!file.Open (path, append, encoding))
         return false;
+    file.BeginWith (lines.empty () ? "" : lines[0]);
     for (const std::string_view line : lines)
     {
         appendLine (file.Pending (), line, file.HasLineFeeds ());
@@ -218,6 +219,7 @@ bool Func_AppendTextLine (CwSCall& call)
     file.SetSharedLog (true); // scripts write their logs this way
     if (!file.Open (path, true))
         return false;
+    file.BeginWith (line);
     file.Pending ().Assign (line);
     if (!line.empty () && !line.ends_with ('\n'))
         file.Pending ().Append ("\n");
