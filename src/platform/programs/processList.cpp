@@ -45,9 +45,9 @@ std::optional<Status> readStatus (const std::filesystem::path& folder)
     return status;
 }
 
-// The file that runs tells the name, but that of a script is its interpreter's: then the name is the one that people see
-// in their lists of programs. Programs of other people hide their files. What the host has shortened stands whole in the
-// command line; the script's path follows there upon the interpreter and a switch for it.
+// The file that runs tells the name, but that of a script is its interpreter's: then the name is the one that people
+// see in their lists of programs. Programs of other people hide their files. What the host has shortened stands whole
+// in the command line; the script's path follows there upon the interpreter and a switch for it.
 std::string programName (const std::filesystem::path& folder, const std::string& hostShortName)
 {
     constexpr std::size_t longest = 15;
