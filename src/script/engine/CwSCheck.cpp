@@ -4,6 +4,7 @@
 #include "files/CuPath.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSLower.h"
+#include "script/engine/CwSSharedElements.h"
 #include "script/engine/CwSUnusedNames.h"
 #include "script/loading/CwSLoader.h"
 #include "script/value/CwSList.h"
@@ -45,6 +46,25 @@ std::size_t countDimensions (CwSTypeDesc type)
     case CwSType::ValueList:
     case CwSType::Map: return 1;
     default: return 0;
+    }
+}
+
+// As texts, 10 stands before 9, and 1.9 is not the version 1.9.0.0.
+constexpr bool isMisleading (CwSOperator op, CwSType text, CwSType other) noexcept
+{
+    const bool isOrder = op == CwSOperator::Less || op == CwSOperator::LessEqual || op == CwSOperator::Greater ||
+                         op == CwSOperator::GreaterEqual;
+    if (text != CwSType::String || (!isOrder && op != CwSOperator::Equal && op != CwSOperator::NotEqual))
+        return false;
+    switch (other)
+    {
+    case CwSType::Integer: return isOrder;
+    case CwSType::Float:
+    case CwSType::Date:
+    case CwSType::Time:
+    case CwSType::DateTime:
+    case CwSType::Version: return true;
+    default: return false;
     }
 }
 
@@ -138,6 +158,18 @@ void CwSCheck::CheckFunction (CwSScriptFunction& function)
                 {"Der Text \"[*]\" enthält mehrere Einträge; vermutlich fehlt ein Komma",
                  "The text \"[*]\" holds several entries; a comma is probably missing"},
                 literal->text);
+    }
+
+    for (const CwSSharedElement& element : CwSFindSharedElements (declaration))
+    {
+        node = element.node;
+        Notice (
+            SharedElement,
+            {"Jeder Durchlauf der Schleife fügt hier dasselbe Objekt \"[*]\" ein; ein DIM in geschweiften Klammern "
+             "oder Clone gibt ihm ein eigenes",
+             "Each pass of the loop adds the same object \"[*]\" here; a DIM within braces or Clone gives it one of "
+             "its own"},
+            element.variable);
     }
 }
 
@@ -274,6 +306,14 @@ void CwSCheck::Operator (CwSOperator op, const Operand& left, const Operand& rig
     CwSValue a, b;
     if (!Example (left, a) || (op != CwSOperator::None && !Example (right, b)))
         return;
+    if (isMisleading (op, a.GetType (), b.GetType ()) || isMisleading (op, b.GetType (), a.GetType ()))
+        Notice (
+            ComparedAsText,
+            {"Ein Wert vom Typ [*] wird hier Zeichen für Zeichen mit einem String verglichen; bitte wandeln Sie den "
+             "String vorher um",
+             "A value of type [*] is compared with a string here, character by character; please convert the string "
+             "first"},
+            CwSTypeDesc::InitFromValue (a.Is (CwSType::String) ? b : a).GetName ());
     if (b.Is (CwSType::Integer))
         b.SetInteger (1); // what it will be is not known: no division by zero
     else if (b.Is (CwSType::Float))

@@ -25,7 +25,9 @@ enum Code
     UnreadEntry = 12, // of a form
     UncalledHandler = 13,
     JoinedEntries = 14,
-    TabInText = 15
+    TabInText = 15,
+    SharedElement = 16,
+    ComparedAsText = 17
 };
 }
 
