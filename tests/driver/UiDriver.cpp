@@ -282,8 +282,10 @@ void UiWindow::key (Qt::Key key, Qt::KeyboardModifiers modifiers)
 
 void UiWindow::click (QPoint place, Qt::MouseButton button)
 {
-    if (window_)
-        QTest::mouseClick (window_->windowHandle (), button, {}, place);
+    if (!window_)
+        return;
+    QTest::lastMouseTimestamp += QTest::mouseDoubleClickInterval; // also where the last click is still at work
+    QTest::mouseClick (window_->windowHandle (), button, {}, place);
 }
 
 void UiWindow::bringToFront ()

@@ -6,6 +6,7 @@
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiTextAccess.h"
+#include "platform/ui/heldInput.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
@@ -111,6 +112,12 @@ bool isInput (const QEvent& event)
     }
 }
 
+bool isKey (const QEvent& event)
+{
+    return event.type () == QEvent::KeyPress || event.type () == QEvent::KeyRelease ||
+           event.type () == QEvent::ShortcutOverride;
+}
+
 bool keysBefore (QWidget* control, const QKeyEvent& key)
 {
     for (QWidget* window = control; window; window = window->isWindow () ? nullptr : window->parentWidget ())
@@ -165,6 +172,8 @@ private:
         {
             if (receiver->isWidgetType () && isInput (*event) && takes (static_cast<QWidget*> (receiver), event))
                 return true;
+            if (isKey (*event) && event->spontaneous () && receiver->isWindowType ())
+                return useKey (static_cast<QWindow&> (*receiver), static_cast<QKeyEvent&> (*event));
             const bool isMouse = event->type () == QEvent::MouseButtonPress || event->type () == QEvent::MouseMove;
             if (isMouse && event->spontaneous () && receiver->isWidgetType ())
                 return useMouse (static_cast<QWidget*> (receiver), static_cast<QMouseEvent&> (*event));
@@ -175,6 +184,23 @@ private:
             keepException (std::current_exception ());
             return true;
         }
+    }
+
+    bool useKey (QWindow& window, QKeyEvent& event)
+    {
+        const HeldInput::Key found = held_.look (window, event);
+        if (found == HeldInput::Key::LeftOver)
+        {
+            event.accept ();
+            return true;
+        }
+        if (found == HeldInput::Key::Pressed || event.isAutoRepeat ())
+            return QApplication::notify (&window, &event);
+        QKeyEvent repeated (event.type (), event.key (), event.modifiers (), event.nativeScanCode (),
+                            event.nativeVirtualKey (), event.nativeModifiers (), event.text (), true);
+        const bool isHandled = QApplication::notify (&window, &repeated);
+        event.setAccepted (repeated.isAccepted ());
+        return isHandled;
     }
 
     // What a press or a move begins, a dialog or the dragging of a text, takes the release of the button along. Without
@@ -192,7 +218,7 @@ private:
         return isHandled;
     }
 
-    static bool takes (QWidget* window, QEvent* event)
+    bool takes (QWidget* window, QEvent* event)
     {
         // What was typed or clicked right before a dialog closed may come afterwards.
         const auto* const dialog = dynamic_cast<const UiDialog*> (window->window ());
@@ -202,6 +228,9 @@ private:
             event->setAccepted (event->type () != QEvent::Close);
             return true;
         }
+        if (const auto* const click = dynamic_cast<const QMouseEvent*> (event);
+            click && held_.isLeftOver (*window, *click))
+            return true;
         if (event->type () != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&> (*event);
@@ -210,6 +239,8 @@ private:
         event->accept ();
         return true;
     }
+
+    HeldInput held_;
 };
 
 bool isSet (const char* variable)

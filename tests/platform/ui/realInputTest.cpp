@@ -24,6 +24,9 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include <cstdlib>
+#include <thread>
+
 namespace
 {
 std::string selected (const QComboBox& box)
@@ -174,6 +177,32 @@ TEST (RealInput, openMenusDoNotKeepABoxThatClosesItself)
     options.timeout = 1;
     QTimer::singleShot (300, [&] { display.use ("key Menu"); });
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::Ok, options), CwMsgBox::TimeIsUp);
+}
+
+// Whoever holds a key too long, or clicks twice on everything, answers one question and not the next.
+TEST (RealInput, whatBeginsInOneWindowEndsThere)
+{
+    const RealDisplay display;
+    const auto ask = []
+    {
+        CwMsgBoxOptions options;
+        options.timeout = 1;
+        return CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo, options);
+    };
+    for (const std::string input : {"keydown Return sleep 0.9 keyup Return", "click --repeat 2 --delay 150 1",
+                                    "keydown alt keydown y sleep 0.9 keyup y keyup alt"})
+    {
+        std::thread hand;
+        QTimer::singleShot (200,
+                            [&]
+                            {
+                                display.moveTo (*QApplication::activeWindow ()->findChild<QPushButton*> ());
+                                hand = std::thread ([&] { std::system (("xdotool " + input).c_str ()); });
+                            });
+        EXPECT_EQ (ask (), CwMsgBox::AnswerYes) << input;
+        EXPECT_EQ (ask (), CwMsgBox::TimeIsUp) << input;
+        hand.join ();
+    }
 }
 
 // The field does not see how the button comes up, which must not keep the window from closing.
