@@ -466,13 +466,11 @@ std::vector<QWidget*> CDlg::ButtonsBelow () const
     return {back_, next_, finish_, restart_, options_, quit_};
 }
 
-// Many click twice on everything. No work is done twice for that, and where the first click has put another button, the
-// second one is not meant for it.
-bool CDlg::eventFilter (QObject* button, QEvent* event)
+// Many click twice on everything. No work is done twice for that, no page goes by unseen, and a button that the first
+// click has brought is not pressed by the second.
+bool CDlg::eventFilter (QObject*, QEvent* event)
 {
-    if (event->type () == QEvent::MouseButtonPress)
-        pressedLast_ = button;
-    return event->type () == QEvent::MouseButtonDblClick && (button != pressedLast_ || button == finish_);
+    return event->type () == QEvent::MouseButtonDblClick;
 }
 
 // ---- Keys and focus

@@ -181,7 +181,6 @@ private:
     QTimer worksLonger_;
     std::vector<QWidget*> restingButtons_; // grey until it has ended
     QWidget* focusBefore_ = nullptr;       // one of them
-    const QObject* pressedLast_ = nullptr; // of the buttons below
     bool isReady_ = false;                 // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
     bool asksLoginNextTime_ = false; // although the data could be used again

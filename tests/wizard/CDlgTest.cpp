@@ -32,6 +32,19 @@ void quit (const UiDriver& user, UiWindow& wizard)
     wizard.press ("Quit");
 }
 
+// The second half of a double click.
+void clickAgain (const UiWindow& wizard, const char* text)
+{
+    for (QAbstractButton* const button : wizard.widget ()->findChildren<QAbstractButton*> ())
+        if (button->isVisible () && button->text () == QLatin1String (text))
+            for (const QEvent::Type type : {QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease})
+            {
+                const QPointF place (5, 5);
+                QMouseEvent event (type, place, button->mapToGlobal (place), Qt::LeftButton, {}, {});
+                QCoreApplication::sendEvent (button, &event);
+            }
+}
+
 TEST (CDlg, goesThroughItsPages)
 {
     const UiDriver user;
@@ -48,6 +61,8 @@ TEST (CDlg, goesThroughItsPages)
                                       EXPECT_EQ (wizard.focus ()->accessibleDescription (), // spoken with "Finish"
                                                  QStringLiteral ("Last look\nIt will be First."));
                                       EXPECT_FALSE (wizard.isEnabled ("> Next"));
+                                      clickAgain (wizard, "< &Back");
+                                      EXPECT_TRUE (wizard.shows ("It will be First."));
                                       wizard.press ("< Back");
                                       wizard.press ("> Next");
                                       EXPECT_EQ (calls (), "") << "the choice is the same";
@@ -140,14 +155,7 @@ TEST (CDlg, showsTheReportAndGoesOn)
                {
                    wizard.press ("First");
                    wizard.press ("Finish");
-                   for (QAbstractButton* const button : wizard.widget ()->findChildren<QAbstractButton*> ())
-                       if (button->isVisible () && button->text () == QStringLiteral ("E&xecute another action"))
-                           for (const QEvent::Type type : {QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease})
-                           {
-                               const QPointF place (5, 5); // many click twice on everything
-                               QMouseEvent event (type, place, button->mapToGlobal (place), Qt::LeftButton, {}, {});
-                               QCoreApplication::sendEvent (button, &event);
-                           }
+                   clickAgain (wizard, "E&xecute another action");
                    EXPECT_TRUE (wizard.shows ("Warning"));
                    EXPECT_TRUE (wizard.shows ("The following message was logged"));
                    wizard.press ("Execute another action");
