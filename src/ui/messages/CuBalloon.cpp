@@ -9,6 +9,7 @@
 #include <QBitmap>
 #include <QEvent>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QPainterPath>
@@ -94,6 +95,11 @@ protected:
         switch (event->type ())
         {
         case QEvent::MouseButtonPress: close (); break;
+        case QEvent::KeyPress: // Escape ends the note, not the window with all that has been typed
+            if (static_cast<const QKeyEvent*> (event)->key () != Qt::Key_Escape)
+                break;
+            close ();
+            return true;
         case QEvent::FocusOut:
         case QEvent::Hide:
         case QEvent::Move:

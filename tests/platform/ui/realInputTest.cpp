@@ -49,7 +49,7 @@ bool isBalloonShown ()
 TEST (RealInput, numbersAreTypedLetterByLetter)
 {
     const RealDisplay display;
-    QWidget window;
+    UiDialog window;
     QVBoxLayout layout (&window);
     CmVEdit_Int edit (nullptr, true, {10, 120, 10, 20});
     QPushButton ok;
@@ -74,6 +74,10 @@ TEST (RealInput, numbersAreTypedLetterByLetter)
     EXPECT_EQ (edit.Text (), "100");
     EXPECT_EQ (edit.cursorPosition (), 0);
     EXPECT_TRUE (isBalloonShown ());
+    display.use ("key Escape");
+    EXPECT_FALSE (isBalloonShown ());
+    EXPECT_TRUE (window.isVisible ()) << "with all that has been typed";
+    display.use ("key x");
     int presses = 0;
     QObject::connect (&ok, &QPushButton::clicked, [&] { ++presses; });
     display.click (ok);
