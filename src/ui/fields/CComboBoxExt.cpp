@@ -258,6 +258,7 @@ void CComboBoxExt::CompleteTyped ()
             edit->setText (itemText (item));
             if (caret < length)
                 return edit->setCursorPosition (caret);
+            hasCompleted_ = edit->text ().size () > length;
             // From the end, so that the next letter takes the place of the rest and the caret stays in sight.
             return edit->setSelection (static_cast<int> (edit->text ().size ()),
                                        length - static_cast<int> (edit->text ().size ()));
@@ -306,7 +307,10 @@ int CComboBoxExt::ItemLikeText () const
 // The keys come here before the field in the box gets them.
 void CComboBoxExt::keyPressEvent (QKeyEvent* event)
 {
-    completes_ = event->key () != Qt::Key_Delete && event->key () != Qt::Key_Backspace;
+    const bool isRefused = std::exchange (hasCompleted_, false) && event->key () == Qt::Key_Escape;
+    completes_ = event->key () != Qt::Key_Delete && event->key () != Qt::Key_Backspace && !isRefused;
+    if (isRefused) // the window stays
+        return lineEdit ()->del ();
     const bool isArrow = event->key () == Qt::Key_Up || event->key () == Qt::Key_Down;
     if (isArrow && lineEdit () && currentIndex () < 0 && !text_.empty ())
     {

@@ -87,7 +87,7 @@ TEST (RealInput, numbersAreTypedLetterByLetter)
 TEST (RealInput, comboBoxesCompleteAndFilter)
 {
     const RealDisplay display;
-    QWidget window;
+    UiDialog window;
     QVBoxLayout layout (&window);
     CComboBoxExt box (nullptr);
     CmODButton other (nullptr, "Other");
@@ -102,7 +102,10 @@ TEST (RealInput, comboBoxesCompleteAndFilter)
     display.use ("key a b");
     EXPECT_EQ (box.Text (), "Abc");
     EXPECT_EQ (selected (box), "c");
-    display.use ("key BackSpace");
+    display.use ("key Escape");
+    EXPECT_EQ (box.Text (), "Ab") << "only what was added goes";
+    EXPECT_TRUE (window.isVisible ());
+    display.use ("key BackSpace b BackSpace");
     EXPECT_EQ (box.Text (), "Ab");
     display.use ("key d Tab");
     EXPECT_EQ (box.currentIndex (), 1) << "as it was typed, but for the capital letter";
