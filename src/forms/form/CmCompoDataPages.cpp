@@ -108,7 +108,11 @@ void CmCompoData::ScrollPage (int top)
 bool CmCompoData::ScrollByWheel (QWheelEvent& event)
 {
     QWidget* const bar = scrollBar_ ? scrollBar_->Window () : nullptr;
-    return bar && bar->isVisible () && QCoreApplication::sendEvent (bar, &event);
+    if (!bar || !bar->isVisible ())
+        return false;
+    QCoreApplication::sendEvent (bar, &event);
+    event.accept (); // also at its end
+    return true;
 }
 
 void CmCompoData::ScrollIntoView (CmCompoDataConn& control, const QWidget* window)

@@ -6,18 +6,21 @@
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QSlider>
 #include <QStyleOption>
 #include <QTabBar>
 #include <QTreeView>
 
 #include <algorithm>
+#include <memory>
 
 using platform::systemColor;
 using platform::SystemColor;
@@ -326,6 +329,21 @@ void drawHeader (QPainter& painter, const QStyleOptionHeader& header)
     painter.fillRect (header.rect.left (), header.rect.bottom (), header.rect.width (), 1, line ());
     if (header.position != QStyleOptionHeader::End && header.position != QStyleOptionHeader::OnlyOneSection)
         painter.fillRect (header.rect.right (), header.rect.top () + 4, 1, header.rect.height () - 8, line ());
+}
+
+// Also where the page has come to its end: whoever scrolls does not look at the control that the mouse is on.
+bool movesPage (const QWidget& control, const QEvent& wheel)
+{
+    for (QWidget* around = control.parentWidget (); around;
+         around = around->isWindow () ? nullptr : around->parentWidget ())
+    {
+        const std::unique_ptr<QEvent> event (wheel.clone ());
+        QCoreApplication::sendEvent (around, event.get ());
+        const auto* const area = dynamic_cast<const QAbstractScrollArea*> (around);
+        if (event->isAccepted () || (area && area->verticalScrollBar ()->maximum () > 0))
+            return true;
+    }
+    return false;
 }
 }
 
@@ -697,8 +715,9 @@ void UiStyle::polish (QWidget* widget)
 
 bool UiStyle::eventFilter (QObject* object, QEvent* event)
 {
-    if (event->type () != QEvent::Wheel || static_cast<const QWidget*> (object)->hasFocus ())
+    auto* const control = static_cast<QWidget*> (object);
+    if (event->type () != QEvent::Wheel || (control->hasFocus () && !movesPage (*control, *event)))
         return QProxyStyle::eventFilter (object, event);
-    event->ignore (); // what it stands in gets it next
+    event->setAccepted (control->hasFocus ()); // else what it stands in gets it next
     return true;
 }

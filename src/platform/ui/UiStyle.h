@@ -25,7 +25,8 @@ public:
     int styleHint (StyleHint hint, const QStyleOption* option, const QWidget* widget,
                    QStyleHintReturn* data) const override;
 
-    // The wheel moves the page. A value changes by it only where the user is, not wherever the mouse happens to be.
+    // The wheel moves the page. Where that is in sight as a whole, it changes the value of the control that the user is
+    // in, not of those that the mouse happens to be on.
     // Fields of one line keep to it, whatever is pasted.
     using QProxyStyle::polish;
     void polish (QWidget* widget) override;

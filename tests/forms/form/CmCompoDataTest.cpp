@@ -539,31 +539,36 @@ TEST (CmCompoData, pagesAreTurnedWithKeys)
     EXPECT_TRUE (names.hasFocus ());
 }
 
-// Whoever scrolls through a form must not change the fields that pass below the mouse.
+// Whoever scrolls through a form must not change the fields that pass below the mouse, nor the one that was used last.
 TEST (CmCompoData, keepsItsValuesWhenTheWheelIsTurned)
 {
     const UiDriver user;
-    CuDataVarList values;
-    values.Set ("B", {"2"});
-    FormDialog dialog ("[Data]\nRequired=N\nA\nB\n[Data|A]\nType=Text\nConfig=A\n"
-                       "[Data|B]\nType=Combo\nConfig=B\nDisplay=a|b|c\nValues=1|2|3\n",
-                       values);
-    ASSERT_TRUE (dialog.build ()) << takeMessages ();
-    ASSERT_TRUE (dialog.present ());
-    const CmCompoDataField& field = *dialog.form.FindField ("B");
-    const auto turnWheel = [&field]
+    for (const bool isLong : {false, true})
     {
-        QWidget& box = *field.Main ()->Window ();
-        const QPointF place = box.rect ().center ();
-        QWheelEvent event (place, box.mapToGlobal (place), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
-                           Qt::NoScrollPhase, false);
-        QApplication::sendEvent (&box, &event);
-    };
-    turnWheel ();
-    EXPECT_EQ (dialog.form.GetValue (field).value, "2");
-    dialog.form.FocusField ({}, "B");
-    turnWheel ();
-    EXPECT_EQ (dialog.form.GetValue (field).value, "3");
+        CuDataVarList values;
+        values.Set ("B", {"2"});
+        FormDialog dialog ("[Data]\nRequired=N\nB\nA\n[Data|B]\nType=Combo\nConfig=B\nDisplay=a|b|c\nValues=1|2|3\n"
+                           "[Data|A]\nType=MultiText\nConfig=A\nLines=" +
+                               std::string (isLong ? "90\n" : "3\n"),
+                           values);
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        ASSERT_TRUE (dialog.present ());
+        const CmCompoDataField& field = *dialog.form.FindField ("B");
+        const auto turnWheel = [&field]
+        {
+            QWidget& box = *field.Main ()->Window ();
+            const QPointF place = box.rect ().center ();
+            QWheelEvent event (place, box.mapToGlobal (place), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+                               Qt::NoScrollPhase, false);
+            QApplication::sendEvent (&box, &event);
+        };
+        dialog.form.FocusField ({}, "A");
+        turnWheel ();
+        EXPECT_EQ (dialog.form.GetValue (field).value, "2");
+        dialog.form.FocusField ({}, "B");
+        turnWheel ();
+        EXPECT_EQ (dialog.form.GetValue (field).value, isLong ? "2" : "3");
+    }
 }
 
 TEST (CmCompoData, survivesPastingNothing)
