@@ -1,11 +1,15 @@
-// Pasting into fields of one line. What has been copied from a table or a terminal often ends with a line break, which
-// nobody sees in the field.
+// Corrections of what has been typed or pasted into fields of one line. What has been copied from a table or a terminal
+// often ends with a line break, which nobody sees in the field.
 #pragma once
 
 class QLineEdit;
+class QString;
 
 namespace platform
 {
 // Takes the line break away in front of the caret, and makes blanks of all others.
 void keepOneLine (QLineEdit& edit);
+
+// Puts a text in the place of what the user's last change has made. Undo leads back to what was there before it.
+void correct (QLineEdit& edit, const QString& text);
 }

@@ -235,6 +235,7 @@ void CComboBoxExt::OnEdited ()
 {
     platform::keepOneLine (*lineEdit ());
     text_ = platform::fromQt (lineEdit ()->text ());
+    if (currentIndex () >= 0) // else it would only forget what can be undone
     {
         const KeepTyped kept (*this);
         setCurrentIndex (-1);

@@ -37,7 +37,7 @@ CmVEdit::CmVEdit (QWidget* parent, bool isTinted)
              [this]
              {
                  if (!isBusy_)
-                     CheckText (accepted_, hasAccepted_);
+                     CheckText (accepted_, hasAccepted_, isUndoAvailable ());
              });
 }
 
@@ -66,20 +66,27 @@ void CmVEdit::keyPressEvent (QKeyEvent* event)
         QLineEdit::keyPressEvent (event);
     }
     if (text () != previous.text)
-        CheckText (previous, true);
+        CheckText (previous, true, event->matches (QKeySequence::Paste));
 }
 
-void CmVEdit::CheckText (const Content& previous, bool hasPrevious)
+void CmVEdit::CheckText (const Content& previous, bool hasPrevious, bool isPasted)
 {
-    if (Accept (previous, hasPrevious) && changed)
+    const bool isAccepted = [&]
+    {
+        const QScopedValueRollback busy (isBusy_, true);
+        platform::keepOneLine (*this);
+        // Nobody sees the blanks that were copied along, nor understands why they are refused.
+        if (const QString bare = text ().trimmed (); isPasted && !bare.isEmpty () && bare != text ())
+            platform::correct (*this, bare);
+        return Accept (previous, hasPrevious);
+    }();
+    if (isAccepted && changed)
         changed ();
 }
 
 // False where the text has gone back to what it was.
 bool CmVEdit::Accept (const Content& previous, bool hasPrevious)
 {
-    const QScopedValueRollback busy (isBusy_, true);
-    platform::keepOneLine (*this);
     const std::string now = Text ();
     const Result result = Check (now, hasPrevious ? platform::fromQt (previous.text) : now);
     if (!result.isRefused || result.message.empty ())
@@ -93,7 +100,7 @@ bool CmVEdit::Accept (const Content& previous, bool hasPrevious)
     }
     if (hasPrevious)
     {
-        setText (previous.text);
+        platform::correct (*this, previous.text);
         setCursorPosition (previous.start);
         if (previous.length > 0)
             setSelection (previous.start, previous.length);

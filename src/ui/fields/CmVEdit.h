@@ -54,7 +54,7 @@ private:
     };
 
     Content Now () const;
-    void CheckText (const Content& previous, bool hasPrevious);
+    void CheckText (const Content& previous, bool hasPrevious, bool isPasted);
     bool Accept (const Content& previous, bool hasPrevious);
 
     const bool isTinted_;

@@ -283,7 +283,13 @@ TEST (CmCompoDataCombo, keepsWhatIsTyped)
 TEST (CmCompoDataConn, pastesIntoOneLine)
 {
     const UiDriver user;
-    for (const char* const type : {"Text", "Number", "Password\nConfirm=N\nCryptKey=-", "EditCombo\nDisplay=a|b"})
+    struct Case
+    {
+        const char *type, *pasted, *undone;
+    };
+    for (const auto& [type, pasted, undone] : {Case {"Text", "8080\n", "22"}, Case {"Number", " 8080 \n", "22"},
+                                               Case {"Password\nConfirm=N\nCryptKey=-", "8080\n", ""},
+                                               Case {"EditCombo\nDisplay=a|b", "8080\n", "22"}})
     {
         SCOPED_TRACE (type);
         FormDialog dialog (oneField ("Type=", type));
@@ -292,8 +298,12 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
         UiWindow window (&dialog);
         CmCompoDataField& value = *dialog.form.FindField ("V");
         dialog.form.FocusControl (value.Main ());
-        QApplication::clipboard ()->setText (QStringLiteral ("8080\n"));
+        window.type ("22");
+        window.key (Qt::Key_A, Qt::ControlModifier);
+        QApplication::clipboard ()->setText (QLatin1String (pasted));
         window.key (Qt::Key_V, Qt::ControlModifier);
         EXPECT_EQ (dialog.form.GetValue (value).value, "8080");
+        window.key (Qt::Key_Z, Qt::ControlModifier);
+        EXPECT_EQ (dialog.form.GetValue (value).value, undone);
     }
 }
