@@ -456,10 +456,17 @@ void UiTree::drawRow (QPainter* painter, const QStyleOptionViewItem& option, con
 void UiTree::paintEvent (QPaintEvent* event)
 {
     QTreeWidget::paintEvent (event);
+    QPainter painter (viewport ());
+    if (topLevelItemCount () == 0)
+    {
+        constexpr int margin = 12;
+        painter.setPen (platform::systemColor (platform::SystemColor::SecondText));
+        painter.drawText (viewport ()->rect ().adjusted (margin, margin, -margin, -margin),
+                          Qt::AlignHCenter | Qt::TextWordWrap, note);
+    }
     if (!insertItem_)
         return;
     const QRect place = visualItemRect (insertItem_);
-    QPainter painter (viewport ());
     painter.fillRect (place.left (), insertBehind_ ? place.bottom () - 1 : place.top () - 1, place.width (), 2,
                       platform::systemColor (platform::SystemColor::Accent));
 }

@@ -82,6 +82,7 @@ public:
     std::vector<QIcon> images, marks, overlays;
     std::vector<int> markStates; // what each of the marks says: a Qt::CheckState, or -1 for nothing
     QString partlyChecked;       // said of items whose box is: the toolkit calls them unchecked
+    QString note;                // stands in the place of items where there are none
 
     // Behind the last item, or at the place among the children. No parent: a root.
     UiTreeItem* insert (UiTreeItem* parent, std::string_view text, int image = 0, int place = -1);

@@ -394,6 +394,12 @@ void Dialog::fill ()
         items.append (item);
     }
     list_->addTopLevelItems (items);
+    // Somebody may look for a file that he knows to be there.
+    const bool isEmpty = std::ranges::all_of (entries_, CuFileListing::IsHidden);
+    list_->note = platform::toQt (CuPickText (
+        isEmpty ? CuText {"Das Verzeichnis ist leer.", "The directory is empty."}
+                : CuText {"Hier gibt es keine Dateien von diesem Typ.", "There are no files of this type here."}));
+    list_->setAccessibleDescription (items.isEmpty () ? list_->note : QString ());
 }
 
 // The user's own directories, the drives, and the way down to the one that is shown.

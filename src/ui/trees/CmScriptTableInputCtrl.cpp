@@ -46,6 +46,9 @@ CmScriptTableInputCtrl::CmScriptTableInputCtrl (QWidget* parent, const Definitio
         rowDialog_.emplace ().CopyFrom (*definition.rowDialog, true);
     if (!HasMenu ())
         SetButton (Button::None);
+    else if (rowDialog_ && !IsStateTable () && buttonFor (definition.options) == Button::Text)
+        list_->note =
+            platform::toQt (CuPickText ({"Mit \"Aktion\" fügen Sie Zeilen hinzu.", "Add lines with \"Action\"."}));
 
     name (up_, {"Nach oben (Strg+Pfeil oben)", "Move upwards (Control+Cursor up)"});
     name (down_, {"Nach unten (Strg+Pfeil unten)", "Move downwards (Control+Cursor down)"});
