@@ -20,7 +20,10 @@
 #include "text/CuSplitPath.h"
 #include "ui/dialogs/CuBrowseForFolder.h"
 #include "ui/dialogs/CuFileDialog.h"
+#include "ui/fields/CuFileAddress.h"
 #include "ui/messages/CwMsgBox.h"
+
+#include <QLineEdit>
 
 #include <algorithm>
 #include <array>
@@ -393,6 +396,8 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     CmCompoData& form = make.Form ();
     CmCompoDataEdit& box = CmCompoDataEdit::New (form, &variable);
     CmCompoDataBuild::Line line = make.StartLine (item, box, longest, browses + insertsVariables);
+    if (auto* const edit = dynamic_cast<QLineEdit*> (box.Window ()))
+        CuStuff::TakeFileAddresses (*edit);
     if (insertsVariables)
     {
         CmCompoDataMenuButton& menu =

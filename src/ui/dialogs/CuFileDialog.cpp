@@ -18,6 +18,7 @@
 #include "ui/dialogs/CuDiskLook.h"
 #include "ui/dialogs/CuFileListing.h"
 #include "ui/fields/CuComboList.h"
+#include "ui/fields/CuFileAddress.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuScreen.h"
 #include "ui/windows/CuWindow.h"
@@ -283,6 +284,7 @@ void Dialog::addControls ()
     connect (list_, &QTreeWidget::itemSelectionChanged, this, [this] { takeSelected (); });
     connect (list_, &QTreeWidget::itemDoubleClicked, this, [this] { accept (); });
     connect (name_, &QLineEdit::textEdited, list_, &QTreeWidget::clearSelection);
+    CuStuff::TakeFileAddresses (*name_);
     connect (types_, &QComboBox::activated, this,
              [this]
              {

@@ -285,11 +285,14 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     const UiDriver user;
     struct Case
     {
-        const char *type, *pasted, *undone;
+        const char *type, *pasted, *expected = "8080", *undone = "22";
     };
-    for (const auto& [type, pasted, undone] : {Case {"Text", "8080\n", "22"}, Case {"Number", " 8080 \n", "22"},
-                                               Case {"Password\nConfirm=N\nCryptKey=-", "8080\n", ""},
-                                               Case {"EditCombo\nDisplay=a|b", "8080\n", "22"}})
+    const Case cases[] = {{"Text", "8080\n"},
+                          {"Number", " 8080 \n"},
+                          {"Password\nConfirm=N\nCryptKey=-", "8080\n", "8080", ""},
+                          {"EditCombo\nDisplay=a|b", "8080\n"},
+                          {"Path", "file:///tmp/a%20b\n", "Z:\\tmp\\a b"}}; // from a file manager
+    for (const auto& [type, pasted, expected, undone] : cases)
     {
         SCOPED_TRACE (type);
         FormDialog dialog (oneField ("Type=", type));
@@ -302,7 +305,7 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
         window.key (Qt::Key_A, Qt::ControlModifier);
         QApplication::clipboard ()->setText (QLatin1String (pasted));
         window.key (Qt::Key_V, Qt::ControlModifier);
-        EXPECT_EQ (dialog.form.GetValue (value).value, "8080");
+        EXPECT_EQ (dialog.form.GetValue (value).value, expected);
         window.key (Qt::Key_Z, Qt::ControlModifier);
         EXPECT_EQ (dialog.form.GetValue (value).value, undone);
     }

@@ -1,0 +1,10 @@
+// Files that people copy or drag from their file manager. They come as addresses, such as file:///home/anna/a%20letter.
+#pragma once
+
+class QLineEdit;
+
+namespace CuStuff
+{
+// For fields that hold paths: makes one of each address that is pasted, several in quotes.
+void TakeFileAddresses (QLineEdit& edit);
+}
