@@ -70,8 +70,8 @@ std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string&
     { return info && info->isFile () && !info->isReadOnly () && info->links == 1; };
     if (!isPlain (known)) // a pipe must not even be opened: who reads from it would take that for its end
         return std::nullopt;
-    // In a directory that is open to all, the host may keep him from somebody else's, but looks at it only where the file
-    // would also be made.
+    // In a directory that is open to all, the host may keep us from somebody else's, but only where the file would also
+    // be made.
     const int makes = known->owner != geteuid () ? O_CREAT : 0;
     Descriptor file (
         openat (get (), name.c_str (), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | makes, 0600));

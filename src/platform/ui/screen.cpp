@@ -29,6 +29,7 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include <algorithm>
@@ -161,7 +162,7 @@ public:
     // The user logs out: scripts have a moment to end well before the display goes.
     bool event (QEvent* event) override
     {
-        return event->type () == QEvent::Quit ? std::raise (SIGHUP) == 0 : QApplication::event (event);
+        return event->type () == QEvent::Quit ? kill (getpid (), SIGHUP) == 0 : QApplication::event (event);
     }
 
 private:
