@@ -257,7 +257,7 @@ TEST_F (OtherUsers, doNotKeepContainersFromCopyingTheirFiles)
     std::filesystem::create_symlink ("nowhere", host / "his/sub/link");
     give ("his/sub/link");
     put ("copy.qtz", "FUNCTION Main\n  Copy (\"his\\sub\", \"copies\", ccRecursive)\nENDFUNCTION\n");
-    const Outcome copied = run ("cd host; unshare -r true || exit 77; unshare -r $V copy.qtz");
+    const Outcome copied = run ("cd host; unshare -r test -x $V || exit 77; unshare -r $V copy.qtz");
     if (copied.exitCode == 77)
         GTEST_SKIP () << "no such namespace is allowed here";
     EXPECT_EQ (copied.errors, "");
