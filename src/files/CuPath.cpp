@@ -11,7 +11,6 @@
 #include "text/CuUrlEscapes.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 std::atomic<int> CuPath::RedirectionOffDepth = 0;
@@ -103,26 +102,17 @@ bool makeFull (std::string& path)
     return true;
 }
 
-// Most paths lie in a directory of the two before. Where that is full and clean, which depends on its text alone, only
-// the last name is to be checked.
-thread_local std::array<std::string, 2> cleanDirectories; // the latest first, with their last backslashes
-
-bool isCleanToo (std::string_view path)
+// Whether a path is full and clean as it stands, like nearly all.
+bool isClean (std::string_view path)
 {
-    return std::ranges::any_of (cleanDirectories,
-                                [&] (std::string_view directory)
-                                {
-                                    return !directory.empty () && path.starts_with (directory) &&
-                                           platform::isUsualName (path.substr (directory.size ()));
-                                });
-}
-
-void noteClean (std::string_view path, std::string_view full)
-{
-    if (rootLength (path) != 2 || full.size () != longPrefix.size () + path.size () || !full.ends_with (path))
-        return;
-    std::swap (cleanDirectories[0], cleanDirectories[1]);
-    cleanDirectories[0] = path.substr (0, path.rfind ('\\') + 1);
+    constexpr std::size_t root = 3;
+    const char letter = path.size () < root ? '\0' : CuToLower (path[0]);
+    if (letter < 'a' || letter > 'z' || path[1] != ':' || path[2] != '\\')
+        return false;
+    for (std::size_t start = root, end = 0; end != path.npos; start = end + 1)
+        if (end = path.find ('\\', start); !platform::isUsualName (path.substr (start, end - start)))
+            return false;
+    return true;
 }
 
 std::string withoutPrefix (std::string_view path)
@@ -195,7 +185,7 @@ std::optional<platform::Path> CuPath::FullPath (std::string_view path, int error
     platform::Path full;
     if (path.empty ())
         return full;
-    if (isCleanToo (path))
+    if (isClean (path))
     {
         full.text.reserve (longPrefix.size () + path.size ());
         full.text.append (longPrefix).append (path);
@@ -205,10 +195,7 @@ std::optional<platform::Path> CuPath::FullPath (std::string_view path, int error
     full.text = path;
     full.is64 = Take64Marker (full.text) || RedirectionOffDepth > 0;
     if (makeFull (full.text))
-    {
-        noteClean (path, full.text);
         return full;
-    }
     CuFail (errorId,
             {"Die lange Form des Pfadnamens \"[*]\" kann nicht ermittelt werden.",
              "Could not determine the long version of pathname \"[*]\"."},

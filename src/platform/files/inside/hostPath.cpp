@@ -121,9 +121,9 @@ std::optional<std::string> mapPath (std::string_view path, bool is64, int depth 
     return host;
 }
 
-// Most paths lie in a directory of the two before: a call names two files at most. What they mean holds as long as the
-// program runs, so only drives are known that nobody can assign anew, and no first names of a drive, since some of them
-// are exchanged.
+// Most paths lie in a directory of the two before: a call names two files at most. A script that asks for many files
+// would need a twentieth more time to take each path apart. What they mean holds as long as the program runs, so only
+// drives are known that nobody can assign anew, and no first names of a drive, since some of them are exchanged.
 struct KnownDirectory
 {
     std::string path, host; // with their last separators
