@@ -27,7 +27,7 @@ bool open (CuIni& file, const std::string& path)
         mayBeMissing = CwReg::GetUInt32 (key, "IgnoreMissing").value_or (1) == 1;
     }
     if (mayBeMissing && !CuDrive::FileExists (path))
-        if (CuFileOut created; !created.Open (path) || !created.Close ())
+        if (CuFileOut made; !made.Open (path, true) || !made.Close ()) // somebody may have been faster
             return false;
     return file.Open (path) || CuFail (0, {"Die Datei mit den globalen Variablen fehlt oder ist beschädigt.",
                                            "The file containing the global variables is missing or corrupt."});
