@@ -4,6 +4,7 @@
 #include "files/CuDrive.h"
 #include "files/CuFileInfo.h"
 #include "files/CuPath.h"
+#include "platform/machine/machine.h"
 #include "platform/signals.h"
 
 #include <algorithm>
@@ -147,7 +148,17 @@ bool CuFileB::Read (void* data, std::size_t size)
 
 std::optional<std::string> CuFileB::ReadAlloc (std::uint64_t size)
 {
-    constexpr std::uint64_t step = 1 << 24;
+    constexpr std::uint64_t step = 1 << 24, much = 1 << 28;
+    // A file of holes takes no room on its disk, but would take all memory of the machine.
+    if (const std::uint64_t present = std::min (size, file_.openedSize ()); present > much)
+    {
+        const platform::MemoryInfo memory = platform::memoryInfo ();
+        if (memory.available && present > *memory.available + memory.swapFree.value_or (0))
+        {
+            Fail (10302, cannotRead, CuSysError (platform::error::notEnoughMemory, "ReadFile"));
+            return std::nullopt;
+        }
+    }
     std::string data;
     do
     {
