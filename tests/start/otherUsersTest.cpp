@@ -174,18 +174,19 @@ TEST_F (OtherUsers, doNotLeadWritingElsewhere)
 // the administrator starts next. Most hosts bar that.
 TEST_F (OtherUsers, doNotOwnWhatTheAdministratorWritesForHimself)
 {
-    if (std::ifstream ("/proc/sys/fs/protected_regular").get () == '0')
-        GTEST_SKIP () << "the host lets it happen";
+    const bool isBarred = std::ifstream ("/proc/sys/fs/protected_regular").get () != '0';
     for (const char* const name : {"open/a", "open/b", "open/c", "open/d"})
         put (name, "his"), give (name);
     std::filesystem::permissions (host / "open", static_cast<std::filesystem::perms> (01777));
     const CuMsgSuppress quiet;
-    EXPECT_FALSE (CuFile::ReplaceContent (path + "open\\a", "new"));
-    EXPECT_FALSE (CuDrive::CopyFile (path + "secret\\a", path + "open\\b"));
-    EXPECT_FALSE (platform::PlainCopies::copyOne ({path + "secret\\a"}, {path + "open\\c"}, {.replaces = true}));
-    EXPECT_FALSE (platform::startCommand ({.program = "Z:\\bin\\echo"}, "new > " + path + "open\\d"));
+    EXPECT_NE (CuFile::ReplaceContent (path + "open\\a", "new"), isBarred);
+    EXPECT_NE (CuDrive::CopyFile (path + "secret\\a", path + "open\\b"), isBarred);
+    EXPECT_NE (platform::PlainCopies::copyOne ({path + "secret\\a"}, {path + "open\\c"}, {.replaces = true}),
+               isBarred);
+    auto echo = platform::startCommand ({.program = "Z:\\bin\\echo"}, "new > " + path + "open\\d");
+    EXPECT_NE (echo && echo->wait () == 0u, isBarred);
     for (const char* const name : {"open/a", "open/b", "open/c", "open/d"})
-        EXPECT_EQ (get (name), "his");
+        EXPECT_EQ (get (name) == "his", isBarred) << name;
 }
 
 // Two links take turns all the time: one leads to his own files, one to the administrator's.
