@@ -238,7 +238,7 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
     int flags = flagsFor (*host, mode);
     // In a directory that is open to all, the host keeps everybody from writing to what somebody else has put there for
     // him, but only where the file would be made as well.
-    if (makes || (before && before->isFile () && before->owner != geteuid ()))
+    if (makes || (before && before->owner != geteuid ()))
         flags |= O_CREAT;
     if (mode.disposition == Disposition::CreateNew)
         flags |= O_EXCL;

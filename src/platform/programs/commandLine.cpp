@@ -118,9 +118,15 @@ class WrittenFile
 public:
     explicit WrittenFile (const std::string& host) : handle_ (open (host, O_PATH))
     {
-        const auto there = handle_ ? hostInfo (handle_.get ()) : std::nullopt;
-        if (there ? there->isFile () && there->owner != geteuid () : errno == ENOENT)
-            handle_ = open (host, O_WRONLY | O_CREAT); // the host may keep him from somebody else's
+        if (!handle_ && errno == ENOENT)
+            handle_ = open (host, O_WRONLY | O_CREAT);
+        else if (const auto there = handle_ ? hostInfo (handle_.get ()) : std::nullopt;
+                 there && there->owner != geteuid ())
+        {
+            Descriptor asked = open (host, O_WRONLY | O_CREAT | O_NONBLOCK | O_NOCTTY);
+            if (asked || errno == EACCES) // the host may keep him from what somebody else has put there
+                handle_ = std::move (asked);
+        }
         std::size_t end = host.size ();
         if (!handle_ && errno == ENOENT) // another command of the line may be about to make the directory
         {
