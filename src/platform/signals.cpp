@@ -1,7 +1,6 @@
-// A thread of its own waits for the requests. The others may be stuck in the host, at the files of a server that has
-// gone: such a call ends when the program is killed, but lets no handler run before.
 #include "platform/signals.h"
 
+#include "platform/inside/servers.h"
 #include "platform/time.h"
 
 #include <pthread.h>
@@ -57,36 +56,6 @@ void stop (int signal)
         end (signal);
 }
 
-// Requests still interrupt what the calling thread waits for, where the host allows that.
-void listen (const sigset_t& signals)
-{
-    constexpr int interruption = SIGURG;
-    struct sigaction nothing
-    {
-    };
-    nothing.sa_handler = [] (int) {};
-    sigaction (interruption, &nothing, nullptr);
-
-    sigset_t before;
-    pthread_sigmask (SIG_BLOCK, &signals, &before);
-    const auto wait = [signals, caller = pthread_self ()]
-    {
-        for (int signal; sigwait (&signals, &signal) == 0;)
-        {
-            stop (signal);
-            pthread_kill (caller, interruption);
-        }
-    };
-    try
-    {
-        std::thread (wait).detach ();
-    }
-    catch (const std::system_error&) // the host allows no further thread: the handlers do it
-    {
-        pthread_sigmask (SIG_SETMASK, &before, nullptr);
-    }
-}
-
 bool isIgnored (int signal)
 {
     struct sigaction present;
@@ -102,19 +71,50 @@ void onStopRequest (void (*handler) () noexcept) noexcept
     {
     };
     action.sa_handler = handler ? stop : SIG_DFL;
-    sigset_t signals;
-    sigemptyset (&signals);
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         if (signal != SIGHUP || !isIgnored (signal)) // `nohup` lets a program go on when its terminal closes
-        {
             sigaction (signal, &action, nullptr);
-            sigaddset (&signals, signal);
-        }
-    static std::atomic<bool> isListening = false;
-    if (handler && !isListening.exchange (true))
-        listen (signals);
+    if (handler && !servedDirectories ().empty ())
+        hearRequestsApart ();
     for (const int signal : {SIGPIPE, SIGXFSZ}) // the write that caused it fails and says why
         std::signal (signal, SIG_IGN);
+}
+
+void hearRequestsApart () noexcept
+{
+    static std::atomic<bool> isDone = false;
+    if (!stopHandler || isDone.exchange (true))
+        return;
+    // They still interrupt what this thread waits for, where the host allows that.
+    constexpr int interruption = SIGURG;
+    struct sigaction nothing
+    {
+    };
+    nothing.sa_handler = [] (int) {};
+    sigaction (interruption, &nothing, nullptr);
+
+    sigset_t signals, before;
+    sigemptyset (&signals);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        if (!isIgnored (signal))
+            sigaddset (&signals, signal);
+    pthread_sigmask (SIG_BLOCK, &signals, &before);
+    const auto listen = [signals, caller = pthread_self ()]
+    {
+        for (int signal; sigwait (&signals, &signal) == 0;)
+        {
+            stop (signal);
+            pthread_kill (caller, interruption);
+        }
+    };
+    try
+    {
+        std::thread (listen).detach ();
+    }
+    catch (const std::system_error&) // the host allows no further thread
+    {
+        pthread_sigmask (SIG_SETMASK, &before, nullptr);
+    }
 }
 
 const Event& stopRequest () noexcept

@@ -12,6 +12,11 @@ namespace platform
 // would end the program otherwise.
 void onStopRequest (void (*handler) () noexcept) noexcept;
 
+// Lets a thread of its own hear the requests. The others may be stuck at the files of a server that has gone: such a
+// call ends when the program is killed, but lets no handler run before. Programs that use no such files do without it,
+// since a single thread works faster; whoever mounts some calls this.
+void hearRequestsApart () noexcept;
+
 // Signalled from the first request until the thread acts on it. Whoever waits for others gives up then; what the
 // program still does in order to end well waits undisturbed, also on the threads that it starts for that.
 const Event& stopRequest () noexcept;

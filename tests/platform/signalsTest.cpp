@@ -18,6 +18,7 @@ TEST (StopRequest, isHeardWhileTheHostIsStuck)
     if (program == 0)
     {
         platform::onStopRequest ([] () noexcept { write (ends[1], "!", 1); });
+        platform::hearRequestsApart ();
         if (vfork () == 0)
         {
             prctl (PR_SET_PDEATHSIG, SIGKILL);

@@ -12,6 +12,7 @@
 #include "forms/form/CmCompoDataBuild.h"
 #include "forms/form/CmCompoDataControls.h"
 #include "forms/form/CmCompoDataMenuButton.h"
+#include "platform/error.h"
 #include "platform/programs/environment.h"
 #include "platform/ui/icons.h"
 #include "script/catalogue/CwSCatalogue.h"
@@ -164,6 +165,10 @@ std::string checkFullPath (const Path& data, const std::string& path)
         return say ({"Die Pfadangabe \"[*]\" ist ungültig:\n[*]", "Invalid path \"[*]\":\n[*]"}, path, reason);
 
     const bool isFile = CuDrive::FileExists (path), isDirectory = CuDrive::DirExists (path);
+    if (data.mustExist && !isFile && !isDirectory && platform::lastError () == platform::error::badNetworkPath)
+        return say (
+            {"Der Computer mit \"[*]\" ist nicht zu erreichen.", "The computer with \"[*]\" cannot be reached."},
+            path);
     switch (data.type)
     {
     case Path::Type::Directory:

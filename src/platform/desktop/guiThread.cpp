@@ -1,5 +1,7 @@
 #include "platform/desktop/guiThread.h"
 
+#include "platform/inside/servers.h"
+
 #include <algorithm>
 #include <chrono>
 #include <condition_variable>
@@ -202,6 +204,7 @@ bool waitPumping (const Event& event, std::optional<std::uint32_t> milliseconds)
 void setEventLoop (EventLoop* loop)
 {
     calls ().setLoop (loop);
+    holdsWindows = loop != nullptr;
 }
 
 void runGuiCalls ()

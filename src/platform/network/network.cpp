@@ -6,6 +6,7 @@
 #include "platform/files/inside/driveTable.h"
 #include "platform/inside/hostText.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 #include "platform/users/rights.h"
 
 #include <algorithm>
@@ -76,7 +77,10 @@ bool mount (const RemoteShare& remote, const NetworkAccount& account)
     if (error)
         return fail (errorOf (error.value ()));
     if (host ().mountShare (remote.server, remote.share, account, place))
+    {
+        hearRequestsApart ();
         return true;
+    }
     removePlace (place);
     return false;
 }

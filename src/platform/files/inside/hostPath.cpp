@@ -5,6 +5,7 @@
 #include "platform/files/inside/nameSearch.h"
 #include "platform/files/ownNames.h"
 #include "platform/files/pinned.h"
+#include "platform/inside/servers.h"
 #include "platform/names.h"
 
 #include <strings.h>
@@ -326,6 +327,8 @@ std::optional<std::string> plainHostPath (const Path& path)
         if ((host = mapPath (full, path.is64)))
             noteDirectory (full, path.is64, *host);
     }
+    if (host && holdsWindows && !serverAnswers (*host))
+        return std::nullopt;
     return host && isTakenByTwin (*host) ? failPath (error::alreadyExists) : std::move (host);
 }
 
