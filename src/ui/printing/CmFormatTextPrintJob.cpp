@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "formattext/CwFormatText.h"
+#include "platform/ui/printers.h"
 #include "ui/printing/CmFormatTextPrintUnit.h"
 
 namespace
@@ -37,6 +38,8 @@ bool CmFormatTextPrintJob::PrintBody ()
 
 bool PrintFormatText (QWidget* owner, const CwFormatText& text, CmFormatTextPrintOptions options)
 {
+    if (!platform::printersAnswer ())
+        return CuFail (12265, {"Der Druckserver antwortet nicht.", "The print server does not answer."});
     CmFormatTextPrintJob job (owner, text, std::move (options));
     return job.Print () != GPrintJob::Result::Failed;
 }
