@@ -6,9 +6,11 @@
 #include <QApplication>
 #include <QCalendarWidget>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QDateTimeEdit>
 #include <QKeyEvent>
 #include <QLayout>
+#include <QLineEdit>
 #include <QPainter>
 #include <QTextCharFormat>
 #include <QToolButton>
@@ -90,7 +92,8 @@ protected:
 
 // Takes dates and times as people write them. The toolkit goes on by itself behind the last digit that a part can have,
 // and once more at the mark that is then typed, so that "24.12.2026" left the month out; it refuses the 29th of
-// February until the year is there, and a year of two digits for good.
+// February until the year is there, all days from the 30th on while that month is shown, and a year of two digits for
+// good.
 class UiDateEdit::Parts : public QDateTimeEdit
 {
 public:
@@ -109,7 +112,8 @@ public:
         int year = part (YearSection, shown.year ());
         if (const auto found = typed_.find (YearSection); found != typed_.end () && found->second.size () <= 2)
             year += QDate::currentDate ().year () / 100 * 100;
-        const QDate wanted (year, part (MonthSection, shown.month ()), part (DaySection, shown.day ()));
+        const int month = part (MonthSection, shown.month ()), day = part (DaySection, shown.day ());
+        const QDate wanted (year, month, std::min (day, std::max (QDate (year, month, 1).daysInMonth (), 1)));
         const QTime clock (part (HourSection, now.hour ()), part (MinuteSection, now.minute ()),
                            part (SecondSection, now.second ()));
         return {year >= 1000 && wanted.isValid () ? wanted : shown, clock.isValid () ? clock : now};
@@ -130,6 +134,10 @@ protected:
         if (calendarPopup () && (event->key () == Qt::Key_F4 ||
                                  (event->key () == Qt::Key_Down && event->modifiers ().testFlag (Qt::AltModifier))))
             return showCalendar ();
+        if (event->matches (QKeySequence::Paste) && paste ())
+            return;
+        if (isDigit (text) && lineEdit ()->selectedText () == lineEdit ()->text ())
+            setSelectedSection (sectionAt (0)); // the toolkit takes no digit for all of it
         const bool hasGoneOn = std::exchange (hasGoneOn_, false);
         const Section part = currentSection ();
         if (isMark (text))
@@ -151,7 +159,11 @@ protected:
         if (digits.size () < (part == YearSection ? 4 : 2))
             digits += text;
         typed_[part] = digits;
-        QDateTimeEdit::keyPressEvent (event);
+        const bool isThirtieth = part == DaySection && digits.startsWith (u'3') && date ().month () == 2;
+        if (!isThirtieth || digits.size () == 1)
+            QDateTimeEdit::keyPressEvent (event);
+        if (isThirtieth)
+            setSelectedSection (digits.size () == 1 ? part : sectionAt (currentSectionIndex () + 1));
         hasGoneOn_ = currentSection () != part;
         lastPart_ = hasGoneOn_ ? NoSection : part;
         if (part == YearSection && digits.size () == 4)
@@ -179,6 +191,26 @@ private:
         const QPointF arrow (layoutDirection () == Qt::LeftToRight ? width () - 8 : 8, height () / 2.);
         QMouseEvent press (QEvent::MouseButtonPress, arrow, mapToGlobal (arrow), Qt::LeftButton, Qt::LeftButton, {});
         mousePressEvent (&press);
+    }
+
+    // Dates and times that were copied from a letter or a table.
+    bool paste ()
+    {
+        const QString text = QApplication::clipboard ()->text ().trimmed (), shortYear = QStringLiteral ("d.M.yy");
+        for (const QString& format : {displayFormat (), QStringLiteral ("d.M.yyyy"), shortYear,
+                                      QStringLiteral ("yyyy-M-d"), QStringLiteral ("H:m"), QStringLiteral ("H:m:s")})
+        {
+            QDate newDate = calendarPopup () ? QDate::fromString (text, format) : date ();
+            const QTime newTime = calendarPopup () ? time () : QTime::fromString (text, format);
+            if (!newDate.isValid () || !newTime.isValid ())
+                continue;
+            if (format == shortYear)
+                newDate = newDate.addYears (100); // the toolkit takes it for one of the last century
+            forget ();
+            setDateTime ({newDate, newTime});
+            return true;
+        }
+        return false;
     }
 
     void accept ()

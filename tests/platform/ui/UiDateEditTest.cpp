@@ -1,0 +1,41 @@
+#include "platform/ui/UiDateEdit.h"
+
+#include "driver/UiDriver.h"
+#include "platform/ui/UiDialog.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QClipboard>
+
+// Over a day in February, as people in Germany write dates.
+TEST (UiDateEdit, takesTheDateThatWasMeant)
+{
+    const UiDriver user;
+    UiDialog dialog;
+    UiDateEdit edit (&dialog, UiDateEdit::Kind::Date, false, QLocale (QLocale::German));
+    dialog.show ();
+    UiWindow window (&dialog);
+    const struct
+    {
+        const char *typed, *pasted;
+        QDate date;
+    } cases[] = {
+        {"30.11.2027", "", {2027, 11, 30}},   {"31122027", "", {2027, 12, 31}}, {"3.4.28", "", {2028, 4, 3}},
+        {"31.2.2026", "", {2026, 2, 28}},     {"3", "", {2027, 2, 3}},          {"", "24.12.26", {2026, 12, 24}},
+        {"", " 2026-12-24\n", {2026, 12, 24}}};
+    for (const auto& [typed, pasted, date] : cases)
+        for (const bool isAllSelected : {false, true})
+        {
+            edit.setValue (QDate (2027, 2, 28).startOfDay ());
+            edit.setFocus (Qt::TabFocusReason);
+            if (isAllSelected)
+                window.key (Qt::Key_A, Qt::ControlModifier);
+            window.type (typed);
+            QApplication::clipboard ()->setText (QLatin1String (pasted));
+            if (*pasted)
+                window.key (Qt::Key_V, Qt::ControlModifier);
+            EXPECT_EQ (edit.value ()->date (), date) << typed << pasted << isAllSelected;
+            edit.findChild<QWidget*> ()->clearFocus ();
+        }
+}
