@@ -60,6 +60,13 @@ CmVEdit::Content CmVEdit::Now () const
 
 void CmVEdit::keyPressEvent (QKeyEvent* event)
 {
+    // The number pad of many keyboards has a comma only, also for addresses and versions.
+    if (event->modifiers () == Qt::KeypadModifier && event->text () == QLatin1String (",") &&
+        Check (",", "").isRefused)
+    {
+        QKeyEvent point (event->type (), Qt::Key_Period, Qt::NoModifier, QStringLiteral ("."));
+        return keyPressEvent (&point);
+    }
     const Content previous = Now ();
     {
         const QScopedValueRollback busy (isBusy_, true);
