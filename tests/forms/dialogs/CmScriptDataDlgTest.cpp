@@ -192,8 +192,11 @@ EndFunction
         user.expect ("One",
                      [&] (UiWindow& form)
                      {
+                         constexpr std::string_view twice = "timer timer ";
+                         for (int left = 500; left > 0 && told.size () < twice.size (); --left)
+                             form.wait (10);
                          form.wait (50);
-                         EXPECT_EQ (std::exchange (told, ""), "timer timer ");
+                         EXPECT_EQ (std::exchange (told, ""), twice);
                          form.key (Qt::Key_Escape);
                          EXPECT_TRUE (form.isOpen ());
                          form.key (Qt::Key_Escape);
