@@ -396,7 +396,7 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         const std::string_view text =
             (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetString ();
         const std::uint64_t position = bits (frame[pc->c].i) - 1;
-        if (position >= text.size ()) [[unlikely]]
+        if (position >= text.size () || CwSIsNearOther (text, position)) [[unlikely]]
             NEXT ();
         new (frame + pc->a) CwSValue (CwSLetter (text[position]));
         pc += 2;

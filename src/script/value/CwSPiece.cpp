@@ -1,6 +1,26 @@
 #include "script/value/CwSPiece.h"
 
+#include "platform/names.h"
+
+#include <algorithm>
 #include <array>
+
+namespace
+{
+std::size_t behindLetter (std::string_view text, std::size_t at) noexcept
+{
+    for (std::size_t back = 1; back <= platform::encodedLength && back <= at; ++back)
+        if (text[at - back] == '\x8F')
+            return at - back + std::max (back, platform::nameCharLength (text.substr (at - back)));
+    return at;
+}
+}
+
+std::string_view CwSCut (std::string_view text, std::size_t from, std::size_t to) noexcept
+{
+    from = behindLetter (text, from);
+    return text.substr (from, std::max (from, behindLetter (text, to)) - from);
+}
 
 const CwSValue& CwSLetter (char c)
 {

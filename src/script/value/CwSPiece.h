@@ -20,6 +20,25 @@ inline CwSValue CwSPieceOf (std::string_view text)
     return text.empty () ? CwSValue::String ({}) : CwSValue (CwSText::NewPiece (text));
 }
 
+// From one place of a text to another, neither behind its end. A letter that code page 1252 lacks takes several bytes:
+// a cut within it goes behind it, so that it stays whole and the pieces of a text make up the text.
+std::string_view CwSCut (std::string_view text, std::size_t from, std::size_t to) noexcept;
+
+// Whether such a letter may be near enough to a place for that to matter: the byte before its code is looked for among
+// the last eight at once.
+inline bool CwSIsNearOther (std::string_view text, std::size_t at) noexcept
+{
+    constexpr std::uint64_t ones = 0x0101010101010101, marks = ones * 0x8F;
+    if (at >= text.size ())
+        return false;
+    if (at < 7)
+        return text.substr (0, at + 1).find ('\x8F') != text.npos;
+    std::uint64_t word;
+    std::memcpy (&word, text.data () + at - 7, sizeof (word));
+    word ^= marks;
+    return (word - ones) & ~word & ones * 0x80;
+}
+
 // Up to eight characters as a number, the first one in the lowest bits.
 inline std::uint64_t CwSWordOf (const char* start, std::size_t length) noexcept
 {

@@ -38,6 +38,12 @@ bool returnPiece (CwSCall& call, std::string_view piece)
     return true;
 }
 
+bool returnCut (CwSCall& call, std::size_t start, std::size_t length)
+{
+    const std::string_view text = call.Text (0);
+    return returnPiece (call, CwSCut (text, start, start + std::min (length, text.size () - start)));
+}
+
 template <char Change (char) noexcept>
 bool returnChanged (CwSCall& call)
 {
@@ -134,14 +140,14 @@ bool Func_CmpStringPattern (CwSCall& call)
 bool Func_Left (CwSCall& call)
 {
     const std::optional<std::int64_t> length = call.UInt32 (1);
-    return length && returnPiece (call, call.Text (0).substr (0, *length));
+    return length && returnCut (call, 0, *length);
 }
 
 bool Func_Right (CwSCall& call)
 {
-    const std::string_view text = call.Text (0);
+    const std::size_t size = call.Text (0).size ();
     const std::optional<std::int64_t> length = call.UInt32 (1);
-    return length && returnPiece (call, text.substr (text.size () - std::min<std::size_t> (*length, text.size ())));
+    return length && returnCut (call, size - std::min<std::size_t> (*length, size), size);
 }
 
 bool Func_Mid (CwSCall& call)
@@ -149,7 +155,7 @@ bool Func_Mid (CwSCall& call)
     const std::string_view text = call.Text (0);
     const std::optional<std::size_t> start = offsetOf (call, 1, text.size ());
     const std::optional<std::int64_t> length = call.UInt32 (2, 0xFFFFFFFF);
-    return start && length && returnPiece (call, text.substr (*start, *length));
+    return start && length && returnCut (call, *start, *length);
 }
 
 bool Func_Len (CwSCall& call)
