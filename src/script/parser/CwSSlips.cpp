@@ -19,6 +19,9 @@ constexpr CuText plainMinus {"Das Minuszeichen ist der einfache Bindestrich", "T
 constexpr CuText variableFirst {
     "Das Ergebnis eines Aufrufs kommt erst in eine Variable; diese hat Teile und Methoden",
     "What a call returns goes into a variable first; that has parts and methods"};
+constexpr CuText knownTypes {
+    "Typen sind STRING, INTEGER, FLOAT, BOOL, DATE und andere; vor dem Namen einer Struktur steht STRUCT",
+    "Types are STRING, INTEGER, FLOAT, BOOL, DATE and others; STRUCT stands before the name of a structure"};
 constexpr CuText leavingLoops {"ENDFOR verlässt eine FOR-Schleife, ENDLOOP eine DO-Schleife",
                                "ENDFOR leaves a FOR loop, ENDLOOP leaves a DO loop"};
 
@@ -36,6 +39,8 @@ constexpr Slip slips[] {
     {")", ".", variableFirst},
     {")", "[", variableFirst},
     {"]", "[", {"Mehrere Indizes stehen in einer Klammer: [1, 2]", "Several indices share their brackets: [1, 2]"}},
+    {"AS", "", knownTypes},
+    {"OF", "", knownTypes},
     {"RETURN", "", {"Der Wert hinter RETURN steht in Klammern", "The value behind RETURN stands in brackets"}},
     {"NEXT", "", {"Hinter NEXT steht keine Variable", "No variable stands behind NEXT"}},
     {"", "THEN", {"Hinter der Bedingung von IF steht kein THEN", "No THEN stands behind the condition of IF"}},
