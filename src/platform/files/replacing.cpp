@@ -51,23 +51,38 @@ bool replaceTarget (const Path& path, const auto& contentOver, Flush flush)
     return target->directory.put (target->name, old, {.flushes = flushes}, fill);
 }
 
+// Whether the disk has promised room for a file that becomes longer. Not every volume does.
+bool isRoomKept (const File& file, std::uint64_t size)
+{
+    const auto path = file.finalPath ();
+    const auto host = path ? hostPath (*path) : std::nullopt;
+    const Descriptor same (host ? openUnlessTrap (*host, O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC) : -1);
+    return same && fallocate (same.get (), FALLOC_FL_KEEP_SIZE, 0, static_cast<off_t> (size)) == 0;
+}
+
 // The second best way, where the file must stay the same one: it has other names, or the host lets nobody put another
 // in its place. What makes it longer is written first: the disk can be full only for that, and then the old content
-// stays.
+// stays. Nobody waits for the disk before all is written, if that can be helped: a program that is killed meanwhile
+// leaves a mixture.
 bool rewrite (File& file, std::string_view content)
 {
     const auto size = file.size ();
     if (!size)
         return false;
     const std::string_view start = content.substr (0, *size), rest = content.substr (start.size ());
-    if (!rest.empty () && !(file.seek (*size) && file.write (rest) == rest.size () && file.flush ()))
+    const auto keepOld = [&]
     {
         const ErrorCode reason = lastError ();
         file.seek (*size) && file.truncate ();
         return fail (reason);
-    }
-    return file.seek (0) && file.write (start) == start.size () && file.seek (content.size ()) && file.truncate () &&
-           file.flush ();
+    };
+    const bool hasRoom = rest.empty () || isRoomKept (file, content.size ());
+    if (!rest.empty () && !(file.seek (*size) && file.write (rest) == rest.size () && (hasRoom || file.flush ())))
+        return keepOld ();
+    const auto written = file.seek (0) ? file.write (start) : std::nullopt;
+    if (!written)
+        return keepOld ();
+    return written == start.size () && file.seek (content.size ()) && file.truncate () && file.flush ();
 }
 
 bool rewriteFrom (const Path& path, int source)
