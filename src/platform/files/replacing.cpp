@@ -6,6 +6,7 @@
 #include "platform/files/inside/nameSearch.h"
 #include "platform/files/inside/newContent.h"
 #include "platform/files/inside/place.h"
+#include "platform/files/inside/traps.h"
 #include "platform/files/leftovers.h"
 #include "platform/files/newFile.h"
 #include "platform/files/openDirectory.h"
