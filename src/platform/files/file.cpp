@@ -412,20 +412,21 @@ bool File::setTimes (const FileTimes& times)
 {
     const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
     const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
-    const bool changesHost = times.accessed != 0 || times.written != 0;
-    if (times.created == 0)
-        return !changesHost || futimens (handle_, set.data ()) == 0 || failHost ();
-
     auto info = hostInfo (handle_);
     if (!info)
         return failHost ();
     FileRecords records;
-    FileRecord record = records.read (*info, handle_);
+    const FileRecord before = records.read (*info, handle_);
+    FileRecord record = before;
+    if (times.written != 0 && record.saved != 0) // what was changed since stays so, and another date is no change
+        record.saved = info->times.written > record.saved ? 0 : times.written;
     // The host's own time of creation may be one of those that change.
+    const bool changesHost = times.accessed != 0 || times.written != 0;
     if (changesHost && (futimens (handle_, set.data ()) != 0 || !(info = hostInfo (handle_))))
         return failHost ();
-    record.created = times.created == info->times.created ? 0 : times.created;
-    return records.write (*info, handle_, record);
+    if (times.created != 0)
+        record.created = times.created == info->times.created ? 0 : times.created;
+    return record == before || records.write (*info, handle_, record);
 }
 
 bool File::takeRights (const File& original)
