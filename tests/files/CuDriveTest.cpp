@@ -10,6 +10,7 @@
 #include "platform/files/files.h"
 #include "platform/files/pinned.h"
 #include "platform/signals.h"
+#include "platform/users/rights.h"
 
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -281,6 +282,30 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
     EXPECT_THAT (messages (), HasSubstr ("Couldn't write the target file: "));
     EXPECT_TRUE (std::filesystem::exists ("/dev/full"));
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host), {}), 7) << "nothing is left behind";
+}
+
+// A web server reads, as the group of a file, what somebody who is not in that group brings up to date.
+TEST_F (Drive, aReplacedFileStaysWithItsGroup)
+{
+    if (geteuid () != 0)
+        GTEST_SKIP () << "only the administrator gives files to any group";
+    constexpr uid_t user = 65534, group = 1;
+    put ("site/file", "old"), put ("new", "new");
+    std::filesystem::permissions (host / "site/file", static_cast<std::filesystem::perms> (0640));
+    for (const char* const name : {"site", "site/file"})
+        ASSERT_EQ (chown ((host / name).c_str (), user, group), 0);
+    for (std::filesystem::path above = host; above != above.root_path (); above = above.parent_path ())
+        if (std::filesystem::status (above).permissions () == std::filesystem::perms::owner_all)
+            std::filesystem::permissions (above, static_cast<std::filesystem::perms> (0755));
+
+    ASSERT_TRUE (platform::takeRights ({.user = user, .group = user, .groups = {}}));
+    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "site\\file", CuDrive::CopyTimes));
+    platform::returnRights ();
+    struct stat info;
+    ASSERT_EQ (stat ((host / "site/file").c_str (), &info), 0);
+    EXPECT_EQ (info.st_gid, group);
+    EXPECT_EQ (info.st_mode & 0777, 0640u);
+    EXPECT_EQ (get ("site/file"), "new");
 }
 
 // Whoever owns a directory exchanges another one in it for a link, while the administrator deletes what is there.

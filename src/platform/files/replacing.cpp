@@ -110,7 +110,7 @@ enum class Taking
 {
     New,  // nothing is there but perhaps a trap, which goes
     Over, // a new file for the old one
-    Into  // a file with further names must stay the same one
+    Into  // a file must stay the same one: it has further names, or its group could not use another one
 };
 
 // Nothing with the error, where the old file could not be written.
@@ -136,7 +136,9 @@ std::optional<Taking> prepareTaking (const Path& path, const Place& place, int c
         copyRights (openPath (replaced.get ()), content);
         copyRecord (openPath (replaced.get ()), content, false);
     }
-    return info->links == 1 ? Taking::Over : Taking::Into;
+    const auto fresh = hostInfo (content);
+    const bool losesGroup = info->owner == geteuid () && fresh && fresh->group != info->group;
+    return info->links == 1 && !losesGroup ? Taking::Over : Taking::Into;
 }
 
 // A file that has been written beside the one whose place it takes.
