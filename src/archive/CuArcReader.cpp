@@ -545,7 +545,8 @@ bool Extractor::FinishTarget (const std::string& path, platform::File file, cons
         file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite});
     if (!file)
         return CuFail (13233, AttributesFailed, path, CuSysError ("CreateFileW"));
-    if (!file.setTimes (times))
+    if (!file.setTimes (times) &&
+        platform::lastError () != platform::error::accessDenied) // see CuDrive::SetFileTimes
         return CuFail (13234, AttributesFailed, path, CuSysError ("SetFileTime"));
     file.close ();
     return platform::setFileAttributes (*full, attributesOf (record)) ||

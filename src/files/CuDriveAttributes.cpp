@@ -63,7 +63,7 @@ bool CuDrive::SetFileTimes (std::string_view path, const platform::FileTimes& ti
     {
         platform::File file =
             CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite, .share = platform::Share::None});
-        if (file && file.setTimes (times))
+        if (file && (file.setTimes (times) || platform::lastError () == platform::error::accessDenied))
             return true;
         CuFail (file ? 10148 : 10147, "[*]", CuSysError (file ? "SetFileTime" : "CreateFileW"));
     }

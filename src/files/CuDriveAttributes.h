@@ -15,7 +15,9 @@ std::optional<std::uint32_t> GetAttributes (std::string_view path, bool context 
 bool SetAttributes (std::string_view path, std::uint32_t attributes, bool context = true);
 
 std::optional<platform::FileTimes> GetFileTimes (std::string_view path, bool context = true);
-bool SetFileTimes (std::string_view path, const platform::FileTimes& times, bool context = true); // 0 stays as it is
+
+// 0 stays as it is, and so do all where the host lets only somebody else choose them, as on many network volumes.
+bool SetFileTimes (std::string_view path, const platform::FileTimes& times, bool context = true);
 
 bool CopyAttributes (std::string_view source, std::string_view target, bool report = true);
 bool CopyFileTime (std::string_view source, std::string_view target, bool report = true);

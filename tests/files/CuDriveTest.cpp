@@ -284,13 +284,15 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (host), {}), 7) << "nothing is left behind";
 }
 
-// A web server reads, as the group of a file, what somebody who is not in that group brings up to date.
-TEST_F (Drive, aReplacedFileStaysWithItsGroup)
+// A web server reads, as the group of a file, what somebody who is not in that group brings up to date. And whoever may
+// write a file that is not his may copy to it, though he cannot choose its date.
+TEST_F (Drive, aReplacedFileStaysWithItsOwners)
 {
     if (geteuid () != 0)
         GTEST_SKIP () << "only the administrator gives files to any group";
     constexpr uid_t user = 65534, group = 1;
-    put ("site/file", "old"), put ("new", "new");
+    put ("site/file", "old"), put ("new", "new"), put ("open", "old");
+    std::filesystem::permissions (host / "open", static_cast<std::filesystem::perms> (0666));
     std::filesystem::permissions (host / "site/file", static_cast<std::filesystem::perms> (0640));
     for (const char* const name : {"site", "site/file"})
         ASSERT_EQ (chown ((host / name).c_str (), user, group), 0);
@@ -300,12 +302,13 @@ TEST_F (Drive, aReplacedFileStaysWithItsGroup)
 
     ASSERT_TRUE (platform::takeRights ({.user = user, .group = user, .groups = {}}));
     EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "site\\file", CuDrive::CopyTimes));
+    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "open", CuDrive::CopyTimes));
     platform::returnRights ();
     struct stat info;
     ASSERT_EQ (stat ((host / "site/file").c_str (), &info), 0);
     EXPECT_EQ (info.st_gid, group);
     EXPECT_EQ (info.st_mode & 0777, 0640u);
-    EXPECT_EQ (get ("site/file"), "new");
+    EXPECT_EQ (get ("site/file") + get ("open"), "newnew");
 }
 
 // Whoever owns a directory exchanges another one in it for a link, while the administrator deletes what is there.

@@ -105,7 +105,7 @@ bool OpenDirectory::put (const std::string& name, const std::optional<OldFile>& 
     const FileTimes& times = properties.times;
     const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
     const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
-    if ((times.accessed != 0 || times.written != 0) && futimens (handle, set.data ()) != 0)
+    if ((times.accessed != 0 || times.written != 0) && !copyTimes (handle, set))
         return false;
 
     FileRecord record = {properties.marks, times.created, properties.saved};

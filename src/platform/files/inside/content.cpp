@@ -163,6 +163,11 @@ bool copyRecord (const std::string& from, int to, bool isMoved)
     return record == records.read (*target, to) || records.write (*target, to, record);
 }
 
+bool copyTimes (int to, const std::array<timespec, 2>& times)
+{
+    return futimens (to, times.data ()) == 0 || errno == EPERM;
+}
+
 bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to)
 {
     if (renameat2 (fromDirectory, from, toDirectory, to, RENAME_NOREPLACE) == 0)
@@ -202,7 +207,7 @@ bool copyToVolume (int source, int directory, const char* name, bool flushes)
         return false;
     copyRights (openPath (source), copy.handle ());
     const std::array times = {info.st_atim, info.st_mtim};
-    ok = (futimens (copy.handle (), times.data ()) == 0 && (!flushes || fsync (copy.handle ()) == 0)) || failHost ();
+    ok = (copyTimes (copy.handle (), times) && (!flushes || fsync (copy.handle ()) == 0)) || failHost ();
     if (!ok || !(hasStayed (source, info) || fail (error::sharingViolation)))
         return false;
     copyRecord (openPath (source), copy.handle (), true);

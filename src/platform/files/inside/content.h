@@ -1,8 +1,10 @@
 // The content of files, by the host's handle, and whole files that come from elsewhere.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <ctime>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -41,6 +43,10 @@ bool copyRights (const std::string& hostFrom, int to);
 // What the program has noted about a file. Not every volume keeps that as an attribute, or knows when a file was made:
 // there a note holds until the next change, so it comes last.
 bool copyRecord (const std::string& hostFrom, int to, bool isMoved);
+
+// Gives a copy the times of its original. The host lets only the owner of a file choose them; on network volumes that
+// is often nobody who works there, and then they stay.
+bool copyTimes (int to, const std::array<timespec, 2>& times);
 
 // Renames, unless the new name is taken. Leaves errno. The names are in open directories, or paths beside AT_FDCWD.
 bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to);

@@ -100,7 +100,7 @@ private:
         const bool isOwned =
             actsAsRoot () || fchownat (to.directory, to.name, info.st_uid, info.st_gid, AT_SYMLINK_NOFOLLOW) == 0;
         return (isOwned || errno == EPERM) &&
-               utimensat (to.directory, to.name, times.data (), AT_SYMLINK_NOFOLLOW) == 0;
+               (utimensat (to.directory, to.name, times.data (), AT_SYMLINK_NOFOLLOW) == 0 || errno == EPERM);
     }
 
     // Until all is in it, the copy is its owner's alone.
@@ -121,7 +121,7 @@ private:
                 return false;
         const std::array times = {info.st_atim, info.st_mtim};
         copyAllRights (source.get (), copies.get ());
-        return futimens (copies.get (), times.data ()) == 0 || failHost ();
+        return copyTimes (copies.get (), times) || failHost ();
     }
 
     const dev_t volume_;
