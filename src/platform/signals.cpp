@@ -133,6 +133,11 @@ bool isActingOnStopRequest () noexcept
     return isActing;
 }
 
+void requestStop () noexcept
+{
+    stop (SIGTERM);
+}
+
 void stopWithoutReader () noexcept
 {
     if (stopHandler && stopSignal == 0)

@@ -23,6 +23,9 @@ const Event& stopRequest () noexcept;
 void actOnStopRequest () noexcept;
 bool isActingOnStopRequest () noexcept;
 
+// The user of a window wants what Ctrl+C does.
+void requestStop () noexcept;
+
 // For whoever writes the program's output: nobody reads it any more, which counts as such a request.
 void stopWithoutReader () noexcept;
 

@@ -73,6 +73,7 @@ public:
     void ReportFailedAction ();
     void OnRestart ();
     void cancelled () override; // asks whether the wizard shall close
+    void AskToStop ();
 
     bool CanRestart () const { return !restart_->isHidden (); }
 

@@ -98,6 +98,13 @@ void CDlg::EnableInput (bool enabled)
 // not look as if they did. Meanwhile the window itself has their focus.
 void CDlg::ShowThatItWorks ()
 {
+    if (lock_ && lock_->isCancelled ())
+    {
+        lock_.emplace (this); // he can ask again
+        return AskToStop ();
+    }
+    if (!restingButtons_.empty ())
+        return;
     restingButtons_ = ButtonsBelow ();
     std::erase_if (restingButtons_, [] (const QWidget* button) { return !button->isEnabled (); });
     if (std::ranges::find (restingButtons_, focusWidget ()) != restingButtons_.end ())

@@ -3,6 +3,7 @@
 
 #include "calls.h"
 #include "driver/UiDriver.h"
+#include "platform/signals.h"
 #include "platform/ui/metrics.h"
 #include "settings/CwReg.h"
 #include "wizard/CDebugDlg.h"
@@ -16,6 +17,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <csignal>
 #include <utility>
 
 namespace
@@ -252,6 +254,33 @@ TEST (CDlg, showsThatItsScriptWorks)
         CDlg (definition ("control")).run ();
     }
     tell ("Work", "");
+}
+
+// It may wait for a program that never ends.
+TEST (CDlg, canBeLeftWhileItsScriptWorks)
+{
+    platform::onStopRequest ([] () noexcept {});
+    const UiDriver user;
+    tell ("Work", "long");
+    user.expect ("Control",
+                 [&user] (UiWindow& wizard)
+                 {
+                     wizard.press ("Leave");
+                     QTimer::singleShot (50, wizard.widget (),
+                                         [&]
+                                         {
+                                             user.expect ("Velantis",
+                                                          [] (UiWindow& question)
+                                                          {
+                                                              EXPECT_TRUE (question.shows ("still at work"));
+                                                              question.press ("Yes");
+                                                          });
+                                             wizard.key (Qt::Key_Escape);
+                                         });
+                     wizard.press ("> Next"); // its script takes half a second
+                 });
+    EXPECT_EQ (CDlg (definition ("control")).run (), UiDialog::NotShown);
+    EXPECT_EQ (platform::stopCode (), 128 + SIGTERM);
 }
 
 TEST (CDlg, asksForWhatIsMissing)
