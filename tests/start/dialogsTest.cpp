@@ -1,5 +1,6 @@
 // Dialogs of the running program: what ends them, and what happens without a display.
 #include "runProgram.h"
+#include "silentServer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -60,7 +61,10 @@ TEST (Dialogs, sayWhyTheyCannotBeShown)
     EXPECT_EQ (asked.exitCode, 8);
     EXPECT_THAT (asked.errors, HasSubstr ("cannot be shown: "));
 
-    EXPECT_THAT (run ("env -u QT_QPA_PLATFORM DISPLAY=:7777 $V ask.qtz").errors, HasSubstr ("does not answer"));
+    const SilentServer lost; // as of somebody who has left his `ssh -X`
+    for (const std::string& display : {std::string (":7777"), "127.0.0.1:" + std::to_string (lost.port - 6000)})
+        EXPECT_THAT (run ("env -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM DISPLAY=" + display + " $V ask.qtz").errors,
+                     HasSubstr ("does not answer"));
     const Outcome withoutHandles = run ("ulimit -n 12; QT_QPA_PLATFORM=offscreen $V ask.qtz");
     EXPECT_EQ (withoutHandles.exitCode, 8);
     EXPECT_THAT (withoutHandles.errors, HasSubstr ("cannot be shown: "));

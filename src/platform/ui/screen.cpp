@@ -254,6 +254,26 @@ bool isSet (const char* variable)
 // other client starts anew when the last one leaves, and refuses everybody meanwhile.
 std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> firstLook (nullptr, xcb_disconnect);
 
+// Where `ssh -X` has lost its user, somebody still takes the call, but nobody answers it.
+xcb_connection_t* callDisplay ()
+{
+    struct Call
+    {
+        Event isAnswered;
+        xcb_connection_t* connection = nullptr;
+    };
+    const auto call = std::make_shared<Call> ();
+    std::thread (
+        [call]
+        {
+            call->connection = xcb_connect (nullptr, nullptr);
+            call->isAnswered.set ();
+        })
+        .detach ();
+    constexpr std::uint32_t patience = 5000; // milliseconds
+    return waitForAny ({&call->isAnswered, &stopRequest ()}, patience) == 0 ? call->connection : nullptr;
+}
+
 bool hasPlugin (const QString& kind)
 {
     return !QDir (QLibraryInfo::path (QLibraryInfo::PluginsPath) + QStringLiteral ("/platforms"))
@@ -268,8 +288,8 @@ bool works (const QString& kind)
     {
         if (!isSet ("DISPLAY"))
             return false;
-        firstLook.reset (xcb_connect (nullptr, nullptr));
-        if (!xcb_connection_has_error (firstLook.get ()))
+        firstLook.reset (callDisplay ());
+        if (firstLook && !xcb_connection_has_error (firstLook.get ()))
             return true;
         firstLook.reset ();
         return false;
