@@ -5,8 +5,9 @@
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
+#include <QApplication>
 #include <QComboBox>
-#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
@@ -706,17 +707,45 @@ void UiStyle::polish (QWidget* widget)
     if (auto* const label = dynamic_cast<QLabel*> (widget); label && label->textFormat () == Qt::AutoText)
         label->setTextFormat (Qt::PlainText); // the toolkit guesses, and loads the pictures that a text names
     if (!dynamic_cast<QComboBox*> (widget) && !dynamic_cast<QAbstractSpinBox*> (widget) &&
-        !dynamic_cast<QSlider*> (widget))
+        !dynamic_cast<QSlider*> (widget) && !dynamic_cast<QAbstractItemView*> (widget))
         return;
     if (widget->focusPolicy () == Qt::WheelFocus)
         widget->setFocusPolicy (Qt::StrongFocus);
     widget->installEventFilter (this);
 }
 
+// A blank in the name that somebody types to find it ticks nothing and opens nothing.
+bool UiStyle::isInSearch (QWidget& control, const QKeyEvent& key)
+{
+    const auto* const view = dynamic_cast<const QAbstractItemView*> (&control);
+    const auto* const box = dynamic_cast<const QComboBox*> (&control);
+    if ((!view && (!box || box->isEditable ())) || key.text ().isEmpty () || !key.text ().front ().isPrint ())
+        return false;
+    const bool goesOn = searched_ == &control && sinceLetter_.isValid () &&
+                        !sinceLetter_.hasExpired (QApplication::keyboardInputInterval ());
+    if (key.key () == Qt::Key_Space)
+    {
+        const QAbstractItemModel& items = view ? *view->model () : *box->model ();
+        const QModelIndex first = items.index (0, 0, view ? view->currentIndex ().parent () : QModelIndex ());
+        return goesOn && !items.match (first, Qt::DisplayRole, search_ + u' ', 1, Qt::MatchStartsWith).isEmpty ();
+    }
+    search_ = (goesOn ? search_ : QString ()) + key.text ();
+    searched_ = &control;
+    sinceLetter_.start ();
+    return false;
+}
+
 bool UiStyle::eventFilter (QObject* object, QEvent* event)
 {
     auto* const control = static_cast<QWidget*> (object);
-    if (event->type () != QEvent::Wheel || (control->hasFocus () && !movesPage (*control, *event)))
+    if (event->type () == QEvent::KeyPress && isInSearch (*control, static_cast<const QKeyEvent&> (*event)))
+    {
+        QKeyEvent letter (QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier,
+                          QStringLiteral (" ")); // comes here again
+        return QCoreApplication::sendEvent (object, &letter);
+    }
+    if (event->type () != QEvent::Wheel || dynamic_cast<const QAbstractItemView*> (control) ||
+        (control->hasFocus () && !movesPage (*control, *event)))
         return QProxyStyle::eventFilter (object, event);
     event->setAccepted (control->hasFocus ()); // else what it stands in gets it next
     return true;

@@ -3,6 +3,7 @@
 // Drawn by hand on top of the toolkit's plain style, which still measures and places everything that is not named here.
 #pragma once
 
+#include <QElapsedTimer>
 #include <QProxyStyle>
 
 class UiStyle : public QProxyStyle
@@ -31,4 +32,11 @@ public:
     using QProxyStyle::polish;
     void polish (QWidget* widget) override;
     bool eventFilter (QObject* object, QEvent* event) override;
+
+private:
+    bool isInSearch (QWidget& control, const QKeyEvent& key);
+
+    const QWidget* searched_ = nullptr; // the list in which somebody types a name
+    QString search_;
+    QElapsedTimer sinceLetter_;
 };

@@ -310,3 +310,27 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
         EXPECT_EQ (dialog.form.GetValue (value).value, undone);
     }
 }
+
+// A blank in the name that somebody types to find it must tick nothing on its way.
+TEST (CmCompoDataConn, findsNamesWithBlanks)
+{
+    const UiDriver user;
+    for (const auto& [type, value] : {std::pair {"List", ""}, std::pair {"Combo", "2"}})
+    {
+        FormDialog dialog (oneField ("Display=New York|New Orleans|Rome\nValues=1|2|3\nType=", type));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        ASSERT_TRUE (dialog.present ());
+        UiWindow window (&dialog);
+        CmCompoDataField& field = *dialog.form.FindField ("V");
+        dialog.form.FocusControl (field.Main ());
+        window.type ("new or");
+        EXPECT_EQ (dialog.form.GetValue (field).value, value);
+        if (const auto* const list = window.find<QListWidget> ())
+        {
+            EXPECT_EQ (list->currentRow (), 1);
+            window.wait (QApplication::keyboardInputInterval ());
+            window.key (Qt::Key_Space);
+            EXPECT_EQ (dialog.form.GetValue (field).value, "2");
+        }
+    }
+}
