@@ -412,6 +412,7 @@ void startScreen ()
     // The next session would start the program without its definition.
     QObject::connect (qApp, &QGuiApplication::saveStateRequest,
                       [] (QSessionManager& session) { session.setRestartHint (QSessionManager::RestartNever); });
+    QApplication::setKeyboardInputInterval (1000); // for names that are typed with two fingers
     applyTheme ();
     UiTextAccess::install ();
     QApplication::setWindowIcon (iconOf (icon::program));

@@ -328,7 +328,7 @@ TEST (CmCompoDataConn, findsNamesWithBlanks)
         if (const auto* const list = window.find<QListWidget> ())
         {
             EXPECT_EQ (list->currentRow (), 1);
-            window.wait (QApplication::keyboardInputInterval ());
+            QApplication::setKeyboardInputInterval (0);
             window.key (Qt::Key_Space);
             EXPECT_EQ (dialog.form.GetValue (field).value, "2");
         }
