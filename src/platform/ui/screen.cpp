@@ -13,6 +13,7 @@
 #include "platform/ui/theme.h"
 #include "platform/ui/windows.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSlider>
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -144,6 +145,17 @@ bool goesOnWhileHeld (QWidget& control)
            qobject_cast<QPlainTextEdit*> (control.parent ());
 }
 
+// A button that is pressed by its letter leaves the focus where it is: in the name of an item that somebody types. What
+// the button does is meant for the new name.
+void endTyping ()
+{
+    const QWidget* const editor = QApplication::focusWidget ();
+    QWidget* const around = editor ? editor->parentWidget () : nullptr;
+    if (auto* const view = around ? dynamic_cast<QAbstractItemView*> (around->parentWidget ()) : nullptr;
+        view && view->viewport () == around)
+        view->setFocus ();
+}
+
 class Application : public QApplication
 {
 public:
@@ -232,6 +244,8 @@ private:
         if (const auto* const click = dynamic_cast<const QMouseEvent*> (event);
             click && held_.isLeftOver (*window, *click))
             return true;
+        if (event->type () == QEvent::Shortcut)
+            endTyping ();
         if (event->type () != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&> (*event);

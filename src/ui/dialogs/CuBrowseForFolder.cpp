@@ -13,6 +13,7 @@
 #include "report/CuMsgSink.h"
 #include "ui/dialogs/CuDiskLook.h"
 #include "ui/dialogs/CuFileListing.h"
+#include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuScreen.h"
 #include "ui/windows/CuWindow.h"
 
@@ -66,11 +67,13 @@ private:
     void goOn ();
     void makeFolder ();
     void rename (UiTreeItem& item);
+    void take ();
 
     const CuStuff::FolderChoice& choice_;
     UiTree* tree_ = nullptr;
     QPushButton* ok_ = nullptr;
     UiTreeItem* renamed_ = nullptr;
+    bool isRenaming_ = false, isChosen_ = false;
     std::string way_; // the directory to which the tree is being opened
     CuDiskLook disk_ {*this};
 };
@@ -189,23 +192,45 @@ void Dialog::makeFolder ()
         });
 }
 
+void Dialog::take ()
+{
+    isChosen_ = isRenaming_ && disk_.IsWaiting (); // then the new name comes first
+    if (isChosen_)
+        return;
+    path = pathOf (*tree_->current ());
+    end (Ok);
+}
+
 void Dialog::rename (UiTreeItem& item)
 {
     const std::string from = pathOf (item), old = from.substr (from.rfind ('\\') + 1), name = item.text ();
+    const auto refuse = [this, &item, old] (const std::string& text)
+    {
+        item.setText (old);
+        CwMsgBox::Show (this, platform::fromQt (windowTitle ()), text, CwMsgBox::Warning);
+    };
     std::string reason;
-    if (name == old)
-        return;
-    if (name.empty () || name.find_first_of ("\\/:") != std::string::npos || !CuCheckPathName (name, reason))
+    if (name == old || name.empty ())
         return item.setText (old);
+    if (name.find_first_of ("\\/:") != std::string::npos || !CuCheckPathName (name, reason))
+        return refuse (CuFormat (CuFileListing::NoName, name));
     const std::string parent = from.substr (0, from.rfind ('\\') + 1);
-    disk_.Start ([parent, from, name] { return platform::moveFile ({from}, {parent + name}); },
-                 [&item, parent, name, old] (bool isDone)
-                 {
-                     if (isDone)
-                         item.data = parent + name;
-                     else
-                         item.setText (old);
-                 });
+    isRenaming_ = true;
+    disk_.Start (
+        [parent, from, name] {
+            return platform::moveFile ({from}, {parent + name}) ? CuSysError {platform::error::none, ""}
+                                                                : CuSysError ();
+        },
+        [this, &item, refuse, parent, name] (const CuSysError& error)
+        {
+            const bool isChosen = std::exchange (isChosen_, false);
+            isRenaming_ = false;
+            if (error.code != platform::error::none)
+                return refuse (CuFormat (CuFileListing::NotRenamed, name, error));
+            item.data = parent + name;
+            if (isChosen)
+                take ();
+        });
 }
 
 void Dialog::prepare ()
@@ -241,17 +266,12 @@ void Dialog::prepare ()
 
     connect (make, &QPushButton::clicked, this, [this] { makeFolder (); });
     connect (cancel, &QPushButton::clicked, this, [this] { cancelled (); });
-    connect (ok_, &QPushButton::clicked, this,
-             [this]
-             {
-                 path = pathOf (*tree_->current ());
-                 end (Ok);
-             });
+    connect (ok_, &QPushButton::clicked, this, [this] { take (); });
     connect (tree_, &QTreeWidget::itemChanged, this,
              [this] (QTreeWidgetItem* item)
              {
                  if (item == renamed_)
-                     rename (*std::exchange (renamed_, nullptr));
+                     whenIdle ([this, item = std::exchange (renamed_, nullptr)] { rename (*item); });
              });
     tree_->isEndless = true;
     tree_->expanding = [this] (UiTreeItem& item, bool open) { return !open || load (item); };

@@ -467,9 +467,7 @@ void Dialog::rename (const std::string& from, const std::string& to)
         {
             std::string reason;
             if (to.find_first_of ("\\/:") != std::string::npos || !CuCheckPathName (to, reason))
-                return void (refuse ({"\"[*]\" kann nicht der Name eines Verzeichnisses sein.",
-                                      "\"[*]\" cannot be the name of a directory."},
-                                     to));
+                return void (refuse (CuFileListing::NoName, to));
             disk_.Start ([directory = directory_, from, to] { return CuFileListing::Rename (directory, from, to); },
                          [this, to] (Contents contents)
                          {
@@ -478,9 +476,7 @@ void Dialog::rename (const std::string& from, const std::string& to)
                              show (std::move (contents));
                              select (name);
                              if (error.code != platform::error::none)
-                                 refuse ({"Das Verzeichnis konnte nicht in \"[*]\" umbenannt werden: [*]",
-                                          "Could not rename the directory to \"[*]\": [*]"},
-                                         to, error);
+                                 refuse (CuFileListing::NotRenamed, to, error);
                          });
         });
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/CuSysError.h"
+#include "base/CuText.h"
 #include "platform/files/files.h"
 
 #include <optional>
@@ -28,6 +29,10 @@ Contents ReadFirst (const std::string& path, const std::vector<std::string>& oth
 // Makes a directory with this name, or with a number behind it where the name is taken.
 Contents MakeDirectory (const std::string& directory, const std::string& name);
 Contents Rename (const std::string& directory, const std::string& from, const std::string& to);
+inline constexpr CuText NoName {"\"[*]\" kann nicht der Name eines Verzeichnisses sein.",
+                                "\"[*]\" cannot be the name of a directory."};
+inline constexpr CuText NotRenamed {"Das Verzeichnis konnte nicht in \"[*]\" umbenannt werden: [*]",
+                                    "Could not rename the directory to \"[*]\": [*]"};
 
 // Where people look first: the user's own directories, as they are called and with their icons.
 struct OwnDirectory

@@ -366,6 +366,21 @@ TEST (CuBrowseForFolder, choosesAndMakesFolders)
     EXPECT_TRUE (platform::fileInfo ({"C:\\One\\Two\\Three"}));
 
     user.expect ("Choose a directory",
+                 [&user] (UiWindow& window)
+                 {
+                     window.press ("New directory");
+                     window.type ("no:name");
+                     user.expect ("Choose a directory", [] (UiWindow& box) { box.press ("Ok"); });
+                     window.key (Qt::Key_Return);
+                     window.bringToFront ();
+                     window.press ("New directory");
+                     window.type ("Four");
+                     window.key (Qt::Key_O, Qt::AltModifier); // while the name is being typed
+                     window.wait (200);
+                 });
+    EXPECT_EQ (CuStuff::BrowseForFolder (nullptr, {.initial = "C:\\one\\two"}), "C:\\One\\Two\\New directory\\Four");
+
+    user.expect ("Choose a directory",
                  [] (UiWindow& window)
                  {
                      EXPECT_FALSE (window.isEnabled ("Ok"));
