@@ -4,6 +4,7 @@
 #include "files/CuDriveAttributes.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuDriveTree.h"
+#include "files/CuPathBelow.h"
 #include "files/CuFileB.h"
 
 #include "base/CuCrc.h"
@@ -373,12 +374,13 @@ TEST_F (Drive, treesMayHaveMoreLevelsThanAProgramHandles)
 TEST_F (Drive, treesMayBeDeeperThanThePathsOfTheHost)
 {
     std::string deepest = path + "tree";
-    for (int i = 0; i < 30; ++i)
-        deepest += '\\' + std::string (200, 'd');
+    for (int i = 0; i < 300; ++i)
+        deepest += '\\' + std::string (i < 30 ? 200 : 1, 'd');
     put ("file", "content");
     EXPECT_TRUE (CuDrive::CopyFile (path + "file", deepest + "\\a", CuDrive::CreateParents)) << messages ();
     EXPECT_TRUE (CuDrive::CopyFile (deepest + "\\A", path + "copy")) << messages ();
     EXPECT_EQ (get ("copy"), "content");
+    EXPECT_TRUE (CuPath::LiesBelow (deepest, path + "tree"));
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
     EXPECT_FALSE (has ("tree"));
 }

@@ -272,21 +272,26 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
 static std::optional<std::string> placeOf (int handle)
 {
     std::array<char, PATH_MAX> host {};
-    const ssize_t length = readlink (openPath (handle).c_str (), host.data (), host.size ());
-    if (length >= 0)
-        return std::string (host.data (), static_cast<std::size_t> (length));
-    const Descriptor above (errno == ENAMETOOLONG ? openat (handle, "..", O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1);
-    const auto info = above ? hostInfo (handle) : std::nullopt;
-    std::string name;
-    const auto compare = [&] (const dirent64& entry)
+    std::string below;
+    for (Descriptor directory;;)
     {
-        if (entry.d_ino == info->inode)
-            name = entry.d_name;
-    };
-    if (!info || !forEachEntry (above.get (), compare) || name.empty ())
-        return std::nullopt;
-    const auto place = placeOf (above.get ());
-    return place ? std::optional (*place + '/' + name) : std::nullopt;
+        const ssize_t length = readlink (openPath (handle).c_str (), host.data (), host.size ());
+        if (length >= 0)
+            return std::string (host.data (), static_cast<std::size_t> (length)) + below;
+        Descriptor above (errno == ENAMETOOLONG ? openat (handle, "..", O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1);
+        const auto info = above ? hostInfo (handle) : std::nullopt;
+        std::string name;
+        const auto compare = [&] (const dirent64& entry)
+        {
+            if (entry.d_ino == info->inode)
+                name = entry.d_name;
+        };
+        if (!info || !forEachEntry (above.get (), compare) || name.empty ())
+            return std::nullopt;
+        below.insert (0, '/' + name);
+        directory = std::move (above);
+        handle = directory.get ();
+    }
 }
 
 File::File (const Path& path, const OpenMode& mode)
