@@ -277,13 +277,19 @@ xcb_connection_t* callDisplay ()
         xcb_connection_t* connection = nullptr;
     };
     const auto call = std::make_shared<Call> ();
-    std::thread (
-        [call]
-        {
-            call->connection = xcb_connect (nullptr, nullptr);
-            call->isAnswered.set ();
-        })
-        .detach ();
+    const auto connect = [call]
+    {
+        call->connection = xcb_connect (nullptr, nullptr);
+        call->isAnswered.set ();
+    };
+    try
+    {
+        std::thread (connect).detach ();
+    }
+    catch (const std::system_error&) // the host allows no further thread
+    {
+        connect ();
+    }
     constexpr std::uint32_t patience = 5000; // milliseconds
     return waitForAny ({&call->isAnswered, &stopRequest ()}, patience) == 0 ? call->connection : nullptr;
 }
