@@ -75,12 +75,16 @@ const CuText* CwSFindSlip (std::string_view before, std::string_view rest) noexc
 {
     static constexpr CuText noSign {"Vor einem Namen steht kein Vorzeichen: 0 - x statt -x",
                                     "No sign stands before a name: 0 - x in place of -x"};
+    static constexpr CuText point {"Nachkommastellen stehen hinter einem Punkt: 1.5",
+                                   "Decimal places stand behind a point: 1.5"};
     static constexpr CuText ownDim {"Jede Variable hat ihr eigenes DIM", "Each variable has a DIM of its own"};
     if (rest.empty () || CuIsWhite (rest[0]) || isInOrder (rest))
         return nullptr;
     const std::string_view line = CuTrim (before.substr (before.rfind ('\n') + 1));
     if (rest[0] == '-' && !line.ends_with (')'))
         return &noSign;
+    if (rest[0] == ',' && rest.size () > 1 && CuIsDigit (rest[1]) && !line.empty () && CuIsDigit (line.back ()))
+        return &point;
     if (rest[0] == ',' && startsWith (line, "DIM"))
         return &ownDim;
     const auto* const slip = std::ranges::find_if (
