@@ -73,6 +73,7 @@ void CuArcIO::Begin (std::string_view path)
     firstExtension_ = CuStuff::GetExtension (name).value_or ("");
     baseName_ = name.substr (0, name.size () - firstExtension_.size ());
     written_.clear ();
+    old_.clear ();
     isPrivate_ = false;
     block_.reset ();
     volume_ = 0;
@@ -139,10 +140,12 @@ bool CuArcIO::CreateVolume ()
             CuDrive::DeleteFile (*beside);
         }
     }
-    if (refusal != platform::error::none && refusal != platform::error::accessDenied)
+    if (refusal != platform::error::none && !CuDrive::MayWriteItself (refusal))
         return CuFail (10301, "[*]", CuSysError (refusal, "CreateFileW"));
     // Where the user may make no files, he may still write to this one.
     const bool isBeside = refusal == platform::error::none;
+    if (!isBeside)
+        old_.emplace_back (currentName_);
     if (!isBeside && !file_.Open (currentName_, CuFileBOpenArgs::Create))
         return false;
     file_.ShowAs (currentName_);
@@ -177,6 +180,7 @@ bool CuArcIO::Complete ()
         return false;
     for (CuFile::Replacement& volume : written_)
         volume.fresh = volume.path;
+    old_.clear ();
     return true;
 }
 
@@ -187,7 +191,10 @@ void CuArcIO::Discard ()
     Close ();
     for (const CuFile::Replacement& volume : written_)
         CuDrive::DeleteFileForced (volume.fresh);
+    for (CuOldContent& old : old_)
+        old.PutBack ();
     written_.clear ();
+    old_.clear ();
 }
 
 std::optional<std::string_view> CuArcIO::Read (std::size_t count)

@@ -7,7 +7,7 @@
 
 #include "archive/CuArcFormat.h"
 #include "base/CuText.h"
-#include "files/CuReplaceFile.h"
+#include "files/CuFileTarget.h"
 
 #include <optional>
 #include <string>
@@ -131,6 +131,7 @@ private:
 
     std::string baseName_, firstExtension_, currentName_;
     std::vector<CuFile::Replacement> written_; // where the old archive is written itself, both paths are one
+    std::vector<CuOldContent> old_;            // of those
     CuFileB file_;
     std::uint32_t version_ = 2;
     std::uint16_t volume_ = 0;

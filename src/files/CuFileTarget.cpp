@@ -4,6 +4,8 @@
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 
+#include <utility>
+
 platform::FileInfo CuDrive::InfoOf (std::string_view path)
 {
     const CuMsgSuppress quiet;
@@ -23,6 +25,28 @@ bool CuDrive::IsStream (std::string_view path)
     return real && InfoOf (*real).isStream;
 }
 
+bool CuDrive::MayWriteItself (platform::ErrorCode refusal)
+{
+    return refusal == platform::error::accessDenied || refusal == platform::error::writeProtected;
+}
+
+CuOldContent::CuOldContent (std::string_view path) : path_ (path)
+{
+    constexpr std::uint64_t most = 1 << 26;
+    const CuMsgSuppress quiet;
+    CuFileB file;
+    const auto size = file.Open ({.name = path, .waits = false}) ? file.GetSize () : std::nullopt;
+    if (size && *size > 0 && *size <= most)
+        content_ = file.ReadAlloc (*size);
+}
+
+bool CuOldContent::PutBack ()
+{
+    const auto content = std::exchange (content_, std::nullopt);
+    const auto full = content ? CuPath::FullPath (path_) : std::nullopt;
+    return full && platform::replaceFile (*full, *content);
+}
+
 bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate, bool waits)
 {
     isItself_ = false;
@@ -36,10 +60,30 @@ bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate, bool
                 return true;
         }
         const CuSysError refusal ("CreateFileW");
-        if (refusal.code != platform::error::accessDenied)
+        if (!CuDrive::MayWriteItself (refusal.code))
             return CuFail (10301, "[*]", refusal);
+        old_ = CuOldContent (path);
     }
     // A pipe is written itself, as is an old file whose directory takes no further one.
     isItself_ = File ().Open ({.name = path, .mode = CuFileBOpenArgs::Create, .waits = waits});
+    if (!isItself_)
+        old_.Forget ();
     return isItself_;
+}
+
+bool CuFileTarget::Complete ()
+{
+    if (!isItself_)
+        return file_.Complete ();
+    const bool isComplete = File ().Close ();
+    if (isComplete)
+        old_.Forget ();
+    return isComplete;
+}
+
+CuFileTarget::~CuFileTarget ()
+{
+    const CuMsgSuppress quiet;
+    File ().Close ();
+    old_.PutBack ();
 }

@@ -4,14 +4,16 @@
 #include "files/CuDriveAttributes.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuDriveTree.h"
-#include "files/CuPathBelow.h"
 #include "files/CuFileB.h"
+#include "files/CuPathBelow.h"
 
 #include "base/CuCrc.h"
 #include "platform/files/files.h"
 #include "platform/files/pinned.h"
 #include "platform/signals.h"
 #include "platform/users/rights.h"
+
+#include "fileSizeLimit.h"
 
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -51,6 +53,31 @@ TEST_F (Drive, directoriesAreMadeWithAllAboveThem)
     EXPECT_FALSE (CuDrive::FileExists (path + "a\\fil?") || CuDrive::FileExists (path + "a") ||
                   CuDrive::FileExists (path + "a\\file\\"));
     EXPECT_EQ (messages (), "");
+}
+
+// Such a file is written itself.
+TEST_F (Drive, aFileWhoseDirectoryTakesNoFurtherOneGetsItsContentBack)
+{
+    constexpr uid_t nobody = 65534;
+    const uid_t self = geteuid ();
+    put ("new", std::string (5000, 'x'));
+    put ("closed/file", "old");
+    std::filesystem::permissions (host / "closed", static_cast<std::filesystem::perms> (0555));
+    if (self == 0)
+    {
+        std::filesystem::permissions (host.parent_path (), static_cast<std::filesystem::perms> (0755));
+        ASSERT_EQ (chown ((host / "closed/file").c_str (), nobody, nobody), 0);
+        ASSERT_EQ (seteuid (nobody), 0);
+    }
+    {
+        const FileSizeLimit limit (1000);
+        EXPECT_FALSE (CuDrive::CopyFile (path + "new", path + "closed\\file"));
+    }
+    EXPECT_EQ (get ("closed/file"), "old");
+    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "closed\\file"));
+    EXPECT_EQ (get ("closed/file").size (), 5000u);
+    ASSERT_EQ (seteuid (self), 0);
+    std::filesystem::permissions (host / "closed", std::filesystem::perms::owner_all);
 }
 
 TEST_F (Drive, treesAreDeletedAndNothingBesideThem)
