@@ -40,11 +40,11 @@ CuOldContent::CuOldContent (std::string_view path) : path_ (path)
         content_ = file.ReadAlloc (*size);
 }
 
-bool CuOldContent::PutBack ()
+void CuOldContent::PutBack ()
 {
     const auto content = std::exchange (content_, std::nullopt);
-    const auto full = content ? CuPath::FullPath (path_) : std::nullopt;
-    return full && platform::replaceFile (*full, *content);
+    if (const auto full = content ? CuPath::FullPath (path_) : std::nullopt)
+        platform::replaceFile (*full, *content);
 }
 
 bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate, bool waits)

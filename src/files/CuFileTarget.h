@@ -17,7 +17,7 @@ public:
     explicit CuOldContent (std::string_view path);
 
     void Forget () noexcept { content_.reset (); }
-    bool PutBack (); // once the file is closed; false if there is nothing to put back
+    void PutBack (); // once the file is closed
 
 private:
     std::string path_;
@@ -49,7 +49,7 @@ private:
 
 namespace CuDrive
 {
-// Whether the latest error may be that of a directory alone, whose files can be written all the same.
+// Whether the host may refuse only to make a file beside an old one, which can be written all the same.
 bool MayWriteItself (platform::ErrorCode refusal);
 
 // What has that name, be it a link. Empty, without a message, where there is nothing.
