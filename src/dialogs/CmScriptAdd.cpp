@@ -6,10 +6,12 @@
 #include "dialogs/CuTextStream.h"
 #include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
+#include "platform/sync.h"
 #include "platform/ui/windows.h"
 #include "script/engine/CwScript.h"
 #include "ui/dialogs/CmScriptBackDlg.h"
 #include "ui/dialogs/CmScriptWorkDlg.h"
+#include "ui/messages/CuStopQuestion.h"
 
 #include <exception>
 
@@ -57,11 +59,9 @@ bool CmScriptAdd::HasOpenWindow () const noexcept
 // A function that runs scripts stays on this thread: engines belong to it.
 bool CmScriptAdd::NeedsThread (const CwSFuncDef& record, const CwSCall& call) const noexcept
 {
-    const bool isWanted =
-        setup_.threads == Threads::WithWindows ? HasOpenWindow () : setup_.threads != Threads::Never;
-    return isWanted && !call.checkOnly && record.flags & CwSFuncDef::LongRunning &&
-           !(record.flags & CwSFuncDef::CallsBack) && platform::isGuiThread () &&
-           CuThreadContext::Get ().userInterfaceAllowed;
+    return (setup_.threads != Threads::WithWindows || HasOpenWindow ()) && !call.checkOnly &&
+           record.flags & CwSFuncDef::LongRunning && !(record.flags & CwSFuncDef::CallsBack) &&
+           platform::isGuiThread () && CuThreadContext::Get ().userInterfaceAllowed;
 }
 
 bool CmScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
@@ -96,6 +96,9 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
     if (!worker)
         worker = std::make_unique<CuCallThread> ();
     std::atomic<bool> hasEnded = false;
+    std::optional<platform::Event> end; // where the window is served alone
+    if (setup_.threads == Threads::Alone && !HasOpenWindow ())
+        end.emplace ();
     bool isDone = false;
     std::exception_ptr exception, eventException;
     const auto work = [&]
@@ -110,6 +113,8 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
             exception = std::current_exception ();
         }
         hasEnded = true;
+        if (end)
+            end->set ();
         platform::wakeGui ();
     };
     if (!worker->Start (work))
@@ -118,12 +123,15 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
     while (!hasEnded)
         try
         {
-            platform::pumpUntil (
-                [&]
-                {
-                    ReadStream (false);
-                    return hasEnded.load ();
-                });
+            if (end)
+                ServeAlone (*end);
+            else
+                platform::pumpUntil (
+                    [&]
+                    {
+                        ReadStream (false);
+                        return hasEnded.load ();
+                    });
         }
         catch (...)
         {
@@ -136,6 +144,22 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
     if (exception || eventException)
         std::rethrow_exception (exception ? exception : eventException);
     return isDone;
+}
+
+// Nearly always the end is near, and what people type meanwhile comes afterwards. Later, they can only leave.
+void CmScriptAdd::ServeAlone (const platform::Event& end)
+{
+    constexpr std::uint32_t step = 50, shortWork = 2000; // milliseconds
+    for (std::uint32_t time = 0; time < shortWork; time += step)
+    {
+        if (end.wait (step))
+            return;
+        platform::pumpWithoutInput ();
+    }
+    const platform::InputBlock block (parent_);
+    platform::pumpUntil ([&] { return end.isSet () || block.isCancelled (); });
+    if (!end.isSet ())
+        CuAskToStop (parent_);
 }
 
 std::function<void ()> CmScriptAdd::GetMessagePump ()

@@ -19,6 +19,11 @@
 #include <string>
 #include <string_view>
 
+namespace platform
+{
+class Event;
+}
+
 class CmScriptBackDlg;
 class CuCallThread;
 class CmScriptWorkDlg;
@@ -34,7 +39,7 @@ public:
         WithWindows, // while a window shows progress
         Always,
         AlwaysAndPump, // and after the others, the windows are served
-        Never
+        Alone          // nobody works in the window meanwhile
     };
 
     struct Setup
@@ -125,6 +130,7 @@ private:
     std::optional<bool> RunData (CuDataRequest& request, int& pressed);
     bool NeedsThread (const CwSFuncDef& record, const CwSCall& call) const noexcept;
     bool CallOnThread (const CwSFuncDef& record, CwSCall& call);
+    void ServeAlone (const platform::Event& end);
     void PumpAndStream ();
     void ReadStream (bool isEnd);
     void EndStream ();

@@ -2,10 +2,10 @@
 
 #include "base/CuStr.h"
 #include "platform/desktop/guiThread.h"
-#include "platform/signals.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
+#include "ui/messages/CuStopQuestion.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/state/CuWindowState.h"
 #include "wizard/CDebugDlg.h"
@@ -337,22 +337,10 @@ void CDlg::OnRestart ()
         ApplyResult (std::exchange (pendingResult_, {}), Answer::Other);
 }
 
-// What a script does may wait for something that never comes, such as the end of a program that waits itself.
-void CDlg::AskToStop ()
-{
-    const CuText question {
-        "Das Programm arbeitet noch. Soll es seine Arbeit abbrechen und sich beenden? Was es bis jetzt "
-        "getan hat, bleibt.",
-        "The program is still at work. Shall it stop and quit? What it has done so far stays."};
-    constexpr auto style = CwMsgBox::YesNoEscapeNo | CwMsgBox::Question | CwMsgBox::SecondIsDefault;
-    if (CwMsgBox::Show (this, "Velantis", CuPickText (question), style) == CwMsgBox::AnswerYes)
-        platform::requestStop ();
-}
-
 void CDlg::cancelled ()
 {
     if (isExecuting_)
-        return AskToStop ();
+        return CuAskToStop (this);
     CwMsgBox::Options options;
     options.dontShowEntry = DontShowEntry ("ReallyClose");
     options.dontShowAnswer = CwMsgBox::AnswerYes;

@@ -73,7 +73,6 @@ public:
     void ReportFailedAction ();
     void OnRestart ();
     void cancelled () override; // asks whether the wizard shall close
-    void AskToStop ();
 
     bool CanRestart () const { return !restart_->isHidden (); }
 

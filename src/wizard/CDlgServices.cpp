@@ -12,6 +12,7 @@
 
 #include "platform/desktop/guiThread.h"
 #include "report/CuMsgSink.h"
+#include "ui/messages/CuStopQuestion.h"
 
 #include <algorithm>
 #include <chrono>
@@ -101,7 +102,7 @@ void CDlg::ShowThatItWorks ()
     if (lock_ && lock_->isCancelled ())
     {
         lock_.emplace (this); // he can ask again
-        return AskToStop ();
+        return CuAskToStop (this);
     }
     if (!restingButtons_.empty ())
         return;

@@ -11,7 +11,7 @@ class CmCompoDataScript::Host : public CmScriptAdd
 {
 public:
     explicit Host (const CmCompoData& form)
-        : CmScriptAdd ({.parent = form.ParentWindow (), .helpText = {}, .threads = Threads::Never}), form_ (form)
+        : CmScriptAdd ({.parent = form.ParentWindow (), .helpText = {}, .threads = Threads::Alone}), form_ (form)
     {
     }
 

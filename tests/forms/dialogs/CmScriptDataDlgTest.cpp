@@ -14,6 +14,7 @@
 
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTimer>
 
 namespace
 {
@@ -209,6 +210,30 @@ EndFunction
 }
 
 // A handler ends the dialog; a window that is larger than before gives its room to the fields.
+TEST (ScriptDataDlg, livesWhileAHandlerWorks)
+{
+    UiDriver user;
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText (std::string (oneField) + R"([Handler|All@]
+Function DataOnChange_V (uData As Struct DataChange)
+  Sleep (200)
+EndFunction
+)",
+                                      "form.cfg"));
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+    user.expect ("One",
+                 [] (UiWindow& form)
+                 {
+                     bool lives = false;
+                     QTimer::singleShot (20, form.widget (), [&] { lives = true; });
+                     form.type ("x");
+                     EXPECT_TRUE (lives);
+                     form.key (Qt::Key_Escape);
+                 });
+    EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
+}
+
 TEST (ScriptDataDlg, keepsItsPlaceAndSize)
 {
     UiDriver user;

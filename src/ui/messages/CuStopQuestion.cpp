@@ -1,0 +1,15 @@
+#include "ui/messages/CuStopQuestion.h"
+
+#include "platform/signals.h"
+#include "ui/messages/CwMsgBox.h"
+
+void CuAskToStop (QWidget* owner)
+{
+    const CuText question {
+        "Das Programm arbeitet noch. Soll es seine Arbeit abbrechen und sich beenden? Was es bis jetzt "
+        "getan hat, bleibt.",
+        "The program is still at work. Shall it stop and quit? What it has done so far stays."};
+    constexpr auto style = CwMsgBox::YesNoEscapeNo | CwMsgBox::Question | CwMsgBox::SecondIsDefault;
+    if (CwMsgBox::Show (owner, "Velantis", CuPickText (question), style) == CwMsgBox::AnswerYes)
+        platform::requestStop ();
+}
