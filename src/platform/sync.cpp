@@ -113,7 +113,9 @@ bool hasOneThread () noexcept
 
 bool setThreadPriority (int priority) noexcept
 {
-    const int nice = -std::clamp (priority, -15, 15) * 19 / 15;
-    return setpriority (PRIO_PROCESS, static_cast<id_t> (gettid ()), nice) == 0 || failHost ();
+    // Whoever has started the program with `nice` may not go back behind that.
+    const auto thread = static_cast<id_t> (gettid ());
+    const int nice = getpriority (PRIO_PROCESS, thread) - std::clamp (priority, -15, 15) * 19 / 15;
+    return setpriority (PRIO_PROCESS, thread, nice) == 0 || failHost ();
 }
 }
