@@ -429,6 +429,9 @@ void startScreen ()
     firstLook.reset ();
 
     QApplication::setQuitOnLastWindowClosed (false);
+    // Only a display that has gone makes the toolkit quit. New ones merely leave their loops then, with dialogs that
+    // nobody has answered.
+    QObject::connect (qApp, &QCoreApplication::aboutToQuit, [] { std::exit (1); });
     // The next session would start the program without its definition.
     QObject::connect (qApp, &QGuiApplication::saveStateRequest,
                       [] (QSessionManager& session) { session.setRestartHint (QSessionManager::RestartNever); });
