@@ -285,6 +285,7 @@ private:
     const std::string file_;
     const std::vector<CmCompoDataMagic> magic_;
     bool isMeasureOnly_ = false, isCheckOnly_ = false;
+    bool keepsUndo_ = false; // while a button changes all fields, which may have been the wrong one
 
     QPointer<QWidget> window_; // may end before the form
     CmCompoDataDlg* host_ = nullptr;

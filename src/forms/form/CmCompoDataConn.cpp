@@ -229,6 +229,27 @@ void CmCompoDataConn::SetWndText (std::string_view text)
         });
 }
 
+void CmCompoDataConn::ReplaceWndText (std::string_view text)
+{
+    On<QWidget> (
+        [this, text] (QWidget& window)
+        {
+            if (auto* const area = dynamic_cast<QPlainTextEdit*> (&window))
+            {
+                QTextCursor all (area->document ());
+                all.select (QTextCursor::Document);
+                return all.insertText (platform::toQt (text));
+            }
+            if (auto* const line = dynamic_cast<QLineEdit*> (&window))
+            {
+                line->selectAll ();
+                line->insert (platform::toQt (text));
+            }
+            if (GetWndText () != text) // it is another control, or the user could not type as much
+                SetWndText (text);
+        });
+}
+
 void CmCompoDataConn::EnableWnd (bool on)
 {
     On<QWidget> ([on] (QWidget& window) { window.setEnabled (on); });

@@ -127,6 +127,7 @@ public:
 
     std::string GetWndText () const;
     void SetWndText (std::string_view text);
+    void ReplaceWndText (std::string_view text); // as the user would: Undo brings back what was there
     void EnableWnd (bool on);
     void ShowWnd (bool on);
     void MoveWnd (const QRect& place);

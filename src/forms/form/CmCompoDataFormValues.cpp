@@ -2,6 +2,8 @@
 #include "forms/form/CmCompoData.h"
 #include "forms/form/CmCompoDataButton.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 
 using Role = CwSetVarKind::Role;
@@ -46,6 +48,8 @@ void CmCompoData::SetFieldValue (CmCompoDataField& field, const CwSetVarRaw& sta
     const CmCompoDataConn::Range selected = field.Main ()->EditGetSel ();
     if (kind.write)
         kind.write (field, state);
+    else if (keepsUndo_)
+        field.Main ()->ReplaceWndText (std::get<std::string> (state));
     else
         field.Main ()->SetWndText (std::get<std::string> (state));
     if (shift)
@@ -81,6 +85,7 @@ void CmCompoData::ClearField (CmCompoDataField& field)
 
 void CmCompoData::ClearFields (int page)
 {
+    const QScopedValueRollback undoable (keepsUndo_, true);
     for (CmCompoDataField& field : fields_)
     {
         if (!field.variable || !IsOnPage (field, page))
@@ -96,6 +101,7 @@ void CmCompoData::ClearFields (int page)
 
 void CmCompoData::ResetFields (int page)
 {
+    const QScopedValueRollback undoable (keepsUndo_, true);
     for (CmCompoDataField& field : fields_)
         if (field.variable && IsOnPage (field, page))
             SetValue (field, field.variable->initialValue);

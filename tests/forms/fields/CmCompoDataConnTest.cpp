@@ -334,3 +334,23 @@ TEST (CmCompoDataConn, findsNamesWithBlanks)
         }
     }
 }
+
+// "Clear" stands beside "OK".
+TEST (CmCompoDataConn, undoesWhatAButtonHasCleared)
+{
+    const UiDriver user;
+    for (const char* const type : {"Text", "MultiText"})
+    {
+        FormDialog dialog (oneField ("Type=", type));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        ASSERT_TRUE (dialog.present ());
+        UiWindow window (&dialog);
+        CmCompoDataField& field = *dialog.form.FindField ("V");
+        dialog.form.FocusControl (field.Main ());
+        window.type ("much");
+        dialog.form.ClearFields (CmCompoData::AllPages);
+        EXPECT_EQ (dialog.form.GetValue (field).value, "") << type;
+        window.key (Qt::Key_Z, Qt::ControlModifier);
+        EXPECT_EQ (dialog.form.GetValue (field).value, "much") << type;
+    }
+}
