@@ -31,9 +31,10 @@ platform::HeldInput::Key platform::HeldInput::look (QWindow& window, const QKeyE
         releasedKey_ = event.nativeScanCode ();
         return Key::Pressed;
     }
-    const bool isHeld =
-        event.isAutoRepeat () || (event.nativeScanCode () != 0 && // it is a real key
-                                  event.nativeScanCode () == releasedKey_ && event.timestamp () == released_);
+    // Keys that a program sends have no code, or come without their time.
+    const bool isRealKey = event.nativeScanCode () != 0 && event.timestamp () != 0;
+    const bool isHeld = event.isAutoRepeat () ||
+                        (isRealKey && event.nativeScanCode () == releasedKey_ && event.timestamp () == released_);
     const QWidget* const popup = QApplication::activePopupWidget ();
     if (!isHeld)
     {
