@@ -19,6 +19,7 @@
 #include <QTimer>
 
 #include <array>
+#include <chrono>
 #include <memory>
 #include <optional>
 
@@ -181,6 +182,7 @@ private:
     QTimer worksLonger_;
     std::vector<QWidget*> restingButtons_; // grey until it has ended
     QWidget* focusBefore_ = nullptr;       // one of them
+    std::chrono::steady_clock::time_point progressSeen_;
     bool isReady_ = false;                 // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
     bool asksLoginNextTime_ = false; // although the data could be used again

@@ -55,8 +55,14 @@ void CDlg::ShowProgress (std::span<const std::string_view> steps, int current, s
         focusBefore_ = nullptr; // the page takes it
         EnableInput (true);
         SetPhase (Phase::Executing);
+        progressSeen_ = {};
     }
+    // To paint takes longer than many a step of the work. What changes faster than anybody reads waits for the beat.
+    constexpr std::chrono::milliseconds glance (50);
+    if (std::chrono::steady_clock::now () - progressSeen_ < glance)
+        return;
     platform::pumpWaiting (); // it is seen now, and the script goes on with its work
+    progressSeen_ = std::chrono::steady_clock::now ();
 }
 
 void CDlg::SetProgressPageOptions (int buttonId, const WizardTexts& texts)

@@ -48,6 +48,8 @@ void CmScriptWorkDlg::prepare ()
     statusLabel_->setTextFormat (Qt::PlainText);
     statusLabel_->setAlignment (Qt::AlignLeft | Qt::AlignTop);
     statusWnd_ = platform::idOf (statusLabel_);
+    pause_.setSingleShot (true);
+    connect (&pause_, &QTimer::timeout, this, [this] { CuStuff::SetTextEllipsis (*statusLabel_, status_); });
     lines_ = new CmStyleList (this, CmStyleList::Mode::Log);
     lines_->setAccessibleName (platform::toQt (CuPickText ({"Protokoll", "Log"})));
     ok_ = new QPushButton (QStringLiteral ("&Ok"), this);
@@ -122,11 +124,13 @@ void CmScriptWorkDlg::resizeEvent (QResizeEvent* event)
 
 void CmScriptWorkDlg::SetStatus (std::string_view text)
 {
+    constexpr std::chrono::milliseconds glance (50);
     status_ = text;
-    if (!statusLabel_)
+    if (!statusLabel_ || pause_.isActive ())
         return;
     CuStuff::SetTextEllipsis (*statusLabel_, status_);
     statusLabel_->repaint ();
+    pause_.start (glance);
 }
 
 void CmScriptWorkDlg::AddLine (std::string_view text)

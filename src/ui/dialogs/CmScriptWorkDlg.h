@@ -6,6 +6,8 @@
 #include "drawing/CuButtonBitmaps.h"
 #include "platform/ui/UiDialog.h"
 
+#include <QTimer>
+
 #include <string>
 #include <string_view>
 
@@ -62,6 +64,7 @@ private:
     CuButtonBitmaps side_;
     QImage picture_;
     std::string status_;
+    QTimer pause_; // between two that are painted: to paint takes longer than many a step of the script's work
     QLabel* statusLabel_ = nullptr;
     platform::WindowId statusWnd_ = 0;
     CmStyleList* lines_ = nullptr;
