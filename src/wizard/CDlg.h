@@ -183,7 +183,7 @@ private:
     std::vector<QWidget*> restingButtons_; // grey until it has ended
     QWidget* focusBefore_ = nullptr;       // one of them
     std::chrono::steady_clock::time_point progressSeen_;
-    bool isReady_ = false;                 // the window has everything it needs
+    bool isReady_ = false; // the window has everything it needs
     bool isExecuting_ = false, isStartingOver_ = false;
     bool asksLoginNextTime_ = false; // although the data could be used again
     std::unique_ptr<CDebugDlg> debug_;
