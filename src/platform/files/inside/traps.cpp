@@ -75,10 +75,14 @@ bool isOfProcess (const Link& link)
 bool isOnDisk (int handle)
 {
     const auto info = hostInfo (handle);
-    const auto nothing = hostInfo (std::string ("/dev/null")); // many people have links to it
-    struct statfs volume;
-    return info && (info->isFile () || info->isDirectory () || (nothing && info->isSameFile (*nothing))) &&
-           fstatfs (handle, &volume) == 0 && volume.f_type != PROC_SUPER_MAGIC && volume.f_type != TRACEFS_MAGIC;
+    if (!info || !(info->isFile () || info->isDirectory ()))
+    {
+        const auto nothing = hostInfo (std::string ("/dev/null")); // many people have links to it
+        return info && nothing && info->isSameFile (*nothing);
+    }
+    struct statfs volume; // whose own files tell no size
+    return info->size > 0 ||
+           (fstatfs (handle, &volume) == 0 && volume.f_type != PROC_SUPER_MAGIC && volume.f_type != TRACEFS_MAGIC);
 }
 
 int refuse (int reason)
