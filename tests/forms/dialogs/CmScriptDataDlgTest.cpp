@@ -209,7 +209,6 @@ EndFunction
     CuMsgSink::SetDisplayCallback ({});
 }
 
-// A handler ends the dialog; a window that is larger than before gives its room to the fields.
 TEST (ScriptDataDlg, livesWhileAHandlerWorks)
 {
     UiDriver user;
@@ -234,6 +233,7 @@ EndFunction
     EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
 }
 
+// A handler ends the dialog; a window that is larger than before gives its room to the fields.
 TEST (ScriptDataDlg, keepsItsPlaceAndSize)
 {
     UiDriver user;
