@@ -285,6 +285,10 @@ TEST (Json, FindsNodesByPaths)
         {"b|3", 0, CwSType::Void, missing},
         {"b|3", CwSTree::JsonOptional, CwSType::Void, ""},
         {"A", 0, CwSType::Void, "Could not access the JSON node \"A\":\nThe required node does not exist."},
+        {"a.b", 0, CwSType::Void,
+         "Could not access the JSON node \"a.b\":\n"
+         "Several names are given as a list: { \"a\", \"b\" } in place of \"a.b\".\nThe required node does not "
+         "exist."},
         {"a", 0, CwSType::String,
          "Could not access the JSON node \"a\":\n"
          "Expecting a node of type \"String\", but found the type \"Integer\"."},
