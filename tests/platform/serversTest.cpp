@@ -1,6 +1,9 @@
 #include "platform/inside/servers.h"
 
 #include "platform/error.h"
+#include "platform/files/drives.h"
+#include "platform/files/files.h"
+#include "platform/files/impatience.h"
 
 #include <gtest/gtest.h>
 
@@ -30,6 +33,11 @@ TEST (Servers, holdNoWindowWhenTheyHaveGone)
         EXPECT_FALSE (platform::serverAnswers (here / "link/file", patience));
         EXPECT_EQ (platform::lastError (), platform::error::badNetworkPath);
         EXPECT_FALSE (platform::serverAnswers (here / "served")) << "it is known by now";
+        {
+            const platform::Impatience impatience;
+            const auto entries = platform::listDirectory ({platform::programPath (here.string ())});
+            EXPECT_TRUE (entries && entries->size () == 2) << "the others can be seen";
+        }
         close (server); // from now on calls fail, which is an answer
         for (int left = 5000; left > 0 && !platform::serverAnswers (here / "served"); --left)
             usleep (1000);

@@ -10,6 +10,7 @@
 #include "platform/files/inside/traps.h"
 #include "platform/files/presence.h"
 #include "platform/inside/descriptor.h"
+#include "platform/inside/servers.h"
 #include "platform/names.h"
 #include "platform/users/rights.h"
 
@@ -198,6 +199,12 @@ std::optional<std::vector<FileInfo>> listDirectory (const Path& path, Detail det
         {
             found.push_back (
                 {.name = fromHostName (name.host), .attributes = attribute::normal, .times = {}, .id = {}});
+            continue;
+        }
+        if (holdsWindows && name.type != DT_REG && !serverAnswers (directory + name.host))
+        {
+            found.push_back (
+                {.name = fromHostName (name.host), .attributes = attribute::directory, .times = {}, .id = {}});
             continue;
         }
         auto info = hostInfo (handle, name.host);

@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <fstream>
 #include <memory>
+#include <mutex>
 #include <system_error>
 #include <thread>
 
@@ -93,6 +94,8 @@ std::vector<std::string> servedDirectories ()
 
 bool serverAnswers (const std::string& hostPath, std::uint32_t patience)
 {
+    static std::mutex mutex;
+    const std::lock_guard lock (mutex);
     static std::vector<std::string> served;
     static std::vector<Question> questions;
     static Clock::time_point lookedAt;

@@ -11,7 +11,7 @@ namespace platform
 // The directories where such files are mounted.
 std::vector<std::string> servedDirectories ();
 
-// Whether windows stand still while this thread waits.
+// Whether windows stand still while this thread waits, or people before them.
 inline constinit thread_local bool holdsWindows = false;
 
 // For such a thread: false, with error 53, where the path leads to a server that does not answer within that time, and

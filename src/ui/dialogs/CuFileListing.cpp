@@ -4,6 +4,7 @@
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "platform/files/folders.h"
+#include "platform/files/impatience.h"
 #include "text/CuSplitPath.h"
 
 namespace
@@ -31,6 +32,7 @@ std::string CuFileListing::Join (std::string_view directory, std::string_view na
 
 CuFileListing::Contents CuFileListing::Read (const std::string& directory)
 {
+    const platform::Impatience impatience;
     const auto full = CuPath::FullPathWide (directory);
     auto entries = full ? platform::listDirectory ({*full}, platform::Detail::All) : std::nullopt;
     if (!entries)
@@ -40,6 +42,7 @@ CuFileListing::Contents CuFileListing::Read (const std::string& directory)
 
 CuFileListing::Contents CuFileListing::ReadFirst (const std::string& path, const std::vector<std::string>& others)
 {
+    const platform::Impatience impatience;
     CuStuff::DirFile named {path, ""};
     if (!CuDrive::DirExists (path))
         named = CuStuff::SplitDirFile (path);
