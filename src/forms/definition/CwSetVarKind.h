@@ -105,6 +105,7 @@ struct CwSetVarKind
 
     bool isText = false;       // handlers can select and insert in there
     bool isSearchable = false; // and look for something in here
+    bool isName = false;       // no blank begins or ends it
 };
 
 // Without regard to case; null: there is no such type.

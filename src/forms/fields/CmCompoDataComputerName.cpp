@@ -38,4 +38,4 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
 }
 
 const CwSetVarKind CmCompoDataKinds::ComputerName {
-    .define = define, .check = check, .valueOf = valueOf, .build = build, .isText = true};
+    .define = define, .check = check, .valueOf = valueOf, .build = build, .isText = true, .isName = true};

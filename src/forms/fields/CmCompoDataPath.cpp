@@ -429,4 +429,5 @@ const CwSetVarKind CmCompoDataKinds::Path {.define = define,
                                            .valueOf = valueOf,
                                            .height = height,
                                            .build = build,
-                                           .isText = true};
+                                           .isText = true,
+                                           .isName = true};

@@ -11,4 +11,4 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
 }
 }
 
-const CwSetVarKind CmCompoDataKinds::UserName {.check = check, .isText = true};
+const CwSetVarKind CmCompoDataKinds::UserName {.check = check, .isText = true, .isName = true};

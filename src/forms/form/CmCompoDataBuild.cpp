@@ -5,10 +5,13 @@
 #include "forms/form/CmCompoDataMenuButton.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/oneLine.h"
 #include "platform/ui/text.h"
 #include "report/CuMsgSink.h"
 #include "script/engine/CwScript.h"
 #include "ui/windows/CuWindow.h"
+
+#include <QLineEdit>
 
 #include <algorithm>
 
@@ -216,6 +219,8 @@ CmCompoDataBuild::Line CmCompoDataBuild::StartLine (const CwSetVarItemView& item
     CmCompoDataField& field = AddField (item, {&box});
     Create (box, item, style.value_or (TextStyle (*item.variable)), place);
     box.EditLimitText (longestText);
+    if (auto* const edit = dynamic_cast<QLineEdit*> (box.Window ()); edit && item.variable->kind->isName)
+        platform::dropPastedBlanks (*edit);
     return {item, std::move (state), field, box, place};
 }
 

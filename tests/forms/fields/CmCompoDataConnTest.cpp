@@ -291,6 +291,7 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
                           {"Number", " 8080 \n"},
                           {"Password\nConfirm=N\nCryptKey=-", "8080\n", "8080", ""},
                           {"EditCombo\nDisplay=a|b", "8080\n"},
+                          {"ComputerName", " srv \n", "SRV"},
                           {"Path", "file:///tmp/a%20b\n", "Z:\\tmp\\a b"}}; // from a file manager
     for (const auto& [type, pasted, expected, undone] : cases)
     {
