@@ -10,6 +10,7 @@
 #include <QCompleter>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QListView>
 #include <QPalette>
 #include <QTimer>
 
@@ -19,6 +20,13 @@
 namespace
 {
 constexpr int recordRole = Qt::UserRole + 1; // the usual role stays free for what callers keep with an item
+
+// The others are as high. A list measures all of its items whenever it is shown, also at each letter that is typed.
+void measureOneItem (QAbstractItemView& view)
+{
+    if (auto* const list = qobject_cast<QListView*> (&view))
+        list->setUniformItemSizes (true);
+}
 }
 
 // While one is alive, items may come, go and be selected: what the user has typed is there again afterwards, with the
@@ -60,6 +68,7 @@ private:
 CComboBoxExt::CComboBoxExt (QWidget* parent, bool isEditable, bool isSorted)
     : QComboBox ((platform::startScreen (), parent)), isSorted_ (isSorted)
 {
+    measureOneItem (*view ());
     connect (this, &QComboBox::activated, this, &CComboBoxExt::Choose);
     connect (this, &QComboBox::currentIndexChanged, this,
              [this] (int item)
@@ -79,6 +88,7 @@ CComboBoxExt::CComboBoxExt (QWidget* parent, bool isEditable, bool isSorted)
     typedList_->setCompletionMode (QCompleter::UnfilteredPopupCompletion);
     typedList_->setWidget (lineEdit ());
     typedList_->popup ()->installEventFilter (this);
+    measureOneItem (*typedList_->popup ());
     connect (typedList_, QOverload<const QModelIndex&>::of (&QCompleter::activated), this,
              [this] (const QModelIndex& index) { Take (index.row ()); });
     connect (lineEdit (), &QLineEdit::textEdited, this, &CComboBoxExt::OnEdited);
