@@ -68,7 +68,6 @@ private:
 CComboBoxExt::CComboBoxExt (QWidget* parent, bool isEditable, bool isSorted)
     : QComboBox ((platform::startScreen (), parent)), isSorted_ (isSorted)
 {
-    measureOneItem (*view ());
     connect (this, &QComboBox::activated, this, &CComboBoxExt::Choose);
     connect (this, &QComboBox::currentIndexChanged, this,
              [this] (int item)
@@ -225,6 +224,7 @@ void CComboBoxExt::showPopup ()
     const int margins =
         fontMetrics ().averageCharWidth () + 2 * platform::metrics::edge + platform::metrics::scrollBar;
     view ()->setMinimumWidth (widest > 0 ? widest + margins : 0);
+    measureOneItem (*view ());
     QComboBox::showPopup ();
 }
 
