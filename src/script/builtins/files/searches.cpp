@@ -11,6 +11,7 @@
 #include "files/CwFind.h"
 #include "platform/ascii.h"
 #include "script/value/CwSBinary.h"
+#include "text/CuBom.h"
 
 #include <algorithm>
 #include <array>
@@ -113,10 +114,14 @@ std::optional<std::string> searchedBytes (const CwSValue& value, bool inText)
 // Most files are small and read at once.
 using Start = std::array<char, 1 << 16>;
 
-// Whether a reader of text files changes nothing in it but blanks, tabs and the ends of lines.
-bool isPlainText (std::string_view bytes)
+// Whether a word stands in the bytes of a text file just as a reader finds it. That one changes blanks, tabs and the ends
+// of lines, and the letters beyond ASCII: some into a question mark or, behind the byte 8F, into digits.
+bool isReadAsItStands (std::string_view word, std::string_view bytes)
 {
-    return platform::isAscii (bytes) && bytes.find ('\0') == std::string_view::npos;
+    const auto has = [] (std::string_view text, char c) { return text.find (c) != std::string_view::npos; };
+    if (has (bytes, '\0') || platform::isAscii (bytes))
+        return !has (bytes, '\0');
+    return platform::isAscii (word) && !has (word, '?') && !has (bytes, '\x8F') && CuDetectBom (bytes).length == 0;
 }
 
 std::optional<bool> findInText (const std::string& path, std::string_view searched, bool ignoreCase, bool isLenient)
@@ -133,7 +138,8 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
         const auto count = file.ReadSome (start.data (), start.size ());
         if (!count)
             return std::nullopt;
-        if (const std::string_view text (start.data (), *count); text.size () < start.size () && isPlainText (text))
+        if (const std::string_view text (start.data (), *count);
+            text.size () < start.size () && isReadAsItStands (searched, text))
             return find (text);
     }
     if (size > largest)
