@@ -114,8 +114,8 @@ std::optional<std::string> searchedBytes (const CwSValue& value, bool inText)
 // Most files are small and read at once.
 using Start = std::array<char, 1 << 16>;
 
-// Whether a word stands in the bytes of a text file just as a reader finds it. That one changes blanks, tabs and the ends
-// of lines, and the letters beyond ASCII: some into a question mark or, behind the byte 8F, into digits.
+// Whether a word stands in the bytes of a text file just as a reader finds it. That one changes blanks, tabs and the
+// ends of lines, and the letters beyond ASCII: some into a question mark or, behind the byte 8F, into digits.
 bool isReadAsItStands (std::string_view word, std::string_view bytes)
 {
     const auto has = [] (std::string_view text, char c) { return text.find (c) != std::string_view::npos; };
