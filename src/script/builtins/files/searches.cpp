@@ -133,15 +133,6 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
     if (!file.Open (path))
         return std::nullopt;
     const std::uint64_t size = file.Handle ().openedSize (); // 0 also for what can be read only once
-    if (Start start; size > 0 && size < start.size () && std::ranges::none_of (searched, CuIsWhite))
-    {
-        const auto count = file.ReadSome (start.data (), start.size ());
-        if (!count)
-            return std::nullopt;
-        if (const std::string_view text (start.data (), *count);
-            text.size () < start.size () && isReadAsItStands (searched, text))
-            return find (text);
-    }
     if (size > largest)
     {
         CuFail (14687,
@@ -149,6 +140,17 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
                  "File \"[*]\" is too large to be loaded as text file."},
                 path);
         return std::nullopt;
+    }
+    if (size > 0 && std::ranges::none_of (searched, CuIsWhite))
+    {
+        Start start;
+        std::string more (size > start.size () ? size : 0, '\0');
+        char* const bytes = more.empty () ? start.data () : more.data ();
+        const auto count = file.ReadSome (bytes, size);
+        if (!count)
+            return std::nullopt;
+        if (const std::string_view text (bytes, *count); isReadAsItStands (searched, text))
+            return find (text);
     }
     const auto text = CuFile::ReadAllLines (path, {.lenient = isLenient, .open = {}, .close = {}});
     return text ? std::optional (find (*text)) : std::nullopt;
