@@ -96,8 +96,8 @@ bool serverAnswers (const std::string& hostPath, std::uint32_t patience)
 {
     static std::mutex mutex;
     const std::lock_guard lock (mutex);
-    static std::vector<std::string> served;
-    static std::vector<Question> questions;
+    static auto& served = *new std::vector<std::string>; // threads may ask until the very end
+    static auto& questions = *new std::vector<Question>;
     static Clock::time_point lookedAt;
     const Clock::time_point now = Clock::now ();
     if (now - lookedAt > isCurrent)
