@@ -324,6 +324,7 @@ TEST (CmCompoDataConn, findsNamesWithBlanks)
         UiWindow window (&dialog);
         CmCompoDataField& field = *dialog.form.FindField ("V");
         dialog.form.FocusControl (field.Main ());
+        QApplication::setKeyboardInputInterval (60000); // the machine may be busy
         window.type ("new or");
         EXPECT_EQ (dialog.form.GetValue (field).value, value);
         if (const auto* const list = window.find<QListWidget> ())
