@@ -16,9 +16,12 @@
 #include "fileSizeLimit.h"
 
 #include <fcntl.h>
+#include <linux/capability.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
+#include <array>
 #include <thread>
 
 using testing::ElementsAre;
@@ -337,6 +340,20 @@ TEST_F (Drive, aReplacedFileStaysWithItsOwners)
     EXPECT_EQ (info.st_gid, group);
     EXPECT_EQ (info.st_mode & 0777, 0640u);
     EXPECT_EQ (get ("site/file") + get ("open"), "newnew");
+}
+
+// A server that may use a port below 1024 still may when a new version has been copied over it.
+TEST_F (Drive, aReplacedProgramMayDoWhatTheOldOneCould)
+{
+    put ("server", "old"), put ("new", "new");
+    const std::string server = host / "server";
+    constexpr std::array<std::uint32_t, 5> rights = {VFS_CAP_REVISION_2 | VFS_CAP_FLAGS_EFFECTIVE,
+                                                     1u << CAP_NET_BIND_SERVICE};
+    if (setxattr (server.c_str (), "security.capability", rights.data (), sizeof rights, 0) != 0)
+        GTEST_SKIP () << "only the administrator gives such rights";
+    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "server", CuDrive::CopyTimes));
+    EXPECT_EQ (get ("server"), "new");
+    EXPECT_EQ (getxattr (server.c_str (), "security.capability", nullptr, 0), sizeof rights);
 }
 
 // Whoever owns a directory exchanges another one in it for a link, while the administrator deletes what is there.

@@ -83,23 +83,25 @@ std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string&
 bool OpenDirectory::put (const std::string& name, const std::optional<OldFile>& old, const Properties& properties,
                          const Fill& fill)
 {
+    const int oldFile = old ? old->file.get () : -1;
+    const bool hasFurtherRights = old && !hasOnlyRecord (oldFile);
+    const bool isLikeOurs =
+        old && !hasFurtherRights && old->info.owner == geteuid () && old->info.group == getegid ();
     // Nobody else may use it before it belongs to whom it will.
-    const std::uint32_t mode = !old                            ? properties.mode.value_or (0666)
-                               : old->info.owner == geteuid () ? old->info.mode & 0777
-                                                               : 0600;
+    const std::uint32_t mode = !old ? properties.mode.value_or (0666) : isLikeOurs ? old->info.mode & 0777 : 0600;
     NewContent fresh (get (), name.c_str (), mode, old.has_value ());
     if (fresh && (!made_ || mode != askedMode_))
     {
         made_ = hostInfo (fresh.handle ());
         askedMode_ = mode;
     }
-    if (!fresh || !made_)
+    const int handle = fresh.handle ();
+    if (!fresh || !made_ || !fill (handle))
         return false;
     HostInfo info = *made_;
-    const int handle = fresh.handle (), oldFile = old ? old->file.get () : -1;
     const bool takesRights =
-        old && (info.owner != old->info.owner || info.group != old->info.group || !hasOnlyRecord (oldFile));
-    if ((takesRights && !copyRights (openPath (oldFile), handle)) || !fill (handle))
+        hasFurtherRights || (old && (info.owner != old->info.owner || info.group != old->info.group));
+    if (takesRights && !copyRights (openPath (oldFile), handle)) // last, since writing to a program takes some away
         return false;
 
     const FileTimes& times = properties.times;
