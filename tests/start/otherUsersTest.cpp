@@ -470,6 +470,8 @@ TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
                        !isCopied && device == std::string_view ("null"));
     }
 
+    constexpr uid_t third = other - 1; // whose file he may read
+    ASSERT_EQ (chown ((host / "secret/b").c_str (), third, third), 0);
     const OtherProcess reader (
         [&]
         {
@@ -477,14 +479,19 @@ TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
             {
             };
             lock.l_type = F_RDLCK;
-            const int file = setuid (other) == 0 ? open ((host / "secret/a").c_str (), O_RDONLY) : -1;
-            return file >= 0 && fcntl (file, F_SETLK, &lock) == 0;
+            const auto isLocked = [&] (const char* name)
+            {
+                const int file = open ((host / name).c_str (), O_RDONLY);
+                return file >= 0 && fcntl (file, F_SETLK, &lock) == 0;
+            };
+            return setuid (other) == 0 && isLocked ("secret/a") && isLocked ("secret/b");
         });
     ASSERT_TRUE (reader.succeeds ());
     const auto start = std::chrono::steady_clock::now ();
     const platform::FileTurn turn ({path + "secret\\a"});
     EXPECT_TRUE (platform::replaceFile ({path + "secret\\a"}, "new"));
-    EXPECT_TRUE (platform::deleteFile ({path + "secret\\a"}));
+    EXPECT_TRUE (platform::File ({path + "secret\\b"}));
+    EXPECT_TRUE (platform::deleteFile ({path + "secret\\a"}) && platform::deleteFile ({path + "secret\\b"}));
     EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (5));
 
     // The registry of the machine, which all may read.

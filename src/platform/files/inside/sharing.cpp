@@ -2,6 +2,7 @@
 
 #include "platform/files/inside/entries.h"
 #include "platform/inside/descriptor.h"
+#include "platform/inside/hostText.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -11,8 +12,6 @@
 #include <array>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <optional>
 #include <sstream>
 
@@ -56,18 +55,28 @@ bool isOpenedAs (const std::string& path, const struct stat& file)
            opened.stx_ino == file.st_ino && makedev (opened.stx_dev_major, opened.stx_dev_minor) == file.st_dev;
 }
 
-// The host does not tell who has set a mark, but a process shows its files and their marks.
-bool isMarkedByRoot (int handle)
+// Whose process it is, whatever rights its program has: one that runs as root may have come to a file by its starter.
+bool isStartedBy (const std::filesystem::path& process, uid_t user)
 {
+    constexpr std::string_view start = "Uid:\t";
+    for (const std::string& line : readLines ((process / "status").string ()))
+        if (line.starts_with (start))
+            return std::strtoul (line.c_str () + start.size (), nullptr, 10) == user;
+    return false;
+}
+
+// The host does not tell who has set a mark, but a process shows its files and their marks.
+bool isMarkedByWriter (int handle, const struct stat& file)
+{
+    // "lock: 1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"; a turn is in front of all marks
+    static const std::string startOfMark = ' ' + std::to_string (DeniesReading / 10);
     std::error_code error;
-    struct stat info, file;
-    if (fstat (handle, &file) != 0)
-        return true;
+    struct stat info;
     for (const auto& process : std::filesystem::directory_iterator ("/proc", error))
     {
         const std::string name = process.path ().filename ().string ();
         if (name.find_first_not_of ("0123456789") != name.npos || stat (process.path ().c_str (), &info) != 0 ||
-            info.st_uid != 0)
+            (info.st_uid != 0 && info.st_uid != file.st_uid))
             continue;
         const bool isSelf = name == std::to_string (getpid ());
         for (const auto& opened : std::filesystem::directory_iterator (process.path () / "fd", error))
@@ -75,19 +84,27 @@ bool isMarkedByRoot (int handle)
             const std::string number = opened.path ().filename ().string ();
             if ((isSelf && number == std::to_string (handle)) || !isOpenedAs (opened.path (), file))
                 continue;
-            std::ifstream state (process.path () / "fdinfo" / number);
-            if (std::string (std::istreambuf_iterator<char> (state), {}).find ("lock:") != std::string::npos)
+            if (hostText (process.path () / "fdinfo" / number).find (startOfMark) != std::string::npos &&
+                (isStartedBy (process, 0) || isStartedBy (process, file.st_uid)))
                 return true;
         }
     }
     return false;
 }
 
+// Whoever may read a file can mark it. In one that only its owner may write, the administrator heeds no others. What
+// another machine has marked is in no list here.
 bool isSetElsewhere (int handle, off_t first, off_t last)
 {
     struct flock lock = stretch (first, last, F_WRLCK);
-    return fcntl (handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK &&
-           (!isOnlyForRoot (handle) || isMarkedByRoot (handle));
+    if (fcntl (handle, F_OFD_GETLK, &lock) != 0 || lock.l_type == F_UNLCK)
+        return false;
+    struct stat file;
+    if (geteuid () != 0 || fstat (handle, &file) != 0 || file.st_mode & (S_IWGRP | S_IWOTH))
+        return true;
+    const auto isListed = [&]
+    { return hostText ("/proc/locks").find (':' + std::to_string (file.st_ino) + ' ') != std::string::npos; };
+    return (file.st_uid != 0 && !isListed ()) || isMarkedByWriter (handle, file);
 }
 
 // By the host's list of all locks, which also holds those of other users. Nothing where it shows none.
