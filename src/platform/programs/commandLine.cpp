@@ -220,7 +220,7 @@ private:
         if (std::equal (name.begin (), name.end (), nothing.begin (), nothing.end (),
                         [] (char a, char b) { return (a | 0x20) == b; }))
             return "Z:\\dev\\null";
-        const auto path = hostPath ({name, is64_});
+        const auto path = hostPath ({name.starts_with ('/') ? programPath (name) : name, is64_});
         std::error_code isGone;
         if (path && std::filesystem::is_fifo (*path, isGone)) // to open one can take for ever
             isPlain_ = false;

@@ -98,6 +98,21 @@ TEST (Process, tellsWhatCannotBeStarted)
     std::filesystem::remove (file);
 }
 
+// Whoever opens a pipe waits for the one at its other end. A program that does can be ended; this one could not.
+TEST (Process, leavesPipesToTheProgram)
+{
+    const std::string pipe = (std::filesystem::temp_directory_path () / "velantis-output").string ();
+    ASSERT_EQ (mkfifo (pipe.c_str (), 0600), 0);
+    for (const std::string& name : {pipe, platform::programPath (pipe)})
+    {
+        auto process = platform::startCommand (command ("/bin/echo"), "x > " + name);
+        ASSERT_TRUE (process);
+        EXPECT_FALSE (process->wait (20));
+        process->end ();
+    }
+    std::filesystem::remove (pipe);
+}
+
 // As a shell does with a text that does not say who shall run it.
 TEST (Process, leavesPlainScriptsToTheInterpreter)
 {
