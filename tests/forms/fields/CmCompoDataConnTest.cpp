@@ -330,7 +330,6 @@ TEST (CmCompoDataConn, findsNamesWithBlanks)
         if (const auto* const list = window.find<QListWidget> ())
         {
             EXPECT_EQ (list->currentRow (), 1);
-            QApplication::setKeyboardInputInterval (0);
             window.key (Qt::Key_Space);
             EXPECT_EQ (dialog.form.GetValue (field).value, "2");
         }
