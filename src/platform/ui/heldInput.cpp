@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMouseEvent>
 
 #include <utility>
@@ -56,5 +57,5 @@ bool platform::HeldInput::isLeftOver (const QWidget& control, const QMouseEvent&
         wasClicked_ = true;
     }
     return event.type () == QEvent::MouseButtonDblClick && std::exchange (wasClicked_, false) && clicked_ != window &&
-           window->windowType () != Qt::Popup;
+           !dynamic_cast<const QMenu*> (window); // those close again
 }

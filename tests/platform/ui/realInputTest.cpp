@@ -131,6 +131,10 @@ TEST (RealInput, comboBoxesCompleteAndFilter)
     display.use ("key ctrl+a a b Down Down Tab");
     EXPECT_EQ (box.Text (), "abd") << "the tab key takes the marked item along";
     EXPECT_EQ (box.currentText ().toStdString (), "abd");
+
+    display.moveTo (box, {box.width () - 8, box.height () / 2});
+    display.use ("click --repeat 2 --delay 150 1");
+    EXPECT_TRUE (QApplication::activePopupWidget ()) << "a list does not go again with the second click";
 }
 
 TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
