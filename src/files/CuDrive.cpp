@@ -7,7 +7,9 @@
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "platform/files/files.h"
+#include "platform/files/home.h"
 #include "platform/files/presence.h"
+#include "platform/names.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -48,6 +50,13 @@ bool makeLevel (std::string_view path, bool is64, const CuDrive::DirectoryMade& 
         const CuSysError error ("CreateDirectoryW");
         if (error.code == platform::error::alreadyExists && CuDrive::DirExists (level)) // somebody was faster
             return true;
+        // All above it is there, except the drive: services may have no home of their own, or may not write there.
+        if (error.code == platform::error::pathNotFound && CuStrIEqual (path.substr (0, 2), "C:"))
+            CuFail (
+                0,
+                {"Das Programm kann sein Verzeichnis \"[*]\" nicht anlegen. VELANTIS_HOME kann ein anderes nennen.",
+                 "The program cannot make its directory \"[*]\". VELANTIS_HOME can name another one."},
+                platform::fromHostName (platform::homeDirectory ()));
         return CuFail (10110,
                        {"Das Unterverzeichnis \"[*]\" konnte nicht angelegt werden: [*]",
                         "Couldn't create subdirectory \"[*]\": [*]"},
