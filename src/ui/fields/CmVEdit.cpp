@@ -32,7 +32,7 @@ QColor tint (const QColor& background, CmVEdit::State state)
 CmVEdit::CmVEdit (QWidget* parent, bool isTinted)
     : QLineEdit ((platform::startScreen (), parent)), isTinted_ (isTinted)
 {
-    // Texts that are pasted, dropped or set by the program; keys are looked at where they are pressed.
+    // Texts that are dropped, set by the program or pasted by the mouse; what is typed is looked at where it comes in.
     connect (this, &QLineEdit::textChanged, this,
              [this]
              {
@@ -67,13 +67,24 @@ void CmVEdit::keyPressEvent (QKeyEvent* event)
         QKeyEvent point (event->type (), Qt::Key_Period, Qt::NoModifier, QStringLiteral ("."));
         return keyPressEvent (&point);
     }
+    Take ([&] { QLineEdit::keyPressEvent (event); }, event->matches (QKeySequence::Paste));
+}
+
+// Letters from a screen keyboard, from dictation, or of languages that have more of them than keys.
+void CmVEdit::inputMethodEvent (QInputMethodEvent* event)
+{
+    Take ([&] { QLineEdit::inputMethodEvent (event); }, false);
+}
+
+void CmVEdit::Take (const auto& input, bool isPasted)
+{
     const Content previous = Now ();
     {
         const QScopedValueRollback busy (isBusy_, true);
-        QLineEdit::keyPressEvent (event);
+        input ();
     }
     if (text () != previous.text)
-        CheckText (previous, true, event->matches (QKeySequence::Paste));
+        CheckText (previous, true, isPasted);
 }
 
 void CmVEdit::CheckText (const Content& previous, bool hasPrevious, bool isPasted)

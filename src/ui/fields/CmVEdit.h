@@ -45,6 +45,7 @@ protected:
     virtual Result Check (std::string_view text, std::string_view previous) const = 0;
 
     void keyPressEvent (QKeyEvent* event) override;
+    void inputMethodEvent (QInputMethodEvent* event) override;
 
 private:
     struct Content
@@ -54,6 +55,7 @@ private:
     };
 
     Content Now () const;
+    void Take (const auto& input, bool isPasted);
     void CheckText (const Content& previous, bool hasPrevious, bool isPasted);
     bool Accept (const Content& previous, bool hasPrevious);
 

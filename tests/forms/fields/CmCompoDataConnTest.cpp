@@ -312,6 +312,22 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     }
 }
 
+// Screen keyboards and dictation bring letters as a paste does.
+TEST (CmCompoDataConn, takesBlanksFromScreenKeyboards)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Text\nValidateExcludeChars=#\nValidateCharMsg=No.\n"));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    CmCompoDataField& field = *dialog.form.FindField ("V");
+    for (const char* const letter : {"a", " ", "b"})
+    {
+        QInputMethodEvent typed;
+        typed.setCommitString (QLatin1String (letter));
+        QApplication::sendEvent (field.Main ()->Window (), &typed);
+    }
+    EXPECT_EQ (dialog.form.GetValue (field).value, "a b");
+}
+
 // A blank in the name that somebody types to find it must tick nothing on its way.
 TEST (CmCompoDataConn, findsNamesWithBlanks)
 {
