@@ -14,6 +14,7 @@
 
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTest>
 #include <QTimer>
 
 namespace
@@ -215,7 +216,8 @@ TEST (ScriptDataDlg, livesWhileAHandlerWorks)
     CwCfgFile definition;
     ASSERT_TRUE (definition.OpenText (std::string (oneField) + R"([Handler|All@]
 Function DataOnChange_V (uData As Struct DataChange)
-  Sleep (200)
+  Dim u As Struct ccDataVar = DataGetValue ("V")
+  If (u.sValue = "x") Sleep (2200) EndIf
 EndFunction
 )",
                                       "form.cfg"));
@@ -226,8 +228,11 @@ EndFunction
                  {
                      bool lives = false;
                      QTimer::singleShot (20, form.widget (), [&] { lives = true; });
+                     QTimer::singleShot (2100, form.widget (),
+                                         [&] { QTest::keyClick (form.widget ()->windowHandle (), Qt::Key_Y); });
                      form.type ("x");
                      EXPECT_TRUE (lives);
+                     EXPECT_EQ (form.find<QLineEdit> ()->text ().toStdString (), "xy") << "comes afterwards";
                      form.key (Qt::Key_Escape);
                  });
     EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
