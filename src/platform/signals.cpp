@@ -93,12 +93,15 @@ void hearRequestsApart () noexcept
     nothing.sa_handler = [] (int) {};
     sigaction (interruption, &nothing, nullptr);
 
-    sigset_t signals, before;
+    static sigset_t before;
+    sigset_t signals;
     sigemptyset (&signals);
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         if (!isIgnored (signal))
             sigaddset (&signals, signal);
     pthread_sigmask (SIG_BLOCK, &signals, &before);
+    // Else nobody could end the browser in which the toolkit opens a page.
+    pthread_atfork (nullptr, nullptr, [] { pthread_sigmask (SIG_SETMASK, &before, nullptr); });
     const auto listen = [signals, caller = pthread_self ()]
     {
         for (int signal; sigwait (&signals, &signal) == 0;)

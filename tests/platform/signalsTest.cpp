@@ -19,6 +19,16 @@ TEST (StopRequest, isHeardWhileTheHostIsStuck)
     {
         platform::onStopRequest ([] () noexcept { write (ends[1], "!", 1); });
         platform::hearRequestsApart ();
+        if (fork () == 0)
+        {
+            sigset_t blocked;
+            sigprocmask (SIG_BLOCK, nullptr, &blocked);
+            _exit (sigismember (&blocked, SIGTERM));
+        }
+        int isDeaf = 1;
+        wait (&isDeaf);
+        if (isDeaf) // a program that was started here would hear no request
+            _exit (0);
         if (vfork () == 0)
         {
             prctl (PR_SET_PDEATHSIG, SIGKILL);
