@@ -81,9 +81,10 @@ const CuText* CwSFindSlip (std::string_view before, std::string_view rest) noexc
     if (rest.empty () || CuIsWhite (rest[0]) || isInOrder (rest))
         return nullptr;
     const std::string_view line = CuTrim (before.substr (before.rfind ('\n') + 1));
-    if (rest[0] == '-' && !line.ends_with (')'))
+    const bool isNumber = rest.size () > 1 && CuIsDigit (rest[1]);
+    if (rest[0] == '-' && !isNumber && !line.ends_with (')'))
         return &noSign;
-    if (rest[0] == ',' && rest.size () > 1 && CuIsDigit (rest[1]) && !line.empty () && CuIsDigit (line.back ()))
+    if (rest[0] == ',' && isNumber && !line.empty () && CuIsDigit (line.back ()))
         return &point;
     if (rest[0] == ',' && startsWith (line, "DIM"))
         return &ownDim;
