@@ -25,6 +25,7 @@
 #include <fstream>
 #include <functional>
 #include <future>
+#include <optional>
 #include <thread>
 
 namespace
@@ -268,6 +269,20 @@ TEST (Registry, isReadAtOnceWhereNothingCanBeLocked)
             EXPECT_EQ (get ("A", "v"), "old");
         })
         .join ();
+
+    // Another thread has the lock here, whatever the host has said before.
+    std::optional<WriteBurst> burst (std::in_place);
+    EXPECT_TRUE (put ("A", "v", "mine"));
+    std::thread waiting (
+        []
+        {
+            get ("A", "v");
+            errno = ENOLCK;
+            EXPECT_TRUE (put ("A", "v", "new"));
+        });
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    burst.reset ();
+    waiting.join ();
 }
 
 // Else no script could start there, not even one that makes room.

@@ -544,6 +544,7 @@ void Query::bind (int place, std::string_view bytes)
 
 bool Query::next (ErrorCode nothing)
 {
+    errno = 0; // waitForTurn looks at it, also where SQLite has not asked the host
     const int result = sqlite3_step (database_->statement (sql_));
     if (result == SQLITE_ROW)
         return true;
