@@ -6,11 +6,14 @@
 // and becomes the code that the program reads ("MS'sName'OI'iFlags'"). SECRET marks an argument that no message may
 // show. Each function and method is bound to the C++ function Func_<Name> or Func_<Type>_<Name>. In a table that tells
 // the entry points from which each may be called, that is run<Func_<Name>, entry points...>.
+#include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <map>
+#include <set>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -19,9 +22,11 @@ namespace
 {
 using Row = std::map<std::string, std::string>; // by the names of the columns
 
+std::string place = "catalogue"; // of the row that is worked on
+
 [[noreturn]] void fail (const std::string& message)
 {
-    std::cerr << "catalogue: " << message << '\n';
+    std::cerr << place << ": " << message << '\n';
     std::exit (1);
 }
 
@@ -38,6 +43,18 @@ std::vector<std::string> split (const std::string& text, const std::string& sepa
     return parts;
 }
 
+// Scripts know it without regard to case, and two of one name would hide each other.
+void checkName (const Row& row, std::set<std::string>& known)
+{
+    const std::string& name = row.at ("name");
+    if (name.empty () || !std::ranges::all_of (name, [] (unsigned char c) { return std::isalnum (c) || c == '_'; }))
+        fail ("no name: \"" + name + "\" (tabs stand between the columns)");
+    std::string key = row.contains ("receiver") ? row.at ("receiver") + '.' + name : name;
+    std::ranges::transform (key, key.begin (), [] (unsigned char c) { return std::tolower (c); });
+    if (!known.insert (key).second)
+        fail (name + " is there already");
+}
+
 // The rows behind the title line, which names the columns. Empty cells at the end may be left out.
 std::vector<Row> readTable (const std::string& path)
 {
@@ -47,15 +64,18 @@ std::vector<Row> readTable (const std::string& path)
         fail ("cannot read " + path);
     const std::vector<std::string> columns = split (line, "\t");
     std::vector<Row> rows;
-    while (std::getline (file, line))
+    std::set<std::string> names;
+    for (int number = 2; std::getline (file, line); ++number)
     {
+        place = path + ':' + std::to_string (number);
         std::vector<std::string> cells = split (line, "\t");
         if (cells.size () > columns.size ())
-            fail ("too many columns in " + path + ": " + line);
+            fail ("too many columns");
         cells.resize (columns.size ());
-        Row& row = rows.emplace_back ();
+        Row& row = rows.emplace_back (Row {{"place", place}});
         for (std::size_t i = 0; i < columns.size (); ++i)
             row[columns[i]] = cells[i];
+        checkName (row, names);
     }
     return rows;
 }
@@ -182,6 +202,7 @@ void writeFunctions (std::vector<Row> rows, std::ostream& declarations, std::ost
 {
     for (Row& row : rows)
     {
+        place = row["place"];
         const auto receiver = types.find (row["receiver"]);
         if (receiver == types.end ())
             fail ("unknown receiver " + row["receiver"]);
@@ -223,11 +244,13 @@ std::string constantValue (const std::string& type, std::string value)
         fail ("unknown type of a constant: " + type);
     return value + ", nullptr";
 }
+
 void writeConstants (std::vector<Row> rows, std::ostream& result)
 {
     const std::map<std::string, int> groups {{"", 0}, {"dir", 1}, {"lang", 2}, {"sublang", 4}};
     for (Row& row : rows)
     {
+        place = row["place"];
         const auto group = groups.find (row["group"]);
         if (group == groups.end ())
             fail ("unknown group " + row["group"]);

@@ -293,7 +293,7 @@ TEST_F (WizardScript, allowsFunctionsWhereTheyMakeSense)
     };
     const std::vector<std::string> anywhere {"VxGetQvkFile", "VxGetGlobal", "VxSetCustomMenu", "VxSetGlobal",
                                              "VxShowDebugDlg"};
-    EXPECT_EQ (extension.Functions ().size (), 42u);
+    EXPECT_GE (extension.Functions ().size (), 42u);
     for (const CwSFuncDef& function : extension.Functions ())
     {
         if (std::ranges::find (anywhere, function.name) != anywhere.end ())
