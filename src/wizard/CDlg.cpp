@@ -140,15 +140,12 @@ void CDlg::SetPhase (Phase phase, CmWizardPage* page)
         resultsPage_->SetOptions (0, false, {});
     }
     phase_ = phase;
-    if (!page && phase == Phase::Executing)
-        page = progressPage_.get ();
-    else if (!page && phase == Phase::Finished)
-        page = logPage_->IsPageActive () ? static_cast<CmWizardPage*> (logPage_.get ()) : resultsPage_.get ();
-    else if (!page)
-        page = actionPage_.get (); // or the first behind it
+    if (!page)
+        page = actionPage_.get (); // or the first behind it that belongs to the state
 
-    const bool hasWayBack =
-        phase == Phase::Finished ? logPage_->IsPageActive () && resultsPage_->IsPageActive () : HasSeveralPages ();
+    const bool hasWayBack = phase == Phase::Finished
+                                ? std::ranges::count_if (Pages (), &CmWizardPage::IsPageActive) > 1
+                                : HasSeveralPages ();
     const auto arrange = [&] (bool on)
     {
         const auto set = [on] (QWidget& button, void (QWidget::*property) (bool), bool value)
@@ -187,9 +184,7 @@ bool CDlg::AsksForAction () const
 
 bool CDlg::HasClosingPages () const
 {
-    const WizardModel& model = script_->Model ();
-    return !model.log.empty () || model.results.Count () > 0 || logPage_->ShowsAlways () ||
-           resultsPage_->ShowsAlways ();
+    return logPage_->IsWanted () || resultsPage_->IsWanted ();
 }
 
 bool CDlg::ApplyResult (const std::string& answer, Answer to, CmWizardPage* page)

@@ -13,9 +13,13 @@ public:
     {
         return buttonId_ > 0 ? std::optional (buttonId_) : std::nullopt;
     }
+    bool IsPageActive () override { return IsPhase () && IsWanted (); }
     void UpdatePage () override;
     void OnPagesChanged (unsigned changes) override { isOld_ |= (changes & wantedChanges_) != 0; }
     void ShowPageHelp () override;
+
+    // Whether it has something to show, or the script wants it in any case.
+    virtual bool IsWanted () const { return true; }
 
 protected:
     CmClosingPage (CWizardWindow& dialog, CWizardWindow::Phase phase, unsigned wantedChanges,

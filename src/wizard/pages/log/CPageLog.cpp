@@ -79,9 +79,9 @@ std::string CPageLog::Subtitle ()
     return CuStuff::LogSubtitle (dialog_.Model ().log.size ());
 }
 
-bool CPageLog::IsPageActive ()
+bool CPageLog::IsWanted () const
 {
-    return IsPhase () && (showsAlways_ || !dialog_.Model ().log.empty ());
+    return showsAlways_ || !dialog_.Model ().log.empty ();
 }
 
 void CPageLog::Fill ()

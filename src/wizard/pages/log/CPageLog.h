@@ -15,13 +15,12 @@ public:
     explicit CPageLog (CWizardWindow& dialog);
 
     void SetOptions (int buttonId, bool showAlways);
-    bool ShowsAlways () const noexcept { return showsAlways_; }
 
     void InitPage () override;
     std::string Title () override;
     std::string Subtitle () override;
     std::string RemoteName () const override { return "(Log)"; }
-    bool IsPageActive () override;
+    bool IsWanted () const override;
     QWidget* FirstControl () override;
     bool SaveSettings () override;
     Columns WantedColumns () const override;

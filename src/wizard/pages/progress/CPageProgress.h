@@ -19,7 +19,6 @@ public:
     std::string Title () override;
     std::string Subtitle () override;
     std::string RemoteName () const override { return "(Progress)"; }
-    bool IsPageActive () override { return IsPhase (); }
     QWidget* FirstControl () override;
     Columns WantedColumns () const override;
 

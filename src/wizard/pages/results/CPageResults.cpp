@@ -67,9 +67,9 @@ void CPageResults::InitPage ()
     category_ = CwReg::GetString (dialog_.RegistryKey (CWizardWindow::Key::Results), categoryEntry).value_or ("");
 }
 
-bool CPageResults::IsPageActive ()
+bool CPageResults::IsWanted () const
 {
-    return IsPhase () && (showsAlways_ || dialog_.Model ().results.Count () > 0);
+    return showsAlways_ || dialog_.Model ().results.Count () > 0;
 }
 
 void CPageResults::Fill ()

@@ -12,13 +12,12 @@ public:
     explicit CPageResults (CWizardWindow& dialog);
 
     void SetOptions (int buttonId, bool showAlways, const WizardTexts& texts);
-    bool ShowsAlways () const noexcept { return showsAlways_; }
 
     void InitPage () override;
     std::string Title () override { return texts_.title.value_or (""); }
     std::string Subtitle () override { return texts_.subtitle.value_or (""); }
     std::string RemoteName () const override { return "(Results)"; }
-    bool IsPageActive () override;
+    bool IsWanted () const override;
     QWidget* FirstControl () override;
     bool SaveSettings () override;
     Columns WantedColumns () const override { return {10, 0}; }
