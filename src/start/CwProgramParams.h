@@ -1,4 +1,7 @@
 // What the command line of this program can hold: the definition, and configuration values for its script.
+//
+// A new option is a row at the end of the list, since values without names are taken in its order, and is read by its
+// name. Help and the export of the options know it then.
 #pragma once
 
 #include "script/loading/CuNameValueParser.h"

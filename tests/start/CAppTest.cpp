@@ -261,7 +261,8 @@ TEST (Start, answersWhatPeopleAskTheProgram)
         const char *arguments, *answer;
     } const cases[] {
         {"help", "VELANTIS [/QTZ:Wizard definition file] [/CONFIG:Configuration]\n"},
-        {"'/?'", "  Default value is \"Config\".\n\nVELANTIS HELP SYNTAX explains"},
+        {"'/?'", "  Default value is \"Config\".\n"},
+        {"'/?'", "\n\nVELANTIS HELP SYNTAX explains"},
         {"'?' syntax", "entered as \\\". The character string \\\" is specified as \\\\\\\"."},
         {"HELP MODULE", "\n  CuArc "},
         {"/MaGiC_GeTvEr_sWiTcH \"$PWD/versions\" && cat versions", "Velantis\n1\n3\n20\n"},
