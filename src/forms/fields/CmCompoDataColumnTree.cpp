@@ -162,26 +162,16 @@ std::string CmCompoDataColTree::GetContent () const
     return On<Window> (std::string (),
                        [] (Window& tree)
                        {
-                           const CuMsgSuppress quiet;
                            CwSValue value;
                            value.SetObject (static_cast<CwSTree*> (&tree.GetNodes ()));
-                           return CwSValue::ConvertToType (ConvParseText, value, CwSType::String)
-                                      ? std::string (value.GetString ())
-                                      : std::string ();
+                           return CmCompoDataLiteral::textOf (std::move (value));
                        });
 }
 
 void CmCompoDataColTree::SetContent (std::string_view text)
 {
-    On<Window> (
-        [text] (Window& tree)
-        {
-            const CuMsgSuppress quiet;
-            CwSValue value = CwSValue::String (text);
-            const bool isTree =
-                !text.empty () && CwSValue::ConvertToType (ConvParseText, value, CwSTypeDesc::InitTree ());
-            tree.SetContent (isTree ? &value.Get<CwSTree> () : nullptr);
-        });
+    On<Window> ([text] (Window& tree)
+                { tree.SetContent (&CmCompoDataLiteral::valueOf (text, CwSTypeDesc::InitTree ()).Get<CwSTree> ()); });
 }
 
 void CmCompoDataColTree::FireInit ()

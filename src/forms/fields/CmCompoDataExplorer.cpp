@@ -96,29 +96,21 @@ QWidget* CmCompoDataExplorer::MakeWindow (QWidget* parent, unsigned)
 
 std::string CmCompoDataExplorer::GetRows (std::string_view requiredMessage, std::string& complaint) const
 {
-    return On<CmScriptExplorerCtrl> (
-        std::string (),
-        [&] (const CmScriptExplorerCtrl& explorer)
-        {
-            const CuMsgSuppress quiet;
-            CwSValue rows;
-            complaint = explorer.GetMarked (rows.Create<CwSTable> (tableType ()), requiredMessage);
-            return CwSValue::ConvertToType (ConvParseText, rows, CwSType::String) ? std::string (rows.GetString ())
-                                                                                  : std::string ();
-        });
+    return On<CmScriptExplorerCtrl> (std::string (),
+                                     [&] (const CmScriptExplorerCtrl& explorer)
+                                     {
+                                         const CuMsgSuppress quiet;
+                                         CwSValue rows;
+                                         complaint = explorer.GetMarked (rows.Create<CwSTable> (tableType ()),
+                                                                         requiredMessage);
+                                         return textOf (rows);
+                                     });
 }
 
 void CmCompoDataExplorer::SetRows (std::string_view text)
 {
-    On<CmScriptExplorerCtrl> (
-        [text] (CmScriptExplorerCtrl& explorer)
-        {
-            const CuMsgSuppress quiet;
-            CwSValue rows = CwSValue::String (text);
-            if (text.empty () || !CwSValue::ConvertToType (ConvParseText, rows, tableType ()))
-                rows.Create<CwSTable> (tableType ());
-            explorer.SetMarked (rows.Get<CwSTable> ());
-        });
+    On<CmScriptExplorerCtrl> ([text] (CmScriptExplorerCtrl& explorer)
+                              { explorer.SetMarked (valueOf (text, tableType ()).Get<CwSTable> ()); });
 }
 
 void CmCompoDataExplorer::Find (const CmCompoDataSearch& search)

@@ -53,6 +53,14 @@ bool CmCompoDataLiteral::readNamedTexts (const char* key, std::string_view text,
     return true;
 }
 
+CwSValue CmCompoDataLiteral::valueOf (std::string_view text, CwSTypeDesc type)
+{
+    const CuMsgSuppress quiet;
+    CwSValue value = CwSValue::String (text);
+    const bool isOne = !text.empty () && CwSValue::ConvertToType (ConvParseText, value, type);
+    return isOne ? value : CwSValue::Default (type);
+}
+
 std::string CmCompoDataLiteral::textOf (CwSValue value)
 {
     const CuMsgSuppress quiet;

@@ -20,5 +20,7 @@ bool readTexts (const char* key, std::string_view text, std::vector<std::string>
 bool readNumbers (const char* key, std::string_view text, std::vector<int>& numbers);
 bool readNamedTexts (const char* key, std::string_view text, CuNameValueList& texts);
 
-std::string textOf (CwSValue value); // empty for what has none
+// The value of a field, and its text. What cannot be converted is empty.
+CwSValue valueOf (std::string_view text, CwSTypeDesc type);
+std::string textOf (CwSValue value);
 }

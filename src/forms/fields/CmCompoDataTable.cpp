@@ -88,14 +88,7 @@ void CmCompoDataTable::SetRows (std::string_view text)
 {
     On<CmScriptMszCtrl> (
         [text] (CmScriptMszCtrl& table)
-        {
-            const CuMsgSuppress quiet;
-            const CwSTypeDesc type = CwSTypeDesc::InitList (CwSType::Integer);
-            CwSValue rows = CwSValue::String (text);
-            if (text.empty () || !CwSValue::ConvertToType (ConvParseText, rows, type))
-                rows.Create<CwSList> (type);
-            table.SetSelection (rows.Get<CwSList> ());
-        });
+        { table.SetSelection (valueOf (text, CwSTypeDesc::InitList (CwSType::Integer)).Get<CwSList> ()); });
 }
 
 void CmCompoDataTable::Find (const CmCompoDataSearch& search)

@@ -285,10 +285,7 @@ CwSValue CmCompoDataTableInput::TableOf (std::string_view text) const
 {
     const CuMsgSuppress quiet;
     const auto count = static_cast<std::uint32_t> (columns_.size ());
-    const CwSTypeDesc type = CwSTypeDesc::InitTable (CwSType::String, count);
-    CwSValue value = CwSValue::String (text);
-    if (text.empty () || !CwSValue::ConvertToType (ConvParseText, value, type))
-        value.Create<CwSTable> (type);
+    CwSValue value = valueOf (text, CwSTypeDesc::InitTable (CwSType::String, count));
     auto& table = value.Get<CwSTable> ();
     for (std::uint32_t column = 0; column < count; ++column)
     {

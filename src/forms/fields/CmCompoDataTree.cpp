@@ -110,14 +110,8 @@ std::string CmCompoDataTree::GetRows (std::string_view requiredMessage, std::str
 
 void CmCompoDataTree::SetRows (std::string_view text)
 {
-    On<CmScriptTreeCtrl> (
-        [&] (CmScriptTreeCtrl& tree)
-        {
-            const CuMsgSuppress quiet;
-            CwSValue rows = CwSValue::String (text);
-            const bool isList = !text.empty () && CwSValue::ConvertToType (ConvParseText, rows, ListType ());
-            tree.SetValues (isList ? &rows.Get<CwSList> () : nullptr);
-        });
+    On<CmScriptTreeCtrl> ([&] (CmScriptTreeCtrl& tree)
+                          { tree.SetValues (&valueOf (text, ListType ()).Get<CwSList> ()); });
 }
 
 bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
