@@ -1,5 +1,5 @@
 #include "base/CuMemFmt.h"
-#include "report/CuMsgSink.h"
+#include "messages.h"
 
 #include <gtest/gtest.h>
 
@@ -13,13 +13,6 @@ namespace
 {
 constexpr int id = 10600;
 constexpr std::size_t headerSize = 12;
-
-std::string message ()
-{
-    const std::string text (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return text;
-}
 
 // One item of each kind in two chunks, the first with items that the program only passes.
 std::string sample ()
@@ -83,7 +76,7 @@ TEST (CuMemFmt, readsWhatWasWritten)
     ASSERT_TRUE (in.OpenChunk (id, "FIRST", 1, 3, version));
     EXPECT_TRUE (in.GetBool (id, boolean) && boolean);
     EXPECT_FALSE (in.GetU32 (id, dword));
-    EXPECT_EQ (message (),
+    EXPECT_EQ (takeMessages (),
                "The program expects data of type T_DWORD, but found data of type T_WORD.\nAccess cancelled.");
     EXPECT_TRUE (in.GetU16 (id, word) && in.GetU32 (id, dword) && in.GetStr (id, text) && in.GetMem (id, bytes));
     EXPECT_EQ (word, 0x1234);
@@ -98,7 +91,7 @@ TEST (CuMemFmt, readsWhatWasWritten)
     EXPECT_EQ (dword, 7u);
     EXPECT_TRUE (in.OpenChunk (id, "More", 1, 1, version, &atEnd) && atEnd);
     EXPECT_FALSE (in.OpenChunk (id, "More", 1, 1, version));
-    EXPECT_EQ (message (), "Missing data chunk \"More\" at the end of the binary data.");
+    EXPECT_EQ (takeMessages (), "Missing data chunk \"More\" at the end of the binary data.");
 }
 
 TEST (CuMemFmt, checksNamesAndVersions)
@@ -124,7 +117,7 @@ TEST (CuMemFmt, checksNamesAndVersions)
         ASSERT_TRUE (in.Attach (id, data));
         EXPECT_EQ (in.OpenChunk (id, c.name, c.minimum, c.maximum, version), c.message.empty ());
         EXPECT_EQ (version, 3u);
-        EXPECT_TRUE (message ().starts_with (c.message));
+        EXPECT_TRUE (takeMessages ().starts_with (c.message));
     }
 }
 
@@ -144,7 +137,7 @@ TEST (CuMemFmt, neverReadsOutsideOfDamagedData)
         CuMemFmt in;
         if (in.Attach (id, {memory.get (), size}))
             readAll (in);
-        EXPECT_TRUE (!message ().empty () || round >= data.size ()) << round;
+        EXPECT_TRUE (!takeMessages ().empty () || round >= data.size ()) << round;
     }
 }
 
@@ -160,5 +153,5 @@ TEST (CuMemFmt, refusesTextsWithoutAnEnd)
     ASSERT_TRUE (in.Attach (id, data) && in.OpenChunk (id, "Data", 1, 1, version));
     EXPECT_FALSE (in.GetStr (id, text));
     EXPECT_EQ (text, "old");
-    EXPECT_EQ (message (), "The program tries to access data after the end of the assigned memory.");
+    EXPECT_EQ (takeMessages (), "The program tries to access data after the end of the assigned memory.");
 }

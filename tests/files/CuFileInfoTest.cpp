@@ -2,8 +2,8 @@
 #include "files/CuStoredText.h"
 #include "system/CuSystemDirs.h"
 
+#include "messages.h"
 #include "platform/files/files.h"
-#include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
 
@@ -12,13 +12,6 @@
 
 namespace
 {
-std::string messages ()
-{
-    std::string text = CuThreadContext::Get ().details.Detach ();
-    CuMsgSink::ClearError ();
-    return text;
-}
-
 // The beginning of a program with a second header.
 std::string program (std::string_view second)
 {
@@ -49,10 +42,10 @@ TEST (FileInfo, kindsOfPrograms)
     }
     ASSERT_TRUE (platform::replaceFile ({"C:\\a.exe"}, "text"));
     EXPECT_FALSE (CuStuff::GetBinaryType ("C:\\a.exe"));
-    EXPECT_TRUE (messages ().starts_with ("Couldn't retrieve information on file \"C:\\a.exe\": "));
+    EXPECT_TRUE (takeMessages ().starts_with ("Couldn't retrieve information on file \"C:\\a.exe\": "));
     EXPECT_FALSE (CuStuff::GetFileVersion ("C:\\a.exe"));
     EXPECT_EQ (platform::lastError (), platform::error::resourceTypeNotFound);
-    EXPECT_TRUE (messages ().starts_with ("Couldn't retrieve the version for file \"C:\\a.exe\": "));
+    EXPECT_TRUE (takeMessages ().starts_with ("Couldn't retrieve the version for file \"C:\\a.exe\": "));
 }
 
 TEST (FileInfo, versionsWithinTheLimitsAreRead)
@@ -61,9 +54,9 @@ TEST (FileInfo, versionsWithinTheLimitsAreRead)
     EXPECT_TRUE (CuStuff::CheckFileVersion ("f", 3, none, none, 1));
     EXPECT_TRUE (CuStuff::CheckFileVersion ("f", 3, 3, 3, 1));
     EXPECT_FALSE (CuStuff::CheckFileVersion ("f", 3, 4, 2, 1));
-    EXPECT_TRUE (messages ().starts_with ("Version 3 of file \"f\" is expired"));
+    EXPECT_TRUE (takeMessages ().starts_with ("Version 3 of file \"f\" is expired"));
     EXPECT_FALSE (CuStuff::CheckFileVersion ("", 3, none, 2, 1));
-    EXPECT_TRUE (messages ().starts_with ("Version 3 is unknown, the data"));
+    EXPECT_TRUE (takeMessages ().starts_with ("Version 3 is unknown, the data"));
 }
 
 TEST (FileInfo, writersWaitForOthersAndReadersDoNot)
@@ -104,7 +97,7 @@ TEST (FileInfo, storedTexts)
         EXPECT_EQ (encoding, test.encoding);
     }
     EXPECT_FALSE (CuStuff::LoadStoredFile ("\xFF\xFE\0\0a\0\0\0"s, "f"));
-    EXPECT_TRUE (messages ().starts_with ("An error occurred while loading the file \"f\""));
+    EXPECT_TRUE (takeMessages ().starts_with ("An error occurred while loading the file \"f\""));
 }
 
 TEST (SystemDirs, drivesAndFolders)
@@ -125,7 +118,7 @@ TEST (SystemDirs, drivesAndFolders)
     ASSERT_TRUE (space);
     EXPECT_GE (space->total, space->free);
     EXPECT_GE (space->free, space->freeForCaller);
-    messages ();
+    takeMessages ();
     EXPECT_FALSE (CuStuff::GetDiskFreeSpace ("Q:", true));
-    EXPECT_TRUE (messages ().starts_with ("Couldn't determine free storage on  \"Q:\\\": "));
+    EXPECT_TRUE (takeMessages ().starts_with ("Couldn't determine free storage on  \"Q:\\\": "));
 }

@@ -2,11 +2,11 @@
 #include "files/CuFileMask.h"
 #include "files/CuTempName.h"
 
+#include "messages.h"
 #include "platform/files/files.h"
 #include "platform/files/home.h"
 #include "platform/files/leftovers.h"
 #include "platform/time.h"
-#include "report/CuMsgSink.h"
 
 #include <gtest/gtest.h>
 
@@ -14,13 +14,6 @@
 
 namespace
 {
-std::string messages ()
-{
-    std::string text = CuThreadContext::Get ().details.Detach ();
-    CuMsgSink::ClearError ();
-    return text;
-}
-
 void put (const std::string& path)
 {
     EXPECT_TRUE (platform::File (
@@ -109,10 +102,10 @@ TEST (Path, fullForms)
         EXPECT_EQ (full->is64, CuPath::Has64Marker (test.path));
         EXPECT_EQ (CuPath::FullPathWide (test.path), test.plain);
     }
-    EXPECT_EQ (messages (), "");
+    EXPECT_EQ (takeMessages (), "");
     EXPECT_FALSE (CuPath::FullPath ("C:\\..", 12010));
-    EXPECT_EQ (messages (), "Could not determine the long version of pathname \"C:\\..\".\n"
-                            "The pathname contains invalid \\..\\ sequences.");
+    EXPECT_EQ (takeMessages (), "Could not determine the long version of pathname \"C:\\..\".\n"
+                                "The pathname contains invalid \\..\\ sequences.");
 }
 
 TEST (Path, theMarkerShowsTheOtherSystemDirectory)
@@ -141,9 +134,9 @@ TEST (Path, namesAsTheyAreOnTheDisk)
     EXPECT_EQ (CuPath::LongPath ("c:\\gRÖßE\\DATEI.TXT"), "c:\\Größe\\Datei.txt");
     EXPECT_EQ (CuPath::LongPath ("C:\\"), "C:\\");
     EXPECT_EQ (CuPath::ShortPath ("C:\\größe"), "C:\\größe");
-    messages ();
+    takeMessages ();
     EXPECT_FALSE (CuPath::LongPath ("C:\\*"));
-    EXPECT_EQ (messages (), "Couldn't get the long form of path \"C:\\*\": Invalid path name.");
+    EXPECT_EQ (takeMessages (), "Couldn't get the long form of path \"C:\\*\": Invalid path name.");
 }
 
 TEST (Path, relativePaths)

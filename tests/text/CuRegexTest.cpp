@@ -1,3 +1,4 @@
+#include "messages.h"
 #include "report/CuMsgSink.h"
 #include "text/CuRegexTokenize.h"
 
@@ -8,13 +9,6 @@
 namespace
 {
 using Groups = std::vector<std::string>;
-
-std::string message ()
-{
-    const std::string text (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return text;
-}
 
 struct Case
 {
@@ -28,7 +22,7 @@ void check (unsigned flags, std::span<const Case> cases)
     for (const Case& c : cases)
     {
         CuRegex regex;
-        ASSERT_TRUE (regex.Compile (c.pattern, flags)) << c.pattern << ": " << message ();
+        ASSERT_TRUE (regex.Compile (c.pattern, flags)) << c.pattern << ": " << takeMessages ();
         bool matched = false;
         Groups groups;
         EXPECT_TRUE (regex.Match (c.text, matched, &groups));
@@ -44,7 +38,7 @@ std::string failure (const char* pattern, unsigned flags)
     EXPECT_FALSE (regex.Compile (pattern, flags)) << pattern;
     bool matched = true;
     EXPECT_TRUE (regex.Match ("", matched) && !matched);
-    const std::string text = message ();
+    const std::string text = takeMessages ();
     const std::size_t reason = text.find ('\n');
     return reason == std::string::npos ? text : text.substr (reason + 1);
 }
@@ -161,8 +155,9 @@ TEST (CuRegex, explodingPatternsEndWithAnError)
         EXPECT_FALSE (regex.Match (std::string (60, 'a') + "bc", matched));
         EXPECT_LT (std::chrono::steady_clock::now () - start, std::chrono::seconds (20));
         EXPECT_FALSE (matched);
-        EXPECT_EQ (message (), "Could not execute the regular expression \"(a+)+b\":\nThe complexity of an attempted "
-                               "match against a regular expression exceeded a pre-set level (error_complexity)");
+        EXPECT_EQ (takeMessages (),
+                   "Could not execute the regular expression \"(a+)+b\":\nThe complexity of an attempted "
+                   "match against a regular expression exceeded a pre-set level (error_complexity)");
     }
 
     // Long texts are no reason to give up.
@@ -203,5 +198,6 @@ TEST (CuRegex, tokens)
 
     EXPECT_FALSE (rule.Set ("a", CuRegex::Atl, 1));
     EXPECT_FALSE (rule.Set ("a", CuRegex::Ecma, 0));
-    EXPECT_EQ (message (), "Please specify a positive integer value as id.\nMFC/ATL expressions cannt be used here.");
+    EXPECT_EQ (takeMessages (),
+               "Please specify a positive integer value as id.\nMFC/ATL expressions cannt be used here.");
 }

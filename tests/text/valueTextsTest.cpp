@@ -1,3 +1,4 @@
+#include "messages.h"
 #include "report/CuMsgSink.h"
 #include "text/CuByteSizeText.h"
 #include "text/CuLanguageList.h"
@@ -8,16 +9,6 @@
 #include <gtest/gtest.h>
 
 #include <cstdint>
-
-namespace
-{
-std::string message ()
-{
-    const std::string text (CuThreadContext::Get ().details.Peek ());
-    CuMsgSink::ClearError ();
-    return text;
-}
-}
 
 TEST (ByteSizes, forPeople)
 {
@@ -60,7 +51,7 @@ TEST (Languages, lists)
     EXPECT_FALSE (CuStuff::LanguageInList (*ids, 0x040C));
     CuMsgSink::ClearError ();
     EXPECT_FALSE (CuStuff::ParseLanguageList ("XX"));
-    EXPECT_EQ (message (), "Unknown language name \"XX\".");
+    EXPECT_EQ (takeMessages (), "Unknown language name \"XX\".");
 }
 
 TEST (MultiLangTexts, thereAndBack)
@@ -98,11 +89,11 @@ TEST (MultiLangTexts, bestText)
         CuSetLanguage (CuEnglish);
     }
     EXPECT_FALSE (CuStuff::SplitMultiLangText ("de:Ja|Yes"));
-    EXPECT_EQ (message (), "The 2. substring does not contain a valid language abbreviation.");
+    EXPECT_EQ (takeMessages (), "The 2. substring does not contain a valid language abbreviation.");
     EXPECT_FALSE (CuStuff::SplitMultiLangText ("de:Ja", "xx"));
-    EXPECT_EQ (message (), "\"xx\" is not a valid language abbreviation.");
+    EXPECT_EQ (takeMessages (), "\"xx\" is not a valid language abbreviation.");
     EXPECT_FALSE (CuStuff::SplitNamedValue ("de:Ja|en:Yes|Y"));
-    EXPECT_EQ (message (), "The input string must be composed of exactly two string parts, but it contains 3.");
+    EXPECT_EQ (takeMessages (), "The input string must be composed of exactly two string parts, but it contains 3.");
     EXPECT_FALSE (CuStuff::SplitNamedValue ("Ja|Y"));
 }
 
