@@ -69,7 +69,7 @@ bool isStartedBy (const std::filesystem::path& process, uid_t user)
 bool isMarkedByWriter (int handle, const struct stat& file)
 {
     // "lock: 1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"; a turn is in front of all marks
-    static const std::string startOfMark = ' ' + std::to_string (DeniesReading / 10);
+    const std::string startOfMark = ' ' + std::to_string (DeniesReading / 10);
     std::error_code error;
     struct stat info;
     for (const auto& process : std::filesystem::directory_iterator ("/proc", error))
