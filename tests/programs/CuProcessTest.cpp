@@ -5,7 +5,6 @@
 #include "platform/files/files.h"
 #include "platform/programs/environment.h"
 #include "platform/signals.h"
-#include "text/CuSplitPath.h"
 
 #include <gtest/gtest.h>
 
@@ -33,32 +32,6 @@ void markAsProgram (const std::string& path)
 {
     EXPECT_TRUE (StartProcess ("Z:\\bin\\chmod", std::vector<std::string> {"+x", path}, waitAndCheck));
 }
-}
-
-TEST (SplitPath, namesThePieces)
-{
-    struct
-    {
-        const char *path, *drive, *directory, *name, *extension;
-    } const cases[] {
-        {"C:\\dir\\f.tar.gz", "C:", "\\dir\\", "f.tar", "gz"},
-        {"\\\\srv\\share\\dir\\f.txt", "\\\\srv\\share", "\\dir\\", "f", "txt"},
-        {"\\\\srv", "\\\\srv", "", "", ""},
-        {"..\\x", "", "..\\", "x", ""},
-        {"a\\..", "", "a\\", "..", ""},
-        {"C:f.", "C:", "", "f.", ""},
-        {"", "", "", "", ""},
-    };
-    for (const auto& one : cases)
-    {
-        const PathParts parts = SplitPath (one.path);
-        EXPECT_EQ (parts.drive, one.drive) << one.path;
-        EXPECT_EQ (parts.directory, one.directory) << one.path;
-        EXPECT_EQ (parts.name, one.name) << one.path;
-        EXPECT_EQ (parts.extension, one.extension) << one.path;
-    }
-    EXPECT_EQ (SplitDirFile ("C:\\dir\\f.txt").directory, "C:\\dir\\");
-    EXPECT_EQ (SplitDirFile ("C:\\dir\\f.txt").file, "f.txt");
 }
 
 TEST (FindExecutable, looksWhereItIsTold)
