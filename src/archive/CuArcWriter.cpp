@@ -120,6 +120,7 @@ bool Creator::Run (std::string_view path)
         return false;
     return io_.BeginBlock (EndTag) && io_.EndBlock () && WriteHeader () && io_.Complete ();
 }
+
 bool Creator::WriteStart ()
 {
     CuByteWriter start;

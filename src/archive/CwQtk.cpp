@@ -152,7 +152,7 @@ std::optional<std::string> CwQtkReadIO::Decipher (std::string_view data, int id)
     return plain;
 }
 
-// The first two numbers have changed places.
+// In the file, the first two numbers stand the other way round.
 bool CwQtkReadIO::ReadIdentity ()
 {
     constexpr std::size_t storedSize = 40;

@@ -213,8 +213,7 @@ TEST_F (WizardScript, reportsWhatFails)
          "The function \"VxepDefinePage_A\" returned invalid data:"},
         {"FUNCTION VxepDefinePage_ ()\nENDFUNCTION\n", Failed,
          "The following error was found at function \"VxepDefinePage_\" in file \"C:\\wizard.qtz\":\nMissing id "
-         "after "
-         "the function name's prefix \"VxepDefinePage_\"."},
+         "after the function name's prefix \"VxepDefinePage_\"."},
         {"FUNCTION VxepDefineAction_Other () AS STRUCT VxAction\nENDFUNCTION\n", Failed,
          "Missing entry point \"VxepFinishAction_Other\" for the action with id \"Other\"."},
         {"FUNCTION VxepPrepareWizard ()\nVxSetActionOrder ({ \"Do\", \"do\" })\nENDFUNCTION\n", Failed,

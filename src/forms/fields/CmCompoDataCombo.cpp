@@ -275,7 +275,7 @@ bool buildCombo (CmCompoDataBuild& make, const CwSetVarItemView& item)
     return make.Finish (line);
 }
 
-// A choice box has none in its window.
+// A choice box has no list in its window.
 void refill (CmCompoDataField& field)
 {
     if (dynamic_cast<const CmCompoDataChoiceBox*> (field.Main ()))

@@ -50,7 +50,7 @@ std::string_view NewTree::approach (std::string_view host, bool makes)
     }
 }
 
-// In the last directory.
+// Looks in the last directory for a file that has this path already.
 bool NewTree::findOld (const std::string& host)
 {
     if (!old_ || oldHost_ != host)

@@ -48,7 +48,7 @@ private:
 
     std::vector<Level> levels_; // from the first directory to the one of the last file
 
-    // That was looked at last.
+    // The file that was looked for last; nothing where there is none to replace.
     std::string oldHost_;
     std::optional<OpenDirectory::OldFile> old_;
 };

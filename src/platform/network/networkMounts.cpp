@@ -1,6 +1,5 @@
 // Root asks the kernel itself, which gets every value on its own: no separator in a password can change another option,
 // and no list of programs shows it. Other users ask their desktop, whose tool reads the password from its input.
-
 #include "platform/inside/descriptor.h"
 #include "platform/machine/inside/hostWork.h"
 #include "platform/names.h"
@@ -19,6 +18,7 @@ namespace platform
 namespace
 {
 constexpr ErrorCode noNetwork = 1222; // of the kind that is asked for
+constexpr ErrorCode filesAreOpen = 2401;
 
 ErrorCode errorOfMount (int hostError)
 {
@@ -130,11 +130,11 @@ bool unmountNetworkShare (const std::string& directory, bool force)
         if (force)
             arguments.insert (arguments.begin () + 1, "--force");
         const auto result = runHostTool ("/usr/bin/gio", arguments);
-        return result && (result->exitCode == 0 || fail (2401));
+        return result && (result->exitCode == 0 || fail (filesAreOpen));
     }
     const bool isGone = umount2 (directory.c_str (), UMOUNT_NOFOLLOW | (force ? MNT_DETACH : 0)) == 0;
     if (isGone || errno == EINVAL) // nothing is mounted there, since the machine has started anew
         return true;
-    return fail (errno == EBUSY ? 2401 : errorOf (errno));
+    return fail (errno == EBUSY ? filesAreOpen : errorOf (errno));
 }
 }

@@ -128,7 +128,7 @@ constexpr std::uint8_t letterPlaces[] = {38, 56, 54, 40, 26, 41, 42, 43, 31, 44,
 constexpr unsigned held[] = {0, key::withShift, key::withControl | key::withAlt,
                              key::withShift | key::withControl | key::withAlt};
 
-// On some keyboards they have no other key.
+// Signs that some keyboards have only on a key which waits for the letter below them.
 struct Accent
 {
     char16_t character;

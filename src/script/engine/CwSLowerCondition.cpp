@@ -256,7 +256,7 @@ bool CwSLowerer::JumpOnKey (CwSPlace answer, bool when, Label& target)
     return true;
 }
 
-// In the map that has been reached.
+// Jumps when the map that has been reached has the key, or when it lacks it.
 void CwSLowerer::JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target)
 {
     const auto jump = [&] (CwSOp first) { return static_cast<CwSOp> (static_cast<int> (first) + int (kind)); };

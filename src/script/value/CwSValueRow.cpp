@@ -41,7 +41,7 @@ void CwSValueRow::Swap (CwSValueRow& other) noexcept
             row->first_ = row->Own () + row->before_;
 }
 
-// Memory elsewhere.
+// How many places memory outside of the row gets.
 static std::size_t checkedRoom (std::size_t room)
 {
     if (room > 0xFFFFFFFF)

@@ -74,7 +74,7 @@ CwSWmiStore::Status CwSWmiStore::Connect (std::string_view resource, bool withUs
 
 CwSWmiStore::Status CwSWmiStore::GetObject (std::string_view path, Object& object)
 {
-    // In front may stand where the namespace is.
+    // The namespace may stand in front.
     const std::size_t end = path.find_first_of (".=");
     if (const std::size_t colon = path.find (':'); colon < end)
         path.remove_prefix (colon + 1);
