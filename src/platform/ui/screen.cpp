@@ -174,7 +174,11 @@ public:
     // The user logs out: scripts have a moment to end well before the display goes.
     bool event (QEvent* event) override
     {
-        return event->type () == QEvent::Quit ? kill (getpid (), SIGHUP) == 0 : QApplication::event (event);
+        if (event->type () != QEvent::Quit)
+            return QApplication::event (event);
+        if (stopCode () == 0) // the terminal may have closed before, and a second request ends the program at once
+            kill (getpid (), SIGHUP);
+        return true;
     }
 
 private:
