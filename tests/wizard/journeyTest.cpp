@@ -12,6 +12,11 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
 namespace
 {
 class Journey : public testing::TestWithParam<int>
@@ -174,6 +179,53 @@ TEST_P (Journey, hasALetterForEachControlOfTheSample)
                      wizard.end ();
                  });
     CDlg (config).run ();
+}
+
+// Its backup is all that some have: what is not in it is told, and a day without files does not cost the last good one.
+TEST_P (Journey, savesWhatCanBeReadAndKeepsTheLastBackup)
+{
+    const std::filesystem::path home = std::filesystem::path (std::getenv ("VELANTIS_HOME")) / "user",
+                                documents = home / "Documents";
+    ASSERT_EQ (setenv ("HOME", home.c_str (), 1), 0);
+    std::filesystem::create_directories (documents);
+    std::filesystem::create_symlink ("/proc/self/mem", documents / "broken"); // opens, and fails when it is read
+    std::ofstream (documents / "letter") << "Dear";
+    const auto archive = [&]
+    {
+        for (const auto& file : std::filesystem::directory_iterator (home))
+            if (file.path ().extension () == ".qvk")
+                return std::string (std::istreambuf_iterator (std::ifstream (file.path ()).rdbuf ()), {});
+        return std::string ();
+    };
+    const std::string yes = Text ({"Ja", "Yes"});
+    user.expect (Text ({"Sichern und Wiederherstellen", "Backup and restore"}),
+                 [&] (UiWindow& wizard)
+                 {
+                     const auto save = [&]
+                     {
+                         wizard.widget ()->findChildren<QRadioButton*> ().front ()->click ();
+                         wizard.press (next);
+                         wizard.press (next);
+                         wizard.press (finish);
+                     };
+                     save ();
+                     EXPECT_TRUE (wizard.shows (Text ({"Nicht lesbar", "Not readable"})));
+                     wizard.press (next);
+                     EXPECT_TRUE (wizard.shows (Text ({"außer denen", "except for those"})));
+                     EXPECT_TRUE (wizard.shows (Text ({"1 Datei, 4 Bytes", "1 file, 4 Bytes"})));
+                     wizard.press (again);
+                     const std::string before = archive ();
+                     EXPECT_NE (before, "");
+
+                     std::filesystem::remove (documents / "letter");
+                     user.expect (Text ({"Archiv ersetzen", "Replace archive"}),
+                                  [&] (UiWindow& question) { question.press (yes); });
+                     save ();
+                     EXPECT_TRUE (wizard.shows (Text ({"Keine Sicherung", "No backup"})));
+                     EXPECT_EQ (archive (), before);
+                     wizard.end ();
+                 });
+    CDlg (platform::programPath (VELANTIS_TESTS "/../examples/backupWizard.cfg")).run ();
 }
 
 INSTANTIATE_TEST_SUITE_P (, Journey, testing::Values (CuEnglish, CuGerman));
