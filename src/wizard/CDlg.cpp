@@ -323,6 +323,9 @@ void CDlg::ReportFailedAction ()
             {"\n\nBis dahin hat die Aktion diese Meldungen protokolliert:[*]",
              "\n\nUntil then, the action had logged these messages:[*]"},
             log);
+    if (const std::string results = CPageResults::PlainText (Model ().results); !results.empty ())
+        CuThreadContext::Get ().details.AppendFormat (
+            {"\n\nBis dahin hatte sie dieses Ergebnis:[*]", "\n\nUntil then, its result was this:[*]"}, results);
     ReportError (CWizardScript::FinishFailed);
 }
 

@@ -196,6 +196,7 @@ TEST (CDlg, tellsWhatWasDoneBeforeAnError)
                    wizard.press ("First");
                    wizard.press ("Finish");
                    EXPECT_NE (report.find ("- Warning: A note\n  Look at it."), std::string::npos) << report;
+                   EXPECT_NE (report.find ("\nThe key is 7"), std::string::npos) << report;
                    wizard.end ();
                });
     CuMsgSink::SetDisplayCallback ({});

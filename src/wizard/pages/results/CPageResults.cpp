@@ -1,6 +1,8 @@
 #include "wizard/pages/results/CPageResults.h"
 
 #include "base/CuFail.h"
+#include "base/CuFormat.h"
+#include "formattext/CwFormatText.h"
 #include "platform/ui/text.h"
 #include "settings/CwReg.h"
 #include "ui/fields/CuComboList.h"
@@ -59,6 +61,20 @@ void CPageResults::SetOptions (int buttonId, bool showAlways, const WizardTexts&
     buttonId_ = buttonId;
     showsAlways_ = showAlways;
     texts_ = texts;
+}
+
+std::string CPageResults::PlainText (const CuNameValueList& results)
+{
+    const CuMsgSuppress quiet;
+    std::string all;
+    for (const auto& [category, markup] : results)
+    {
+        CwFormatText text;
+        const bool isGood = text.Parse ({.markup = markup});
+        const auto plain = isGood ? text.ExportText ({.hasNoLineBreaks = true}) : std::nullopt;
+        CuAppendFormat (all, "\n[*]", plain.value_or (markup));
+    }
+    return all;
 }
 
 void CPageResults::InitPage ()

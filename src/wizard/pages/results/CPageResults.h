@@ -13,6 +13,9 @@ public:
 
     void SetOptions (int buttonId, bool showAlways, const WizardTexts& texts);
 
+    // All texts without their formats, where the page is not shown.
+    static std::string PlainText (const CuNameValueList& results);
+
     void InitPage () override;
     std::string Title () override { return texts_.title.value_or (""); }
     std::string Subtitle () override { return texts_.subtitle.value_or (""); }
