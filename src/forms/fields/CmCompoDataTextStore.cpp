@@ -14,17 +14,39 @@
 #include "settings/CwReg.h"
 #include "ui/fields/CuComboList.h"
 
+#include <algorithm>
+#include <optional>
+
 namespace
 {
 struct TextStore
 {
     int max = 0, maxEntries = 10;
     std::string store;                // a file or a registry value
-    std::vector<std::string> history; // what is in there
-    bool isReadable = true;           // or else it stays as it is
+    std::vector<std::string> history; // what was in there
 
     bool IsFile () const noexcept { return store.starts_with ("\\\\") || (store.size () > 1 && store[1] == ':'); }
 };
+
+// Nothing where the store cannot be read: then it stays as it is.
+std::optional<std::vector<std::string>> readHistory (const TextStore& data)
+{
+    const CuMsgSuppress quiet;
+    std::string text;
+    if (data.IsFile ())
+    {
+        const auto lines = CuFile::ReadAllLines (data.store);
+        if (!lines && !CuFile::IsMissing (data.store))
+            return std::nullopt;
+        if (lines)
+            text = CuSkipBlanks (std::string_view (*lines).substr (0, lines->find ('\n')));
+    }
+    else if (bool exists = false; !CwReg::ValueExists (data.store, {}, exists))
+        return std::nullopt;
+    else if (exists)
+        text = CuRegGetStr (data.store).value_or ("");
+    return text.empty () ? std::vector<std::string> () : CuSplitEscaped (text, '|', '\\');
+}
 
 std::any define (CwSetVarKeys& keys, CwSetVarVar& variable)
 {
@@ -43,19 +65,7 @@ std::any define (CwSetVarKeys& keys, CwSetVarVar& variable)
     }
     if (data.IsFile ())
         variable.store = "Store";
-    const CuMsgSuppress quiet; // there may be nothing yet
-    std::string text;
-    if (data.IsFile ())
-    {
-        const auto lines = CuFile::ReadAllLines (data.store);
-        data.isReadable = lines || CuFile::IsMissing (data.store);
-        if (lines)
-            text = CuSkipBlanks (std::string_view (*lines).substr (0, lines->find ('\n')));
-    }
-    else
-        text = CuRegGetStr (data.store).value_or ("");
-    if (!text.empty ())
-        data.history = CuSplitEscaped (text, '|', '\\');
+    data.history = readHistory (data).value_or (std::vector<std::string> ());
     return data;
 }
 
@@ -67,10 +77,20 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
     return CwSetVarCheck::checkText (variable, CuSkipBlanks (items.front ()), variable.As<TextStore> ()->max);
 }
 
-void keepHistory (const TextStore& data, const std::vector<std::string>& entries)
+// Other forms may have added entries while this one was open.
+void keepHistory (const TextStore& data, std::vector<std::string> entries)
 {
-    if (!data.isReadable)
+    const auto stored = readHistory (data);
+    if (!stored)
         return;
+    const std::size_t most = std::max<std::size_t> (entries.size (), std::max (data.maxEntries, 0));
+    auto place = entries.begin () + !entries.empty (); // behind the newest
+    for (const std::string& entry : *stored)
+        if (std::ranges::find (data.history, entry) == data.history.end () &&
+            std::ranges::find (entries, entry) == entries.end ())
+            place = entries.insert (place, entry) + 1;
+    entries.resize (std::min (entries.size (), most));
+
     const CuMsgSuppress quiet; // the value is good without it
     const std::string text = CuJoinEscaped (entries, '|', '\\');
     if (!data.IsFile ())
@@ -86,7 +106,7 @@ std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarI
     std::vector<std::string> items = CuSplitEscaped (input.Text (), '|', '\\');
     std::string value (CuSkipBlanks (items.front ()));
     items.erase (items.begin ());
-    keepHistory (*variable.As<TextStore> (), items);
+    keepHistory (*variable.As<TextStore> (), std::move (items));
     return value;
 }
 

@@ -236,10 +236,16 @@ TEST_F (SetVarValue, remembersEnteredTexts)
     }
     EXPECT_FALSE (CuDrive::FileExists ("C:\\store.txt"));
 
+    const std::string keys = "Type=TextStore\nStore=" + hostFile + '\n';
+    std::ofstream (hostFile) << "old";
+    const CwSetVarVar& open = Variable (keys);
+    std::ofstream (hostFile) << "of another form|old";
+    layout_.GetValueFromControl (open, {text ("new|new|old")}, false);
+    EXPECT_EQ (layout_.ValueToControlState (Variable (keys), {}).raw, text ("|new|of another form|old"));
+
     const std::string unreadable ("old\0texts", 9);
     std::ofstream (hostFile) << unreadable;
-    const CwSetVarVar& variable = Variable ("Type=TextStore\nStore=" + hostFile + '\n');
-    EXPECT_EQ (layout_.GetValueFromControl (variable, {text ("new|new")}, false), "new");
+    EXPECT_EQ (layout_.GetValueFromControl (Variable (keys), {text ("new|new")}, false), "new");
     EXPECT_EQ (std::filesystem::file_size (hostFile), unreadable.size ());
 }
 
