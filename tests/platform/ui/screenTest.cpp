@@ -41,6 +41,7 @@
 #include <clocale>
 #include <csignal>
 #include <memory>
+#include <semaphore>
 #include <stdexcept>
 #include <thread>
 
@@ -90,6 +91,7 @@ TEST (Screen, doesWishesWhenTheDialogIsIdle)
     Box box ("Box"), above ("Above", &box);
     std::string order;
     std::thread thread;
+    std::binary_semaphore isAbove (0);
     box.pressed = [&]
     {
         box.whenIdle ([&] { order += "wish "; });
@@ -102,12 +104,13 @@ TEST (Screen, doesWishesWhenTheDialogIsIdle)
                         id, [&order, name] { order += name; }, time);
                 };
                 EXPECT_EQ (ask ("early ", 20), Wish::TakenBack);
+                isAbove.acquire ();
                 platform::callGui ([&] { above.end (1); });
                 EXPECT_EQ (ask ("late ", {}), Wish::Done);
                 platform::callGui ([&] { box.end (5); });
                 EXPECT_EQ (ask ("never ", {}), Wish::Refused);
             });
-        user.expect ("Above", [] (UiWindow&) {});
+        user.expect ("Above", [&] (UiWindow&) { isAbove.release (); });
         above.run ();
         order += "handler ";
     };
