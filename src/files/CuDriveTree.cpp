@@ -9,6 +9,7 @@
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
 #include "files/CuWalk.h"
+#include "platform/files/emptying.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
@@ -87,7 +88,8 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
             entries.emplace_back (CuDirEntry {std::move (info.name), std::move (path), info.attributes, {}});
         if (progress)
             progress (entry);
-        if (!isTree || !(entry.attributes & isDirectory) || info.link != platform::LinkKind::None)
+        if (!isTree || !(entry.attributes & isDirectory) || info.link != platform::LinkKind::None ||
+            CuDrive::IsFarDown (entry.path))
             continue;
         auto children = list (entry.path, pattern, true, progress, true, true);
         if (!children)
@@ -99,24 +101,24 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
 }
 }
 
-CuEmptying::CuEmptying (platform::Path directory, bool mayBeLink)
-    : directory_ (std::move (directory)),
-      pinned_ (directory_,
+CuEmptying::CuEmptying (const platform::Path& directory, bool mayBeLink)
+    : pinned_ (directory,
                mayBeLink ? platform::PinnedDirectory::Links::Followed : platform::PinnedDirectory::Links::OnTheWay)
 {
+    if (pinned_)
+        files_.emplace (directory);
 }
 
 bool CuEmptying::Delete (std::string_view name, std::uint32_t attributes)
 {
-    // A tree may have more levels than a program may have handles.
-    constexpr std::ptrdiff_t mostLevels = 200;
-    if (attributes & isDirectory && std::ranges::count (directory_.text, '\\') > mostLevels)
-        files_.reset ();
-    if (attributes & needsCare)
-        return false;
-    if (!files_)
-        files_.emplace (directory_);
-    return files_->deletePlain (name);
+    return !(attributes & needsCare) && files_->deletePlain (name);
+}
+
+bool CuDrive::IsFarDown (std::string_view directory)
+{
+    constexpr std::size_t longestPath = 4000;
+    constexpr std::ptrdiff_t mostLevels = 100;
+    return directory.size () > longestPath || std::ranges::count (directory, '\\') > mostLevels;
 }
 
 bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bool keepRoot)
@@ -131,6 +133,8 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
         const auto full = CuPath::FullPath (CuJoinedDirectory (directory), 10137);
         if (!full)
             return false;
+        if (IsFarDown (full->text) && !keepRoot)
+            return platform::emptyDirectory (*full) || CuFail (10137, CuSearchFailed, directory, CuSysError ());
         CuEmptying emptying (*full, keepRoot);
         const auto entries = emptying ? CuWalk::Read (*full, true, platform::Detail::Names) : std::nullopt;
         if (!entries)

@@ -27,7 +27,7 @@ class CuEmptying
 {
 public:
     // False, with the system's error, for what is no directory, or no longer.
-    explicit CuEmptying (platform::Path directory, bool mayBeLink = false);
+    explicit CuEmptying (const platform::Path& directory, bool mayBeLink = false);
     explicit operator bool () const noexcept { return static_cast<bool> (pinned_); }
 
     // A plain file that nobody uses. False, and it is still there, for all else: deleting it by its path tells what it
@@ -35,13 +35,16 @@ public:
     bool Delete (std::string_view name, std::uint32_t attributes);
 
 private:
-    const platform::Path directory_;
     const platform::PinnedDirectory pinned_;
     std::optional<platform::OpenDirectory> files_;
 };
 
 namespace CuDrive
 {
+// Somebody else can make more levels than there are handles, stack and memory for. So far down, nobody looks at single
+// files: a tree is listed without them, and DeleteTree deletes them as a whole.
+bool IsFarDown (std::string_view directory);
+
 // A directory that is not there counts as deleted. Whatever was deleted before a failure stays deleted. The receiver of
 // the progress is told each file and may end the work behind it.
 bool DeleteTree (std::string_view directory, const CbCopy& progress = {}, bool keepRoot = false);

@@ -3,6 +3,12 @@
 #include "files/CuPathBelow.h"
 #include "platform/signals.h"
 
+namespace
+{
+// Four times what the host takes at once. Somebody else can make more levels than there is stack for.
+constexpr std::size_t longestPath = 1 << 14;
+}
+
 CuWalk::CuWalk (const platform::Path& base) : base_ (base)
 {
     if (const auto info = platform::fileInfo (base))
@@ -23,6 +29,11 @@ std::optional<std::vector<platform::FileInfo>> CuWalk::Read (const platform::Pat
     if (platform::stopRequest ().isSet ())
     {
         platform::fail (platform::error::cancelled);
+        return std::nullopt;
+    }
+    if (directory.text.size () > longestPath)
+    {
+        platform::fail (platform::error::nameTooLong);
         return std::nullopt;
     }
     auto entries = platform::listDirectory (directory, detail);

@@ -1,7 +1,8 @@
 // What all walks through directories share, whether they search, list, copy or pack.
 //
 // A real directory is entered once, whatever links lead to it, so every walk ends and meets nothing twice. What
-// disappears meanwhile is taken for empty. A request to end the program ends the walk as an error does.
+// disappears meanwhile is taken for empty. A request to end the program ends the walk as an error does, and so does a
+// tree that goes down without end.
 #pragma once
 
 #include "platform/files/files.h"

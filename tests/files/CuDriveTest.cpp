@@ -5,6 +5,7 @@
 #include "files/CuDriveCopy.h"
 #include "files/CuDriveTree.h"
 #include "files/CuFileB.h"
+#include "files/CuFindFile.h"
 #include "files/CuPathBelow.h"
 
 #include "base/CuCrc.h"
@@ -398,21 +399,34 @@ TEST_F (Drive, linksAndRealPlaces)
     EXPECT_TRUE (CuDrive::MoveFile (path + "real", path + "Moved") && has ("Moved/second"));
 }
 
-TEST_F (Drive, treesMayHaveMoreLevelsThanAProgramHandles)
+// Another user can make such a tree where the administrator cleans up.
+TEST_F (Drive, treesMayHaveMoreLevelsThanThereAreHandlesAndMemoryFor)
 {
-    std::filesystem::path deepest = host / "tree";
-    for (int i = 0; i < 700; ++i)
-        deepest /= "d";
-    std::filesystem::create_directories (deepest);
-    put ("tree/d/e/file");
-    std::ofstream (deepest / "file");
+    put ("kept/file");
+    put ("tree/file");
+    platform::Descriptor deepest (open ((host / "tree").c_str (), O_PATH | O_DIRECTORY));
+    for (int i = 0; i < 3'000; ++i)
+    {
+        const std::string below (i < 700 ? 1 : 200, 'd');
+        for (const std::string& name : {below, std::string ("e")})
+            ASSERT_EQ (mkdirat (deepest.get (), name.c_str (), 0700), 0);
+        ASSERT_EQ (symlinkat ((host / "kept").c_str (), deepest.get (), "link"), 0);
+        deepest = platform::Descriptor (openat (deepest.get (), below.c_str (), O_PATH | O_DIRECTORY));
+    }
+    const platform::Descriptor file (openat (deepest.get (), "file", O_CREAT | O_RDONLY, 0600));
+
+    struct : CuFindFile
+    {
+    } walk;
+    EXPECT_FALSE (walk.Find (path + "tree", "*.*", CuFindFile::Files | CuFindFile::Recurse));
     rlimit before;
     ASSERT_EQ (getrlimit (RLIMIT_NOFILE, &before), 0);
     const rlimit few = {600, before.rlim_max};
     setrlimit (RLIMIT_NOFILE, &few);
+    messages ();
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
     setrlimit (RLIMIT_NOFILE, &before);
-    EXPECT_FALSE (has ("tree"));
+    EXPECT_TRUE (!has ("tree") && has ("kept/file"));
 }
 
 TEST_F (Drive, treesMayBeDeeperThanThePathsOfTheHost)

@@ -74,55 +74,18 @@ PinnedDirectory::PinnedDirectory (const Path& path, Links links) : outer_ (inner
                          });
     if (const auto host = isReached_ ? plainHostPath (path) : std::nullopt)
         host_ = *host + (host->ends_with ('/') ? "" : "/");
-    closeOuter ();
     innermost = this;
 }
 
 PinnedDirectory::~PinnedDirectory ()
 {
-    if (innermost == this)
-        reopenOuter ();
     innermost = outer_;
-}
-
-// A tree may have more levels than a program may have handles. Whoever works far down needs only the last one, from
-// which the way leads back up.
-void PinnedDirectory::closeOuter ()
-{
-    constexpr std::ptrdiff_t mostLevels = 200;
-    const bool isFarDown = outer_ && directory_ && outer_->directory_ && host_.starts_with (outer_->host_) &&
-                           host_.find ('/', outer_->host_.size ()) + 1 == host_.size () &&
-                           std::ranges::count (host_, '/') > mostLevels;
-    const auto info = isFarDown ? hostInfo (outer_->directory_.get ()) : std::nullopt;
-    if (!info)
-        return;
-    outer_->closed_ = FileId {info->device, info->inode};
-    outer_->directory_.close ();
-    outer_->parents_.clear ();
-}
-
-// Unless somebody has moved this one elsewhere meanwhile.
-void PinnedDirectory::reopenOuter ()
-{
-    if (!outer_ || !outer_->closed_)
-        return;
-    Descriptor above (openat (directory_.get (), "..", O_PATH | O_DIRECTORY | O_CLOEXEC));
-    const auto info = above ? hostInfo (above.get ()) : std::nullopt;
-    if (!info || FileId {info->device, info->inode} != *outer_->closed_)
-        return;
-    outer_->directory_ = std::move (above);
-    outer_->closed_.reset ();
 }
 
 std::optional<std::string> PinnedDirectory::reach (const std::string& hostPath)
 {
     for (PinnedDirectory* pinned = innermost; pinned; pinned = pinned->outer_)
     {
-        if (pinned->closed_ && (hostPath + '/').starts_with (pinned->host_))
-        {
-            errno = EACCES;
-            return std::nullopt;
-        }
         if (!pinned->directory_)
             continue;
         if (hostPath.size () > pinned->host_.size () && hostPath.starts_with (pinned->host_))

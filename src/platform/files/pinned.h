@@ -2,7 +2,7 @@
 // the administrator would delete or write where that leads.
 #pragma once
 
-#include "platform/files/files.h"
+#include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
 #include <deque>
@@ -41,12 +41,9 @@ public:
 
 private:
     std::optional<std::string> below (std::string_view names);
-    void closeOuter ();
-    void reopenOuter ();
 
     PinnedDirectory* const outer_;
     Descriptor directory_;
-    std::optional<FileId> closed_; // which directory it is, while only one far down in it is open
     std::string host_;
     std::deque<std::pair<std::string, Descriptor>> parents_; // those that were asked for last
     bool isReached_ = true;

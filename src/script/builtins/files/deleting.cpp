@@ -82,6 +82,8 @@ public:
 private:
     std::optional<bool> Directory (const CuDirEntry& entry)
     {
+        if (CuDrive::IsFarDown (entry.path))
+            return CuDrive::DeleteTree (entry.path) ? std::optional (false) : std::nullopt;
         const auto left = Content (entry.path, entry.children);
         const bool ok = left && (*left ? CuStuff::DeleteFileAtReboot (entry.path)
                                        : hasGone (entry.path) || CuDrive::RemoveDirectory (entry.path));
