@@ -452,6 +452,9 @@ void CmScriptDataDlg::Cancel (int button, bool forced)
 
 void CmScriptDataDlg::OnCommand (int command)
 {
+    // Screen readers press buttons also while a handler works, when no other could be asked.
+    if (form_->IsBusy ())
+        return whenIdle ([this, command] { OnCommand (command); });
     const int most = static_cast<int> (CwSetVarButtons::Most);
     if (command == UiDialog::Ok)
         Accept (1);

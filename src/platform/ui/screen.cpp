@@ -23,6 +23,7 @@
 #include <QLoggingCategory>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTextEdit>
@@ -43,12 +44,45 @@
 #include <optional>
 #include <system_error>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace platform
 {
 namespace
 {
+// Keys that come while input has to wait. The toolkit asks screen readers about each key first. Then it brings the key
+// itself, as an event that it does not hold back.
+class WaitingKeys
+{
+public:
+    void processEvents ()
+    {
+        {
+            const QScopedValueRollback depth (depth_, eventDepth () + 1);
+            QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
+        }
+        for (auto& [window, key] : std::exchange (keys_, {}))
+            if (window)
+                QCoreApplication::postEvent (window, key.release ());
+    }
+
+    // Windows that have opened meanwhile have loops of their own, and get theirs.
+    bool take (QObject& window, const QEvent& key)
+    {
+        if (eventDepth () != depth_)
+            return false;
+        keys_.emplace_back (&window, key.clone ());
+        return true;
+    }
+
+private:
+    std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> keys_;
+    int depth_ = -1;
+};
+
+WaitingKeys waitingKeys;
+
 // The toolkit's events, with the calls of other threads among them.
 class Events : public QObject, public EventLoop
 {
@@ -76,7 +110,7 @@ public:
 
     void runWithoutInput () override
     {
-        QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
+        waitingKeys.processEvents ();
         throwPending ();
     }
 
@@ -189,8 +223,10 @@ private:
         {
             if (receiver->isWidgetType () && isInput (*event) && takes (static_cast<QWidget*> (receiver), event))
                 return true;
-            if (isKey (*event) && event->spontaneous () && receiver->isWindowType ())
-                return useKey (static_cast<QWindow&> (*receiver), static_cast<QKeyEvent&> (*event));
+            if (isKey (*event) && receiver->isWindowType ())
+                return event->spontaneous ()
+                           ? useKey (static_cast<QWindow&> (*receiver), static_cast<QKeyEvent&> (*event))
+                           : waitingKeys.take (*receiver, *event) || QApplication::notify (receiver, event);
             const bool isMouse = event->type () == QEvent::MouseButtonPress || event->type () == QEvent::MouseMove;
             if (isMouse && event->spontaneous () && receiver->isWidgetType ())
                 return useMouse (static_cast<QWidget*> (receiver), static_cast<QMouseEvent&> (*event));

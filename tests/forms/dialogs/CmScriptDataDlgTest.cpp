@@ -238,6 +238,43 @@ EndFunction
     EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
 }
 
+// With a screen reader, keys come from the toolkit as if the program had sent them, and buttons are pressed at any time.
+TEST (ScriptDataDlg, checksWhatIsTypedWhileAHandlerWorks)
+{
+    UiDriver user;
+    CwCfgFile definition;
+    ASSERT_TRUE (definition.OpenText (std::string (oneField) + R"([Handler|All@]
+Function DataOnChange_V (uData As Struct DataChange)
+  Sleep (200)
+EndFunction
+Function DataOnFinish () As Bool
+  Return (False)
+EndFunction
+)",
+                                      "form.cfg"));
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+    user.expect ("One",
+                 [] (UiWindow& form)
+                 {
+                     const auto type = [&]
+                     {
+                         for (const Qt::Key key : {Qt::Key_Y, Qt::Key_Return})
+                             QCoreApplication::postEvent (
+                                 form.widget ()->windowHandle (),
+                                 new QKeyEvent (QEvent::KeyPress, key, Qt::NoModifier, QChar (key)));
+                         form.find<QPushButton> ()->click ();
+                     };
+                     QTimer::singleShot (20, form.widget (), type);
+                     form.type ("x");
+                     form.wait (50);
+                     EXPECT_EQ (form.find<QLineEdit> ()->text ().toStdString (), "xY");
+                     EXPECT_TRUE (form.isOpen ());
+                     form.key (Qt::Key_Escape);
+                 });
+    EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
+}
+
 // A handler ends the dialog; a window that is larger than before gives its room to the fields.
 TEST (ScriptDataDlg, keepsItsPlaceAndSize)
 {
