@@ -70,7 +70,7 @@ CDlg::CDlg (std::string configFile)
     {
         platform::setControlId (button, id);
         button.installEventFilter (this);
-        connect (&button, &QAbstractButton::clicked, this, [this, handler] { (this->*handler) (); });
+        connect (&button, &QAbstractButton::clicked, this, [this, handler] { OnButton (handler); });
     };
     bind (*back_, BackButton, &CDlg::OnBack);
     bind (*next_, NextButton, &CDlg::OnNext);
@@ -275,6 +275,15 @@ void CDlg::DoDialogAction (std::string action)
 }
 
 // ---- The buttons
+
+// A button that was pressed by its letter is clicked a moment later, and screen readers press it at any time: also while
+// a handler of the page works, and no other could be asked.
+void CDlg::OnButton (void (CDlg::*handler) ())
+{
+    if (const CPageData* const page = CurrentDataPage (); page && page->IsHandlerRunning ())
+        return whenIdle ([this, handler] { (this->*handler) (); });
+    (this->*handler) ();
+}
 
 void CDlg::OnNext ()
 {

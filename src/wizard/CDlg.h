@@ -68,6 +68,7 @@ public:
 
     // ---- The buttons
 
+    void OnButton (void (CDlg::*handler) ());
     void OnNext ();
     void OnBack ();
     void OnExecute ();

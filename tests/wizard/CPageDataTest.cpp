@@ -7,7 +7,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QLineEdit>
 #include <QRadioButton>
+#include <QTimer>
+
+#include <algorithm>
 
 namespace
 {
@@ -86,6 +90,44 @@ TEST (CPageData, isAskedBeforeTheWorkBegins)
             wizard.press ("Both");
             wizard.press ("> Next");
             EXPECT_TRUE (wizard.shows ("Anna")) << "starts anew";
+        });
+}
+
+// A button that was pressed by its letter is clicked a moment later, and screen readers press it whenever they like.
+TEST (CPageData, waitsForItsHandlerBeforeTheWorkBegins)
+{
+    const UiDriver user;
+    runForms (
+        [&] (UiWindow& wizard)
+        {
+            wizard.press ("Both");
+            wizard.press ("> Next");
+            wizard.press ("> Next");
+            auto* const town = dynamic_cast<QLineEdit*> (wizard.focus ());
+            const auto buttons = wizard.widget ()->findChildren<QAbstractButton*> ();
+            const auto finish = std::ranges::find_if (buttons, [] (auto* one) { return one->text () == u"&Finish"; });
+            ASSERT_TRUE (town && finish != buttons.end ());
+            QTimer look;
+            look.callOnTimeout (
+                [&]
+                {
+                    if (town->text () != u"Ulm")
+                        return;
+                    look.stop ();
+                    (*finish)->click ();
+                });
+            look.start (10);
+            user.expect ("Velantis",
+                         [] (UiWindow& box)
+                         {
+                             EXPECT_TRUE (box.shows ("Not to Ulm."));
+                             box.press ("Ok");
+                         });
+            calls ();
+            wizard.type ("Ulm");
+            wizard.wait (50);
+            EXPECT_EQ (calls (), "");
+            EXPECT_TRUE (wizard.shows ("Town:"));
         });
 }
 

@@ -164,6 +164,12 @@ void CPageData::UpdatePage ()
     template_->setVisible (data.showTemplate);
 }
 
+bool CPageData::IsHandlerRunning () const noexcept
+{
+    const CmCompoData* const form = form_->Form ();
+    return form && form->IsBusy ();
+}
+
 bool CPageData::RestoreFocus ()
 {
     CmCompoData* const form = form_->Form ();

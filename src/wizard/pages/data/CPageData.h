@@ -24,6 +24,7 @@ public:
 
     WizardPage& Record () const noexcept { return record_; }
     CmEmbeddedData& Form () const noexcept { return *form_; }
+    bool IsHandlerRunning () const noexcept;
 
     // What the fields hold, in place of what the list has for them.
     void AddValues (CuDataVarList& values);
