@@ -276,8 +276,8 @@ void CDlg::DoDialogAction (std::string action)
 
 // ---- The buttons
 
-// A button that was pressed by its letter is clicked a moment later, and screen readers press it at any time: also while
-// a handler of the page works, and no other could be asked.
+// A button that was pressed by its letter is clicked a moment later, and screen readers press it at any time. While a
+// handler of the page works, no other could be asked.
 void CDlg::OnButton (void (CDlg::*handler) ())
 {
     if (const CPageData* const page = CurrentDataPage (); page && page->IsHandlerRunning ())

@@ -238,7 +238,7 @@ EndFunction
     EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
 }
 
-// With a screen reader, keys come from the toolkit as if the program had sent them, and buttons are pressed at any time.
+// With a screen reader, keys come as if the program had sent them, and buttons are pressed at any time.
 TEST (ScriptDataDlg, checksWhatIsTypedWhileAHandlerWorks)
 {
     UiDriver user;
