@@ -264,16 +264,28 @@ bool Extractor::ExtractSelected ()
     const auto isSelected = [] (const CuArcEntry& entry) { return entry.selected; };
     if (progress_)
         progress_->SetTotal (std::count_if (selection_->begin (), selection_->end (), isSelected));
+    constexpr int mostInRow = 20; // then all have one cause, such as a full disk
+    int inRow = 0;
+    std::pair end (io_.Volume (), io_.Position ());
     for (CuArcEntry& entry : *selection_)
     {
         if (!entry.selected)
             continue;
         // Entries stand one behind the other. A directory that leads to the same data again and again would have a
         // small archive fill the disk.
-        if (std::pair (entry.volume, entry.offset) < std::pair (io_.Volume (), io_.Position ()))
+        if (std::pair (entry.volume, entry.offset) < end)
             return io_.ReportCorrupt (13250);
-        if (!io_.SeekTo (entry.volume, entry.offset) || !ExtractEntry (&entry, nullptr))
+        const int before = failures_ ? *failures_ : 0;
+        const bool isRead = io_.SeekTo (entry.volume, entry.offset) && ExtractEntry (&entry, nullptr);
+        end = isRead ? std::pair (io_.Volume (), io_.Position ()) : std::pair (entry.volume, entry.offset + 1);
+        if (!isRead && (platform::stopRequest ().isSet () || !CountFailure ()))
             return false;
+        if (!isRead) // what is damaged here says nothing about the next one
+            CuFail (0, {"Die Datei \"[*]\" wurde nicht entpackt.", "File \"[*]\" was not unpacked."}, entry.name);
+        if (!failures_ || *failures_ == before)
+            inRow = 0;
+        else if (++inRow == mostInRow)
+            return CuFail (0, {"Weitere Dateien wurden nicht entpackt.", "Further files were not unpacked."});
     }
     return true;
 }

@@ -193,6 +193,29 @@ TEST (Archive, noticesEveryChangedByte)
     }
 }
 
+// A backup with one bad spot still brings back all else.
+TEST (Archive, unpacksWhatIsWhole)
+{
+    for (const char* const name : {"a", "b", "c"})
+        writeFile (std::string ("C:\\spot\\in\\") + name, noise (20'000));
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\spot\\a.qvk", "C:\\spot\\in"));
+    std::string archive = platform::readFile ({"C:\\spot\\a.qvk"}).value ();
+    archive[archive.size () / 2] ^= 1;
+    writeFile ("C:\\spot\\a.qvk", archive);
+    auto entries = CuArc::ReadDirectoryFile ("C:\\spot\\a.qvk");
+    ASSERT_TRUE (entries) << messages ();
+    for (CuArcEntry& entry : *entries)
+        entry.selected = true;
+    int failures = 0;
+    EXPECT_TRUE (CuArc::Extract ("C:\\spot\\a.qvk", "C:\\spot\\out", nullptr, &failures, &*entries));
+    EXPECT_EQ (failures, 1);
+    EXPECT_THAT (messages (), testing::StartsWith ("File \"b\" was not unpacked."));
+    EXPECT_EQ (platform::readFile ({"C:\\spot\\out\\a"}), noise (20'000));
+    EXPECT_FALSE (platform::readFile ({"C:\\spot\\out\\b"}));
+    EXPECT_EQ (platform::readFile ({"C:\\spot\\out\\c"}), noise (20'000));
+    EXPECT_FALSE (CuArc::Extract ("C:\\spot\\a.qvk", "C:\\spot\\out", nullptr, nullptr, &*entries));
+}
+
 TEST (Archive, writesNothingOutsideOfTheTarget)
 {
     writeFile ("C:\\evil\\evil", "evil");

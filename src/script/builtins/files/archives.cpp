@@ -145,7 +145,8 @@ bool Func_UnpackComponent (CwSCall& call)
         if (!keepTargets (*entries, directory, io, replaceMode, static_cast<unsigned> (*flags & CompareFlags)))
             return false;
     }
-    if (!CuArc::Extract (archive, directory, &io, nullptr, &*entries))
+    int failures = 0; // one file that is damaged or cannot be written does not keep back all others
+    if (!CuArc::Extract (archive, directory, &io, &failures, &*entries) || failures > 0)
         return false;
     if (io.IsReplacePending ())
         call.engine->SetNeedsFinish (true);
