@@ -360,16 +360,16 @@ void CDlg::cancelled ()
 
 void CDlg::FinishAndSaveSettings (int answer)
 {
-    bool ok = script_->Finish ();
+    const bool isFinished = script_->Finish ();
     if (asksLoginNextTime_)
         CuLoginPrompt::ForgetReuse (RegistryKey (Key::Authentication));
     const QRect inside = isMinimized () || isMaximized () ? normalGeometry () : geometry ();
-    ok &=
-        CuStuff::SaveWindowPlacement (RegistryKey (Key::Main), *this, inside.marginsAdded (platform::frameOf (this)));
-    for (CmWizardPage* const page : Pages ())
-        ok &= page->SaveSettings ();
+    // What keeps one setting from being saved keeps all, and to wait for each of them takes long.
+    const bool areSaved = CuStuff::SaveWindowPlacement (RegistryKey (Key::Main), *this,
+                                                        inside.marginsAdded (platform::frameOf (this))) &&
+                          std::ranges::all_of (Pages (), [] (CmWizardPage* page) { return page->SaveSettings (); });
     ShowDebugDlg (false);
-    if (!ok)
+    if (!isFinished || !areSaved)
         ReportUnsaved ();
     end (answer);
 }
