@@ -466,6 +466,10 @@ void startScreen ()
     static int count = kind.isEmpty () ? 1 : 3;
     new Application (count, arguments); // lives as long as the process, which may end at any place
     std::setlocale (LC_ALL, locale.c_str ());
+    // When a program that it has started asks something on the terminal of a background job, the host stops the whole
+    // job. The windows go on, and only that program waits until somebody brings the job to the foreground.
+    for (const int signal : {SIGTTIN, SIGTTOU})
+        std::signal (signal, SIG_IGN);
     firstLook.reset ();
 
     QApplication::setQuitOnLastWindowClosed (false);
