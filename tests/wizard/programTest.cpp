@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <pty.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -50,5 +51,46 @@ TEST (Program, showsReportsInAWindow)
         waitpid (child, &status, 0);
     }
     std::filesystem::remove (script);
+}
+
+// Somebody starts a wizard with "&", and what it runs wants a password.
+TEST (Program, goesOnWhileAProgramWaitsForTheTerminal)
+{
+    const std::filesystem::path home = std::getenv ("VELANTIS_HOME"), script = home / "ask.qtz",
+                                asked = home / "asked";
+    std::ofstream (script)
+        << "FUNCTION Main\n  ProgressDlgShow (\"Work\")\n  Execute (\"/bin/sh\", \"-c \"\"echo $$ >"
+        << asked.string () << "; read x </dev/tty\"\"\")\nENDFUNCTION\n";
+    int terminal = -1;
+    const pid_t shell = forkpty (&terminal, nullptr, nullptr, nullptr);
+    if (shell == 0)
+    {
+        const pid_t job = fork ();
+        setpgid (job, job);
+        if (job == 0)
+        {
+            setenv ("QT_QPA_PLATFORM", "offscreen", 1);
+            execl (VELANTIS_PROGRAM, VELANTIS_PROGRAM, script.c_str (), nullptr);
+        }
+        int status = 0;
+        waitpid (job, &status, WUNTRACED);
+        _exit (WIFSTOPPED (status) ? 1 : 2);
+    }
+    pid_t asking = 0;
+    const auto isWaiting = [&]
+    {
+        std::ifstream (asked) >> asking;
+        return hostText ("/proc/" + std::to_string (asking) + "/stat").find (") T ") != std::string::npos;
+    };
+    for (int i = 0; i < 200 && !isWaiting (); ++i)
+        std::this_thread::sleep_for (std::chrono::milliseconds (50));
+    EXPECT_TRUE (isWaiting ());
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    int status = 0;
+    EXPECT_EQ (waitpid (shell, &status, WNOHANG), 0) << "ended with " << WEXITSTATUS (status);
+    if (asking > 0)
+        killpg (getpgid (asking), SIGKILL);
+    close (terminal);
+    waitpid (shell, &status, 0);
 }
 }
