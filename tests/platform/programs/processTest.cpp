@@ -201,8 +201,14 @@ TEST (Process, isListedByTheNameOfItsScript)
         std::filesystem::permissions (script, std::filesystem::perms::owner_all);
         auto process = Process::start (command (script.string ()));
         ASSERT_TRUE (process);
-        const auto info = platform::processInfo (process->id ());
-        EXPECT_EQ (info ? info->file : "", name);
+        const auto isListed = [&]
+        {
+            const auto info = platform::processInfo (process->id ());
+            return info && info->file == name;
+        };
+        for (int left = 1000; left > 0 && !isListed (); --left) // it may have begun only just now
+            usleep (1000);
+        EXPECT_TRUE (isListed ()) << name;
         process->end ();
         std::filesystem::remove (script);
     }
