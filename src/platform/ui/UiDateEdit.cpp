@@ -140,6 +140,8 @@ protected:
             setSelectedSection (sectionAt (0)); // the toolkit takes no digit for all of it
         const bool hasGoneOn = std::exchange (hasGoneOn_, false);
         const Section part = currentSection ();
+        if (isDigit (text) && part != lastPart_ && lineEdit ()->text () == textFromDateTime (dateTime ()))
+            setSelectedSection (part); // nor one more for a part that is full, as after a click into it
         if (isMark (text))
         {
             // The mark that the reader's country uses, whatever was typed.

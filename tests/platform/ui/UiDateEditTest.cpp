@@ -25,17 +25,19 @@ TEST (UiDateEdit, takesTheDateThatWasMeant)
         {"31.2.2026", "", {2026, 2, 28}},     {"3", "", {2027, 2, 3}},          {"", "24.12.26", {2026, 12, 24}},
         {"", " 2026-12-24\n", {2026, 12, 24}}};
     for (const auto& [typed, pasted, date] : cases)
-        for (const bool isAllSelected : {false, true})
+        for (const std::string_view start : {"first part", "all", "click"})
         {
             edit.setValue (QDate (2027, 2, 28).startOfDay ());
             edit.setFocus (Qt::TabFocusReason);
-            if (isAllSelected)
+            if (start == "all")
                 window.key (Qt::Key_A, Qt::ControlModifier);
+            else if (start == "click") // nothing is selected then, either
+                window.key (Qt::Key_Home);
             window.type (typed);
             QApplication::clipboard ()->setText (QLatin1String (pasted));
             if (*pasted)
                 window.key (Qt::Key_V, Qt::ControlModifier);
-            EXPECT_EQ (edit.value ()->date (), date) << typed << pasted << isAllSelected;
+            EXPECT_EQ (edit.value ()->date (), date) << typed << pasted << ' ' << start;
             edit.findChild<QWidget*> ()->clearFocus ();
         }
 }
