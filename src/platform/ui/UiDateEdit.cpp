@@ -151,13 +151,14 @@ protected:
             lastPart_ = NoSection;
             return;
         }
+        const bool hasDeleted = std::exchange (hasDeleted_, event->key () == Qt::Key_Backspace);
         if (!isDigit (text))
         {
             accept ();
             return QDateTimeEdit::keyPressEvent (event);
         }
         // Before anybody hears of the change and asks for the value.
-        QString digits = part == lastPart_ ? typed_[part] : QString ();
+        QString digits = part == lastPart_ ? typed_[part] : hasDeleted ? sectionText (part) : QString ();
         if (digits.size () < (part == YearSection ? 4 : 2))
             digits += text;
         typed_[part] = digits;
@@ -232,6 +233,7 @@ private:
     std::map<Section, QString> typed_;
     Section lastPart_ = NoSection; // where the next digit joins those before
     bool hasGoneOn_ = false, hasCalendar_ = false;
+    bool hasDeleted_ = false; // and the next digit joins what is left
 };
 
 UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLocale& locale)

@@ -40,4 +40,10 @@ TEST (UiDateEdit, takesTheDateThatWasMeant)
             EXPECT_EQ (edit.value ()->date (), date) << typed << pasted << ' ' << start;
             edit.findChild<QWidget*> ()->clearFocus ();
         }
+
+    edit.setFocus (Qt::TabFocusReason);
+    window.key (Qt::Key_End);
+    window.key (Qt::Key_Backspace);
+    window.type ("8");
+    EXPECT_EQ (edit.value ()->date ().year (), 2028) << "it is what stands there";
 }
