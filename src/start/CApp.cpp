@@ -9,6 +9,7 @@
 #include "files/CuTempName.h"
 #include "plan/CDataExt.h"
 #include "platform/atExit.h"
+#include "platform/desktop/screenPart.h"
 #include "platform/files/files.h"
 #include "platform/files/home.h"
 #include "platform/files/output.h"
@@ -157,6 +158,7 @@ int CApp::Run (std::span<char* const> arguments)
     platform::openMissingStreams ();
     setUpMessages ();
     platform::prepareHeap ();
+    platform::keepScreenPart ();
     platform::finishDelayedMoves ();
 
     std::uint32_t failure = RunDefinition (arguments);

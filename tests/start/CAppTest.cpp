@@ -294,3 +294,21 @@ ENDFUNCTION
     EXPECT_THAT (run ("HOME=$PWD/user $V link.qtz").output,
                  AnyOf ("Hello again\nTrue True\nHello\nFalse\n", "Hello again\nTrue True\nFalse\nHello\n"));
 }
+
+// As a package does it: with new files in the place of the old ones. A script may run for months.
+TEST (Start, goesOnWhenTheProgramIsUpdatedMeanwhile)
+{
+    writeText (home () / "next.qtz", "FUNCTION Main\n  SetExitCode (3010)\nENDFUNCTION\n");
+    writeText (home () / "long.qtz", R"(FUNCTION Main
+  DIM picture AS GRAPHIC
+  Execute ("cp", "app/velantis new")
+  Execute ("mv", "new app/velantis")
+  Execute ("cp", "/bin/true new")
+  Execute ("mv", "new app/velantis-screen.so")
+  picture.SetQrCode ("drawn")
+  PrintLine (Execute ("app/velantis", "next.qtz", ccDontComplain))
+ENDFUNCTION
+)");
+    const Outcome seen = run ("mkdir app && cp \"$V\" \"${V%/*}/velantis-screen.so\" app && app/velantis long.qtz");
+    EXPECT_EQ (seen.output, "3010\n") << seen.errors;
+}

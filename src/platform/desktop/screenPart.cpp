@@ -1,14 +1,17 @@
 #include "platform/desktop/screenPart.h"
 
 #include "platform/desktop/guiThread.h"
+#include "platform/files/inside/hostInfo.h"
+#include "platform/inside/descriptor.h"
+#include "platform/inside/hostText.h"
 #include "platform/names.h"
 #include "platform/programs/environment.h"
 
 #include <dlfcn.h>
+#include <fcntl.h>
 
 #include <algorithm>
 #include <atomic>
-#include <filesystem>
 #include <mutex>
 
 namespace platform
@@ -27,16 +30,29 @@ Failure& failure ()
     return *last;
 }
 
+std::string partFile ()
+{
+    const std::string program = hostProgram ("/proc/self");
+    return program.substr (0, program.rfind ('/') + 1) + "velantis-screen.so";
+}
+
+Descriptor& keptPart ()
+{
+    static auto* const only = new Descriptor; // workers may outlive the statics
+    return *only;
+}
+
 // Read by the GUI thread, since the toolkit takes the thread that reads it for the one with the windows. It stays.
 void* readPart ()
 {
     return askGui (
         []
         {
-            std::error_code ignored;
-            const auto program = std::filesystem::read_symlink ("/proc/self/exe", ignored);
-            void* const part =
-                dlopen ((program.parent_path () / "velantis-screen.so").c_str (), RTLD_NOW | RTLD_LOCAL);
+            std::string file = partFile ();
+            const auto kept = hostInfo (keptPart ().get ()), now = hostInfo (file, true);
+            if (kept && !(now && now->isSameFile (*kept)))
+                file = openPath (keptPart ().get ());
+            void* const part = dlopen (file.c_str (), RTLD_NOW | RTLD_LOCAL);
             setScreenPartFailure (part ? "" : fromHostText (dlerror ()));
             return part;
         });
@@ -47,6 +63,11 @@ bool isDisplayNamed ()
 {
     return std::ranges::any_of (std::initializer_list<const char*> {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"},
                                 [] (const char* name) { return !environment (name).value_or ("").empty (); });
+}
+
+void keepScreenPart ()
+{
+    keptPart () = Descriptor (open (partFile ().c_str (), O_RDONLY | O_CLOEXEC));
 }
 
 // A static value made by the first caller would hold up the GUI thread, which comes for it too, while that caller waits

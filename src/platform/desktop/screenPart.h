@@ -9,6 +9,10 @@ namespace platform
 // Whether the user has a display, or chose a screen by hand. Only the environment is looked at.
 bool isDisplayNamed ();
 
+// At the program's start: before the first window is needed, an update may put another part in the place of this one,
+// which fits only the new program.
+void keepScreenPart ();
+
 // A function of that part by its name; nothing where the part is missing.
 using PartFunction = void (*) ();
 PartFunction findScreenFunction (const char* name);

@@ -194,10 +194,11 @@ std::vector<char*> pointersTo (std::vector<std::string>& texts)
     return result;
 }
 
-bool isThisProgram (const std::string& hostProgram)
+// The file in the place of its own: that is another one after an update.
+bool isThisProgram (const std::string& program)
 {
     std::error_code ignored;
-    return std::filesystem::equivalent (hostProgram, "/proc/self/exe", ignored);
+    return std::filesystem::equivalent (program, hostProgram ("/proc/self"), ignored);
 }
 
 // Of the program's variables only those come along that say how to talk to the person in front of the screen.
