@@ -2,6 +2,7 @@
 
 #include "platform/error.h"
 
+#include <atomic>
 #include <chrono>
 #include <ctime>
 
@@ -29,12 +30,24 @@ std::int64_t present () noexcept
     return now (CLOCK_REALTIME, 1);
 }
 
+// The C library looks only once for the zone of this machine, but somebody may change it while a script runs for months.
+void followZone () noexcept
+{
+    static std::atomic<std::int64_t> lookedAt = -1;
+    const std::int64_t second = now (CLOCK_MONOTONIC_COARSE, 1);
+    if (lookedAt == second)
+        return;
+    lookedAt = second;
+    tzset ();
+}
+
 // Seconds to add to UTC. Times without a date stand in the year 1601, before there were zones: they go by today's.
 std::int64_t offsetAt (std::int64_t unixTime) noexcept
 {
     constexpr std::int64_t zonesBegin = -2'208'988'800; // 1900
     const std::time_t moment = unixTime < zonesBegin ? present () : unixTime;
     std::tm fields {};
+    followZone ();
     return localtime_r (&moment, &fields) ? fields.tm_gmtoff : 0;
 }
 

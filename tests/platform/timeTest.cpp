@@ -3,8 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <thread>
 
 using platform::CalendarTime;
 using platform::FileTime;
@@ -49,6 +51,18 @@ TEST (Time, refusesWhatDoesNotExist)
     EXPECT_EQ (platform::lastError (), platform::error::invalidParameter);
     EXPECT_TRUE (platform::calendarOf (at (30827, 12, 31)));
     EXPECT_FALSE (platform::calendarOf (at (30827, 12, 31) + platform::unitsPerDay));
+}
+
+TEST (Time, wallClockFollowsTheMachineToAnotherZone)
+{
+    const auto offset = [] { return platform::zoneOffset (platform::systemTime ()); };
+    setenv ("TZ", "CET-1", 1);
+    EXPECT_EQ (offset (), 60);
+    setenv ("TZ", "JST-9", 1);
+    const std::uint64_t start = platform::tickCount64 ();
+    while (offset () == 60 && platform::tickCount64 () - start < 5000)
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    EXPECT_EQ (offset (), 540);
 }
 
 TEST (Time, wallClockGoesByTheZoneOfItsDate)

@@ -12,6 +12,7 @@
 #include <array>
 #include <cerrno>
 #include <charconv>
+#include <chrono>
 #include <fstream>
 #include <map>
 #include <mutex>
@@ -148,10 +149,18 @@ bool isThisComputer (std::string_view name)
 
 Account accountOfUser (std::uint32_t number)
 {
+    using Clock = std::chrono::steady_clock;
     static std::mutex mutex;
     static auto& known = *new std::map<std::uint32_t, Account>; // the host may ask a directory server for each
+    static Clock::time_point since;
     {
+        // A name may change, and the server may not have answered yet when a script began that runs for months.
         const std::lock_guard lock (mutex);
+        if (const auto now = Clock::now (); now - since > std::chrono::minutes (1))
+        {
+            known.clear ();
+            since = now;
+        }
         if (const auto found = known.find (number); found != known.end ())
             return found->second;
     }
