@@ -21,6 +21,7 @@
 #include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QLoggingCategory>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -173,6 +174,15 @@ bool opensMenu (const QWidget& control, const QKeyEvent& key)
     return true;
 }
 
+// A letter with Alt is meant for a button. Where none has it, the toolkit would write it, maybe in place of a whole
+// text.
+bool isMissedButton (const QWidget& control, const QKeyEvent& key)
+{
+    const Qt::KeyboardModifiers held = key.modifiers () & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    return held == Qt::AltModifier && !key.text ().isEmpty () && key.text ().front ().isPrint () &&
+           !qobject_cast<const QMenu*> (&control);
+}
+
 bool goesOnWhileHeld (QWidget& control)
 {
     return qobject_cast<QAbstractSlider*> (&control) || qobject_cast<QTextEdit*> (control.parent ()) ||
@@ -289,7 +299,7 @@ private:
         if (event->type () != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&> (*event);
-        if (!keysBefore (window, key) && !opensMenu (*window, key))
+        if (!keysBefore (window, key) && !opensMenu (*window, key) && !isMissedButton (*window, key))
             return false;
         event->accept ();
         return true;

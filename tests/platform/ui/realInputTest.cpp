@@ -216,6 +216,26 @@ TEST (RealInput, whatBeginsInOneWindowEndsThere)
     }
 }
 
+TEST (RealInput, lettersWithAltAreNotWritten)
+{
+    const RealDisplay display;
+    UiDialog window;
+    QVBoxLayout layout (&window);
+    QLineEdit edit (QStringLiteral ("Some text"));
+    QComboBox box;
+    box.addItems ({QStringLiteral ("One"), QStringLiteral ("Two")});
+    layout.addWidget (&edit);
+    layout.addWidget (&box);
+    display.show (window);
+    edit.setFocus ();
+    edit.selectAll ();
+    display.use ("key alt+t");
+    EXPECT_EQ (edit.text (), QStringLiteral ("Some text"));
+    box.setFocus ();
+    display.use ("key alt+t");
+    EXPECT_EQ (box.currentIndex (), 0);
+}
+
 // The field does not see how the button comes up, which must not keep the window from closing.
 TEST (RealInput, textIsDraggedOutOfItsFieldOnce)
 {
