@@ -106,8 +106,12 @@ bool UiDialog::makeReady ()
     if (windowTitle ().isEmpty ())
         setTitle ("Velantis");
 
-    winId (); // makes the host's window, which learns what it stands above
+    // Some desktops let nobody minimize or maximize a dialog.
     const QWidget* const above = owner_ ? owner_->window () : active.data ();
+    const bool isMain = (!above || above == this) && windowFlags () & Qt::WindowMinMaxButtonsHint;
+    if (!isVisible ())
+        setWindowFlags ((windowFlags () & ~Qt::WindowType_Mask) | (isMain ? Qt::Window : Qt::Dialog));
+    winId (); // makes the host's window, which learns what it stands above
     if (above && above != this && above->windowHandle ())
         windowHandle ()->setTransientParent (above->windowHandle ());
     platform::announceDialog (*this);

@@ -5,6 +5,7 @@
 #include "places.h"
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
+#include "platform/ui/UiDialog.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
@@ -199,6 +200,16 @@ TEST (Desktop, minimizedProgressNeverComesUp)
     const QWidget* const window = platform::windowOf (progress.GetWnd (-1));
     constexpr std::uint32_t minimized = 3; // what window managers read before they show a window
     EXPECT_EQ (Stranger ().HintsOf (static_cast<std::uint32_t> (window->internalWinId ()))[2], minimized);
+}
+
+// Desktops may refuse that to dialogs.
+TEST (Desktop, windowsThatStandAloneCanBeMinimized)
+{
+    const RealDisplay display;
+    UiDialog main (nullptr, UiDialog::MinimizeBox), above (&main, UiDialog::MinimizeBox);
+    ASSERT_TRUE (main.present () && above.present ());
+    EXPECT_EQ (main.windowType (), Qt::Window);
+    EXPECT_EQ (above.windowType (), Qt::Dialog);
 }
 
 TEST (Desktop, windowsAreFoundAndAnswered)
