@@ -1,7 +1,10 @@
 #include "platform/ui/activeWindow.h"
 
+#include "platform/ui/x11.h"
+
 #include <QGuiApplication>
 #include <QScreen>
+#include <QWidget>
 #include <QWindow>
 
 #include <xcb/xcb.h>
@@ -47,6 +50,13 @@ std::optional<QRect> frameOnServer (xcb_connection_t* server)
     return QRect (place->x, place->y, place->width + 2 * place->border_width,
                   place->height + 2 * place->border_width);
 }
+
+// Stays open: the server forgets what was asked by a connection that has gone.
+const X11& ownDisplay ()
+{
+    static const X11 display;
+    return display;
+}
 }
 
 QRect inPixels (const QScreen& screen, const QRect& place)
@@ -63,5 +73,14 @@ std::optional<QRect> activeWindowFrame ()
     const auto* const host = qGuiApp->nativeInterface<QNativeInterface::QX11Application> ();
     xcb_connection_t* const server = host ? host->connection () : nullptr; // none with a screen in memory
     return server ? frameOnServer (server) : std::nullopt;
+}
+
+void forceToFront (QWidget& window)
+{
+    window.activateWindow ();
+    if (!window.isVisible () || !qGuiApp->nativeInterface<QNativeInterface::QX11Application> ())
+        return;
+    if (const X11& display = ownDisplay ())
+        display.bringToFront (static_cast<std::uint32_t> (window.winId ()));
 }
 }

@@ -6,6 +6,7 @@
 #include <optional>
 
 class QScreen;
+class QWidget;
 
 namespace platform
 {
@@ -14,4 +15,8 @@ QRect inPixels (const QScreen& screen, const QRect& place);
 
 // In pixels, with what the window manager draws round it; on the GUI thread.
 std::optional<QRect> activeWindowFrame ();
+
+// Gives a window the focus, whatever the user is doing and on whichever workspace it stands; on the GUI thread.
+// Desktops only point at a window that asks for it itself.
+void forceToFront (QWidget& window);
 }

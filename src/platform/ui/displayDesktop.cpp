@@ -450,19 +450,7 @@ private:
 
     bool bringToFront (std::uint32_t window)
     {
-        if (!display_.numbers (display_.root (), "_NET_SUPPORTING_WM_CHECK").empty ())
-        {
-            constexpr std::uint32_t asPager = 2; // or the manager might only point at the window
-            display_.sendMessage (display_.root (), window, "_NET_ACTIVE_WINDOW", {asPager, XCB_CURRENT_TIME});
-        }
-        else
-        {
-            const std::uint32_t above = XCB_STACK_MODE_ABOVE;
-            xcb_map_window (display_.get (), window);
-            xcb_configure_window (display_.get (), window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
-            xcb_set_input_focus (display_.get (), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
-            xcb_flush (display_.get ());
-        }
+        display_.bringToFront (window);
         const auto end = std::chrono::steady_clock::now () + longestActivation;
         while (!hasFocus (window))
         {

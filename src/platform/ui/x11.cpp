@@ -116,4 +116,24 @@ void X11::sendMessage (std::uint32_t target, std::uint32_t window, std::string_v
     xcb_send_event (get (), 0, target, mask, reinterpret_cast<const char*> (&event));
     xcb_flush (get ());
 }
+
+void X11::bringToFront (std::uint32_t window) const
+{
+    if (!numbers (root_, "_NET_SUPPORTING_WM_CHECK").empty ())
+    {
+        // Some managers leave it to the caller to go to the window's workspace.
+        constexpr std::uint32_t everywhere = 0xFFFFFFFF;
+        if (const auto workspace = numbers (window, "_NET_WM_DESKTOP");
+            !workspace.empty () && workspace.front () != everywhere &&
+            workspace != numbers (root_, "_NET_CURRENT_DESKTOP"))
+            sendMessage (root_, root_, "_NET_CURRENT_DESKTOP", {workspace.front (), XCB_CURRENT_TIME});
+        constexpr std::uint32_t asPager = 2; // or the manager might only point at the window
+        return sendMessage (root_, window, "_NET_ACTIVE_WINDOW", {asPager, XCB_CURRENT_TIME});
+    }
+    const std::uint32_t above = XCB_STACK_MODE_ABOVE;
+    xcb_map_window (get (), window);
+    xcb_configure_window (get (), window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+    xcb_set_input_focus (get (), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
+    xcb_flush (get ());
+}
 }

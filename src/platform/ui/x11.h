@@ -38,6 +38,9 @@ public:
     void sendMessage (std::uint32_t target, std::uint32_t window, std::string_view type,
                       std::array<std::uint32_t, 5> data) const;
 
+    // Asks for a window to come to the front, with its workspace. It has the focus a little later.
+    void bringToFront (std::uint32_t window) const;
+
 private:
     struct Close
     {

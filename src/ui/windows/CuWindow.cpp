@@ -7,6 +7,7 @@
 #include "platform/files/drives.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiMenu.h"
+#include "platform/ui/activeWindow.h"
 #include "platform/ui/text.h"
 #include "ui/windows/CuScreen.h"
 
@@ -40,7 +41,10 @@ void CuStuff::AlertWindow (QWidget& window, std::uint32_t flags)
         if (window.isMinimized ())
             window.showNormal ();
         window.raise ();
-        window.activateWindow ();
+        if (flags & AlertForceForeground)
+            platform::forceToFront (window);
+        else
+            window.activateWindow ();
     }
     if (flags & AlertSound)
         QApplication::beep ();

@@ -15,6 +15,7 @@
 #include "programs/CwSendkeys.h"
 #include "ui/dialogs/CwWorkingDlg.h"
 #include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuWindow.h"
 
 #include <gtest/gtest.h>
 
@@ -56,15 +57,32 @@ public:
         std::string heard;
         while (xcb_generic_event_t* const event = NextEvent ())
         {
+            const auto& message = reinterpret_cast<xcb_client_message_event_t&> (*event);
             const int type = event->response_type & 0x7F;
             const auto code = std::to_string (reinterpret_cast<xcb_key_press_event_t*> (event)->detail);
             heard += type == XCB_KEY_PRESS        ? "+" + code
                      : type == XCB_KEY_RELEASE    ? "-" + code
-                     : type == XCB_CLIENT_MESSAGE ? "close"
+                     : type == XCB_CLIENT_MESSAGE ? (message.type == Atom ("_NET_CURRENT_DESKTOP") ? "workspace "
+                                                     : message.type == Atom ("_NET_ACTIVE_WINDOW") ? "window "
+                                                                                                   : "close")
                                                   : "";
             std::free (event);
         }
         return heard;
+    }
+
+    // Becomes the window manager, who shows another workspace than that of a window.
+    void Manage (std::uint32_t other)
+    {
+        const xcb_window_t root = xcb_setup_roots_iterator (xcb_get_setup (display_)).data->root;
+        const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY, shown = 0, workspace = 2;
+        xcb_change_window_attributes (display_, root, XCB_CW_EVENT_MASK, &events);
+        const auto set = [this] (xcb_window_t on, const char* name, const std::uint32_t& value)
+        { xcb_change_property (display_, XCB_PROP_MODE_REPLACE, on, Atom (name), XCB_ATOM_CARDINAL, 32, 1, &value); };
+        set (root, "_NET_SUPPORTING_WM_CHECK", window);
+        set (root, "_NET_CURRENT_DESKTOP", shown);
+        set (other, "_NET_WM_DESKTOP", workspace);
+        std::free (xcb_get_input_focus_reply (display_, xcb_get_input_focus (display_), nullptr)); // done by now
     }
 
     // Becomes the one who keeps what others have copied. Then: what the next one leaves to him.
@@ -200,6 +218,18 @@ TEST (Desktop, minimizedProgressNeverComesUp)
     const QWidget* const window = platform::windowOf (progress.GetWnd (-1));
     constexpr std::uint32_t minimized = 3; // what window managers read before they show a window
     EXPECT_EQ (Stranger ().HintsOf (static_cast<std::uint32_t> (window->internalWinId ()))[2], minimized);
+}
+
+// Who starts a wizard again gets the one that is open, wherever it is.
+TEST (Desktop, windowsComeToTheFrontFromOtherWorkspaces)
+{
+    const RealDisplay display;
+    UiDialog window;
+    display.show (window);
+    Stranger manager;
+    manager.Manage (static_cast<std::uint32_t> (window.winId ()));
+    CuStuff::AlertWindow (window, CuStuff::AlertForceForeground);
+    EXPECT_EQ (manager.Heard (), "workspace window ");
 }
 
 // Desktops may refuse that to dialogs.
