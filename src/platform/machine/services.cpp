@@ -67,35 +67,14 @@ void findProcesses (const path& group, std::string service, std::map<std::string
                });
 }
 
-// For a service that a file for many describes, as "job@daily": the part behind the sign takes the place of "%i".
-void addInstance (std::map<std::string, ServiceInfo>& found, const std::map<std::string, ServiceInfo>& templates,
-                  const std::string& file)
+// By the names of their files. Files for many services, as "job@.service", are no services themselves.
+struct Found
 {
-    const std::size_t sign = file.find ('@');
-    const auto known = sign == file.npos ? templates.end () : templates.find (file.substr (0, sign + 1));
-    if (known == templates.end () || !file.ends_with (suffix) || found.contains (file))
-        return;
-    ServiceInfo& service = found[file] = known->second;
-    service.name = fromHostText (file.substr (0, file.size () - suffix.size ()));
-    const std::string instance = service.name.substr (service.name.find ('@') + 1);
-    for (std::string* const text : {&service.description, &service.command})
-        for (std::size_t at = 0; (at = text->find ('%', at)) != text->npos; ++at)
-            if (const char c = (*text)[at + 1]; c == 'i' || c == 'I')
-            {
-                text->replace (at, 2, instance);
-                at += instance.size () - 1;
-            }
-}
-}
+    std::map<std::string, ServiceInfo> services, templates;
+};
 
-std::vector<ServiceInfo> services (const std::string& hostRoot)
+void addDescribed (const path& root, Found& found)
 {
-    const path root = hostRoot;
-    std::error_code unreadable;
-    if (!std::filesystem::exists (root / "run/systemd/system", unreadable))
-        return {};
-
-    std::map<std::string, ServiceInfo> found, templates;
     for (const char* folder : folders)
         eachEntry (root / folder,
                    [&] (const std::filesystem::directory_entry& entry)
@@ -108,8 +87,8 @@ std::vector<ServiceInfo> services (const std::string& hostRoot)
                        if (!file.ends_with (suffix) || isOtherName)
                            return;
                        const std::string name = file.substr (0, file.size () - suffix.size ());
-                       const auto [place, isNew] =
-                           name.ends_with ('@') ? templates.try_emplace (name) : found.try_emplace (file);
+                       const auto [place, isNew] = name.ends_with ('@') ? found.templates.try_emplace (name)
+                                                                        : found.services.try_emplace (file);
                        if (!isNew)
                            return;
                        ServiceInfo& service = place->second;
@@ -119,28 +98,49 @@ std::vector<ServiceInfo> services (const std::string& hostRoot)
                        else
                            readDescription (entry.path (), service);
                    });
+}
 
-    // What starts with the system is linked into the folder of the state that wants it.
+// For a service that a file for many describes, as "job@daily": the part behind the sign takes the place of "%i".
+void addInstance (Found& found, const std::string& file)
+{
+    const std::size_t sign = file.find ('@');
+    const auto known = sign == file.npos ? found.templates.end () : found.templates.find (file.substr (0, sign + 1));
+    if (known == found.templates.end () || !file.ends_with (suffix) || found.services.contains (file))
+        return;
+    ServiceInfo& service = found.services[file] = known->second;
+    service.name = fromHostText (file.substr (0, file.size () - suffix.size ()));
+    const std::string instance = service.name.substr (service.name.find ('@') + 1);
+    for (std::string* const text : {&service.description, &service.command})
+        for (std::size_t at = 0; (at = text->find ('%', at)) != text->npos; ++at)
+            if (const char c = (*text)[at + 1]; c == 'i' || c == 'I')
+            {
+                text->replace (at, 2, instance);
+                at += instance.size () - 1;
+            }
+}
+
+// What starts with the system is linked into the folder of the state that wants it.
+void markAutomatic (const path& root, Found& found)
+{
+    const auto mark = [&] (const std::filesystem::directory_entry& entry)
+    {
+        const std::string file = entry.path ().filename ().string ();
+        addInstance (found, file);
+        const auto service = found.services.find (file);
+        if (service != found.services.end () && service->second.start != ServiceStart::Disabled)
+            service->second.start = ServiceStart::Automatic;
+    };
     for (const char* folder : folders)
         eachEntry (root / folder,
                    [&] (const std::filesystem::directory_entry& wanting)
                    {
                        if (wanting.path ().extension () == ".wants")
-                           eachEntry (wanting.path (),
-                                      [&] (const std::filesystem::directory_entry& entry)
-                                      {
-                                          const std::string file = entry.path ().filename ().string ();
-                                          addInstance (found, templates, file);
-                                          const auto service = found.find (file);
-                                          if (service != found.end () &&
-                                              service->second.start != ServiceStart::Disabled)
-                                              service->second.start = ServiceStart::Automatic;
-                                      });
+                           eachEntry (wanting.path (), mark);
                    });
+}
 
-    std::map<std::string, ProcessId> processes;
-    for (const char* groups : {"sys/fs/cgroup/system.slice", "sys/fs/cgroup/systemd/system.slice"})
-        findProcesses (root / groups, {}, processes);
+void markRunning (const path& root, Found& found)
+{
     eachEntry (root / "run/systemd/units",
                [&] (const std::filesystem::directory_entry& entry)
                {
@@ -148,15 +148,33 @@ std::vector<ServiceInfo> services (const std::string& hostRoot)
                    if (!mark.starts_with (activeMark))
                        return;
                    const std::string file = mark.substr (activeMark.size ());
-                   addInstance (found, templates, file);
+                   addInstance (found, file);
                    if (!file.ends_with (suffix))
                        return;
-                   ServiceInfo& service = found[file]; // also one that was unregistered meanwhile
+                   ServiceInfo& service = found.services[file]; // also one that was unregistered meanwhile
                    service.name = fromHostText (file.substr (0, file.size () - suffix.size ()));
                    service.isRunning = true;
                });
+}
+}
+
+std::vector<ServiceInfo> services (const std::string& hostRoot)
+{
+    const path root = hostRoot;
+    std::error_code unreadable;
+    if (!std::filesystem::exists (root / "run/systemd/system", unreadable))
+        return {};
+
+    Found found;
+    addDescribed (root, found);
+    markAutomatic (root, found);
+    markRunning (root, found);
+    std::map<std::string, ProcessId> processes;
+    for (const char* groups : {"sys/fs/cgroup/system.slice", "sys/fs/cgroup/systemd/system.slice"})
+        findProcesses (root / groups, {}, processes);
+
     std::vector<ServiceInfo> result;
-    for (auto& [file, service] : found)
+    for (auto& [file, service] : found.services)
     {
         if (const auto process = processes.find (file); process != processes.end ())
             service.process = process->second;
