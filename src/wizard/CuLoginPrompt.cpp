@@ -134,6 +134,11 @@ CwDataVar box (bool isChecked)
 {
     return {.value = isChecked ? "y" : "n"};
 }
+
+bool isChecked (const CuDataVarList& values, std::string_view name)
+{
+    return CuStrIEqual (values.Get (name).value_or (CwDataVar ()).value, "y");
+}
 }
 
 CuLoginPrompt::CuLoginPrompt (WizardLogin& login, std::string registryKey)
@@ -289,48 +294,54 @@ bool CuLoginPrompt::Ask (QWidget* owner, WizardLoginData& data, bool isFirst)
     values.Set ("Reuse", box (kept.isReused));
     values.Set ("Store", box (kept.isStored));
 
-    if (!kept.isComplete)
-    {
-        Definition form (login_);
-        addFields (form, login_);
-        if (Has (Login::ReuseData))
-            form.Add ("Reuse", "Bool",
-                      Has (proxyFields) ? CuText ("Mit diesen Einstellungen immer automatisch &anmelden",
-                                                  "Alway&s login automatically using this settings")
-                                        : CuText ("Mit diesem Benutzerkonto immer automatisch &anmelden",
-                                                  "Alway&s login automatically with this user account"),
-                      {{"FullRow", "y"}});
-        else if (HasStoreBox ())
-            form.Add ("Store", "Bool",
-                      Has (proxyFields)
-                          ? CuText ("Die Einstellungen auf diesem Computer &speichern (keine Kennwörter)",
-                                    "&Store the settings locally on this computer (no passwords)")
-                          : CuText ("Den Benutzernamen auf diesem Computer &speichern (kein Kennwort)",
-                                    "&Store the user name locally on this computer (no password)"),
-                      {{"FullRow", "y"}});
-        CuDataRequest request {.options = CuDataRequest::NoDefaults | CuDataRequest::NoClear |
-                                          CuDataRequest::NoRequiredMarks | CuDataRequest::FixedSize |
-                                          CuDataRequest::ReportFailure,
-                               .owner = owner,
-                               .values = values,
-                               .definition = &form.file,
-                               .section = std::string (section),
-                               .width = 640,
-                               .helpText = CApp::Get ().Help ().GetTopicUrl ("STDDLG_AUTH").value_or ("")};
-        if (CuDataDialog::Run (request).code != UiDialog::Ok)
-            return false;
-    }
+    if (!kept.isComplete && !Show (owner, values))
+        return false;
+    Take (values, data);
+    Keep (data, isChecked (values, "Reuse"), isChecked (values, "Store"));
+    return true;
+}
 
+// False where the user does not want to.
+bool CuLoginPrompt::Show (QWidget* owner, CuDataVarList& values) const
+{
+    Definition form (login_);
+    addFields (form, login_);
+    if (Has (Login::ReuseData))
+        form.Add ("Reuse", "Bool",
+                  Has (proxyFields) ? CuText ("Mit diesen Einstellungen immer automatisch &anmelden",
+                                              "Alway&s login automatically using this settings")
+                                    : CuText ("Mit diesem Benutzerkonto immer automatisch &anmelden",
+                                              "Alway&s login automatically with this user account"),
+                  {{"FullRow", "y"}});
+    else if (HasStoreBox ())
+        form.Add ("Store", "Bool",
+                  Has (proxyFields) ? CuText ("Die Einstellungen auf diesem Computer &speichern (keine Kennwörter)",
+                                              "&Store the settings locally on this computer (no passwords)")
+                                    : CuText ("Den Benutzernamen auf diesem Computer &speichern (kein Kennwort)",
+                                              "&Store the user name locally on this computer (no password)"),
+                  {{"FullRow", "y"}});
+    CuDataRequest request {.options = CuDataRequest::NoDefaults | CuDataRequest::NoClear |
+                                      CuDataRequest::NoRequiredMarks | CuDataRequest::FixedSize |
+                                      CuDataRequest::ReportFailure,
+                           .owner = owner,
+                           .values = values,
+                           .definition = &form.file,
+                           .section = std::string (section),
+                           .width = 640,
+                           .helpText = CApp::Get ().Help ().GetTopicUrl ("STDDLG_AUTH").value_or ("")};
+    return CuDataDialog::Run (request).code == UiDialog::Ok;
+}
+
+void CuLoginPrompt::Take (const CuDataVarList& values, WizardLoginData& data) const
+{
     const auto get = [&] (int field, std::string_view name, std::string& target)
     {
         if (Has (field))
             target = values.Get (name).value_or (CwDataVar ()).value;
     };
-    const auto isChecked = [&] (std::string_view name)
-    { return CuStrIEqual (values.Get (name).value_or (CwDataVar ()).value, "y"); };
     get (Login::User, "User", data.user);
     get (Login::Password, "Pwd", data.password);
-    data.useProxy = Has (proxyFields) && isChecked ("UseProxy");
+    data.useProxy = Has (proxyFields) && isChecked (values, "UseProxy");
     if (data.useProxy)
     {
         std::string port = CuFormat ("[*]", data.proxyPort);
@@ -340,6 +351,4 @@ bool CuLoginPrompt::Ask (QWidget* owner, WizardLoginData& data, bool isFirst)
         get (Login::ProxyPassword, "ProxyPwd", data.proxyPassword);
         data.proxyPort = static_cast<int> (CuStrToInt64 (port));
     }
-    Keep (data, isChecked ("Reuse"), isChecked ("Store"));
-    return true;
 }

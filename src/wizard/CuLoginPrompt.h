@@ -33,6 +33,8 @@ private:
     bool ReadReused (WizardLoginData& data) const;
     void ReadStored (WizardLoginData& data) const;
     bool IsComplete (const WizardLoginData& data) const;
+    bool Show (QWidget* owner, CuDataVarList& values) const;
+    void Take (const CuDataVarList& values, WizardLoginData& data) const;
     void Keep (const WizardLoginData& data, bool isReused, bool isStored) const;
 
     bool Has (int fields) const noexcept { return login_.fields & fields; }
