@@ -1,3 +1,4 @@
+// What stands in a column: paragraphs with texts, pictures, links, buttons and bullets.
 #include "formattext/CwFormatReader.h"
 
 #include "base/CuFail.h"

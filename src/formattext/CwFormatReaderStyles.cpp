@@ -1,3 +1,4 @@
+// The attributes that say how elements look and where they stand.
 #include "formattext/CwFormatReader.h"
 
 #include "base/CuFail.h"
