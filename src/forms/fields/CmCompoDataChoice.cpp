@@ -5,6 +5,7 @@
 #include "forms/definition/CwSetVarKeys.h"
 #include "forms/form/CmCompoDataConn.h"
 #include "forms/functions/CmCompoDataCall.h"
+#include "script/value/CwSMap.h"
 
 #include <algorithm>
 
@@ -65,6 +66,16 @@ std::optional<std::string> CmCompoDataChoice::ValueAt (int place) const
     return place >= 0 && static_cast<std::size_t> (place) < values.size ()
                ? std::optional (values[static_cast<std::size_t> (place)])
                : std::nullopt;
+}
+
+std::optional<std::string> CmCompoDataChoice::ValueOfOne (const CwSetVarVar& variable, const CwSetVarInput& input)
+{
+    return variable.As<CmCompoDataChoice> ()->ValueAt (std::get<int> (input.value));
+}
+
+CwSetVarRaw CmCompoDataChoice::StateOfOne (const CwSetVarVar& variable, const std::string* value)
+{
+    return value ? variable.As<CmCompoDataChoice> ()->PlaceOf (*value) : -1;
 }
 
 int CmCompoDataChoice::Width (const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth) const

@@ -44,6 +44,10 @@ struct CmCompoDataChoice
     int PlaceOf (std::string_view value) const;
     std::optional<std::string> ValueAt (int place) const;
 
+    // For kinds of which one entry is chosen.
+    static std::optional<std::string> ValueOfOne (const CwSetVarVar& variable, const CwSetVarInput& input);
+    static CwSetVarRaw StateOfOne (const CwSetVarVar& variable, const std::string* value);
+
     int Width (const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth) const; // of the widest text
     unsigned SortedStyle () const;
 

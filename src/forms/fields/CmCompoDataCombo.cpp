@@ -85,16 +85,6 @@ std::string checkEditCombo (const CwSetVarVar& variable, const CwSetVarInput& in
                        "Please enter a text or select an entry from the drop down list."});
 }
 
-std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarInput& input)
-{
-    return variable.As<Choice> ()->ValueAt (std::get<int> (input.value));
-}
-
-CwSetVarRaw stateOf (const CwSetVarVar& variable, const std::string* value)
-{
-    return value ? variable.As<Choice> ()->PlaceOf (*value) : -1;
-}
-
 // ---- Their control
 
 int width (CwSetVarVar& variable, const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth)
@@ -293,8 +283,8 @@ bool Func_DataCombo_SetText (CwSCall& call)
 const CwSetVarKind CmCompoDataKinds::Combo {.define = defineCombo,
                                             .hint = hint,
                                             .check = checkCombo,
-                                            .valueOf = valueOf,
-                                            .stateOf = stateOf,
+                                            .valueOf = Choice::ValueOfOne,
+                                            .stateOf = Choice::StateOfOne,
                                             .width = width,
                                             .height = height,
                                             .build = buildCombo,

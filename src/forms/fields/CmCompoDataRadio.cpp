@@ -40,16 +40,6 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
                      variable, {"Bitte wählen Sie eine der Optionen aus.", "Please select one of the options."});
 }
 
-std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarInput& input)
-{
-    return variable.As<Choice> ()->ValueAt (std::get<int> (input.value));
-}
-
-CwSetVarRaw stateOf (const CwSetVarVar& variable, const std::string* value)
-{
-    return value ? variable.As<Choice> ()->PlaceOf (*value) : -1;
-}
-
 // ---- Its place
 
 int width (CwSetVarVar& variable, const CwSetVarLayoutMetrics& metrics, const CuTxt::Measure& textWidth)
@@ -128,8 +118,8 @@ void clear (CmCompoDataField& field)
 const CwSetVarKind CmCompoDataKinds::Radio {.define = define,
                                             .hint = hint,
                                             .check = check,
-                                            .valueOf = valueOf,
-                                            .stateOf = stateOf,
+                                            .valueOf = Choice::ValueOfOne,
+                                            .stateOf = Choice::StateOfOne,
                                             .width = width,
                                             .height = height,
                                             .firstLine = firstLine,
