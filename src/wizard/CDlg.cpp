@@ -89,7 +89,7 @@ CDlg::~CDlg ()
 {
     end (Cancel);                              // also after an exception: other threads may wait for an answer
     disconnect (qApp, nullptr, this, nullptr); // the focus still moves while the controls go
-    // A form that ends lets events through, and a button that was pressed by its letter is clicked a moment later.
+    // A form that ends lets events through, and with them clicks that have waited.
     for (QAbstractButton* const button : findChildren<QAbstractButton*> ())
         button->blockSignals (true);
     current = outer_;
@@ -276,8 +276,7 @@ void CDlg::DoDialogAction (std::string action)
 
 // ---- The buttons
 
-// A button that was pressed by its letter is clicked a moment later, and screen readers press it at any time. While a
-// handler of the page works, no other could be asked.
+// Screen readers press buttons at any time. While a handler of the page works, no other could be asked.
 void CDlg::OnButton (void (CDlg::*handler) ())
 {
     if (const CPageData* const page = CurrentDataPage (); page && page->IsHandlerRunning ())

@@ -93,7 +93,23 @@ TEST (CPageData, isAskedBeforeTheWorkBegins)
         });
 }
 
-// A button that was pressed by its letter is clicked a moment later, and screen readers press it whenever they like.
+TEST (CPageData, getsWhatIsTypedBehindTheLetterOfItsButton)
+{
+    runForms (
+        [] (UiWindow& wizard)
+        {
+            wizard.press ("Both");
+            wizard.press ("> Next");
+            wizard.press ("> Next");
+            wizard.bringToFront ();
+            wizard.key (Qt::Key_B, Qt::AltModifier);
+            wizard.type ("Bert");
+            EXPECT_TRUE (wizard.shows ("Bert"));
+            EXPECT_FALSE (wizard.shows ("Town:"));
+        });
+}
+
+// Screen readers press buttons whenever they like.
 TEST (CPageData, waitsForItsHandlerBeforeTheWorkBegins)
 {
     const UiDriver user;

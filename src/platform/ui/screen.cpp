@@ -13,6 +13,7 @@
 #include "platform/ui/theme.h"
 #include "platform/ui/windows.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QAbstractSlider>
 #include <QApplication>
@@ -190,14 +191,29 @@ bool goesOnWhileHeld (QWidget& control)
 }
 
 // A button that is pressed by its letter leaves the focus where it is: in the name of an item that somebody types. What
-// the button does is meant for the new name.
-void endTyping ()
+// the button does is meant for the new name, which is there a moment later.
+bool endTyping ()
 {
     const QWidget* const editor = QApplication::focusWidget ();
     QWidget* const around = editor ? editor->parentWidget () : nullptr;
-    if (auto* const view = around ? dynamic_cast<QAbstractItemView*> (around->parentWidget ()) : nullptr;
-        view && view->viewport () == around)
-        view->setFocus ();
+    auto* const view = around ? dynamic_cast<QAbstractItemView*> (around->parentWidget ()) : nullptr;
+    if (!view || view->viewport () != around)
+        return false;
+    view->setFocus ();
+    return true;
+}
+
+// The toolkit would show the button pressed for 100 ms first. What is typed meanwhile, for the next page, would get into
+// the one that is left.
+bool clicks (QWidget* control, const QShortcutEvent& letter)
+{
+    auto* const button = qobject_cast<QAbstractButton*> (control);
+    if (!button || letter.isAmbiguous ())
+        return false;
+    if (button->isCheckable () && button->focusPolicy () & Qt::ClickFocus)
+        button->setFocus (Qt::ShortcutFocusReason);
+    button->click ();
+    return true;
 }
 
 class Application : public QApplication
@@ -295,7 +311,7 @@ private:
             click && held_.isLeftOver (*window, *click))
             return true;
         if (event->type () == QEvent::Shortcut)
-            endTyping ();
+            return !endTyping () && clicks (window, static_cast<const QShortcutEvent&> (*event));
         if (event->type () != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&> (*event);
