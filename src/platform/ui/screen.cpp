@@ -64,9 +64,9 @@ public:
             const QScopedValueRollback depth (depth_, eventDepth () + 1);
             QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
         }
-        for (auto& [window, key] : std::exchange (keys_, {}))
+        for (auto& [window, key] : std::exchange (keys_, {})) // ahead of those that have come since
             if (window)
-                QCoreApplication::postEvent (window, key.release ());
+                QCoreApplication::postEvent (window, key.release (), Qt::HighEventPriority);
     }
 
     // Windows that have opened meanwhile have loops of their own, and get theirs.
@@ -203,8 +203,8 @@ bool endTyping ()
     return true;
 }
 
-// The toolkit would show the button pressed for 100 ms first. What is typed meanwhile, for the next page, would get into
-// the one that is left.
+// The toolkit would show the button pressed for 100 ms first. What is typed meanwhile, for the next page, would get
+// into the one that is left.
 bool clicks (QWidget* control, const QShortcutEvent& letter)
 {
     auto* const button = qobject_cast<QAbstractButton*> (control);
