@@ -24,7 +24,7 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
     return CuWildcardMatch ("?*@?*.?*", text)
                ? std::string ()
                : CwSetVarCheck::say ({"Bitte geben Sie EMail-Adressen im Format \"name@domain.de\" an.",
-                                      "Please use a format like \"name@domain.com\" for email addresses."});
+                                      "Please use a format like \"name@domain.com\" for email adresses."});
 }
 
 bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
