@@ -276,9 +276,12 @@ void CDlg::DoDialogAction (std::string action)
 
 // ---- The buttons
 
-// Screen readers press buttons at any time. While a handler of the page works, no other could be asked.
+// Screen readers press buttons at any time. The script of the wizard is asked one thing after the other, and while a
+// handler of the page works, no other could be asked.
 void CDlg::OnButton (void (CDlg::*handler) ())
 {
+    if (lock_)
+        return;
     if (const CPageData* const page = CurrentDataPage (); page && page->IsHandlerRunning ())
         return whenIdle ([this, handler] { (this->*handler) (); });
     (this->*handler) ();

@@ -3,6 +3,7 @@
 
 #include "calls.h"
 #include "driver/UiDriver.h"
+#include "report/CuMsgSink.h"
 #include "wizard/CDlg.h"
 
 #include <gtest/gtest.h>
@@ -109,7 +110,39 @@ TEST (CPageData, getsWhatIsTypedBehindTheLetterOfItsButton)
         });
 }
 
+QAbstractButton* button (const UiWindow& wizard, QStringView text)
+{
+    const auto buttons = wizard.widget ()->findChildren<QAbstractButton*> ();
+    return *std::ranges::find_if (buttons, [text] (auto* one) { return one->text () == text; });
+}
+
 // Screen readers press buttons whenever they like.
+TEST (CPageData, isLeftOnce)
+{
+    std::string report;
+    CuMsgSink::SetDisplay (CuMsgKind::Error, true);
+    CuMsgSink::SetDisplayCallback (
+        [&] (CuWindowId, std::string_view, std::string_view body, CuMsgKind)
+        {
+            report = body;
+            return true;
+        });
+    runForms (
+        [] (UiWindow& wizard)
+        {
+            wizard.press ("Both");
+            wizard.press ("> Next");
+            wizard.key (Qt::Key_A, Qt::ControlModifier);
+            wizard.type ("Slow");
+            calls ();
+            QTimer::singleShot (50, button (wizard, u"> &Next"), &QAbstractButton::click);
+            wizard.press ("> Next");
+            EXPECT_EQ (calls (), "Leave:Slow Pre:Place Init:Place++ ");
+        });
+    EXPECT_EQ (report, "");
+    CuMsgSink::SetDisplayCallback ({});
+}
+
 TEST (CPageData, waitsForItsHandlerBeforeTheWorkBegins)
 {
     const UiDriver user;
@@ -120,9 +153,7 @@ TEST (CPageData, waitsForItsHandlerBeforeTheWorkBegins)
             wizard.press ("> Next");
             wizard.press ("> Next");
             auto* const town = dynamic_cast<QLineEdit*> (wizard.focus ());
-            const auto buttons = wizard.widget ()->findChildren<QAbstractButton*> ();
-            const auto finish = std::ranges::find_if (buttons, [] (auto* one) { return one->text () == u"&Finish"; });
-            ASSERT_TRUE (town && finish != buttons.end ());
+            ASSERT_TRUE (town);
             QTimer look;
             look.callOnTimeout (
                 [&]
@@ -130,7 +161,7 @@ TEST (CPageData, waitsForItsHandlerBeforeTheWorkBegins)
                     if (town->text () != u"Ulm")
                         return;
                     look.stop ();
-                    (*finish)->click ();
+                    button (wizard, u"&Finish")->click ();
                 });
             look.start (10);
             user.expect ("Velantis",
