@@ -13,6 +13,7 @@
 #include <QAbstractButton>
 #include <QAccessible>
 #include <QApplication>
+#include <QClipboard>
 #include <QKeyEvent>
 #include <QTimer>
 #include <QWindow>
@@ -160,6 +161,9 @@ TEST (CDlg, showsTheReportAndGoesOn)
                    clickAgain (wizard, "E&xecute another action");
                    EXPECT_TRUE (wizard.shows ("Warning"));
                    EXPECT_TRUE (wizard.shows ("The following message was logged"));
+                   wizard.key (Qt::Key_C, Qt::ControlModifier);
+                   EXPECT_EQ (QGuiApplication::clipboard ()->text ().toStdString (),
+                              "- Warning: A note\r\n  Look at it.");
                    wizard.press ("Execute another action");
                    EXPECT_TRUE (wizard.isChecked ("Second"));
                    wizard.end ();

@@ -133,6 +133,8 @@ public:
 
     bool keyBefore (QWidget*, const QKeyEvent& key) override
     {
+        if (key.matches (QKeySequence::Copy))
+            return copy (), true;
         return (scrollBar_ && scroll (key.key ())) || pressByLetter (key);
     }
 

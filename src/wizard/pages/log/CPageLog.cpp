@@ -1,6 +1,7 @@
 #include "wizard/pages/log/CPageLog.h"
 
 #include "base/CuFail.h"
+#include "base/CuStr.h"
 #include "platform/ui/UiReportList.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/text.h"
@@ -8,9 +9,11 @@
 #include "ui/fields/CuComboList.h"
 #include "ui/state/CuWindowState.h"
 #include "ui/texts/CmStyleList.h"
+#include "ui/windows/CuClipboard.h"
 #include "wizard/pages/log/CuLogRows.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLabel>
 
 #include <algorithm>
@@ -121,6 +124,13 @@ void CPageLog::OnColumnClick (int column)
             return CuStuff::IsLogRowBefore (rowOf (isAscending ? a : b), rowOf (isAscending ? b : a),
                                             static_cast<CuStuff::LogColumn> (column));
         });
+}
+
+// Whoever is asked what has happened wants to send all of it, not the word of one cell.
+bool CPageLog::keyBefore (QWidget*, const QKeyEvent& key)
+{
+    const CuMsgSuppress quiet;
+    return key.matches (QKeySequence::Copy) && CuStuff::CopyToClipboard (CuTrim (CuStuff::LogText (rows_)));
 }
 
 QWidget* CPageLog::FirstControl ()

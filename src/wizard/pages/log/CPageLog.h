@@ -1,6 +1,7 @@
 // The report about a finished action: the messages that its script has logged, and the description of the selected one.
 #pragma once
 
+#include "platform/ui/UiKeys.h"
 #include "wizard/pages/CmClosingPage.h"
 
 #include <vector>
@@ -9,7 +10,7 @@ class CmStyleList;
 class QLabel;
 class UiReportList;
 
-class CPageLog : public CmClosingPage
+class CPageLog : public CmClosingPage, public UiKeys
 {
 public:
     explicit CPageLog (CWizardWindow& dialog);
@@ -24,6 +25,7 @@ public:
     QWidget* FirstControl () override;
     bool SaveSettings () override;
     Columns WantedColumns () const override;
+    bool keyBefore (QWidget* control, const QKeyEvent& key) override;
 
 protected:
     void Fill () override;
