@@ -1,6 +1,7 @@
 #include "dialogs/CuTextStream.h"
 
 #include "base/CuFail.h"
+#include "base/CuFormat.h"
 #include "files/CuDrive.h"
 #include "files/CuFileB.h"
 #include "platform/text.h"
@@ -8,12 +9,13 @@
 #include "text/CuBom.h"
 #include "text/CuTextConvert.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 
-bool CuTextStream::ReadNew (bool isEnd)
+bool CuTextStream::ReadNew (bool isEnd, std::uint64_t& passed)
 {
-    constexpr std::uint64_t longestMark = 4;
+    constexpr std::uint64_t longestMark = 4, mostAtOnce = 0x100000; // more than anybody reads between two looks
     CuFileB file; // anew at each look: whoever writes a file whole puts another one in its place
     if (!CuDrive::FileExists (path_))
         return true;
@@ -30,20 +32,28 @@ bool CuTextStream::ReadNew (bool isEnd)
     if (*size == taken_ || (*size < longestMark && !isEnd))
         return true;
 
-    const auto data = file.Seek (static_cast<std::int64_t> (taken_)) ? file.ReadAlloc (*size - taken_) : std::nullopt;
-    if (!data)
-        return false;
-    std::string_view text = *data;
-    if (taken_ == 0)
+    if (!isStarted_)
     {
-        const CuFoundBom mark = CuDetectBom (text);
+        const auto start = file.ReadAlloc (std::min (*size, longestMark));
+        if (!start)
+            return false;
+        const CuFoundBom mark = CuDetectBom (*start);
         if (mark.encoding != CuBom::Ansi && mark.encoding != CuBom::Utf16Le)
             return CuReportBadEncoding (mark.encoding, path_);
         isWide_ = mark.encoding == CuBom::Utf16Le;
-        text.remove_prefix (mark.length);
+        taken_ = mark.length;
+        isStarted_ = true;
     }
+    const std::uint64_t fresh = *size - taken_;
+    passed = fresh > mostAtOnce ? (fresh - mostAtOnce) & ~1ull : 0; // whole characters
+    const auto text =
+        file.Seek (static_cast<std::int64_t> (taken_ + passed)) ? file.ReadAlloc (fresh - passed) : std::nullopt;
+    if (!text)
+        return false;
+    if (passed > 0)
+        rest_.clear ();
     taken_ = *size;
-    rest_ += text;
+    rest_ += *text;
     return true;
 }
 
@@ -71,8 +81,13 @@ bool CuTextStream::Read (bool isEnd, const std::function<void (std::string_view 
         return true;
     lookedAt_ = now;
 
-    if (!ReadNew (isEnd))
+    std::uint64_t passed = 0;
+    if (!ReadNew (isEnd, passed))
         return false;
+    bool isCut = passed > 0; // the line that comes first
+    if (isCut)
+        take (CuFormat ({"(... [*] Bytes stehen nur in der Datei ...)", "(... [*] bytes are in the file only ...)"},
+                        passed));
 
     const std::size_t unit = isWide_ ? 2 : 1;
     const std::string_view lineEnd ("\n\0", unit);
@@ -84,7 +99,8 @@ bool CuTextStream::Read (bool isEnd, const std::function<void (std::string_view 
             ++end;
             continue;
         }
-        take (Decode (std::string_view (rest_).substr (start, end - start)));
+        if (!std::exchange (isCut, false))
+            take (Decode (std::string_view (rest_).substr (start, end - start)));
         start = end += unit;
     }
     rest_.erase (0, start);

@@ -1,6 +1,7 @@
 // Follows a text file that another program writes, line by line.
 //
-// The bytes that have no line end yet wait for the next look. A file that is not there may still come.
+// The bytes that have no line end yet wait for the next look. A file that is not there may still come. Of a program that
+// writes faster than anybody reads, only the latest lines are taken, and a line that tells so.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +22,7 @@ public:
     const std::string& Path () const noexcept { return path_; }
 
 private:
-    bool ReadNew (bool isEnd);
+    bool ReadNew (bool isEnd, std::uint64_t& passed);
     std::string Decode (std::string_view line) const;
 
     const std::string path_;
@@ -29,5 +30,6 @@ private:
     std::uint64_t lookedAt_ = 0; // the tick count
     std::uint64_t taken_ = 0;
     std::string rest_; // as it stands in the file
+    bool isStarted_ = false;
     bool isWide_ = false;
 };

@@ -319,6 +319,18 @@ TEST (ProgressWindows, followATextFile)
     ASSERT_TRUE (CuFile::ReplaceContent ("C:\\a.log", "new", platform::Flush::Never));
     ASSERT_TRUE (host.ProgressDlgStreamFileEx ({}, 0));
     EXPECT_THAT (last (), HasSubstr ("12218")) << "another one has taken its place, which is shorter";
+
+    // Nobody can read that fast, and the windows would stand still.
+    std::string flood;
+    for (int i = 0; i < 3000; ++i)
+        flood.append (999, 'x') += '\n';
+    write (flood + "end\n", CuFileBOpenArgs::Create);
+    const int before = UiDriver::window ("Log").find<CmStyleList> ()->Count ();
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ("C:\\a.log", 0));
+    ASSERT_TRUE (host.ProgressDlgStreamFileEx ({}, 0));
+    EXPECT_EQ (last (), "end");
+    const auto* const lines = UiDriver::window ("Log").find<CmStyleList> ();
+    EXPECT_EQ (lines->LineText (before), "(... 1951428 bytes are in the file only ...)");
 }
 
 // The windows live while a function takes its time, and both its answer and its messages come back.

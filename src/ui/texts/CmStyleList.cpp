@@ -233,10 +233,17 @@ void CmStyleList::AddString (std::string_view text)
         pieces_.emplace_back (text);
         Append (text);
     }
+    constexpr std::ptrdiff_t kept = 50'000; // a log can run for days, and nobody reads back further
+    const bool isLong = mode_ == Mode::Log && std::ssize (pieces_) >= 2 * kept;
+    if (isLong)
+    {
+        pieces_.erase (pieces_.begin (), pieces_.end () - kept);
+        BreakAnew ();
+    }
     UpdateBar ();
     if (mode_ == Mode::Log && wasAtEnd)
         verticalScrollBar ()->setValue (bar->maximum ());
-    CuStyleListAccess::TextChanged (*this, cleared != std::string_view::npos);
+    CuStyleListAccess::TextChanged (*this, isLong || cleared != std::string_view::npos);
     viewport ()->update ();
 }
 
