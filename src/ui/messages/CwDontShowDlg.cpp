@@ -93,14 +93,24 @@ private:
 
     void close (int answer)
     {
-        const CuMsgSuppress quiet;
-        for (int i = 0; answer == Ok && i < list_->count (); ++i)
+        if (answer != Ok || save ())
+            return end (answer);
+        CuThreadContext::Get ().message.Assign (
+            CuPickText ({"Beim Speichern der Einstellungen ist ein Fehler aufgetreten.",
+                         "An error occurred while saving the settings."}));
+        CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, 0, 0);
+    }
+
+    bool save () const
+    {
+        for (int i = 0; i < list_->count (); ++i)
         {
             const UiTreeItem& item = *list_->root (i);
-            CwReg::WriteValue (std::any_cast<const std::string&> (item.data), {},
-                               CwRegValue::FromNumber (list_->isChecked (item) ? 0 : 1));
+            if (!CwReg::WriteValue (std::any_cast<const std::string&> (item.data), {},
+                                    CwRegValue::FromNumber (list_->isChecked (item) ? 0 : 1)))
+                return false;
         }
-        end (answer);
+        return true;
     }
 
     std::vector<std::string> items_; // entry, description, entry, ...
