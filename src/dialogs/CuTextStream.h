@@ -1,7 +1,7 @@
 // Follows a text file that another program writes, line by line.
 //
-// The bytes that have no line end yet wait for the next look. A file that is not there may still come. Of a program that
-// writes faster than anybody reads, only the latest lines are taken, and a line that tells so.
+// The bytes that have no line end yet wait for the next look. A file that is not there may still come. Of a program
+// that writes faster than anybody reads, only the latest lines are taken, and a line that tells so.
 #pragma once
 
 #include <cstdint>

@@ -30,7 +30,7 @@ std::int64_t present () noexcept
     return now (CLOCK_REALTIME, 1);
 }
 
-// The C library looks only once for the zone of this machine, but somebody may change it while a script runs for months.
+// The C library looks only once for the zone of this machine, but somebody may change it while a script runs.
 void followZone () noexcept
 {
     static std::atomic<std::int64_t> lookedAt = -1;
