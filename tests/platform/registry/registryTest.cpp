@@ -224,6 +224,11 @@ TEST (Registry, beginsAnewWhenItsFileIsDeleted)
     std::this_thread::sleep_for (std::chrono::milliseconds (10));
     EXPECT_TRUE (put ("C", "v", "newer"));
     EXPECT_EQ (std::async (std::launch::async, [] { return get ("C", "v"); }).get (), "newer");
+
+    std::filesystem::remove (platform::homeDirectory () + "/user.registry");
+    std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    EXPECT_TRUE (std::async (std::launch::async, [] { return put ("C", "v", "newest"); }).get ());
+    EXPECT_EQ (get ("C", "v"), "newest") << "to who only reads";
 }
 
 // As the machine's is when an administrator has copied the file alone to its place.

@@ -447,24 +447,27 @@ bool Store::createFile ()
 
 bool Store::openForReading ()
 {
-    if (database_ && !isDraft_ && (!stateWithoutLog_ || stateWithoutLog_ == state ()))
+    const bool isTrue =
+        database_ && !isDraft_ && (stateWithoutLog_ ? stateWithoutLog_ == state () : isInBurst_ || !hasGone ());
+    if (isTrue)
         return true;
     if (exists ())
         return openFile ();
     return database_ || openDraft (":memory:");
 }
 
-// Somebody has deleted the file or put another in its place, and what is written to the old one would be lost. In a run
-// of writes, the question would cost a tenth of each.
+// Somebody has deleted the file or put another in its place: what is written to the old one would be lost, and what
+// others write would never be seen. In a run of calls, the question would cost a tenth of each.
 bool Store::hasGone ()
 {
     constexpr std::chrono::milliseconds pause (5);
     const auto now = std::chrono::steady_clock::now ();
     if (now - lookedAt_ < pause)
         return false;
-    lookedAt_ = now;
     int hasMoved = 0;
     sqlite3_file_control (database_->handle, "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    if (hasMoved == 0)
+        lookedAt_ = now;
     return hasMoved != 0;
 }
 
