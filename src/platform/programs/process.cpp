@@ -37,6 +37,7 @@
 #include <map>
 #include <mutex>
 #include <sstream>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -72,7 +73,8 @@ struct Pipe
     }
 };
 
-// Programs that nobody waits for. The host keeps what is left of them until somebody asks.
+// Programs that nobody waits for. The host lists what is left of them until somebody asks: that is a thread, which is
+// there as long as one of them runs. This program may go on for weeks without starting another.
 class Abandoned
 {
 public:
@@ -80,17 +82,50 @@ public:
     {
         const std::lock_guard lock (mutex_);
         ids_.push_back (id);
+        if (isWatched_)
+            return;
+        try
+        {
+            std::thread ([this] { watch (); }).detach ();
+            isWatched_ = true;
+        }
+        catch (const std::system_error&) // the host allows no further thread: the next start asks
+        {
+        }
     }
 
     void clear ()
     {
         const std::lock_guard lock (mutex_);
-        std::erase_if (ids_, [] (pid_t id) { return waitpid (id, nullptr, WNOHANG) != 0; });
+        std::erase_if (ids_, hasEnded);
     }
 
 private:
+    static bool hasEnded (pid_t id) { return waitpid (id, nullptr, WNOHANG) != 0; }
+
+    void watch ()
+    {
+        sigset_t all; // signals are for those whom they shall interrupt
+        sigfillset (&all);
+        pthread_sigmask (SIG_BLOCK, &all, nullptr);
+        while (true)
+        {
+            siginfo_t ended;
+            waitid (P_ALL, 0, &ended, WEXITED | WNOWAIT);
+            std::unique_lock lock (mutex_);
+            const bool wasOurs = std::erase_if (ids_, hasEnded) > 0;
+            isWatched_ = !ids_.empty ();
+            if (!isWatched_)
+                return;
+            lock.unlock ();
+            if (!wasOurs) // somebody else will ask for it
+                std::this_thread::sleep_for (std::chrono::seconds (1));
+        }
+    }
+
     std::mutex mutex_;
     std::vector<pid_t> ids_;
+    bool isWatched_ = false;
 };
 Abandoned& abandoned = *new Abandoned; // threads that were given up may need it until the very end
 

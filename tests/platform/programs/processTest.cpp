@@ -13,6 +13,8 @@
 #include <filesystem>
 #include <fstream>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <thread>
 
 namespace
 {
@@ -172,6 +174,12 @@ TEST (Process, goesOnWhenNobodyWaits)
     for (int i = 0; i < 500 && !std::filesystem::exists (file); ++i)
         std::this_thread::sleep_for (std::chrono::milliseconds (10));
     EXPECT_TRUE (std::filesystem::remove (file));
+
+    siginfo_t rest; // which the host would list until this program ends
+    int left = 500;
+    while (waitid (P_ALL, 0, &rest, WEXITED | WNOHANG | WNOWAIT) == 0 && --left > 0)
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    EXPECT_GT (left, 0);
 }
 
 TEST (Process, isListed)
