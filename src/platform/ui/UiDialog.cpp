@@ -2,6 +2,7 @@
 
 #include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
+#include "platform/ui/activeWindow.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
@@ -115,6 +116,7 @@ bool UiDialog::makeReady ()
     if (above && above != this && above->windowHandle ())
         windowHandle ()->setTransientParent (above->windowHandle ());
     platform::announceDialog (*this);
+    platform::watchForStrayKeys ();
     return true;
 }
 

@@ -1,5 +1,7 @@
 #include "platform/ui/activeWindow.h"
 
+#include "platform/programs/process.h"
+#include "platform/time.h"
 #include "platform/ui/x11.h"
 
 #include <QGuiApplication>
@@ -7,6 +9,7 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include <cstdlib>
@@ -51,11 +54,37 @@ std::optional<QRect> frameOnServer (xcb_connection_t* server)
                   place->height + 2 * place->border_width);
 }
 
+constexpr std::uint64_t shortAbsence = 2000, pauseOfTyping = 700; // milliseconds
+
+std::uint64_t& lastStrayKey ()
+{
+    static std::uint64_t time = 0;
+    return time;
+}
+
 // Stays open: the server forgets what was asked by a connection that has gone.
 const X11& ownDisplay ()
 {
     static const X11 display;
     return display;
+}
+
+// When one of the program's windows had the focus for the last time; at first, when the user has started the program.
+std::uint64_t& lastFocus ()
+{
+    static std::uint64_t time = []
+    {
+        QObject::connect (qGuiApp, &QGuiApplication::focusWindowChanged,
+                          [] (const QWindow* window)
+                          {
+                              if (!window)
+                                  lastFocus () = tickCount64 ();
+                          });
+        const auto program = processInfo (currentProcessId ());
+        return program ? program->started * 1000 / static_cast<std::uint64_t> (sysconf (_SC_CLK_TCK))
+                       : tickCount64 ();
+    }();
+    return time;
 }
 }
 
@@ -73,6 +102,27 @@ std::optional<QRect> activeWindowFrame ()
     const auto* const host = qGuiApp->nativeInterface<QNativeInterface::QX11Application> ();
     xcb_connection_t* const server = host ? host->connection () : nullptr; // none with a screen in memory
     return server ? frameOnServer (server) : std::nullopt;
+}
+
+void watchForStrayKeys ()
+{
+    const std::uint64_t now = tickCount64 (), away = now - lastFocus ();
+    if (QGuiApplication::focusWindow () || away < shortAbsence ||
+        QGuiApplication::platformName () == QStringLiteral ("offscreen"))
+        return;
+    // Under Wayland nobody tells what the user does in other programs.
+    const std::uint64_t idle = std::getenv ("WAYLAND_DISPLAY") ? 0 : ownDisplay ().idleTime ().value_or (away);
+    if (idle < pauseOfTyping)
+        lastStrayKey () = now;
+}
+
+bool isStrayKey ()
+{
+    const std::uint64_t now = tickCount64 ();
+    if (now - lastStrayKey () > pauseOfTyping)
+        return false;
+    lastStrayKey () = now;
+    return true;
 }
 
 void forceToFront (QWidget& window)

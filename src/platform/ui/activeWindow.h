@@ -16,6 +16,12 @@ QRect inPixels (const QScreen& screen, const QRect& place);
 // In pixels, with what the window manager draws round it; on the GUI thread.
 std::optional<QRect> activeWindowFrame ();
 
+// A window that opens by itself takes the focus from the program that the user is typing in: what he goes on typing
+// would answer it unread. To be called before a window opens; then, whether a key that arrives here is one of those. On
+// the GUI thread.
+void watchForStrayKeys ();
+bool isStrayKey ();
+
 // Gives a window the focus, whatever the user is doing and on whichever workspace it stands; on the GUI thread.
 // Desktops only point at a window that asks for it itself.
 void forceToFront (QWidget& window);

@@ -6,6 +6,7 @@
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiTextAccess.h"
+#include "platform/ui/activeWindow.h"
 #include "platform/ui/heldInput.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/instances.h"
@@ -268,7 +269,7 @@ private:
     bool useKey (QWindow& window, QKeyEvent& event)
     {
         const HeldInput::Key found = held_.look (window, event);
-        if (found == HeldInput::Key::LeftOver)
+        if (found == HeldInput::Key::LeftOver || (event.type () != QEvent::KeyRelease && isStrayKey ()))
         {
             event.accept ();
             return true;

@@ -65,10 +65,24 @@ std::optional<ScreenSaver> X11::screenSaver () const
         return std::nullopt;
     ScreenSaver result {.isOn = times->timeout > 0, .seconds = times->timeout};
 
-    // Whether it is there is known to an extension, which has one question for that.
+    constexpr std::uint8_t on = 1, cycling = 2;
+    if (const auto found = absence ())
+        result.isRunning = found->saver == on || found->saver == cycling;
+    return result;
+}
+
+std::optional<std::uint32_t> X11::idleTime () const
+{
+    const auto found = connection_ ? absence () : std::nullopt;
+    return found ? std::optional (found->idleTime) : std::nullopt;
+}
+
+// Known to an extension, which has one question for that.
+std::optional<X11::Absence> X11::absence () const
+{
     static xcb_extension_t extension {"MIT-SCREEN-SAVER", 0};
     if (const auto* const known = xcb_get_extension_data (get (), &extension); !known || !known->present)
-        return result;
+        return std::nullopt;
     struct
     {
         std::uint8_t extension = 0, question = 0; // filled in when it is sent
@@ -78,10 +92,14 @@ std::optional<ScreenSaver> X11::screenSaver () const
     const xcb_protocol_request_t request {.count = 1, .ext = &extension, .opcode = 1, .isvoid = 0};
     iovec parts[3] {{}, {}, {&query, sizeof query}}; // the first two are for the library
     const unsigned number = xcb_send_request (get (), XCB_REQUEST_CHECKED, parts + 2, &request);
-    constexpr std::uint8_t on = 1, cycling = 2;
-    if (const auto answer = own (static_cast<std::uint8_t*> (xcb_wait_for_reply (get (), number, nullptr))))
-        result.isRunning = answer.get ()[1] == on || answer.get ()[1] == cycling;
-    return result;
+    struct Answer
+    {
+        std::uint8_t type, saver;
+        std::uint16_t sequence;
+        std::uint32_t length, window, timeLeft, idleTime;
+    };
+    const auto answer = own (static_cast<Answer*> (xcb_wait_for_reply (get (), number, nullptr)));
+    return answer ? std::optional (Absence {answer->saver, answer->idleTime}) : std::nullopt;
 }
 
 std::vector<std::uint32_t> X11::numbers (std::uint32_t window, std::string_view property) const

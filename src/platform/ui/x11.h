@@ -35,6 +35,9 @@ public:
 
     std::optional<ScreenSaver> screenSaver () const;
 
+    // How long the user has touched neither keyboard nor mouse, in milliseconds.
+    std::optional<std::uint32_t> idleTime () const;
+
     void sendMessage (std::uint32_t target, std::uint32_t window, std::string_view type,
                       std::array<std::uint32_t, 5> data) const;
 
@@ -42,6 +45,14 @@ public:
     void bringToFront (std::uint32_t window) const;
 
 private:
+    // Whether the screen saver is there, and since when the user is not.
+    struct Absence
+    {
+        std::uint8_t saver;
+        std::uint32_t idleTime;
+    };
+    std::optional<Absence> absence () const;
+
     struct Close
     {
         void operator() (xcb_connection_t* connection) const noexcept;

@@ -216,6 +216,17 @@ TEST (RealInput, whatBeginsInOneWindowEndsThere)
     }
 }
 
+// Somebody who writes a letter shall not answer a question that he has not seen.
+TEST (RealInput, whatIsTypedElsewhereAnswersNothing)
+{
+    const RealDisplay display;
+    QTest::qSleep (2100); // the user has long turned to something else
+    display.use ("key a");
+    QTimer::singleShot (300, [&] { display.use ("key Return sleep 0.3 key space"); });
+    QTimer::singleShot (2000, [&] { display.use ("key n"); });
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo), CwMsgBox::AnswerNo);
+}
+
 TEST (RealInput, lettersWithAltAreNotWritten)
 {
     const RealDisplay display;
