@@ -70,7 +70,8 @@ CDlg::CDlg (std::string configFile)
     {
         platform::setControlId (button, id);
         button.installEventFilter (this);
-        connect (&button, &QAbstractButton::clicked, this, [this, handler] { OnButton (handler); });
+        connect (&button, &QAbstractButton::clicked, this,
+                 [this, handler] { Press (std::bind_front (handler, this)); });
     };
     bind (*back_, BackButton, &CDlg::OnBack);
     bind (*next_, NextButton, &CDlg::OnNext);
@@ -278,13 +279,13 @@ void CDlg::DoDialogAction (std::string action)
 
 // Screen readers press buttons at any time. The script of the wizard is asked one thing after the other, and while a
 // handler of the page works, no other could be asked.
-void CDlg::OnButton (void (CDlg::*handler) ())
+void CDlg::Press (std::function<void ()> work)
 {
     if (lock_)
         return;
     if (const CPageData* const page = CurrentDataPage (); page && page->IsHandlerRunning ())
-        return whenIdle ([this, handler] { (this->*handler) (); });
-    (this->*handler) ();
+        return whenIdle (std::move (work));
+    work ();
 }
 
 void CDlg::OnNext ()
@@ -386,14 +387,18 @@ void CDlg::ReportUnsaved ()
 
 void CDlg::GoToPage (CmWizardPage& page)
 {
-    const auto& pages = Pages ();
-    if (std::ranges::find (pages, &page) < std::ranges::find (pages, CurrentPage ()))
-        return SetActivePage (page);
-    for (const CmWizardPage* before = nullptr; CurrentPage () != &page && CurrentPage () != before;)
-    {
-        before = CurrentPage ();
-        NextPage ();
-    }
+    Press (
+        [this, &page]
+        {
+            const auto& pages = Pages ();
+            if (std::ranges::find (pages, &page) < std::ranges::find (pages, CurrentPage ()))
+                return SetActivePage (page);
+            for (const CmWizardPage* before = nullptr; CurrentPage () != &page && CurrentPage () != before;)
+            {
+                before = CurrentPage ();
+                NextPage ();
+            }
+        });
 }
 
 void CDlg::UpdateNavButtons ()

@@ -20,6 +20,7 @@
 
 #include <array>
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -68,7 +69,7 @@ public:
 
     // ---- The buttons
 
-    void OnButton (void (CDlg::*handler) ());
+    void Press (std::function<void ()> work); // what a button is there for
     void OnNext ();
     void OnBack ();
     void OnExecute ();
