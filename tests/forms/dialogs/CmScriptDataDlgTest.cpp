@@ -259,10 +259,10 @@ EndFunction
                  {
                      const auto type = [&]
                      {
-                         for (const Qt::Key key : {Qt::Key_Y, Qt::Key_Return})
+                         for (const auto& [key, text] : {std::pair (Qt::Key_Y, u"Y"), std::pair (Qt::Key_Return, u"\r")})
                              QCoreApplication::postEvent (
                                  form.widget ()->windowHandle (),
-                                 new QKeyEvent (QEvent::KeyPress, key, Qt::NoModifier, QChar (key)));
+                                 new QKeyEvent (QEvent::KeyPress, key, Qt::NoModifier, QString::fromUtf16 (text)));
                          form.find<QPushButton> ()->click ();
                      };
                      QTimer::singleShot (20, form.widget (), type);
