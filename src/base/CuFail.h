@@ -21,8 +21,10 @@ public:
 
 // Adds one line to the calling thread's messages. Returns false, so that a failing routine can end with it:
 //     return CuFail (10501, {"Fehler beim Öffnen von "[*]": [*]", "Couldn't open "[*]": [*]"}, name, CuSysError ("open"));
+// Scripts read the number (LASTERRORNUM) and people quote it; of several lines, the last that has one counts. Failures
+// of built-in functions that nobody has to tell apart share 14761. 0 is for a line that only explains another one.
 template <class... Arguments>
-bool CuFail (int id, const CuText& pattern, Arguments&&... arguments)
+bool CuFail (int id, const CuPattern<Arguments...>& pattern, Arguments&&... arguments)
 {
     CuMsgLines::Buffer (id).AddLine (pattern, arguments...);
     return false;

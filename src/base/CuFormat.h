@@ -8,12 +8,14 @@
 #include "base/CuSysError.h"
 #include "base/CuText.h"
 
+#include <algorithm>
 #include <array>
 #include <concepts>
 #include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 // How the following argument is written: at least so wide, with these flags.
 struct CuSpec
@@ -141,3 +143,33 @@ std::string CuFormat (const CuText& pattern, Arguments&&... arguments)
     CuAppendFormat (result, pattern, arguments...);
     return result;
 }
+
+// A pattern for arguments of these types. The compiler counts the placeholders of texts that are written out: what a
+// rare failure says is read by nobody before the customer.
+template <class... Arguments>
+struct CuCountedPattern : CuText
+{
+    using CuText::CuText;
+    CuCountedPattern (const CuText& text) : CuText (text) {}
+    consteval CuCountedPattern (const char* german, const char* english) : CuText (german, english)
+    {
+        if (!Fits (german) || !Fits (english))
+            throw "the text has another number of placeholders than arguments";
+    }
+
+private:
+    static consteval bool Fits (std::string_view pattern)
+    {
+        std::size_t last = (std::same_as<std::remove_cvref_t<Arguments>, CuSpec> + ... + 0); // which have none
+        for (std::size_t i = 2; i < pattern.size (); ++i)
+            if (const char which = pattern[i - 1]; pattern[i - 2] == '[' && pattern[i] == ']')
+                last = which == '*'                   ? last + 1
+                       : which >= '1' && which <= '9' ? std::max<std::size_t> (last, which - '0')
+                                                      : last;
+        return last == sizeof...(Arguments);
+    }
+};
+
+// For a function that takes the arguments behind it.
+template <class... Arguments>
+using CuPattern = CuCountedPattern<std::type_identity_t<Arguments>...>;

@@ -63,7 +63,7 @@ public:
     std::string RequireList (std::string_view key, int id);
 
     template <class... Arguments>
-    bool Fail (int id, const CuText& pattern, const Arguments&... arguments)
+    bool Fail (int id, const CuPattern<Arguments...>& pattern, const Arguments&... arguments)
     {
         isValid_ = false;
         return CuFail (id, pattern, arguments...);

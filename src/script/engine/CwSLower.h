@@ -200,7 +200,7 @@ private:
     Value Nothing ();                                   // for the code behind an error, which never runs
     Value Temporary (const Type& type, CwSPlace place); // holds it, if it is a value
     template <class... Arguments>
-    Value Raise (int id, const CuText& pattern, Arguments&&... arguments)
+    Value Raise (int id, const CuPattern<Arguments...>& pattern, Arguments&&... arguments)
     {
         return RaiseText (id, CuFormat (pattern, arguments...));
     }
