@@ -340,7 +340,11 @@ private:
     Value LowerCall (const CwSFuncCall& call, CwSPlace wanted);
     Type TypeOfCall (const CwSFuncCall& call);
     static Type ResultOf (const CwSFuncDef& record);
+    using Bits = std::vector<std::uint64_t>;                          // one for each parameter that a call gives
+    using ChosenBits = std::vector<std::pair<std::size_t, CwSPlace>>; // where only the running script knows
     Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
+    bool CheckGiven (const CwSFuncCall& call, const CwSFunc& callee, const Bits& given, bool isTooMany);
+    void EmitGiven (CwSPlace place, Bits given, const ChosenBits& chosen);
     Value CallInFile (const CwSFuncCall& call);
     Value CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted);
     enum class Given

@@ -289,6 +289,41 @@ std::optional<std::vector<std::size_t>> CwSLowerer::MatchArguments (const CwSFun
 
 // ---- Functions of the script
 
+// Whether the call gives all that the function needs, and no more.
+bool CwSLowerer::CheckGiven (const CwSFuncCall& call, const CwSFunc& callee, const Bits& given, bool isTooMany)
+{
+    const std::string_view name = StripStructNameSuffix (call.name);
+    const std::size_t count = callee.parameters.size ();
+    std::size_t missing = 0;
+    while (missing < count && (given[missing / 64] >> missing % 64 & 1 || callee.parameters[missing]->value))
+        ++missing;
+    const bool isShort = !call.hasNamedArguments && missing >= call.arguments.size ();
+    const bool isWrongCount = isTooMany || call.arguments.size () > count || (missing < count && isShort);
+    if (!isWrongCount && missing == count)
+        return true;
+    if (!isWrongCount)
+        RaiseText (14648, CuFormat (CwSNeededParameter), badParameter (missing, name));
+    else if (count == 1)
+        Raise (14648, CwSOneParameter, name);
+    else
+        Raise (14648, CwSManyParameters, name, count);
+    return false;
+}
+
+// Tells the function which of its parameters the call gives.
+void CwSLowerer::EmitGiven (CwSPlace place, Bits given, const ChosenBits& chosen)
+{
+    for (const auto& [parameter, bit] : chosen)
+        given[parameter / 64] &= ~(std::uint64_t (1) << parameter % 64);
+    for (std::size_t i = 0; i < given.size (); ++i)
+        EmitK (CwSOp::LoadK, static_cast<std::int64_t> (given[i]), place + i);
+    for (const auto& [parameter, bit] : chosen)
+    {
+        const CwSPlace bits = place + parameter / 64;
+        Emit (CwSOp::AddI, bits, bits, bit);
+    }
+}
+
 CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function)
 {
     const CwSFunc& callee = *function.node;
@@ -304,7 +339,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     Temporaries used (*this);
     const CwSPlace frame = Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
     CwSPlace mark = top_;
-    std::vector<std::uint64_t> given ((count + 63) / 64);
+    Bits given ((count + 63) / 64);
     const auto take = [&] (std::size_t parameter, const Value& value)
     {
         const At at (*this, call);
@@ -316,7 +351,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         given[parameter / 64] |= std::uint64_t (1) << parameter % 64;
     };
     std::vector<std::pair<std::size_t, Value>> converted;
-    std::vector<std::pair<std::size_t, CwSPlace>> chosenBits; // for `given`, where only the running script knows
+    ChosenBits chosenBits;
     bool isTooMany = false;
     CwSPlace filled = frame;
     for (std::size_t i = 0; i < call.arguments.size (); ++i)
@@ -380,34 +415,10 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     for (const auto& [place, value] : converted)
         take (place, value);
 
-    std::size_t missing = 0;
-    while (missing < count && (given[missing / 64] >> missing % 64 & 1 || callee.parameters[missing]->value))
-        ++missing;
-    const bool isShort = !call.hasNamedArguments && missing >= call.arguments.size ();
-    const bool isWrongCount = isTooMany || call.arguments.size () > count || (missing < count && isShort);
-    if (isWrongCount || missing < count)
-    {
-        if (!isWrongCount)
-            RaiseText (14648, CuFormat (CwSNeededParameter), badParameter (missing, name));
-        else if (count == 1)
-            Raise (14648, CwSOneParameter, name);
-        else
-            Raise (14648, CwSManyParameters, name, count);
+    if (!CheckGiven (call, callee, given, isTooMany))
         return Nothing ();
-    }
     if (function.given != CwSNowhere)
-    {
-        std::vector<std::uint64_t> always = given;
-        for (const auto& [parameter, bit] : chosenBits)
-            always[parameter / 64] &= ~(std::uint64_t (1) << parameter % 64);
-        for (std::size_t i = 0; i < always.size (); ++i)
-            EmitK (CwSOp::LoadK, static_cast<std::int64_t> (always[i]), frame + function.given + i);
-        for (const auto& [parameter, bit] : chosenBits)
-        {
-            const CwSPlace bits = frame + function.given + parameter / 64;
-            Emit (CwSOp::AddI, bits, bits, bit);
-        }
-    }
+        EmitGiven (frame + function.given, given, chosenBits);
     for (std::size_t i = 0; i < count; ++i)
         if (!(given[i / 64] >> i % 64 & 1) && !CwSIsNumber (callee.parameters[i]->type.Type ()))
             EmitP (CwSOp::CopyK, Literal ({}).literal, frame + function.parameters[i]);
