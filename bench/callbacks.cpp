@@ -1,6 +1,7 @@
 // What a call of a script's function costs when a built-in, a form or an event makes it.
 #include "script/engine/CwScript.h"
 #include "script/engine/CwScriptMappingCB.h"
+#include "script/loading/CwSProgram.h"
 #include "script/value/CwSDynStruct.h"
 
 #include <benchmark/benchmark.h>

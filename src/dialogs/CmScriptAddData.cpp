@@ -6,6 +6,7 @@
 #include "dialogs/CmScriptAdd.h"
 #include "platform/desktop/guiThread.h"
 #include "script/builtins/dialogs/DialogArguments.h"
+#include "script/value/CwSTable.h"
 #include "settings/CuCrypt.h"
 #include "settings/CwCfgFile.h"
 #include "settings/CwReg.h"

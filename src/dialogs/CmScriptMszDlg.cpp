@@ -3,6 +3,7 @@
 #include "base/CuFormat.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
+#include "script/value/CwSList.h"
 
 #include <algorithm>
 

@@ -3,6 +3,8 @@
 #include "base/CuFormat.h"
 #include "platform/ui/text.h"
 #include "report/CuMsgSink.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
 #include "script/value/CwSStruct.h"
 #include "ui/trees/CmScriptTableInputCtrl.h"
 

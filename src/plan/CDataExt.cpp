@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "plan/structMembers.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 #include <algorithm>
 #include <array>

@@ -9,6 +9,7 @@
 
 #include "plan/CDataExt.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 #include <initializer_list>
 #include <optional>

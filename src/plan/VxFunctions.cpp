@@ -6,6 +6,7 @@
 #include "report/CuMsgSink.h"
 #include "report/CuScreenPart.h"
 #include "script/builtins/common.h"
+#include "script/value/CwSStructMan.h"
 
 #include <algorithm>
 

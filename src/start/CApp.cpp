@@ -20,6 +20,7 @@
 #include "report/CuConsole.h"
 #include "report/CuScreenPart.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 #include "start/CwMainScriptAdd.h"
 #include "start/CwProgramParams.h"
 #include "system/CuOsVersion.h"

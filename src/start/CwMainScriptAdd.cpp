@@ -2,6 +2,8 @@
 
 #include "report/CuScreenPart.h"
 #include "script/builtins/dialogs/DialogArguments.h"
+#include "script/value/CwSMap.h"
+#include "script/value/CwSTable.h"
 
 CwScriptAdd* CwMainScriptAdd::Open ()
 {

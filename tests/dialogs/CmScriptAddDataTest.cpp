@@ -4,6 +4,7 @@
 #include "messages.h"
 #include "platform/ui/UiDialog.h"
 #include "script/builtins/dialogs/DialogArguments.h"
+#include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 #include "settings/CwCfgFile.h"
 #include "settings/CwReg.h"

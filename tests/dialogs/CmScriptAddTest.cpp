@@ -13,6 +13,8 @@
 #include "script/builtins/common.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
+#include "script/value/CwSTable.h"
 #include "settings/CwCfgFile.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/texts/CmStyleList.h"

@@ -2,6 +2,8 @@
 #include "driver/UiDriver.h"
 #include "patience.h"
 #include "platform/ui/UiReportList.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSTable.h"
 #include "ui/trees/CmScriptTreeCtrl.h"
 
 #include <gmock/gmock.h>

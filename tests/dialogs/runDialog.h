@@ -5,6 +5,7 @@
 #include "messages.h"
 #include "platform/files/files.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 // What the script returns as a text, or its messages.
 inline std::string runDialog (std::string_view statements)

@@ -4,6 +4,8 @@
 #include "gallery/gallery.h"
 #include "platform/programs/process.h"
 #include "script/builtins/dialogs/DialogArguments.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSTable.h"
 #include "settings/CwCfgFile.h"
 #include "ui/dialogs/CmScriptWorkDlg.h"
 

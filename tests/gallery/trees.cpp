@@ -4,6 +4,7 @@
 #include "gallery/gallery.h"
 #include "platform/ui/UiDialog.h"
 #include "script/builtins/dialogs/DialogArguments.h"
+#include "script/value/CwSList.h"
 #include "script/value/CwSTable.h"
 #include "ui/trees/CmScriptTreeCtrl.h"
 

@@ -16,6 +16,7 @@
 #include "platform/users/rights.h"
 #include "programs/CuOpenFile.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 #include "start/runProgram.h"
 
 #include <gmock/gmock.h>

@@ -156,7 +156,7 @@ public:
     // ---- Pages and focus
 
     int CurrentPage () const; // AllPages: the form has none
-    CmCompoDataField* CurrentField () const;
+    const CmCompoDataField* CurrentField () const;
     void ShowPage (int page);
     void ShowSelectedPage () { ShowPage (CurrentPage ()); }
     void ShowField (CmCompoDataField& field);

@@ -10,6 +10,8 @@
 #include "platform/ui/windows.h"
 #include "report/CuMsgSink.h"
 #include "script/engine/CwSCheckFile.h"
+#include "script/loading/CwSProgram.h"
+#include "script/parser/CwSSyntaxTree.h"
 
 #include <QScopedValueRollback>
 

@@ -185,13 +185,13 @@ CmCompoDataConn* CmCompoData::FirstControl (const CmCompoDataField& page) const
     return checked == first->controls.end () ? first->FirstShown () : *checked;
 }
 
-CmCompoDataField* CmCompoData::CurrentField () const
+const CmCompoDataField* CmCompoData::CurrentField () const
 {
     const CmCompoDataConn* const control = currentPane_ ? currentPane_->lastFocused : nullptr;
     const auto has = [control] (const CmCompoDataField& field)
     { return std::ranges::find (field.controls, control) != field.controls.end (); };
     const auto found = std::ranges::find_if (fields_, has);
-    return !control || found == fields_.end () ? nullptr : const_cast<CmCompoDataField*> (&*found);
+    return !control || found == fields_.end () ? nullptr : &*found;
 }
 
 void CmCompoData::FocusField (std::optional<int> page, std::string_view variable)

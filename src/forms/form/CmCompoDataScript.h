@@ -5,6 +5,7 @@
 #pragma once
 
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 #include <memory>
 #include <span>

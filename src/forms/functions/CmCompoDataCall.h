@@ -5,6 +5,7 @@
 #include "forms/form/CmCompoData.h"
 #include "forms/form/CmCompoDataConn.h"
 #include "script/engine/CwScript.h"
+#include "script/value/CwSList.h"
 
 #include <algorithm>
 #include <initializer_list>

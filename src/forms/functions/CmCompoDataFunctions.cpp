@@ -8,7 +8,10 @@
 #include "forms/functions/CmCompoDataCall.h"
 #include "forms/functions/declarations.inc"
 #include "platform/ui/fonts.h"
+#include "script/value/CwSList.h"
 #include "script/value/CwSStruct.h"
+#include "script/value/CwSStructMan.h"
+#include "script/value/CwSTable.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>

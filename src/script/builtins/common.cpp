@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "programs/CwDriveMask.h"
 #include "script/engine/CwSOtherFile.h"
+#include "script/value/CwSStructMan.h"
 
 #include <algorithm>
 #include <cassert>

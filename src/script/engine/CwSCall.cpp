@@ -8,6 +8,7 @@
 #include "script/engine/CwSRepoLink.h"
 #include "script/value/CwSArray.h"
 #include "script/value/CwSPiece.h"
+#include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 
 #include <algorithm>

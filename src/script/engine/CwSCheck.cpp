@@ -9,6 +9,7 @@
 #include "script/loading/CwSLoader.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSPathOf.h"
+#include "script/value/CwSStructMan.h"
 
 #include <algorithm>
 #include <set>

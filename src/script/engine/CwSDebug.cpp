@@ -4,6 +4,8 @@
 #include "script/engine/CwSDebugger.h"
 #include "script/engine/CwSLower.h"
 #include "script/value/CwSArray.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
 #include "script/value/CwSTable.h"
 
 #include <algorithm>

@@ -6,6 +6,7 @@
 #include "script/engine/CwScript.h"
 #include "script/extension/CwSExtType.h"
 #include "script/extension/CwScriptExtDll.h"
+#include "script/value/CwSStructMan.h"
 
 #include <cstdlib>
 

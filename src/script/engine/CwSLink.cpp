@@ -2,6 +2,7 @@
 // members, functions get their places in the tables, and the global variables their first values, file by file.
 #include "base/CuStr.h"
 #include "script/engine/CwSCheck.h"
+#include "script/value/CwSStructMan.h"
 
 CwSScriptFunction* CwSMachine::FindFunction (std::string_view name) const
 {

@@ -6,6 +6,7 @@
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSLower.h"
 #include "script/extension/CwScriptExtDll.h"
+#include "script/value/CwSMap.h"
 
 #include <algorithm>
 

@@ -3,6 +3,7 @@
 #include "base/CuStr.h"
 #include "platform/memory.h"
 #include "platform/signals.h"
+#include "script/value/CwSStructMan.h"
 
 namespace
 {

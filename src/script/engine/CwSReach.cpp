@@ -2,6 +2,8 @@
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSArray.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
 #include "script/value/CwSRange.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSTable.h"

@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 #include <limits>
 

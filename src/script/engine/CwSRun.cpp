@@ -10,6 +10,8 @@
 #include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSArray.h"
+#include "script/value/CwSList.h"
+#include "script/value/CwSMap.h"
 #include "script/value/CwSPiece.h"
 #include "script/value/CwSStruct.h"
 

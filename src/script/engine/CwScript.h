@@ -8,11 +8,8 @@
 // class of their own (State).
 #pragma once
 
-#include "base/CuMemPool.h"
 #include "platform/users/rights.h"
 #include "script/engine/CwScriptAdd.h"
-#include "script/loading/CwSProgram.h"
-#include "script/value/CwSStructMan.h"
 
 #include <concepts>
 #include <cstdint>
@@ -24,8 +21,13 @@
 #include <utility>
 #include <vector>
 
+class CuMemPool;
 class CwSMachine;
+class CwSStructMan;
 class CwScriptProfiler;
+struct CwSExpr;
+struct CwSFuncCall;
+struct CwSProgram;
 struct CwSScriptFunction;
 
 // What happened to a tray icon or a hotkey.
@@ -88,7 +90,7 @@ public:
     const CwSProgram* Program () const noexcept { return program_; } // null between two runs
 
     // What a family of built-ins keeps with this engine, made when first asked for and destroyed with the engine, the
-    // newest first: engine.State<CwSTray> ().
+    // newest first: engine.State<CwSWindowWatch> ().
     template <std::derived_from<CwSState> Type>
     Type& State ()
     {

@@ -12,11 +12,7 @@
 #include "report/CuMsgSink.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/extension/CwSExtensions.h"
-#include "script/loading/CwSLoader.h"
-#include "script/parser/CwSMsg.h"
-#include "script/value/CwSList.h"
-#include "script/value/CwSMap.h"
-#include "script/value/CwSTable.h"
+#include "script/loading/CwSLoadHost.h"
 
 #include <cstdint>
 #include <functional>
@@ -28,8 +24,12 @@
 #include <unordered_map>
 #include <vector>
 
-class CwScript;
 class CwSDebugger;
+class CwSList;
+class CwSMap;
+class CwSTable;
+class CwScript;
+struct CwSMsg;
 
 // How the program ends when a script has asked for it (NEEDSFINISH).
 struct CwSFinishParam
@@ -211,7 +211,7 @@ public:
     // A text from outside may neither learn nor change anything of the system.
     bool MayUseSystem () { return !systemAccessDenied_ && !IsSystemAccessDenied (); }
 
-    // Built-ins that such a text may call are marked `Unrestricted`; false after a message for the others.
+    // Built-ins that such a text may call are marked "unrestricted" in their table. False after a message for others.
     bool CheckSystemAccess (bool isUnrestricted, const char* function)
     {
         return isUnrestricted || MayUseSystem () || FailSystemAccess (function);

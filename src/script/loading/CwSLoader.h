@@ -6,6 +6,7 @@
 #pragma once
 
 #include "base/CuMemPool.h"
+#include "script/loading/CwSLoadHost.h"
 #include "script/loading/CwSProgram.h"
 #include "script/parser/CwSMsg.h"
 
@@ -13,19 +14,6 @@
 #include <string>
 #include <string_view>
 #include <vector>
-
-// What loading asks of the program around it. This base reads files.
-class CwSLoadHost
-{
-public:
-    virtual ~CwSLoadHost () = default;
-
-    // The text of a script, in lines that end with LF. Nothing after a message.
-    virtual std::optional<std::string> OpenSource (std::string_view path, bool& enciphered);
-
-    // The cabinet that the script came from, beside which its libraries lie; empty for none.
-    virtual std::string GetCabinetPath () { return {}; }
-};
 
 class CwSLoader
 {

@@ -75,7 +75,7 @@ public:
     void MakePieces ();                         // all of them; then the row is one like others
 
 private:
-    // In the place of the first values.
+    // The text that the pieces are parts of. It lies where short rows have their values.
     struct Source
     {
         CwSValue text;

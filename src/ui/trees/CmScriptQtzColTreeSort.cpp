@@ -10,6 +10,7 @@
 #include "base/CuStr.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSStruct.h"
+#include "script/value/CwSStructMan.h"
 
 #include <array>
 

@@ -5,6 +5,7 @@
 #include "places.h"
 #include "platform/files/drives.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 #include "script/value/CwSMap.h"
 
 #include <gtest/gtest.h>

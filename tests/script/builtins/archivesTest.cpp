@@ -2,6 +2,7 @@
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 #include <gtest/gtest.h>
 

@@ -4,6 +4,8 @@
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
+#include "script/value/CwSList.h"
 
 #include <gtest/gtest.h>
 

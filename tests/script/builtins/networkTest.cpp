@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/users/accounts.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 #include "testUser.h"
 #include "webServer.h"
 

@@ -4,6 +4,7 @@
 #include "messages.h"
 #include "platform/files/files.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 // The statements become the function Main; more may follow behind it. Gives the messages.
 inline std::string runScript (std::string_view statements, std::string_view rest = {})

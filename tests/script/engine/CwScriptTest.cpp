@@ -2,6 +2,7 @@
 
 #include "messages.h"
 #include "script/engine/CwScriptMappingCB.h"
+#include "script/loading/CwSProgram.h"
 #include "script/value/CwSDynStruct.h"
 
 #include <gtest/gtest.h>

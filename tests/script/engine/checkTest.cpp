@@ -2,6 +2,7 @@
 #include "messages.h"
 #include "script/engine/CwSCheckFile.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 #include "script/parser/CwSDocTags.h"
 #include "script/parser/CwSPrint.h"
 

@@ -10,6 +10,7 @@
 #include "script/extension/CwSListing.h"
 #include "script/extension/CwScriptExtDll.h"
 #include "script/loading/CwSLoader.h"
+#include "script/value/CwSMap.h"
 #include "script/value/CwSStructMan.h"
 
 #include <gmock/gmock.h>

@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "script/engine/CwSRepository.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 
 #include <array>
 #include <atomic>

@@ -4,6 +4,7 @@
 #include "platform/files/drives.h"
 #include "platform/ui/text.h"
 #include "script/engine/CwScript.h"
+#include "script/loading/CwSProgram.h"
 #include "settings/CwReg.h"
 #include "ui/trees/CmScriptQtzColTreeCtrl.h"
 

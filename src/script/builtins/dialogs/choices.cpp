@@ -3,6 +3,7 @@
 #include "base/CuListText.h"
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/builtins/dialogs/dialogs.h"
+#include "script/value/CwSTable.h"
 
 namespace
 {

@@ -5,6 +5,7 @@
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/builtins/dialogs/dialogs.h"
 #include "script/builtins/values/CwSIni.h"
+#include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 
 #include <algorithm>

@@ -9,6 +9,7 @@
 #include "files/CuPath.h"
 #include "platform/files/changeTime.h"
 #include "platform/files/presence.h"
+#include "script/value/CwSStructMan.h"
 
 namespace
 {

@@ -11,6 +11,7 @@
 #include "files/CwFind.h"
 #include "platform/ascii.h"
 #include "script/value/CwSBinary.h"
+#include "script/value/CwSStructMan.h"
 #include "text/CuBom.h"
 
 #include <algorithm>

@@ -6,6 +6,7 @@
 #include "platform/users/accounts.h"
 #include "script/builtins/common.h"
 #include "script/builtins/values/CwSAccountData.h"
+#include "script/value/CwSStructMan.h"
 #include "script/value/CwSValueText.h"
 
 namespace

@@ -9,6 +9,7 @@
 #include "programs/CwAutoEvent.h"
 #include "script/builtins/common.h"
 #include "script/engine/CwSBody.h"
+#include "script/value/CwSTable.h"
 #include "time/CuFileTime.h"
 
 #include <chrono>

@@ -3,6 +3,7 @@
 #include "programs/CuProcess.h"
 #include "programs/CuStopProgram.h"
 #include "script/builtins/common.h"
+#include "script/value/CwSStructMan.h"
 
 namespace
 {

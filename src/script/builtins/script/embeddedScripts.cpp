@@ -12,6 +12,7 @@
 #include "base/CwDynDll.h"
 #include "platform/programs/library.h"
 #include "platform/programs/process.h"
+#include "script/loading/CwSProgram.h"
 #include "script/loading/CwSReadFile.h"
 
 #include <array>

@@ -1,6 +1,7 @@
 // What a script shares with the program that runs it, with its forms and with other scripts of the same host.
 #include "base/CuFail.h"
 #include "script/builtins/common.h"
+#include "script/parser/CwSMsg.h"
 
 // ---- Data variables: what forms begin with, and what has been entered there
 

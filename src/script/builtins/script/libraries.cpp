@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "script/builtins/common.h"
+#include "script/loading/CwSProgram.h"
 
 bool Func_GetQtbFile (CwSCall& call)
 {

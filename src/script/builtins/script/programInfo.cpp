@@ -11,6 +11,8 @@
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/extension/CwSListing.h"
 #include "script/extension/CwScriptExtDll.h"
+#include "script/loading/CwSProgram.h"
+#include "script/value/CwSStructMan.h"
 #include "script/value/CwSTable.h"
 #include "script/value/CwSTree.h"
 

@@ -7,6 +7,7 @@
 #include "files/CuFindExecutable.h"
 #include "script/builtins/text/variableSources.h"
 #include "script/value/CwSRange.h"
+#include "script/value/CwSStructMan.h"
 #include "settings/CuVariables.h"
 #include "text/CuRegexTokenize.h"
 #include "text/CuReplaceFromList.h"

@@ -6,6 +6,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuFormat.h"
+#include "script/value/CwSStructMan.h"
 #include "time/CuFileTime.h"
 #include "time/CuHolidayList.h"
 

@@ -4,6 +4,7 @@
 #include "platform/ui/metrics.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
+#include "script/value/CwSMap.h"
 #include "start/CApp.h"
 #include "ui/fields/CuTextBlock.h"
 #include "ui/messages/CuHelp.h"
