@@ -100,9 +100,11 @@ std::string CuPath::MakeTempName (unsigned flags, std::string_view directory, st
     safePrefix.EncodeFileName (CuStrBuf::FileNameForm::Replaced);
     start.AppendPath (safePrefix.Peek ());
 
+    // Whoever makes thousands of files would ask each time for all that he has.
+    static std::atomic<std::uint64_t> next = 0;
     const std::uint64_t seconds = platform::systemTime () / platform::unitsPerSecond;
     bool isPlain = flags & CuTempName::Plain;
-    for (std::uint64_t counter = isPlain ? 0 : seconds % 4095;; ++counter)
+    for (std::uint64_t counter = isPlain ? 0 : std::max (seconds % 4095, next.load ());; ++counter)
     {
         CuStrVar name (start.Peek ());
         if (!isPlain)
@@ -116,8 +118,11 @@ std::string CuPath::MakeTempName (unsigned flags, std::string_view directory, st
 
         const bool isFree =
             flags & CuTempName::Create ? make (name.Peek (), flags) != Made::Taken : !CuPathExists (name.Peek ());
-        if (isFree)
-            return name.Detach ();
+        if (!isFree)
+            continue;
+        if (flags & CuTempName::Create)
+            next = counter + 1;
+        return name.Detach ();
     }
 }
 
