@@ -179,4 +179,23 @@ sleep 2; kill -9 $X; wait $P)");
     EXPECT_EQ (ended.exitCode, 1);
     EXPECT_THAT (ended.errors, HasSubstr ("The display has gone."));
 }
+
+// A script that waits for its user: the job of a machine's start knows the display before it is there.
+TEST (Dialogs, findADisplayThatComesLater)
+{
+    writeText (home () / "ask.qtz", R"(FUNCTION Main
+  DIM iAnswer AS INTEGER
+  DO UNTIL (iAnswer <> 0)
+    iAnswer = MsgBox ("Good morning", iTimeout := 1)
+    Sleep (100)
+  LOOP
+  PrintLine (iAnswer)
+ENDFUNCTION
+)");
+    const Outcome seen = run (R"(env -u QT_QPA_PLATFORM DISPLAY=:7778 timeout 20 $V ask.qtz & P=$!
+sleep 0.5; Xvfb :7778 2>/dev/null & X=$!
+wait $P; kill $X)");
+    EXPECT_EQ (seen.output, "-1\n");
+    EXPECT_THAT (seen.errors, HasSubstr ("Good morning")) << "as long as there is none";
+}
 }

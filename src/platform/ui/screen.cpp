@@ -44,6 +44,7 @@
 #include <clocale>
 #include <csignal>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <system_error>
 #include <thread>
@@ -434,9 +435,22 @@ bool hasHandles ()
     return false;
 }
 
-const std::optional<QString>& foundScreen ()
+// A script may be older than the session of its user, so it is looked for again until there is one, or the toolkit has
+// begun without. One that does not answer must not hold up each message: the longer a look took, the later the next one.
+std::optional<QString> foundScreen ()
 {
-    static const std::optional<QString> found = hasThreads () && hasHandles () ? findScreen () : std::nullopt;
+    using Clock = std::chrono::steady_clock;
+    static std::mutex& mutex = *new std::mutex; // threads may ask until the very end
+    static auto& found = *new std::optional<QString>;
+    static Clock::time_point next;
+    const std::lock_guard lock (mutex);
+    const auto start = Clock::now ();
+    if (found || isScreenStarted () || start < next)
+        return found;
+    setScreenPartFailure ("");
+    found = hasThreads () && hasHandles () ? findScreen () : std::nullopt;
+    const auto end = Clock::now ();
+    next = end + std::max<Clock::duration> (std::chrono::seconds (1), 20 * (end - start));
     return found;
 }
 }
