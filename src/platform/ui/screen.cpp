@@ -436,7 +436,7 @@ bool hasHandles ()
 }
 
 // A script may be older than the session of its user, so it is looked for again until there is one, or the toolkit has
-// begun without. One that does not answer must not hold up each message: the longer a look took, the later the next one.
+// begun without. One that does not answer must not hold up every message: the longer a look took, the later the next.
 std::optional<QString> foundScreen ()
 {
     using Clock = std::chrono::steady_clock;
