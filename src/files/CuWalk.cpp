@@ -5,8 +5,8 @@
 
 namespace
 {
-// Four times what the host takes at once. Somebody else can make more levels than there is stack for.
-constexpr std::size_t longestPath = 1 << 14;
+// Twice what the host takes at once, from where on each call takes long. Somebody else can make levels without end.
+constexpr std::size_t longestPath = 1 << 13;
 }
 
 CuWalk::CuWalk (const platform::Path& base) : base_ (base)
