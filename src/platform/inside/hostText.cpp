@@ -1,10 +1,13 @@
 #include "platform/inside/hostText.h"
 
+#include "platform/inside/descriptor.h"
+
+#include <fcntl.h>
 #include <unistd.h>
 
+#include <array>
 #include <chrono>
 #include <fstream>
-#include <sstream>
 #include <thread>
 
 namespace platform
@@ -22,11 +25,16 @@ bool isBeginning (const std::filesystem::path& process)
 
 std::string hostText (const std::filesystem::path& file)
 {
-    // Not through a buffer's iterators: these throw when the host stops in the middle.
-    std::ifstream stream (file, std::ios::binary);
-    std::ostringstream text;
-    text << stream.rdbuf ();
-    return stream.bad () || text.bad () ? std::string () : text.str ();
+    // A stream would cost each start of the program more than the host's answer.
+    const Descriptor opened (open (file.c_str (), O_RDONLY | O_CLOEXEC));
+    std::string text;
+    for (std::array<char, 1 << 12> block;;)
+    {
+        const ssize_t size = read (opened.get (), block.data (), block.size ());
+        if (size <= 0)
+            return size == 0 ? text : std::string ();
+        text.append (block.data (), static_cast<std::size_t> (size));
+    }
 }
 
 Lines readLines (const std::string& hostFile)

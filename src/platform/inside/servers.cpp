@@ -1,6 +1,7 @@
 #include "platform/inside/servers.h"
 
 #include "platform/error.h"
+#include "platform/inside/hostText.h"
 #include "platform/sync.h"
 
 #include <sys/stat.h>
@@ -11,7 +12,6 @@
 #include <chrono>
 #include <climits>
 #include <filesystem>
-#include <fstream>
 #include <memory>
 #include <mutex>
 #include <system_error>
@@ -79,15 +79,19 @@ struct Question
 std::vector<std::string> servedDirectories ()
 {
     std::vector<std::string> directories;
-    std::ifstream mounts ("/proc/self/mounts");
-    for (std::string source, directory, rest; mounts >> source >> directory && std::getline (mounts, rest);)
+    const std::string mounts = hostText ("/proc/self/mounts"); // "server:/data /mnt/data nfs4 rw 0 0"
+    for (std::size_t start = 0, end = 0; (end = mounts.find ('\n', start)) != mounts.npos; start = end + 1)
     {
+        const std::string_view line = std::string_view (mounts).substr (start, end - start);
+        const std::string_view source = line.substr (0, line.find (' '));
         if (!source.starts_with ("//") && source.find (':') == source.npos)
             continue;
+        const std::string_view rest = line.substr (std::min (source.size () + 1, line.size ()));
+        std::string directory (rest.substr (0, rest.find (' ')));
         constexpr std::string_view space = "\\040";
         for (std::size_t at; (at = directory.find (space)) != directory.npos;)
             directory.replace (at, space.size (), 1, ' ');
-        directories.push_back (directory);
+        directories.push_back (std::move (directory));
     }
     return directories;
 }
