@@ -92,8 +92,8 @@ bool CwSMachine::CutPiece (const CwSBuiltinCall& call, CwSCell* frame, CwSPlace 
     const std::uint64_t wanted = length < operands.size () && operands[length].kind != CwSOperand::Kind::None
                                      ? positionAt (length)
                                      : text.size ();
-    if (start > text.size () || wanted > 0xFFFFFFFF || CwSIsNearOther (text, start) ||
-        CwSIsNearOther (text, start + wanted))
+    if (start > text.size () || wanted > 0xFFFFFFFF || CwSIsNearOther (source.GetText (), start) ||
+        CwSIsNearOther (source.GetText (), start + wanted))
         return false;
     const std::string_view piece = text.substr (start, wanted);
     CwSValue cut = piece.size () == text.size () ? source : CwSPieceOf (piece);

@@ -395,12 +395,11 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
     // In front of a call, which is left out where there is such a letter.
     CASE (Letter)
     {
-        const std::string_view text =
-            (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetString ();
+        const CwSText& text = (pc->p ? *static_cast<const CwSValue*> (pc->p) : CWS_VALUE (pc->b)).GetText ();
         const std::uint64_t position = bits (frame[pc->c].i) - 1;
-        if (position >= text.size () || CwSIsNearOther (text, position)) [[unlikely]]
+        if (position >= text.Length () || CwSIsNearOther (text, position)) [[unlikely]]
             NEXT ();
-        new (frame + pc->a) CwSValue (CwSLetter (text[position]));
+        new (frame + pc->a) CwSValue (CwSLetter (text.Data ()[position]));
         pc += 2;
         DISPATCH ();
     }

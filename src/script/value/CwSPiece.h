@@ -24,21 +24,6 @@ inline CwSValue CwSPieceOf (std::string_view text)
 // a cut within it goes behind it, so that it stays whole and the pieces of a text make up the text.
 std::string_view CwSCut (std::string_view text, std::size_t from, std::size_t to) noexcept;
 
-// Whether such a letter may be near enough to a place for that to matter: the byte before its code is looked for among
-// the last eight at once.
-inline bool CwSIsNearOther (std::string_view text, std::size_t at) noexcept
-{
-    constexpr std::uint64_t ones = 0x0101010101010101, marks = ones * 0x8F;
-    if (at >= text.size ())
-        return false;
-    if (at < 7)
-        return text.substr (0, at + 1).find ('\x8F') != text.npos;
-    std::uint64_t word;
-    std::memcpy (&word, text.data () + at - 7, sizeof (word));
-    word ^= marks;
-    return (word - ones) & ~word & ones * 0x80;
-}
-
 // Up to eight characters as a number, the first one in the lowest bits.
 inline std::uint64_t CwSWordOf (const char* start, std::size_t length) noexcept
 {
@@ -54,6 +39,21 @@ inline std::uint64_t CwSWordOf (const char* start, std::size_t length) noexcept
     return length == 0
                ? 0
                : read (std::uint8_t (), 0) | read (std::uint8_t (), length / 2) | read (std::uint8_t (), length - 1);
+}
+
+// Whether such a letter may be near enough to a place for that to matter. Nearly all texts have no byte beyond ASCII
+// there: the last eight are looked at together, of which some may stand in the head of the text.
+inline bool CwSIsNearOther (const CwSText& text, std::size_t at) noexcept
+{
+    constexpr std::uint64_t ones = 0x0101010101010101, highest = ones * 0x80;
+    if (at >= text.Length ())
+        return false;
+    std::uint64_t word;
+    std::memcpy (&word, text.Data () + at - 7, sizeof (word));
+    if (!(word & highest))
+        return false;
+    word ^= ones * 0x8F; // 0 where a code begins
+    return (word - ones) & ~word & highest;
 }
 
 // With regard to case.
