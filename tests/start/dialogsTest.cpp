@@ -198,4 +198,27 @@ wait $P; kill $X)");
     EXPECT_EQ (seen.output, "-1\n");
     EXPECT_THAT (seen.errors, HasSubstr ("Good morning")) << "as long as there is none";
 }
+
+// A watchdog that has only looked for windows goes on when its user leaves.
+TEST (Dialogs, leaveADisplayThatEndedBeforeThem)
+{
+    writeText (home () / "watch.qtz", R"(FUNCTION Main
+  DIM tsWindow AS TABLE [3] OF STRING
+  tsWindow.Add ("", "nothing", "")
+  PrintLine (ExistsWindow (tsWindow))
+  WriteTextFile ("looked", { "" })
+  DO UNTIL (ExistsFile ("gone"))
+    Sleep (50)
+  LOOP
+  PrintLine (MsgBox ("Nobody there"))
+ENDFUNCTION
+)");
+    const Outcome seen = run (R"(Xvfb -displayfd 3 3>display 2>/dev/null & X=$!
+for i in $(seq 100); do [ -s display ] && break; sleep 0.1; done
+env -u QT_QPA_PLATFORM DISPLAY=:$(cat display) timeout 20 $V watch.qtz & P=$!
+for i in $(seq 100); do [ -e looked ] && break; sleep 0.1; done
+kill -9 $X; wait $X; : >gone; wait $P)");
+    EXPECT_EQ (seen.output, "False\n0\n");
+    EXPECT_EQ (seen.exitCode, 0);
+}
 }

@@ -43,6 +43,7 @@
 #include <chrono>
 #include <clocale>
 #include <csignal>
+#include <cstdlib>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -335,6 +336,15 @@ bool isSet (const char* variable)
 // Open from the first look at the display until the toolkit has a connection of its own: a display server without any
 // other client starts anew when the last one leaves, and refuses everybody meanwhile.
 std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> firstLook (nullptr, xcb_disconnect);
+std::mutex& looking = *new std::mutex; // threads may ask until the very end
+
+// Nobody else reads from it, so it has not heard yet that its server has ended.
+bool hasDisplayGone ()
+{
+    if (firstLook)
+        std::free (xcb_poll_for_event (firstLook.get ()));
+    return firstLook && xcb_connection_has_error (firstLook.get ());
+}
 
 // Where `ssh -X` has lost its user, somebody still takes the call, but nobody answers it.
 xcb_connection_t* callDisplay ()
@@ -435,17 +445,16 @@ bool hasHandles ()
     return false;
 }
 
-// A script may be older than the session of its user, so it is looked for again until there is one, or the toolkit has
-// begun without. One that does not answer must not hold up every message: the longer a look took, the later the next.
+// A script may be older than the session of its user, and outlive it, so it is looked for again until the toolkit has
+// begun. One that does not answer must not hold up every message: the longer a look took, the later the next.
 std::optional<QString> foundScreen ()
 {
     using Clock = std::chrono::steady_clock;
-    static std::mutex& mutex = *new std::mutex; // threads may ask until the very end
     static auto& found = *new std::optional<QString>;
     static Clock::time_point next;
-    const std::lock_guard lock (mutex);
+    const std::lock_guard lock (looking);
     const auto start = Clock::now ();
-    if (found || isScreenStarted () || start < next)
+    if (isScreenStarted () || (found ? !hasDisplayGone () : start < next))
         return found;
     setScreenPartFailure ("");
     found = hasThreads () && hasHandles () ? findScreen () : std::nullopt;
@@ -511,7 +520,10 @@ void startScreen ()
     // job. The windows go on, and only that program waits until somebody brings the job to the foreground.
     for (const int signal : {SIGTTIN, SIGTTOU})
         std::signal (signal, SIG_IGN);
-    firstLook.reset ();
+    {
+        const std::lock_guard lock (looking);
+        firstLook.reset ();
+    }
 
     QApplication::setQuitOnLastWindowClosed (false);
     // Only a display that has gone makes the toolkit quit. New ones merely leave their loops then, with dialogs that
