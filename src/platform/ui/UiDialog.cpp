@@ -3,6 +3,7 @@
 #include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "platform/ui/activeWindow.h"
+#include "platform/ui/clipboard.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
@@ -137,6 +138,8 @@ int UiDialog::run ()
     exec ();
     loopDepth_.reset ();
     std::erase (running, this);
+    if (running.empty ())
+        platform::keepCopied ();
     if (isWaiting)
         QApplication::restoreOverrideCursor ();
     platform::throwPending ();

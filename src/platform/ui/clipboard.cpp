@@ -95,6 +95,12 @@ bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
                });
 }
 
+void keepCopied ()
+{
+    if (QApplication::clipboard ()->ownsClipboard ())
+        letDesktopKeep ();
+}
+
 std::optional<std::string> clipboardText ()
 {
     if (!hasScreen ())

@@ -21,6 +21,9 @@ struct ClipboardFormat
 bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more = {});
 std::optional<std::string> clipboardText ();
 
+// For the end of the last window: what was copied from its fields can be pasted when the program has ended, too.
+void keepCopied ();
+
 // The same for editors, which hand over what they copy, drag and paste themselves.
 std::unique_ptr<QMimeData> makeClipboardData (std::string_view text, std::span<const ClipboardFormat> more = {});
 std::optional<std::string> clipboardDataIn (const QMimeData& data, std::string_view format);

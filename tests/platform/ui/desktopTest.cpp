@@ -21,6 +21,7 @@
 
 #include <QLineEdit>
 #include <QTest>
+#include <QTimer>
 
 #include <xcb/xcb.h>
 
@@ -195,6 +196,19 @@ TEST (Desktop, keepsWhatAProgramHasCopied)
     auto kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
     EXPECT_TRUE (platform::setClipboard ("one\ntwo"));
     EXPECT_EQ (kept.get (), "one\r\ntwo");
+
+    UiDialog window;
+    QLineEdit field (QStringLiteral ("three"), &window);
+    QTimer::singleShot (0,
+                        [&]
+                        {
+                            field.selectAll ();
+                            field.copy ();
+                            kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
+                            window.end (UiDialog::Ok);
+                        });
+    window.run ();
+    EXPECT_EQ (kept.get (), "three");
 }
 
 TEST (Desktop, givesWhatIsCopiedToAProgramThatItWaitsFor)
