@@ -6,7 +6,7 @@
 
 namespace platform
 {
-// Whether windows can be shown: a screen was chosen by hand, or there is a display that answers. Looked up once.
+// Whether windows can be shown: a screen was chosen by hand, or there is a display that answers.
 bool hasScreen ();
 
 // Called by everything that makes windows, fonts or icons, on the GUI thread. Without a screen the toolkit works on one
