@@ -180,6 +180,9 @@ sleep 2; kill -9 $X; wait $P)");
     EXPECT_THAT (ended.errors, HasSubstr ("The display has gone."));
 }
 
+// A number that no other test's display gets meanwhile.
+const std::string ownDisplay = "D=$((10000 + $$ % 40000)); ";
+
 // A script that waits for its user: the job of a machine's start knows the display before it is there.
 TEST (Dialogs, findADisplayThatComesLater)
 {
@@ -192,8 +195,8 @@ TEST (Dialogs, findADisplayThatComesLater)
   PrintLine (iAnswer)
 ENDFUNCTION
 )");
-    const Outcome seen = run (R"(env -u QT_QPA_PLATFORM DISPLAY=:7778 timeout 20 $V ask.qtz & P=$!
-sleep 0.5; Xvfb :7778 2>/dev/null & X=$!
+    const Outcome seen = run (ownDisplay + R"(env -u QT_QPA_PLATFORM DISPLAY=:$D timeout 20 $V ask.qtz & P=$!
+sleep 0.5; Xvfb :$D 2>/dev/null & X=$!
 wait $P; kill $X)");
     EXPECT_EQ (seen.output, "-1\n");
     EXPECT_THAT (seen.errors, HasSubstr ("Good morning")) << "as long as there is none";
@@ -213,11 +216,11 @@ TEST (Dialogs, leaveADisplayThatEndedBeforeThem)
   PrintLine (MsgBox ("Nobody there"))
 ENDFUNCTION
 )");
-    const Outcome seen = run (R"(Xvfb -displayfd 3 3>display 2>/dev/null & X=$!
-for i in $(seq 100); do [ -s display ] && break; sleep 0.1; done
-env -u QT_QPA_PLATFORM DISPLAY=:$(cat display) timeout 20 $V watch.qtz & P=$!
+    const Outcome seen = run (ownDisplay + R"(Xvfb :$D 2>/dev/null & X=$!
+for i in $(seq 100); do [ -S /tmp/.X11-unix/X$D ] && break; sleep 0.1; done
+env -u QT_QPA_PLATFORM DISPLAY=:$D timeout 20 $V watch.qtz & P=$!
 for i in $(seq 100); do [ -e looked ] && break; sleep 0.1; done
-kill -9 $X; wait $X; : >gone; wait $P)");
+kill -9 $X; wait $X; : >gone; wait $P; rm -f /tmp/.X$D-lock /tmp/.X11-unix/X$D)");
     EXPECT_EQ (seen.output, "False\n0\n");
     EXPECT_EQ (seen.exitCode, 0);
 }
