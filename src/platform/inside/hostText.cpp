@@ -9,6 +9,7 @@
 #include <chrono>
 #include <fstream>
 #include <thread>
+#include <utility>
 
 namespace platform
 {
@@ -23,7 +24,7 @@ bool isBeginning (const std::filesystem::path& process)
 }
 }
 
-std::string hostText (const std::filesystem::path& file)
+std::optional<std::string> readHostText (const std::filesystem::path& file)
 {
     // A stream would cost each start of the program more than the host's answer.
     const Descriptor opened (open (file.c_str (), O_RDONLY | O_CLOEXEC));
@@ -32,9 +33,14 @@ std::string hostText (const std::filesystem::path& file)
     {
         const ssize_t size = read (opened.get (), block.data (), block.size ());
         if (size <= 0)
-            return size == 0 ? text : std::string ();
+            return size == 0 ? std::optional (std::move (text)) : std::nullopt;
         text.append (block.data (), static_cast<std::size_t> (size));
     }
+}
+
+std::string hostText (const std::filesystem::path& file)
+{
+    return readHostText (file).value_or ("");
 }
 
 Lines readLines (const std::string& hostFile)

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace platform
 {
-// The whole file; empty where it cannot be read, or where what it tells about went away meanwhile.
+// The whole file. Nothing, or empty, where it cannot be read, or where what it tells about went away meanwhile.
+std::optional<std::string> readHostText (const std::filesystem::path& file);
 std::string hostText (const std::filesystem::path& file);
 
 // The lines of a file; none when it cannot be read.

@@ -9,7 +9,6 @@
 #include <sys/sysmacros.h>
 #include <unistd.h>
 
-#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <optional>
@@ -110,19 +109,13 @@ bool isSetElsewhere (int handle, off_t first, off_t last)
 // By the host's list of all locks, which also holds those of other users. Nothing where it shows none.
 std::optional<std::set<ino_t>> markedFiles ()
 {
-    const Descriptor opened (open ("/proc/locks", O_RDONLY | O_CLOEXEC));
-    std::array<char, 1 << 12> block;
-    std::string text;
-    for (ssize_t size = 0; (size = read (opened.get (), block.data (), block.size ())) != 0;)
-    {
-        if (size < 0)
-            return std::nullopt;
-        text.append (block.data (), static_cast<std::size_t> (size));
-    }
+    const auto text = readHostText ("/proc/locks");
+    if (!text)
+        return std::nullopt;
     std::set<ino_t> marked;
-    if (text.find ("OFDLCK") == text.npos) // as nearly always
+    if (text->find ("OFDLCK") == text->npos) // as nearly always
         return marked;
-    std::istringstream locks (text);
+    std::istringstream locks (*text);
     for (std::string line;
          std::getline (locks, line);) // "1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"
     {
