@@ -415,8 +415,6 @@ std::optional<FileTimes> File::times () const
 
 bool File::setTimes (const FileTimes& times)
 {
-    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
-    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
     auto info = hostInfo (handle_);
     if (!info)
         return failHost ();
@@ -427,7 +425,7 @@ bool File::setTimes (const FileTimes& times)
         record.saved = info->times.written > record.saved ? 0 : times.written;
     // The host's own time of creation may be one of those that change.
     const bool changesHost = times.accessed != 0 || times.written != 0;
-    if (changesHost && (futimens (handle_, set.data ()) != 0 || !(info = hostInfo (handle_))))
+    if (changesHost && (futimens (handle_, hostTimesToSet (times).data ()) != 0 || !(info = hostInfo (handle_))))
         return failHost ();
     if (times.created != 0)
         record.created = times.created == info->times.created ? 0 : times.created;

@@ -15,8 +15,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <array>
-
 namespace platform
 {
 OpenDirectory::OpenDirectory (const Path& path)
@@ -105,9 +103,7 @@ bool OpenDirectory::put (const std::string& name, const std::optional<OldFile>& 
         return false;
 
     const FileTimes& times = properties.times;
-    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
-    const std::array<timespec, 2> set = {orKept (times.accessed), orKept (times.written)};
-    if ((times.accessed != 0 || times.written != 0) && !copyTimes (handle, set))
+    if ((times.accessed != 0 || times.written != 0) && !copyTimes (handle, hostTimesToSet (times)))
         return false;
 
     FileRecord record = {properties.marks, times.created, properties.saved};

@@ -160,6 +160,12 @@ timespec hostTime (FileTime time)
     return {seconds, (units - seconds * 10'000'000) * 100};
 }
 
+std::array<timespec, 2> hostTimesToSet (const FileTimes& times)
+{
+    const auto orKept = [] (FileTime time) { return time == 0 ? timespec {0, UTIME_OMIT} : hostTime (time); };
+    return {orKept (times.accessed), orKept (times.written)};
+}
+
 bool HostInfo::isDirectory () const noexcept
 {
     return S_ISDIR (mode);

@@ -7,6 +7,7 @@
 
 #include "platform/files/files.h"
 
+#include <array>
 #include <cstdint>
 #include <ctime>
 #include <optional>
@@ -29,6 +30,9 @@ struct HostInfo
 };
 
 timespec hostTime (FileTime time);
+
+// For the host's calls that set the times of a file: when it was read, and written last. 0 stays as it is.
+std::array<timespec, 2> hostTimesToSet (const FileTimes& times);
 
 // Of an entry of an open directory, of a path, of an open file. Leaves errno.
 std::optional<HostInfo> hostInfo (int directory, const char* name);
