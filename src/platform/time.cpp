@@ -25,6 +25,8 @@ std::int64_t now (clockid_t clock, std::int64_t countsPerSecond) noexcept
     return time.tv_sec * countsPerSecond + time.tv_nsec / (1'000'000'000 / countsPerSecond);
 }
 
+const std::uint64_t startedAt = tickCount64 ();
+
 std::int64_t present () noexcept
 {
     return now (CLOCK_REALTIME, 1);
@@ -146,6 +148,11 @@ std::optional<FileTime> fileTimeOfUnix (std::int64_t seconds) noexcept
 std::uint64_t tickCount64 () noexcept
 {
     return static_cast<std::uint64_t> (now (CLOCK_BOOTTIME, 1000));
+}
+
+std::uint64_t programStart () noexcept
+{
+    return startedAt;
 }
 
 std::int64_t performanceCounter () noexcept

@@ -58,6 +58,9 @@ std::optional<FileTime> fileTimeOfUnix (std::int64_t seconds) noexcept;
 // Milliseconds since the machine was started.
 std::uint64_t tickCount64 () noexcept;
 
+// What that was when this program began.
+std::uint64_t programStart () noexcept;
+
 // For measuring: a count and how often it moves in a second.
 std::int64_t performanceCounter () noexcept;
 std::int64_t performanceFrequency () noexcept;

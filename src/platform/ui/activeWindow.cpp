@@ -1,6 +1,5 @@
 #include "platform/ui/activeWindow.h"
 
-#include "platform/programs/process.h"
 #include "platform/time.h"
 #include "platform/ui/x11.h"
 
@@ -9,7 +8,6 @@
 #include <QWidget>
 #include <QWindow>
 
-#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include <cstdlib>
@@ -20,12 +18,6 @@ namespace platform
 {
 namespace
 {
-template <class Reply>
-std::unique_ptr<Reply, decltype (&std::free)> own (Reply* reply)
-{
-    return {reply, std::free};
-}
-
 // The window manager names the active window, and puts a window of its own round it.
 std::optional<QRect> frameOnServer (xcb_connection_t* server)
 {
@@ -80,9 +72,7 @@ std::uint64_t& lastFocus ()
                               if (!window)
                                   lastFocus () = tickCount64 ();
                           });
-        const auto program = processInfo (currentProcessId ());
-        return program ? program->started * 1000 / static_cast<std::uint64_t> (sysconf (_SC_CLK_TCK))
-                       : tickCount64 ();
+        return programStart ();
     }();
     return time;
 }

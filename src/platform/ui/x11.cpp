@@ -10,12 +10,6 @@ namespace platform
 {
 namespace
 {
-template <class Reply>
-std::unique_ptr<Reply, decltype (&std::free)> own (Reply* reply)
-{
-    return {reply, std::free};
-}
-
 // What a property holds, in items of 8 or 32 bits.
 auto readProperty (const X11& display, std::uint32_t window, std::string_view name)
 {

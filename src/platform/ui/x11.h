@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <string>
@@ -16,6 +17,13 @@ struct xcb_connection_t;
 
 namespace platform
 {
+// For what the library hands over.
+template <class Reply>
+std::unique_ptr<Reply, decltype (&std::free)> own (Reply* reply)
+{
+    return {reply, std::free};
+}
+
 class X11
 {
 public:
