@@ -1,7 +1,7 @@
 // What keeps a wizard from starting: the user reads why, the program ends with a failure, and the script goes on.
 #include "driver/UiDriver.h"
-#include "messages.h"
 #include "platform/files/files.h"
+#include "shownErrors.h"
 #include "wizard/CDlg.h"
 
 #include <gmock/gmock.h>
@@ -34,18 +34,10 @@ TEST (CDlgStart, tellsWhatIsWrong)
         platform::deleteFile ({"C:\\w.qtz"});
         if (*script)
             platform::replaceFile ({"C:\\w.qtz"}, script);
-        std::string report;
-        CuMsgSink::SetDisplay (CuMsgKind::Error, true);
-        CuMsgSink::SetDisplayCallback (
-            [&] (CuWindowId, std::string_view header, std::string_view body, CuMsgKind)
-            {
-                ((report += header) += "\n") += body;
-                return true;
-            });
+        const ShownErrors errors;
         CuThreadContext::Get ().exitCode = 0;
         EXPECT_EQ (CDlg ("C:\\w.cfg").run (), UiDialog::Cancel) << message;
-        EXPECT_THAT (report, HasSubstr (message));
+        EXPECT_THAT (errors.text, HasSubstr (message));
         EXPECT_EQ (CuThreadContext::Get ().exitCode, exitCode) << message;
     }
-    CuMsgSink::SetDisplayCallback ({});
 }

@@ -6,6 +6,7 @@
 #include "platform/signals.h"
 #include "platform/ui/metrics.h"
 #include "settings/CwReg.h"
+#include "shownErrors.h"
 #include "wizard/CDebugDlg.h"
 
 #include <gtest/gtest.h>
@@ -186,24 +187,17 @@ TEST (CDlg, tellsWhatWasDoneBeforeAnError)
     const UiDriver user;
     tell ("Log", "A note");
     tell ("Do", "No such action");
-    std::string report;
-    CuMsgSink::SetDisplay (CuMsgKind::Error, true);
-    CuMsgSink::SetDisplayCallback (
-        [&] (CuWindowId, std::string_view, std::string_view body, CuMsgKind)
-        {
-            report = body;
-            return true;
-        });
+    const ShownErrors errors;
     runWizard (user,
                [&] (UiWindow& wizard)
                {
                    wizard.press ("First");
                    wizard.press ("Finish");
+                   const std::string& report = errors.text;
                    EXPECT_NE (report.find ("- Warning: A note\n  Look at it."), std::string::npos) << report;
                    EXPECT_NE (report.find ("\nThe key is 7"), std::string::npos) << report;
                    wizard.end ();
                });
-    CuMsgSink::SetDisplayCallback ({});
     tell ("Log", "");
     tell ("Do", "");
 }

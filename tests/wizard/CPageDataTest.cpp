@@ -3,7 +3,7 @@
 
 #include "calls.h"
 #include "driver/UiDriver.h"
-#include "report/CuMsgSink.h"
+#include "shownErrors.h"
 #include "wizard/CDlg.h"
 
 #include <gtest/gtest.h>
@@ -119,14 +119,7 @@ QAbstractButton* button (const UiWindow& wizard, QStringView text)
 // Screen readers press buttons whenever they like.
 TEST (CPageData, isLeftOnce)
 {
-    std::string report;
-    CuMsgSink::SetDisplay (CuMsgKind::Error, true);
-    CuMsgSink::SetDisplayCallback (
-        [&] (CuWindowId, std::string_view, std::string_view body, CuMsgKind)
-        {
-            report = body;
-            return true;
-        });
+    const ShownErrors errors;
     runForms (
         [] (UiWindow& wizard)
         {
@@ -139,8 +132,7 @@ TEST (CPageData, isLeftOnce)
             wizard.press ("> Next");
             EXPECT_EQ (calls (), "Leave:Slow Pre:Place Init:Place++ ");
         });
-    EXPECT_EQ (report, "");
-    CuMsgSink::SetDisplayCallback ({});
+    EXPECT_EQ (errors.text, "");
 }
 
 TEST (CPageData, waitsForItsHandlerBeforeTheWorkBegins)

@@ -161,12 +161,22 @@ TEST (ScriptDataDlg, hasTheButtonsOfItsCaller)
     EXPECT_EQ (valueOf (values, "V"), "x");
 }
 
+struct FormWithHandlers
+{
+    explicit FormWithHandlers (std::string_view handlers)
+    {
+        EXPECT_TRUE (definition.OpenText ((std::string (oneField) += "[Handler|All@]\n") += handlers, "form.cfg"));
+    }
+
+    CwCfgFile definition;
+    CuDataVarList values;
+    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+};
+
 // Each message would be followed by the next, and the form would stay.
 TEST (ScriptDataDlg, holdsNobodyWhoseHandlersFail)
 {
-    CwCfgFile definition;
-    ASSERT_TRUE (definition.OpenText (std::string (oneField) + R"([Handler|All@]
-Function DataOnInit_V ()
+    FormWithHandlers one (R"(Function DataOnInit_V ()
   DataSetTimer (1)
 EndFunction
 Function DataOnTimer ()
@@ -176,10 +186,7 @@ Function DataOnCancel () As Bool
   Throw ("cancel", 1)
   Return (True)
 EndFunction
-)",
-                                      "form.cfg"));
-    CuDataVarList values;
-    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+)");
     std::string told;
     CuMsgSink::SetDisplayAll (true);
     CuMsgSink::SetDisplayCallback (
@@ -203,8 +210,8 @@ EndFunction
                          EXPECT_TRUE (form.isOpen ());
                          form.key (Qt::Key_Escape);
                      });
-        request.options = options;
-        EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
+        one.request.options = options;
+        EXPECT_EQ (CuDataDialog::Run (one.request).code, UiDialog::Cancel);
         EXPECT_EQ (std::exchange (told, ""), "cancel cancel ");
     }
     CuMsgSink::SetDisplayCallback ({});
@@ -213,16 +220,11 @@ EndFunction
 TEST (ScriptDataDlg, livesWhileAHandlerWorks)
 {
     UiDriver user;
-    CwCfgFile definition;
-    ASSERT_TRUE (definition.OpenText (std::string (oneField) + R"([Handler|All@]
-Function DataOnChange_V (uData As Struct DataChange)
+    FormWithHandlers one (R"(Function DataOnChange_V (uData As Struct DataChange)
   Dim u As Struct ccDataVar = DataGetValue ("V")
   If (u.sValue = "x") Sleep (2200) EndIf
 EndFunction
-)",
-                                      "form.cfg"));
-    CuDataVarList values;
-    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+)");
     user.expect ("One",
                  [] (UiWindow& form)
                  {
@@ -235,25 +237,20 @@ EndFunction
                      EXPECT_EQ (form.find<QLineEdit> ()->text ().toStdString (), "xy") << "comes afterwards";
                      form.key (Qt::Key_Escape);
                  });
-    EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
+    EXPECT_EQ (CuDataDialog::Run (one.request).code, UiDialog::Cancel);
 }
 
 // With a screen reader, keys come as if the program had sent them, and buttons are pressed at any time.
 TEST (ScriptDataDlg, checksWhatIsTypedWhileAHandlerWorks)
 {
     UiDriver user;
-    CwCfgFile definition;
-    ASSERT_TRUE (definition.OpenText (std::string (oneField) + R"([Handler|All@]
-Function DataOnChange_V (uData As Struct DataChange)
+    FormWithHandlers one (R"(Function DataOnChange_V (uData As Struct DataChange)
   Sleep (200)
 EndFunction
 Function DataOnFinish () As Bool
   Return (False)
 EndFunction
-)",
-                                      "form.cfg"));
-    CuDataVarList values;
-    CuDataRequest request {.values = values, .definition = &definition, .section = "Data"};
+)");
     user.expect ("One",
                  [] (UiWindow& form)
                  {
@@ -272,7 +269,7 @@ EndFunction
                      EXPECT_TRUE (form.isOpen ());
                      form.key (Qt::Key_Escape);
                  });
-    EXPECT_EQ (CuDataDialog::Run (request).code, UiDialog::Cancel);
+    EXPECT_EQ (CuDataDialog::Run (one.request).code, UiDialog::Cancel);
 }
 
 // A handler ends the dialog; a window that is larger than before gives its room to the fields.
