@@ -2,6 +2,7 @@
 // fresh global variables, in the directory where the file lies.
 #include "script/engine/CwSOtherFile.h"
 
+#include "files/CuFileMask.h"
 #include "files/CuPath.h"
 #include "files/CuTempName.h"
 #include "platform/files/privacy.h"
@@ -40,8 +41,8 @@ std::string CwSPathOfCode (const CwScript& engine, std::string_view text)
 {
     std::string path = CwSPathOf (text);
     const bool isRelative = !path.starts_with ('\\') && CuStuff::SplitPath (path).drive.empty ();
-    if (!isRelative || path.empty () || !platform::isAdministrator () || platform::isOwnProgram ({path}) ||
-        !engine.Program ())
+    if (!isRelative || path.empty () || CuHasWildcards (path) || !platform::isAdministrator () ||
+        platform::isOwnProgram ({path}) || !engine.Program ())
         return path;
     return CuPath::MakeAbsolute (path, engine.Program ()->files.front ().path, false);
 }

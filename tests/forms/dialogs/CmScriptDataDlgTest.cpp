@@ -1,3 +1,4 @@
+#include "dialogs/runDialog.h"
 #include "driver/UiDriver.h"
 #include "files/CuFile.h"
 #include "messages.h"
@@ -29,6 +30,29 @@ std::string example (std::string_view name)
 std::string valueOf (const CuDataVarList& values, std::string_view name)
 {
     return values.Get (name).value_or (CwDataVar {.value = "(none)", .extended = {}}).value;
+}
+
+TEST (ScriptDataDlg, opensAgainFromWhatAHandlerHasPacked)
+{
+    UiDriver user;
+    platform::replaceFile ({"C:\\packed.cfg"}, R"([Data]
+Title=Packed
+V
+[Data|V]
+Type=Text
+Config=V
+[Handler|All@]
+Function DataOnInit_V ()
+  DataSetGlobal ("form", DataCurrentDataCfg ())
+EndFunction
+)");
+    for (int i = 0; i < 3; ++i)
+        user.expect ("Packed", [] (UiWindow& form) { form.press ("OK"); });
+    EXPECT_EQ (runDialog (R"(SetDataVar ("V", "v")
+        DataDlg ("C:\packed.cfg", "Data")
+        STRING form = GetDataGlobal ("form")
+        RETURN ("" & DataDlgEx (form, "Data") & DataDlg (form, "Data")))"),
+               "1True");
 }
 
 // What an administrator does with it: fills it in, is told what is wrong, and mends that.

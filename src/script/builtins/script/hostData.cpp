@@ -113,9 +113,9 @@ bool Func_SetDefaultData (CwSCall& call)
 
 bool Func_CheckDataFile (CwSCall& call)
 {
+    const std::string file = CwSCodePath (call, 0);
     std::vector<CwSMsg> messages;
-    const bool isWhole =
-        call.checkOnly || call.engine->Host ().CheckDataFile (call.Text (0), false, call.Text (1), messages);
+    const bool isWhole = call.checkOnly || call.engine->Host ().CheckDataFile (file, false, call.Text (1), messages);
     call.result.SetString (FormatMessageList (messages, CwSMsg::Severity::Warning));
     return ReportCheckMessages (messages) && isWhole;
 }
