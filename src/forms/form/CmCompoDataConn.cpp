@@ -231,6 +231,8 @@ void CmCompoDataConn::SetWndText (std::string_view text)
 
 void CmCompoDataConn::ReplaceWndText (std::string_view text)
 {
+    if (GetWndText () == text) // also one that the user could not type
+        return;
     On<QWidget> (
         [this, text] (QWidget& window)
         {

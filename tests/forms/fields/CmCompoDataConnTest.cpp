@@ -371,3 +371,18 @@ TEST (CmCompoDataConn, undoesWhatAButtonHasCleared)
         EXPECT_EQ (dialog.form.GetValue (field).value, "much") << type;
     }
 }
+
+// A value of the caller may be one that nobody could type.
+TEST (CmCompoDataConn, complainsOfNothingThatNobodyHasTyped)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("V", {.value = "abc", .extended = {}});
+    FormDialog dialog (oneField ("Type=Text\nValidateAcceptChars=xyz\nValidateCharMsg=Only xyz.\n"), values);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    ASSERT_TRUE (dialog.present ());
+    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+    dialog.form.ResetFields (CmCompoData::AllPages);
+    for (const QWidget* const window : QApplication::topLevelWidgets ())
+        EXPECT_TRUE (window == &dialog || !window->isVisible ());
+}
