@@ -52,7 +52,9 @@ std::any define (CwSetVarKeys& keys, CwSetVarVar& variable)
 {
     TextStore data {.max = std::max (keys.Integer ("Max"), 0),
                     .maxEntries = keys.Integer ("MaxNum", 10),
-                    .store = CuPath::FromHostForm (keys.Text ("Store"))};
+                    .store = keys.Text ("Store")};
+    if (data.store.starts_with ('/')) // others may be names in the registry, which have slashes of their own
+        data.store = CuPath::FromHostForm (data.store);
     if (data.store.empty ())
     {
         keys.Fail (

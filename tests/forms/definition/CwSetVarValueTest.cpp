@@ -236,6 +236,10 @@ TEST_F (SetVarValue, remembersEnteredTexts)
     }
     EXPECT_FALSE (CuDrive::FileExists ("C:\\store.txt"));
 
+    CuRegSetStr ("HKCU\\Software\\a/b\\Store", "kept");
+    EXPECT_EQ (layout_.ValueToControlState (Variable ("Type=TextStore\nStore=HKCU\\Software\\a/b\\Store\n"), {}).raw,
+               text ("|kept"));
+
     const std::string keys = "Type=TextStore\nStore=" + hostFile + '\n';
     std::ofstream (hostFile) << "old";
     const CwSetVarVar& open = Variable (keys);
