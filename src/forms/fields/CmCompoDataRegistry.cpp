@@ -133,4 +133,4 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
 }
 
 const CwSetVarKind CmCompoDataKinds::Registry {
-    .define = define, .hint = hint, .check = check, .height = height, .build = build, .isText = true};
+    .define = define, .hint = hint, .check = check, .height = height, .build = build, .isText = true, .isName = true};
