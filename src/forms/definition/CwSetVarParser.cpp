@@ -3,6 +3,7 @@
 #include "base/CuListText.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
+#include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "forms/definition/CwSetVarHint.h"
 #include "forms/definition/CwSetVarKeys.h"
@@ -199,12 +200,15 @@ bool CwSetVarParser::ReadVariable (const std::string& name)
     return true;
 }
 
-// Help files lie beside the definition.
+// Help files lie beside the definition, or in the current directory: a definition that a script has put together lies
+// among the temporary files.
 std::string CwSetVarParser::HelpPath (const std::string& file) const
 {
-    return file.empty () || CuIsUrl (file)
-               ? file
-               : CuPath::MakeAbsolute (CuPath::FromHostForm (file), result_.definitionFile_, false);
+    if (file.empty () || CuIsUrl (file))
+        return file;
+    std::string path = CuPath::FromHostForm (file);
+    std::string beside = CuPath::MakeAbsolute (path, result_.definitionFile_, false);
+    return !CuDrive::FileExists (beside) && CuDrive::FileExists (path) ? path : beside;
 }
 
 bool CwSetVarParser::ReadHelp (CwSetVarKeys& keys, CwSetVarVar& variable)

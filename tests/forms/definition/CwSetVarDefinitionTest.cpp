@@ -11,6 +11,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
 namespace
 {
 using testing::ElementsAre;
@@ -157,6 +160,18 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
     ASSERT_EQ (layout.TabPages ().size (), 2u);
     EXPECT_EQ (layout.TabPages ().front ().caption, "More");
     EXPECT_EQ (layout.TabPages ().back ().caption, "Other options");
+}
+
+// The definition may have been written to a temporary file a moment ago.
+TEST (SetVarDefinition, findsItsHelpWhereTheScriptWorks)
+{
+    const std::string help = "beside the script.html";
+    std::ofstream (help) << "Help";
+    CwSetVarDlgLayout layout;
+    ASSERT_TRUE (load (layout, formOf ("Type=Text\n", "HelpTopic=intro\nHelpFile=" + help + "\n")))
+        << takeMessages ();
+    EXPECT_EQ (layout.GetHelpReference (), std::pair (help, std::string ("intro")));
+    std::filesystem::remove (help);
 }
 
 // What has been approved is the file. A caller who fills in placeholders must not get handlers of his own out of the
