@@ -66,11 +66,16 @@ std::uint64_t& lastFocus ()
 {
     static std::uint64_t time = []
     {
+        const auto leave = [] { lastFocus () = tickCount64 (); };
         QObject::connect (qGuiApp, &QGuiApplication::focusWindowChanged,
-                          [] (const QWindow* window)
+                          [leave] (const QWindow* window)
                           {
-                              if (!window)
-                                  lastFocus () = tickCount64 ();
+                              static QMetaObject::Connection end; // of which the toolkit tells nothing else
+                              QObject::disconnect (end);
+                              if (window)
+                                  end = QObject::connect (window, &QObject::destroyed, leave);
+                              else
+                                  leave ();
                           });
         return programStart ();
     }();

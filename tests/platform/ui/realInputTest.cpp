@@ -227,6 +227,17 @@ TEST (RealInput, whatIsTypedElsewhereAnswersNothing)
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo), CwMsgBox::AnswerNo);
 }
 
+TEST (RealInput, whatIsTypedAtOnceIntoTheNextWindowCounts)
+{
+    const RealDisplay display;
+    CwMsgBoxOptions options;
+    options.timeout = 4;
+    QTimer::singleShot (2500, [&] { display.use ("key n"); });
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
+    QTimer::singleShot (300, [&] { display.use ("key n"); });
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Move?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
+}
+
 TEST (RealInput, lettersWithAltAreNotWritten)
 {
     const RealDisplay display;
