@@ -162,7 +162,12 @@ QWidget* CmCompoDataEdit::MakeWindow (QWidget* parent, unsigned style)
     edit->setReadOnly (style & CmStyle::ReadOnly);
     if (style & CmStyle::Password)
         edit->setEchoMode (QLineEdit::Password);
-    QObject::connect (edit, &QLineEdit::textChanged, edit, [this] { OnChanged (); });
+    QObject::connect (edit, &QLineEdit::textChanged, edit,
+                      [this, edit] (const QString& text)
+                      {
+                          if (text == edit->text ()) // else it has been corrected, which came first
+                              OnChanged ();
+                      });
     return edit;
 }
 

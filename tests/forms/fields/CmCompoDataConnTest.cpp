@@ -312,6 +312,23 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     }
 }
 
+TEST (CmCompoDataConn, tellsHandlersOnceOfWhatIsPasted)
+{
+    const UiDriver user;
+    for (const char* const pasted : {"srv\n", " srv "})
+    {
+        FormDialog dialog (oneField ("Type=ComputerName\n", "[Handler|All@]\n"
+                                                            "Function DataOnChange_V (uData As Struct DataChange)\n"
+                                                            "  DataInternalMagic (\"Log\", \"changed\")\n"
+                                                            "EndFunction\n"));
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+        QApplication::clipboard ()->setText (QLatin1String (pasted));
+        UiWindow (&dialog).key (Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ (dialog.takeLog (), "changed") << pasted;
+    }
+}
+
 // Screen keyboards and dictation bring letters as a paste does.
 TEST (CmCompoDataConn, takesBlanksFromScreenKeyboards)
 {
