@@ -99,9 +99,12 @@ public:
 
     void deleteText (int start, int end) override { replaceText (start, end, {}); }
     void insertText (int place, const QString& text) override { replaceText (place, place, text); }
-    void replaceText (int start, int end, const QString& text) override
+    void replaceText (int start, int end, const QString& text) override // as the user's input
     {
-        edit_.setText (edit_.text ().replace (start, end - start, text));
+        if (edit_.isReadOnly () || !edit_.isEnabled ())
+            return;
+        edit_.setSelection (start, end - start);
+        edit_.insert (text);
     }
 
 private:

@@ -2,6 +2,7 @@
 
 #include "platform/signals.h"
 #include "platform/sync.h"
+#include "platform/ui/UiChoiceAccess.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiTextAccess.h"
@@ -386,6 +387,7 @@ void startScreen ()
     QApplication::setKeyboardInputInterval (1000); // for names that are typed with two fingers
     applyTheme ();
     UiTextAccess::install ();
+    UiChoiceAccess::install ();
     QApplication::setWindowIcon (iconOf (icon::program));
     setEventLoop (new Events);
     listenToInstances ();

@@ -312,20 +312,50 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     }
 }
 
+constexpr std::string_view tellingHandler = R"(
+[Handler|All@]
+Function DataOnChange_V (uData As Struct DataChange)
+  Struct ccDataVar uValue = DataGetValue ("V")
+  DataInternalMagic ("Log", uValue.sValue)
+EndFunction
+)";
+
 TEST (CmCompoDataConn, tellsHandlersOnceOfWhatIsPasted)
 {
     const UiDriver user;
     for (const char* const pasted : {"srv\n", " srv "})
     {
-        FormDialog dialog (oneField ("Type=ComputerName\n", "[Handler|All@]\n"
-                                                            "Function DataOnChange_V (uData As Struct DataChange)\n"
-                                                            "  DataInternalMagic (\"Log\", \"changed\")\n"
-                                                            "EndFunction\n"));
+        FormDialog dialog (oneField ("Type=ComputerName\n", tellingHandler));
         ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
         dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
         QApplication::clipboard ()->setText (QLatin1String (pasted));
         UiWindow (&dialog).key (Qt::Key_V, Qt::ControlModifier);
-        EXPECT_EQ (dialog.takeLog (), "changed") << pasted;
+        EXPECT_EQ (dialog.takeLog (), "SRV") << pasted;
+    }
+}
+
+// Speech control writes and presses without keys and mouse.
+TEST (CmCompoDataConn, tellsHandlersOfWhatScreenReadersDo)
+{
+    const UiDriver user;
+    for (const auto& [type, value] : {std::pair {"Bool", "Y"},
+                                      {"Radio\nDisplay=a|b\nValues=1|2", "1"},
+                                      {"Text", "new"},
+                                      {"Text\nReadOnly=Y", ""},
+                                      {"EditCombo\nDisplay=a|b", "new"}})
+    {
+        SCOPED_TRACE (type);
+        FormDialog dialog (oneField ("Type=", std::string (type).append (tellingHandler)));
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        QWidget* const window = dialog.form.FindField ("V")->Main ()->Window ();
+        auto* const box = dynamic_cast<QComboBox*> (window);
+        QAccessibleInterface& access =
+            *QAccessible::queryAccessibleInterface (box ? static_cast<QWidget*> (box->lineEdit ()) : window);
+        if (QAccessibleEditableTextInterface* const text = access.editableTextInterface ())
+            text->replaceText (0, 0, QStringLiteral ("new"));
+        else
+            access.actionInterface ()->doAction (QAccessibleActionInterface::toggleAction ());
+        EXPECT_EQ (dialog.takeLog (), value);
     }
 }
 
