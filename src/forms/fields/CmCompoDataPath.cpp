@@ -157,11 +157,14 @@ std::vector<std::string> splitPathList (std::string_view text)
     return paths;
 }
 
-std::string checkFullPath (const Path& data, const std::string& path)
+std::string checkPath (const Path& data, const std::string& text)
 {
     constexpr std::array kinds {CuPathKind::Any, CuPathKind::Local, CuPathKind::Network, CuPathKind::Full};
+    // Only shells know the home directory as "~": the script would make a directory of that name.
+    const CuPathKind kind = text.starts_with ("~/") ? CuPathKind::Full : kinds[static_cast<std::size_t> (data.full)];
+    const std::string path = CuPath::FromHostForm (text);
     std::string reason;
-    if (!CuCheckPathName (path, reason, kinds[static_cast<std::size_t> (data.full)]))
+    if (!CuCheckPathName (path, reason, kind))
         return say ({"Die Pfadangabe \"[*]\" ist ungültig:\n[*]", "Invalid path \"[*]\":\n[*]"}, path, reason);
 
     const bool isFile = CuDrive::FileExists (path), isDirectory = CuDrive::DirExists (path);
@@ -212,11 +215,11 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
     if (data.acceptsVariables && text.find ('%') != std::string::npos)
         return {};
     if (data.dialog != Path::Dialog::OpenMulti)
-        return checkFullPath (data, CuPath::FromHostForm (text));
+        return checkPath (data, text);
     std::string complaint;
     for (const std::string& path : splitPathList (text))
         if (complaint.empty ())
-            complaint = checkFullPath (data, CuPath::FromHostForm (path));
+            complaint = checkPath (data, path);
     return complaint;
 }
 

@@ -79,6 +79,7 @@ TEST_F (SetVarValue, tellsWhatToEnter)
         {"Type=Path\nFullPath=Local\n", "C:\\a", "\\\\server\\share\\a", "Invalid path"},
         {"Type=Path\nFullPath=UNC\n", "\\\\server\\share\\a", "C:\\a", "Invalid path"},
         {"Type=Path\nFullPath=Local\n", "/etc", "a", "Invalid path"},
+        {"Type=Path\n", "a/b", "~/b", "Please enter a full path name"},
         {"Type=Path\nAcceptVar=Y\n", "%a?%", "a?", "Invalid path"},
         {"Type=Path\nMustExist=Y\n", "C:\\dir", "C:\\no", "There is neither a file, nor a directory with the name"},
         {"Type=Path\nMustExist=Y\nPathType=Directory\n", "C:\\dir", "C:\\no", "There is no directory with the name"},
