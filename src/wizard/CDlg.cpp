@@ -496,11 +496,12 @@ bool CDlg::TakesReturn (const QWidget* control) const
            !dynamic_cast<const QRadioButton*> (control) && !dynamic_cast<const QCheckBox*> (control);
 }
 
+// On the last page, "Next" can be pressed until the focus has left it.
 CmODButton* CDlg::ReturnTarget () const
 {
     if (config_.returnKey == WizardConfig::ReturnKey::Tab)
         return nullptr;
-    if (config_.returnKey == WizardConfig::ReturnKey::NextPage && canPress (*next_))
+    if (config_.returnKey == WizardConfig::ReturnKey::NextPage && canPress (*next_) && !IsLastPage ())
         return next_;
     return canPress (*finish_) ? finish_ : nullptr;
 }
@@ -537,7 +538,7 @@ void CDlg::SetDefaultFocus ()
         return target->setFocus ();
     if (CPageData* const page = CurrentDataPage (); page && page->RestoreFocus ())
         return;
-    for (CmODButton* const button : {next_, back_, finish_})
+    for (CmODButton* const button : {IsLastPage () ? finish_ : next_, back_, finish_})
         if (canPress (*button))
             return button->setFocus ();
 }

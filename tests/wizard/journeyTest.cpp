@@ -120,6 +120,7 @@ TEST_P (Journey, tellsTheScriptOfEveryStep)
                      look (wizard, "InitPage Ticket old\n");
                      wizard.press ("Last look"); // in the bar: by way of the pages before it
                      look (wizard, "InitPage Cabin old\nLeavePage Cabin 10\nGetExtroText Sea/S\n");
+                     EXPECT_TRUE (wizard.focus ()->accessibleDescription ().startsWith (QLatin1String ("Last look")));
 
                      // The work, and what comes of it
                      tell ("FinishAction", "(Stay)");
