@@ -78,7 +78,7 @@ TEST (CPageData, isAskedBeforeTheWorkBegins)
                          });
             wizard.press ("Finish");
             EXPECT_TRUE (wizard.shows ("Town:")) << "the page that has something missing";
-            wizard.type ("Bremen");
+            wizard.type ("Bremen"); // there, though it is not the first field
             tell ("Person", "(Stay)");
             wizard.press ("< Back");
             wizard.key (Qt::Key_A, Qt::ControlModifier);
@@ -144,6 +144,7 @@ TEST (CPageData, waitsForItsHandlerBeforeTheWorkBegins)
             wizard.press ("Both");
             wizard.press ("> Next");
             wizard.press ("> Next");
+            wizard.key (Qt::Key_Tab);
             auto* const town = dynamic_cast<QLineEdit*> (wizard.focus ());
             ASSERT_TRUE (town);
             QTimer look;

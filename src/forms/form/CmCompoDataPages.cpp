@@ -152,11 +152,15 @@ void CmCompoData::OnFocus (const QWidget* window)
         ScrollIntoView (*control, window);
 }
 
+// Where the form is not in sight yet, the control gets the focus when it comes.
 bool CmCompoData::FocusControl (CmCompoDataConn* control)
 {
-    if (!control || !control->Window () || !IsFormActive ())
+    if (!control || !control->Window ())
         return false;
-    control->SetWndFocus ();
+    if (IsFormActive ())
+        control->SetWndFocus ();
+    else
+        ScrollIntoView (*control);
     return true;
 }
 
@@ -201,9 +205,8 @@ void CmCompoData::FocusField (std::optional<int> page, std::string_view variable
         return;
     if (const int wanted = page ? *page : field->page; wanted != AllPages)
         SelectPage (wanted);
-    CmCompoDataConn* const control = field ? field->FirstShown () : nullptr;
-    if (control && !FocusControl (control))
-        ScrollIntoView (*control);
+    if (field)
+        FocusControl (field->FirstShown ());
 }
 
 // ---- Keys
