@@ -39,11 +39,12 @@ void CWizardButton::Show (const CWizardBar::Row& row)
         return;
     row_ = row;
     const QString title = platform::toQt (row.title);
+    const CuText said = row.place == Place::Done      ? CuText {"erledigt", "done"}
+                        : row.place == Place::Current ? CuText {"aktuell", "current"}
+                                                      : CuText {"noch offen", "to come"}; // else it is the tool tip
     setText (platform::toQt (CuAsLabel (row.title))); // or the letter behind a "&" would lead here
     setAccessibleName (title);
-    setAccessibleDescription (platform::toQt (row.place == Place::Done      ? CuPickText ({"erledigt", "done"})
-                                              : row.place == Place::Current ? CuPickText ({"aktuell", "current"})
-                                                                            : ""));
+    setAccessibleDescription (platform::toQt (CuPickText (said)));
     setToolTip (title);
     update ();
 }
