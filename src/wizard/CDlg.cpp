@@ -390,10 +390,12 @@ void CDlg::GoToPage (CmWizardPage& page)
     Press (
         [this, &page]
         {
-            const auto& pages = Pages ();
-            if (std::ranges::find (pages, &page) < std::ranges::find (pages, CurrentPage ()))
+            const auto placeOf = [this] (const CmWizardPage* one) { return std::ranges::find (Pages (), one); };
+            if (placeOf (&page) < placeOf (CurrentPage ()))
                 return SetActivePage (page);
-            for (const CmWizardPage* before = nullptr; CurrentPage () != &page && CurrentPage () != before;)
+            // A page on the way may take the chosen one away; then the next behind it is far enough.
+            for (const CmWizardPage* before = nullptr;
+                 placeOf (CurrentPage ()) < placeOf (&page) && CurrentPage () != before;)
             {
                 before = CurrentPage ();
                 NextPage ();

@@ -136,6 +136,10 @@ TEST_P (Journey, tellsTheScriptOfEveryStep)
                      look (wizard, "");
                      letter (wizard, CuGetLanguage () == CuGerman ? Qt::Key_A : Qt::Key_X);
                      look (wizard, "ChangeAction Sea/S\n");
+                     tell ("Detour", "yes");
+                     wizard.press ("Ticket"); // in the bar; it has gone when the first page is left
+                     EXPECT_TRUE (wizard.shows ("About Cabin"));
+                     wizard.press (back);
                      wizard.press ("Home");
                      tell ("FinishAction", "(Close)");
                      wizard.press (finish);
