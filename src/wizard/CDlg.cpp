@@ -251,28 +251,28 @@ void CDlg::OnChoiceChanged ()
     UpdateNavButtons ();
 }
 
-void CDlg::DoDialogAction (std::string action)
+bool CDlg::DoDialogAction (std::string action)
 {
+    const auto is = [&] (std::string_view name) { return CuStrIEqual (action, name); };
+    CmODButton* const button = is ("(Next)") || is ("(CtrlDblclk)") ? next_
+                               : is ("(Prev)")                      ? back_
+                               : is ("(Finish)")                    ? finish_
+                                                                    : nullptr;
+    const bool ends = is ("(Cancel)");
+    // To start over at any other word would lose all that was entered.
+    if (!button && !ends && !is (WizardAnswer::Reset) && !Model ().FindAction (action))
+        return false;
     whenIdle (
-        [this, action = std::move (action)]
+        [this, button, ends, action = std::move (action)]
         {
-            const auto press = [] (QAbstractButton& button)
-            {
-                if (canPress (button))
-                    button.click ();
-            };
-            const auto is = [&] (std::string_view name) { return CuStrIEqual (action, name); };
-            if (is ("(Next)") || is ("(CtrlDblclk)"))
-                press (*next_);
-            else if (is ("(Prev)"))
-                press (*back_);
-            else if (is ("(Finish)"))
-                press (*finish_);
-            else if (is ("(Cancel)"))
+            if (ends)
                 end (Cancel);
-            else
+            else if (!button)
                 StartOver (action);
+            else if (canPress (*button))
+                button->click ();
         });
+    return true;
 }
 
 // ---- The buttons

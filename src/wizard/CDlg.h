@@ -54,7 +54,7 @@ public:
     bool AsksForAction () const override;
     void OnChoiceChanged () override;
     bool ApplyResult (const std::string& answer, Answer to, CmWizardPage* page = nullptr) override;
-    void DoDialogAction (std::string action) override;
+    bool DoDialogAction (std::string action) override;
     std::string RegistryKey (Key key) const override;
     std::string DontShowEntry (std::string_view question) const override;
     void ReportUnsaved () override;

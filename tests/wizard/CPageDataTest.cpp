@@ -189,4 +189,19 @@ TEST (CPageData, goesOnBehindItsHandler)
             EXPECT_EQ (CDataExt::Globals ().Get ("Gift"), "Flowers");
         });
 }
+
+// Its form may have been made for a dialog of its own.
+TEST (CPageData, keepsItsInputWhenAHandlerWantsWhatAWizardCannotDo)
+{
+    const ShownErrors errors;
+    runForms (
+        [] (UiWindow& wizard)
+        {
+            wizard.press ("Both");
+            wizard.press ("> Next");
+            wizard.press ("End");
+            EXPECT_TRUE (wizard.shows ("Anna"));
+        });
+    EXPECT_NE (errors.text.find ("unknown dialog action"), std::string::npos) << errors.text;
+}
 }

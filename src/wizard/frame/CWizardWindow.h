@@ -44,7 +44,8 @@ public:
     virtual bool ApplyResult (const std::string& answer, Answer to, CmWizardPage* page = nullptr) = 0;
 
     // "(Next)", "(Prev)", "(Finish)", "(Cancel)", "(Reset)", or the id of an action: as soon as nothing else goes on.
-    virtual void DoDialogAction (std::string action) = 0;
+    // False for any other.
+    virtual bool DoDialogAction (std::string action) = 0;
 
     // ---- What is kept until the next time
 

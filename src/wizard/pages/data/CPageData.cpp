@@ -74,8 +74,8 @@ protected:
     bool IsFormActive () override { return dialog_.CurrentPage () == &page_ && page_.isVisible (); }
     CmCompoData::ActionResult DoDialogAction (std::string_view action) override
     {
-        dialog_.DoDialogAction (std::string (action));
-        return CmCompoData::ActionResult::Done;
+        return dialog_.DoDialogAction (std::string (action)) ? CmCompoData::ActionResult::Done
+                                                             : CmCompoData::ActionResult::Unknown;
     }
 
 private:
