@@ -86,10 +86,18 @@ bool CmCompoData::BindHandler (const CwSFunc& function)
         const std::optional<CwSTypeDesc> parameter = typeOf (row.parameter), result = typeOf (row.result);
         const std::size_t count = row.parameter.empty () ? 0 : 1;
         if (!CheckHandlerPrototype (function, {&*parameter, count}, *result))
+        {
+            const std::string taken = count == 0 ? "" : "u AS " + parameter->GetName (),
+                              given = row.result.empty () ? "" : " AS " + result->GetName ();
+            CuFail (
+                0,
+                {"Sie muss so beginnen: FUNCTION [*] ([*])[*]", "It has to begin like this: FUNCTION [*] ([*])[*]"},
+                name, taken, given);
             return CuFail (0,
                            {"Die Handler-Funktion \"[*]\" hat einen unzulässigen Prototyp:",
                             "Handler function \"[*]\" has an invalid prototype:"},
                            name);
+        }
         if (isPage)
             pageHandlers_.set (placeOf (row.event));
         return true;

@@ -61,6 +61,8 @@ TEST (CmCompoDataBuild, GivesEveryFieldWhatItAsksFor)
 
     EXPECT_THAT (controlsOf ("Type=Text;CustomAction=Do it"),
                  testing::HasSubstr ("Couldn't find the handler function \"DataOnCustomAction_X\"."));
+    EXPECT_THAT (controlsOf ("Type=Text;[Handler|Y@];Function DataOnValidate_X ();EndFunction"),
+                 testing::HasSubstr (": FUNCTION DataOnValidate_X (u AS STRUCT DataValidate) AS STRING"));
     EXPECT_THAT (controlsOf ("Type=Combo;Virtual=5;Display=A;Values=B"),
                  testing::AllOf (testing::HasSubstr ("The control \"X\" could not be created:"),
                                  testing::HasSubstr ("The global data variable \"A\"")));
