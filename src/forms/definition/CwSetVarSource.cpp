@@ -16,11 +16,11 @@ CwSetVarSource CwSetVarSource::FromFile (std::string file, bool usesDvarFile, Cu
     return source;
 }
 
-CwSetVarSource CwSetVarSource::FromConfig (std::shared_ptr<CwCfgFile> config)
+CwSetVarSource CwSetVarSource::FromConfig (std::shared_ptr<CwCfgFile> config, std::string text)
 {
     CwSetVarSource source;
     source.name_ = config->FileName ();
-    source.text_ = config->GetText ();
+    source.text_ = text.empty () ? config->GetText () : std::move (text);
     source.isText_ = true;
     source.config_ = std::move (config);
     return source;

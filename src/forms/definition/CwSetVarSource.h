@@ -17,7 +17,8 @@ class CwSetVarSource
 {
 public:
     static CwSetVarSource FromFile (std::string file, bool usesDvarFile = false, CuNameValueList values = {});
-    static CwSetVarSource FromConfig (std::shared_ptr<CwCfgFile> config);
+    // The text is what the object was read from, where that is known: errors in handlers name its lines.
+    static CwSetVarSource FromConfig (std::shared_ptr<CwCfgFile> config, std::string text = {});
     static CwSetVarSource FromText (std::string text, std::string name);
 
     // The same object at every call. Nothing when the definition cannot be read; why is reported.

@@ -112,8 +112,12 @@ bool CmEmbeddedData::LoadDefinition ()
         return definition_ != nullptr;
     auto definition = std::make_shared<CwCfgFile> ();
     const std::optional<std::string> file = GetDefinitionFile ();
-    if (!(file ? definition->OpenFile (*file) : definition->OpenLines (GetDefinitionLines (), GetDefinitionTitle ())))
+    const std::vector<std::string> lines = file ? std::vector<std::string> () : GetDefinitionLines ();
+    if (!(file ? definition->OpenFile (*file) : definition->OpenLines (lines, GetDefinitionTitle ())))
         return false;
+    definitionText_.clear ();
+    for (const std::string& line : lines)
+        (definitionText_ += line) += '\n';
     definition_ = std::move (definition);
     mustReload_ = false;
     return true;
@@ -132,8 +136,8 @@ bool CmEmbeddedData::Build (MyCompoData& form)
     options.dropsHelp = options.helpFile.empty ();
     options.helpFile = helpFile_;
     if (!LoadDefinition () ||
-        !form.Create (&page_, *this, GetCallingEngine (), {}, CwSetVarSource::FromConfig (definition_), mainSection_,
-                      options) ||
+        !form.Create (&page_, *this, GetCallingEngine (), {},
+                      CwSetVarSource::FromConfig (definition_, definitionText_), mainSection_, options) ||
         !form.CreateControls (true, firstId_, false))
         return false;
     labelWidth_ = std::max (labelWidth_, form.GetLabelWidth ());

@@ -94,6 +94,7 @@ private:
     std::string helpFile_;
 
     std::shared_ptr<CwCfgFile> definition_;
+    std::string definitionText_; // as the page has given it; empty for a file
     std::unique_ptr<MyCompoData> form_;
     QPointer<QWidget> panel_; // in place of a form that cannot be built
     std::string error_;       // why

@@ -183,11 +183,13 @@ TEST (CmEmbeddedData, SaysWhyThereIsNoForm)
                      user.expect ("Velantis", [] (UiWindow& box) { box.press ("Ok"); });
                      EXPECT_FALSE (page.ValidateLeave (true));
 
-                     (page.text = definition) += "[Handler|Broken@]\nFUNCTION F\nIF (True)\nENDFUNCTION\n";
+                     page.text = "[Velantis]\nName\n[Data|Name]\nConfig=Name\nType=Text\n"
+                                 "[Handler|Broken@]\nFUNCTION F\nIF (True)\nENDFUNCTION\n";
                      page.RequestRebuild ();
                      page.show ();
                      EXPECT_EQ (page.Form (), nullptr);
                      EXPECT_TRUE (shown.shows ("Missing ENDIF"));
+                     EXPECT_TRUE (shown.shows ("in line 8 ")) << "of what the page has given";
 
                      page.text = definition;
                      page.RequestRebuild ();
