@@ -1,6 +1,7 @@
 #include "plan/CWizardScript.h"
 
 #include "base/CuFail.h"
+#include "script/engine/CwSBody.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -103,7 +104,9 @@ bool CWizardScript::RunFunction (const std::string& name, std::span<const CwSVal
     const bool ok = engine_.CallByName (name, arguments, value) && !CwScript::WasInterrupted ();
     runningName_.clear ();
     window_.CloseScriptDialogs ();
-    if (constexpr int wrongCount = 14648; !ok && CuThreadContext::Get ().messageId == wrongCount)
+    // Not where the error is in a function that it calls.
+    if (const CwSScriptFunction* const function = ok ? nullptr : engine_.FindFunction (name);
+        function && function->node->parameters.size () != arguments.size ())
         CuFail (0, {"Der Assistent ruft sie so auf: [*]", "The wizard calls it like this: [*]"}, shown);
     if (!ok || !result)
         return ok;
