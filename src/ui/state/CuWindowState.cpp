@@ -21,7 +21,7 @@
 namespace
 {
 constexpr char dialogPrefix[] = "Dialog_";
-constexpr std::array placementValues {"Left", "Top", "Width", "Height", "State"};
+constexpr std::array placementValues {"Left", "Top", "Width", "Height", "State", "Screen"};
 
 bool writeNumber (std::string_view key, std::string_view name, int value)
 {
@@ -31,8 +31,14 @@ bool writeNumber (std::string_view key, std::string_view name, int value)
 struct StoredPlacement
 {
     QRect place;
-    std::string state;
+    std::string state, screen;
 };
+
+std::string screenOf (const QWidget& window)
+{
+    const QSize size = window.screen ()->virtualSize ();
+    return CuFormat ("[*]x[*]", size.width (), size.height ());
+}
 
 std::optional<StoredPlacement> readPlacement (std::string_view key)
 {
@@ -45,10 +51,12 @@ std::optional<StoredPlacement> readPlacement (std::string_view key)
             return std::nullopt;
         numbers[i] = static_cast<int> (*number);
     }
-    auto state = CwReg::GetString (key, placementValues.back ());
+    auto state = CwReg::GetString (key, "State");
     if (!state)
         return std::nullopt;
-    return StoredPlacement {{numbers[0], numbers[1], numbers[2], numbers[3]}, std::move (*state)};
+    return StoredPlacement {{numbers[0], numbers[1], numbers[2], numbers[3]},
+                            std::move (*state),
+                            CwReg::GetString (key, "Screen").value_or ("")};
 }
 
 // A window of which hardly anything would be seen goes back to the edge. One left of the screen stays there.
@@ -131,7 +139,7 @@ bool CuStuff::SaveWindowPlacement (std::string_view key, const QWidget& window, 
     const QSize size = place.size ().shrunkBy (platform::frameOf (&window)).grownBy (platform::usualFrame);
     return writeNumber (key, "Left", place.left ()) && writeNumber (key, "Top", place.top ()) &&
            writeNumber (key, "Width", size.width ()) && writeNumber (key, "Height", size.height ()) &&
-           CuRegSetStr (key, "State", state);
+           CuRegSetStr (key, "State", state) && CuRegSetStr (key, "Screen", screenOf (window));
 }
 
 bool CuStuff::HasWindowPlacement (std::string_view key)
@@ -151,9 +159,15 @@ bool CuStuff::RestoreWindowPlacement (std::string_view key, QRect& place, QWidge
         const QSize fitting = stored->place.size ().boundedTo (window.screen ()->virtualSize ());
         const QSize inside = isSizeKept ? window.size () : fitting.shrunkBy (platform::usualFrame);
         const QSize size = inside.grownBy (frame);
-        place = {onScreen (stored->place.left (), size.width (), 60, CuWorkAreaWidth ()),
-                 onScreen (stored->place.top (), size.height (), 30, CuWorkAreaHeight ()), size.width (),
-                 size.height ()};
+        // Whoever has left a window over the edge finds it there. On another screen its buttons would be lost there.
+        const bool isOther = stored->screen != screenOf (window) && !stored->screen.empty ();
+        const auto put = [isOther] (int start, int length, int visible, int screen)
+        {
+            return isOther ? std::clamp (start, 0, std::max (screen - length, 0))
+                           : onScreen (start, length, visible, screen);
+        };
+        place = {put (stored->place.left (), size.width (), 60, CuWorkAreaWidth ()),
+                 put (stored->place.top (), size.height (), 30, CuWorkAreaHeight ()), size.width (), size.height ()};
         window.resize (inside);
         window.move (place.topLeft ());
         how = showAsStored (window, stored->state, how);

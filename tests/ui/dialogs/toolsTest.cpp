@@ -111,6 +111,10 @@ TEST (CuWindowState, remembersPlacements)
     ASSERT_TRUE (CuStuff::SaveWindowPlacement (key, window, {10, 20, 5000, 4000}));
     EXPECT_TRUE (restore (CuStuff::Placement::SizeToo));
     EXPECT_EQ (place, QRect ({10, 20}, window.screen ()->size ())) << "the larger screen is gone";
+    ASSERT_TRUE (CuStuff::SaveWindowPlacement (key, window, {1000, 900, 400, 300}));
+    ASSERT_TRUE (CuRegSetStr (key, "Screen", "1920x1200"));
+    EXPECT_TRUE (restore (CuStuff::Placement::SizeToo));
+    EXPECT_EQ (place, QRect (880, 724, 400, 300)) << "wholly on the smaller one";
 
     window.show ();
     ASSERT_TRUE (CuStuff::SaveWindowPlacement (key, window, window.frameGeometry ()));
