@@ -23,6 +23,8 @@
 
 #include <fcntl.h>
 #include <linux/capability.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 
@@ -312,6 +314,26 @@ TEST_F (OtherUsers, getNeitherRightsNorDeletionsByAMoveToAnotherVolume)
     EXPECT_EQ (modeOf (std::string (volume) + "/a") & 04000, 0u);
     expectSecretIsAsBefore ();
     std::filesystem::remove_all (volume);
+}
+
+// The host heeds no such rights on a stick, or a file that somebody has mounted as one. He had made them there himself.
+TEST_F (OtherUsers, getNoRightsFromWhatIsMovedFromTheirSticks)
+{
+    const std::string stick = host / "stick", program = stick + "/d/program", device = stick + "/d/device";
+    std::filesystem::create_directory (stick);
+    if (unshare (CLONE_NEWNS) != 0 || mount (nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        mount ("none", stick.c_str (), "tmpfs", MS_NOSUID | MS_NODEV, nullptr) != 0)
+        GTEST_SKIP () << "nothing can be mounted here";
+    put ("stick/d/program"), put ("stick/program");
+    constexpr dev_t nothing = 0x103; // "/dev/null"
+    EXPECT_TRUE (mknod (device.c_str (), S_IFCHR | 0666, nothing) == 0 && chmod (device.c_str (), 0666) == 0);
+    EXPECT_TRUE (chmod (program.c_str (), 06755) == 0 && chmod ((stick + "/program").c_str (), 06755) == 0);
+    EXPECT_TRUE (platform::moveFile ({path + "stick\\program"}, {path + "program"}));
+    EXPECT_TRUE (platform::moveFile ({path + "stick\\d"}, {path + "d"}));
+    umount2 (stick.c_str (), MNT_DETACH);
+    EXPECT_EQ (modeOf (host / "program"), 0755u);
+    EXPECT_EQ (modeOf (host / "d/program"), 0755u);
+    EXPECT_EQ (modeOf (host / "d/device"), 0600u);
 }
 
 TEST_F (OtherUsers, doNotLeadTheOutputOfProgramsElsewhere)

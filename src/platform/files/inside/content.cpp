@@ -8,6 +8,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -125,8 +126,16 @@ std::size_t copyPiece (int from, int to, std::uint64_t most)
     return written;
 }
 
+bool isHeededOnlyThere (const std::string& from, int to, unsigned long refusal)
+{
+    struct statvfs source, target;
+    return statvfs (from.c_str (), &source) == 0 && fstatvfs (to, &target) == 0 &&
+           (source.f_flag & ~target.f_flag & refusal) != 0;
+}
+
 bool copyRights (const std::string& from, int to)
 {
+    constexpr std::string_view powersOfProgram = "security.capability";
     struct stat info;
     if (stat (from.c_str (), &info) != 0)
         return false;
@@ -138,11 +147,16 @@ bool copyRights (const std::string& from, int to)
     if (listxattr (from.c_str (), names.data (), names.size ()) != static_cast<ssize_t> (names.size ()))
         names.clear ();
     for (std::size_t at = 0; at < names.size (); at = names.find ('\0', at) + 1)
-        if (const std::string value = attributeOf (from, names.c_str () + at); !value.empty ())
-            fsetxattr (to, names.c_str () + at, value.data (), value.size (), 0); // some belong to the system
+    {
+        const char* const name = names.c_str () + at;
+        const std::string value = attributeOf (from, name);
+        if (!value.empty () && !(name == powersOfProgram && isHeededOnlyThere (from, to, ST_NOSUID)))
+            fsetxattr (to, name, value.data (), value.size (), 0); // some belong to the system
+    }
 
     mode_t mode = info.st_mode & 07777;
-    if (!keepsOwner)
+    const bool isPowerful = S_ISREG (info.st_mode) && mode & (S_ISUID | S_ISGID);
+    if (!keepsOwner || (isPowerful && isHeededOnlyThere (from, to, ST_NOSUID)))
         mode &= ~(S_ISUID | S_ISGID); // a program would run as somebody else
     if (!keepsGroup)
         mode &= ~S_IRWXG | (mode & S_IRWXO) << 3; // another group may do no more than everybody

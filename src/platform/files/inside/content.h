@@ -36,6 +36,10 @@ Stretch skipHole (int from, int to, std::uint64_t most);
 // Copies a piece, where the host does not do it by itself. What could not be written is read again next time.
 std::size_t copyPiece (int from, int to, std::uint64_t most);
 
+// Whether the volume of the original refuses what that of the copy heeds: programs with rights of their own
+// (ST_NOSUID), or devices (ST_NODEV). Anybody may have made these, on a stick of his.
+bool isHeededOnlyThere (const std::string& hostFrom, int to, unsigned long refusal);
+
 // Owner, rights and attributes, for a file that takes the place of another one. False when it cannot be given to the
 // owner; then nobody else gains by that.
 bool copyRights (const std::string& hostFrom, int to);

@@ -8,6 +8,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -78,6 +79,12 @@ public:
         {
             const Descriptor file = open (from, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
             return file ? copyToVolume (file.get (), to.directory, to.name, false) : failHost ();
+        }
+        const bool isDevice = S_ISCHR (info.st_mode) || S_ISBLK (info.st_mode);
+        if (isDevice && isHeededOnlyThere (openPath (from.directory), to.directory, ST_NODEV))
+        {
+            info.st_mode = (info.st_mode & S_IFMT) | 0600;
+            info.st_uid = info.st_gid = 0;
         }
         const MakesFor owner (info.st_uid, info.st_gid); // before somebody else can put another file there
         const bool isMade =
