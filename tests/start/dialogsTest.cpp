@@ -1,6 +1,7 @@
 // Dialogs of the running program: what ends them, and what happens without a display.
 #include "runProgram.h"
 #include "silentServer.h"
+#include "testUser.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -68,6 +69,18 @@ TEST (Dialogs, sayWhyTheyCannotBeShown)
     const Outcome withoutHandles = run ("ulimit -n 12; QT_QPA_PLATFORM=offscreen $V ask.qtz");
     EXPECT_EQ (withoutHandles.exitCode, 8);
     EXPECT_THAT (withoutHandles.errors, HasSubstr ("cannot be shown: "));
+}
+
+// The toolkit refuses to begin for a program whose rights are not those of its user.
+TEST (Dialogs, openWhileAScriptWorksAsSomebodyElse)
+{
+    const TestUser user ("secret");
+    NEEDS_TEST_USER (user);
+    writeText (home () / "ask.qtz",
+               "FUNCTION Main\nImpersonateUser (\"\", \"" + user.name +
+                   "\", \"secret\")\nProgressDlgShow (\"At work\")\nPrintLine (\"open\")\nENDFUNCTION\n");
+    const Outcome shown = run ("QT_QPA_PLATFORM=offscreen $V ask.qtz");
+    EXPECT_EQ (shown.output, "open\n") << shown.errors;
 }
 
 // Three dialogs, each opened by a handler of the one below. Nobody is asked any more, all go at once, and what must be

@@ -5,6 +5,7 @@
 #include "platform/signals.h"
 #include "platform/sync.h"
 #include "platform/ui/screen.h"
+#include "platform/users/rights.h"
 
 #include <QDir>
 #include <QLibraryInfo>
@@ -157,6 +158,7 @@ std::optional<QString> foundScreen ()
     if (isScreenStarted () || (found ? !hasDisplayGone () : start < next))
         return found;
     setScreenPartFailure ("");
+    const ProgramRights own; // the display lets in who started the program, whoever it works as now
     found = hasThreads () && hasHandles () ? findScreen () : std::nullopt;
     const auto end = Clock::now ();
     next = end + std::max<Clock::duration> (std::chrono::seconds (1), 20 * (end - start));

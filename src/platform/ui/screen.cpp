@@ -14,6 +14,7 @@
 #include "platform/ui/pending.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/windows.h"
+#include "platform/users/rights.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -361,6 +362,8 @@ void startScreen ()
     if (!isGuiThread ())
         return callGui (startScreen);
 
+    // The toolkit ends a program that works as another user when it begins.
+    const ProgramRights own;
     // Without a display the toolkit would end the program. It also takes over the user's locale for all number
     // formats of the process; a window must not change how numbers are read.
     static QByteArray kind = foundScreen ().value_or (QStringLiteral ("offscreen")).toLocal8Bit ();

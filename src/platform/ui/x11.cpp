@@ -1,5 +1,7 @@
 #include "platform/ui/x11.h"
 
+#include "platform/users/rights.h"
+
 #include <sys/uio.h>
 #include <xcb/xcb.h>
 #include <xcb/xcbext.h>
@@ -32,6 +34,7 @@ X11::X11 ()
     if (const char* const name = std::getenv ("DISPLAY"); !name || !*name)
         return;
     int screen = 0;
+    const ProgramRights rights; // the display lets in who started the program
     connection_.reset (xcb_connect (nullptr, &screen));
     if (xcb_connection_has_error (connection_.get ()))
     {
