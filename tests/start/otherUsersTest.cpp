@@ -24,9 +24,11 @@
 #include <fcntl.h>
 #include <linux/capability.h>
 #include <sched.h>
+#include <signal.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 
 #include <array>
 #include <chrono>
@@ -383,6 +385,34 @@ TEST_F (OtherUsers, learnNothingFromThePasswordsOfAProgram)
     ASSERT_TRUE (started);
     EXPECT_EQ (started->output (), "/dev/null\nthis,\n") << "what is typed into a terminal may be one, too";
     platform::setEnvironment ("FOR_HIM", std::nullopt);
+}
+
+// While it starts one as another user, nothing of the program itself may be his.
+TEST_F (OtherUsers, doNotEndAProgramThatStartsOneForThem)
+{
+    const pid_t program = getpid ();
+    const std::string threads = "/proc/" + std::to_string (program) + "/task";
+    const pid_t attacker = fork ();
+    if (attacker == 0)
+    {
+        const bool isOther = setresuid (other, other, other) == 0;
+        constexpr int tries = 200;
+        while (isOther && getppid () == program)
+            for (const auto& thread : std::filesystem::directory_iterator (threads))
+                for (int i = 0; i < tries; ++i)
+                    if (kill (std::stoi (thread.path ().filename ()), 0) == 0)
+                        _exit (1);
+        _exit (2);
+    }
+    ASSERT_TRUE (platform::takeRights ({.user = other, .group = other, .groups = {}}));
+    constexpr int starts = 100;
+    for (int i = 0; i < starts; ++i)
+        EXPECT_EQ (platform::Process::start ({.program = platform::programPath ("/bin/true")})->wait (), 0u);
+    platform::returnRights ();
+    int status = 0;
+    EXPECT_EQ (waitpid (attacker, &status, WNOHANG), 0) << "he could have ended it";
+    kill (attacker, SIGKILL);
+    waitpid (attacker, &status, 0);
 }
 
 TEST_F (OtherUsers, doNotTypeIntoTheAdministratorsTerminal)

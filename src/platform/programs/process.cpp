@@ -20,7 +20,6 @@
 
 #include <fcntl.h>
 #include <signal.h>
-#include <spawn.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -34,6 +33,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <sstream>
@@ -287,38 +287,39 @@ std::vector<std::string> environmentFor (const ProcessStart& what, std::string_v
     return variables;
 }
 
-// What the new program finds open, and how it reacts to signals.
+// What the new program finds open, and who it is. Its process sees to that before it becomes the program.
 class SpawnRules
 {
 public:
-    SpawnRules ()
+    // With all rights of another user, so that there is no way back to the program's. In a session of its own, without
+    // the terminal: whoever has that can type into it.
+    void workAs (const Rights& rights)
     {
-        posix_spawn_file_actions_init (&actions);
-        posix_spawnattr_init (&attributes);
-        sigset_t none, all;
-        sigemptyset (&none);
-        sigfillset (&all);
-        sigdelset (&all, SIGHUP); // what `nohup` has asked for holds for the new program too
-        posix_spawnattr_setsigmask (&attributes, &none);
-        posix_spawnattr_setsigdefault (&attributes, &all);
-        posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+        steps_.emplace_back (
+            [rights]
+            {
+                setsid ();
+                const bool isDone = becomeUser (rights);
+                errno = EPERM;
+                return isDone;
+            });
     }
-    ~SpawnRules ()
+    void use (int source, int target)
     {
-        posix_spawn_file_actions_destroy (&actions);
-        posix_spawnattr_destroy (&attributes);
+        steps_.emplace_back ([=]
+                             { return (source == target ? fcntl (source, F_SETFD, 0) : dup2 (source, target)) >= 0; });
     }
-    SpawnRules (const SpawnRules&) = delete;
-    SpawnRules& operator= (const SpawnRules&) = delete;
-
-    // In a session of its own, without the terminal: whoever has that can type into it.
-    void leaveTerminal ()
+    void useFile (const std::string& file, int flags, int target)
     {
-        posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
+        steps_.emplace_back (
+            [=]
+            {
+                close (target);
+                const int opened = open (file.c_str (), flags, 0666);
+                return opened == target || (opened >= 0 && dup2 (opened, target) >= 0 && close (opened) == 0);
+            });
     }
-
-    void use (int source, int target) { posix_spawn_file_actions_adddup2 (&actions, source, target); }
-    void useNothing (int target) { posix_spawn_file_actions_addopen (&actions, target, "/dev/null", O_RDWR, 0); }
+    void useNothing (int target) { useFile ("/dev/null", O_RDWR, target); }
     void useOrNothing (const Descriptor& source, int target)
     {
         source ? use (source.get (), target) : useNothing (target);
@@ -331,28 +332,38 @@ public:
         if (how.kind == Follows)
             use (how.other, how.stream);
         else
-            posix_spawn_file_actions_addopen (&actions, how.stream, hostArgument (how.file, is64).c_str (), flags,
-                                              0666);
+            useFile (hostArgument (how.file, is64), flags, how.stream);
     }
     void startIn (const std::string& directory)
     {
-        posix_spawn_file_actions_addchdir_np (&actions, directory.c_str ());
+        steps_.emplace_back ([directory] { return chdir (directory.c_str ()) == 0; });
     }
     void closeFrom (int first, std::vector<int> kept)
     {
         std::ranges::sort (kept);
-        for (const int handle : kept)
-        {
-            for (; first < handle; ++first)
-                posix_spawn_file_actions_addclose (&actions, first);
-            use (handle, handle); // would be closed otherwise as the program starts
-            first = handle + 1;
-        }
-        posix_spawn_file_actions_addclosefrom_np (&actions, first);
+        steps_.emplace_back (
+            [=]
+            {
+                int next = first;
+                for (const int handle : kept)
+                {
+                    while (next < handle)
+                        close (next++);
+                    fcntl (next++, F_SETFD, 0); // would be closed otherwise as the program starts
+                }
+                closefrom (next);
+                return true;
+            });
     }
 
-    posix_spawn_file_actions_t actions;
-    posix_spawnattr_t attributes;
+    // Gives the host's error.
+    int carryOut () const
+    {
+        return std::ranges::all_of (steps_, [] (const auto& step) { return step (); }) ? 0 : errno;
+    }
+
+private:
+    std::vector<std::function<bool ()>> steps_;
 };
 
 bool isTerminalOfOthers (int stream, std::uint32_t user)
@@ -370,24 +381,45 @@ Descriptor openScreen (int stream)
                                               : open (openPath (stream).c_str (), O_WRONLY | O_NOCTTY | O_CLOEXEC));
 }
 
-// The new program has the rights of the thread that starts it: a thread of its own takes on those of another user, all
-// of them, so that there is no way back to the program's.
-int spawn (pid_t& id, const std::string& program, SpawnRules& rules, char* const* arguments, char* const* variables,
-           const std::optional<Rights>& rights)
+// No handler of this program may run in the new process. What `nohup` has asked for holds for the new program too.
+void reactAsUsual ()
 {
-    const auto start = [&]
-    { return posix_spawn (&id, program.c_str (), &rules.actions, &rules.attributes, arguments, variables); };
-    if (!rights)
-        return start ();
-    rules.leaveTerminal ();
-    int failure = EPERM;
-    std::thread (
-        [&]
+    struct sigaction hangup;
+    const bool isIgnored = sigaction (SIGHUP, nullptr, &hangup) == 0 && hangup.sa_handler == SIG_IGN;
+    for (int number = 1; number < NSIG; ++number)
+        if (number != SIGHUP || !isIgnored)
+            signal (number, SIG_DFL);
+    sigset_t none;
+    sigemptyset (&none);
+    sigprocmask (SIG_SETMASK, &none, nullptr);
+}
+
+// Gives the host's error. The new process takes on the rights of another user by itself: he could end a thread that had
+// them, and so the whole program.
+int spawn (pid_t& id, const std::string& program, const SpawnRules& rules, char* const* arguments,
+           char* const* variables)
+{
+    sigset_t all, before;
+    sigfillset (&all);
+    pthread_sigmask (SIG_BLOCK, &all, &before);
+    volatile int failure = 0; // the new process works in the memory of this one, which waits until it is the program
+    id = vfork ();
+    if (id == 0)
+    {
+        failure = rules.carryOut ();
+        if (failure == 0)
         {
-            if (becomeUser (*rights))
-                failure = start ();
-        })
-        .join ();
+            reactAsUsual ();
+            execve (program.c_str (), arguments, variables);
+            failure = errno;
+        }
+        _exit (1);
+    }
+    if (id < 0)
+        failure = errno;
+    else if (failure != 0)
+        waitpid (id, nullptr, 0);
+    pthread_sigmask (SIG_SETMASK, &before, nullptr);
     return failure;
 }
 
@@ -474,6 +506,8 @@ std::optional<Process> Process::start (const ProcessStart& what)
     registry::flush (); // or end the machine
     const std::optional<Rights> rights = what.login ? std::optional (what.login->rights) : borrowedRights ();
     SpawnRules rules;
+    if (rights)
+        rules.workAs (*rights);
     std::vector<Descriptor> screens;
     if (!what.inheritStreams)
         for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
@@ -505,7 +539,7 @@ std::optional<Process> Process::start (const ProcessStart& what)
         arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument, what.is64));
 
     const int failure =
-        spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data (), rights);
+        spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data ());
     if (failure != 0)
     {
         state->id = 0;
