@@ -458,6 +458,18 @@ TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
     put ("his/tell.qtz", "FUNCTION Tell\n  PrintLine (\"his\")\nENDFUNCTION\n");
     give ("his/tell.qtz");
     EXPECT_EQ (run ("cd host/his && $V ../script.qtz").output, "the administrator's\n");
+
+    put ("wizard.qtz", "FUNCTION Main\n  VxShowWizard (\"w.cfg\")\nENDFUNCTION\n");
+    for (const std::string& place : {std::string (), std::string ("his/")})
+    {
+        put (place + "w.cfg", "[Config]\nQtzFile=w.qtz\nProgramId=W\nWindowsTitle=W\nProgramName=W\n"
+                              "ProgramDescription=W\n");
+        put (place + "w.qtz",
+             "FUNCTION VxepInitAuth AS BOOL\n  PrintLine (\"" + place + "wizard\")\n  RETURN (False)\nENDFUNCTION\n");
+    }
+    give ("his/w.cfg");
+    EXPECT_EQ (run ("cd host/his && QT_QPA_PLATFORM=offscreen $V ../wizard.qtz").output, "wizard\n");
+
     std::filesystem::rename (host / "script.qtz", host / "his/script.qtz");
     EXPECT_EQ (run ("cd host/his && $V script.qtz").output, "his\n") << "which he has named himself";
 }

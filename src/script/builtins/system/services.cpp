@@ -152,7 +152,7 @@ bool Func_IsRegisteredService (CwSCall& call)
 // The command file goes to the administration service, which has the rights for it.
 bool Func_AdmServiceCom (CwSCall& call)
 {
-    const std::string file = CwSPath (call, 0);
+    const std::string file = CwSCodePath (call, 0);
     const auto seconds = call.Int32 (2, -1);
     call.result.SetInteger (0);
     if (!seconds || call.checkOnly)
