@@ -549,9 +549,22 @@ TEST_F (OtherUsers, doNotHoldUpTheAdministrator)
                 const int file = open ((host / name).c_str (), O_RDONLY);
                 return file >= 0 && fcntl (file, F_SETLK, &lock) == 0;
             };
-            return setuid (other) == 0 && isLocked ("secret/a") && isLocked ("secret/b");
+            if (setuid (other) != 0 || !isLocked ("secret/a") || !isLocked ("secret/b"))
+                return false;
+            const int own = open ((host / "his/sub/a").c_str (), O_RDONLY);
+            constexpr off_t many = 2000; // so that the host's list of all locks takes long to read
+            lock.l_len = 1;
+            for (lock.l_start = 0; lock.l_start < 2 * many; lock.l_start += 2)
+                if (fcntl (own, F_OFD_SETLK, &lock) != 0)
+                    return false;
+            return true;
         });
     ASSERT_TRUE (reader.succeeds ());
+    put ("work/used"), put ("work/free");
+    platform::File used ({path + "work\\used"});
+    platform::OpenDirectory work ({path + "work"});
+    EXPECT_TRUE (work.isInUse ("used"));
+    EXPECT_FALSE (work.isInUse ("free"));
     const auto start = std::chrono::steady_clock::now ();
     const platform::FileTurn turn ({path + "secret\\a"});
     EXPECT_TRUE (platform::replaceFile ({path + "secret\\a"}, "new"));

@@ -24,18 +24,19 @@ bool isBeginning (const std::filesystem::path& process)
 }
 }
 
-std::optional<std::string> readHostText (const std::filesystem::path& file)
+std::optional<std::string> readHostText (const std::filesystem::path& file, std::size_t enough)
 {
     // A stream would cost each start of the program more than the host's answer.
     const Descriptor opened (open (file.c_str (), O_RDONLY | O_CLOEXEC));
     std::string text;
-    for (std::array<char, 1 << 12> block;;)
+    for (std::array<char, 1 << 12> block; text.size () < enough;)
     {
         const ssize_t size = read (opened.get (), block.data (), block.size ());
         if (size <= 0)
             return size == 0 ? std::optional (std::move (text)) : std::nullopt;
         text.append (block.data (), static_cast<std::size_t> (size));
     }
+    return text;
 }
 
 std::string hostText (const std::filesystem::path& file)

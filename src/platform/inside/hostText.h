@@ -8,8 +8,9 @@
 
 namespace platform
 {
-// The whole file. Nothing, or empty, where it cannot be read, or where what it tells about went away meanwhile.
-std::optional<std::string> readHostText (const std::filesystem::path& file);
+// The whole file, or so much of its start at least. Nothing, or empty, where it cannot be read, or where what it tells
+// about went away meanwhile.
+std::optional<std::string> readHostText (const std::filesystem::path& file, std::size_t enough = std::string::npos);
 std::string hostText (const std::filesystem::path& file);
 
 // The lines of a file; none when it cannot be read.

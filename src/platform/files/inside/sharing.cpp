@@ -1,6 +1,7 @@
 #include "platform/files/inside/sharing.h"
 
 #include "platform/files/inside/entries.h"
+#include "platform/files/inside/hostInfo.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
 
@@ -9,6 +10,7 @@
 #include <sys/sysmacros.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <optional>
@@ -91,6 +93,15 @@ bool isMarkedByWriter (int handle, const struct stat& file)
     return false;
 }
 
+// The host's list of all locks, which also holds those of other users. Each page takes it milliseconds, so nobody waits
+// for the end of one that somebody has made long.
+constexpr std::size_t longestList = 1 << 16;
+
+std::optional<std::string> listOfLocks ()
+{
+    return readHostText ("/proc/locks", longestList);
+}
+
 // Whoever may read a file can mark it. In one that only its owner may write, the administrator heeds no others. What
 // another machine has marked is in no list here.
 bool isSetElsewhere (int handle, off_t first, off_t last)
@@ -102,15 +113,19 @@ bool isSetElsewhere (int handle, off_t first, off_t last)
     if (geteuid () != 0 || fstat (handle, &file) != 0 || file.st_mode & (S_IWGRP | S_IWOTH))
         return true;
     const auto isListed = [&]
-    { return hostText ("/proc/locks").find (':' + std::to_string (file.st_ino) + ' ') != std::string::npos; };
+    {
+        const std::string locks = listOfLocks ().value_or ("");
+        return locks.size () >= longestList || locks.find (':' + std::to_string (file.st_ino) + ' ') != locks.npos;
+    };
     return (file.st_uid != 0 && !isListed ()) || isMarkedByWriter (handle, file);
 }
 
-// By the host's list of all locks, which also holds those of other users. Nothing where it shows none.
+// By the host's list. Nothing where it shows none, or has shown one that was too long.
 std::optional<std::set<ino_t>> markedFiles ()
 {
-    const auto text = readHostText ("/proc/locks");
-    if (!text)
+    static std::atomic<bool> wasTooLong = false;
+    const auto text = wasTooLong ? std::nullopt : listOfLocks ();
+    if (!text || (wasTooLong = text->size () >= longestList))
         return std::nullopt;
     std::set<ino_t> marked;
     if (text->find ("OFDLCK") == text->npos) // as nearly always
@@ -185,11 +200,15 @@ std::set<std::string> openFilesIn (int directory)
     if (marked && marked->empty ())
         return names;
     const Descriptor opened (openat (directory, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const auto isFile = [&] (const char* name)
+    { return hostInfo (opened.get (), name).value_or (HostInfo {}).isFile (); };
     forEachEntry (opened.get (),
                   [&] (const dirent64& entry)
                   {
-                      if (!marked || marked->contains (entry.d_ino))
-                          names.insert (entry.d_name);
+                      const char* const name = entry.d_name;
+                      if (marked ? marked->contains (entry.d_ino)
+                                 : isFile (name) && isOpenElsewhere (opened.get (), name))
+                          names.insert (name);
                   });
     return names;
 }
