@@ -18,6 +18,7 @@
 #include "script/engine/CwScript.h"
 #include "script/loading/CwSProgram.h"
 #include "start/runProgram.h"
+#include "testUser.h"
 
 #include <gmock/gmock.h>
 
@@ -458,6 +459,13 @@ TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
     put ("his/tell.qtz", "FUNCTION Tell\n  PrintLine (\"his\")\nENDFUNCTION\n");
     give ("his/tell.qtz");
     EXPECT_EQ (run ("cd host/his && $V ../script.qtz").output, "the administrator's\n");
+    const TestUser user ("secret"); // what belongs to him is no better while the script works as him
+    const bool isHis =
+        user && std::system (("chown " + user.name + ' ' + (host / "his/tell.qtz").string ()).c_str ()) == 0;
+    put ("script.qtz", "FUNCTION Main\n  ImpersonateUser (\"\", \"" + user.name +
+                           "\", \"secret\")\n  CALL Tell () IN \"tell.qtz\"\nENDFUNCTION\n");
+    EXPECT_TRUE (!isHis || run ("cd host/his && $V ../script.qtz").output == "the administrator's\n");
+    put ("script.qtz", "FUNCTION Main\n  CALL Tell () IN \"tell.qtz\"\nENDFUNCTION\n");
 
     put ("wizard.qtz", "FUNCTION Main\n  VxShowWizard (\"w.cfg\")\nENDFUNCTION\n");
     for (const std::string& place : {std::string (), std::string ("his/")})

@@ -7,6 +7,7 @@
 #include "files/CuTempName.h"
 #include "platform/files/privacy.h"
 #include "platform/users/accounts.h"
+#include "platform/users/rights.h"
 #include "script/engine/CwSLower.h"
 #include "script/value/CwSPathOf.h"
 #include "system/CuSystemDirs.h"
@@ -39,6 +40,8 @@ private:
 
 std::string CwSPathOfCode (const CwScript& engine, std::string_view text)
 {
+    // What runs here could take on the program's rights again, whoever the script works as.
+    const platform::ProgramRights own;
     std::string path = CwSPathOf (text);
     const bool isRelative = !path.starts_with ('\\') && CuStuff::SplitPath (path).drive.empty ();
     if (!isRelative || path.empty () || CuHasWildcards (path) || !platform::isAdministrator () ||

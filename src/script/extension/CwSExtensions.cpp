@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
 #include "platform/files/privacy.h"
+#include "platform/users/rights.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/extension/CwScriptExtDll.h"
 #include "script/loading/CwSFileList.h"
@@ -12,6 +13,14 @@
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
+
+// Who looks at somebody else's script does not want to run what lies beside it. A library has all rights of the
+// program, whoever the script works as that looks.
+static bool isForeign (const std::string& file)
+{
+    const platform::ProgramRights own;
+    return CuDrive::FileExists (file) && !platform::isOwnProgram ({file});
+}
 
 CwSExtensions::CwSExtensions () = default;
 CwSExtensions::~CwSExtensions () = default;
@@ -163,9 +172,7 @@ bool CwSExtensions::LoadLibrary (std::string_view path, std::string_view script,
     platform::ErrorCode error = platform::error::moduleNotFound; // unless one is there that cannot be loaded
     for (const std::string& place : places)
     {
-        // Who looks at somebody else's script does not want to run what lies beside it.
-        const std::string file = platform::libraryFile (place);
-        if (checkOnly && CuDrive::FileExists (file) && !platform::isOwnProgram ({file}))
+        if (checkOnly && isForeign (platform::libraryFile (place)))
         {
             libraries_.push_back (std::make_unique<CwScriptExtDll> (path, platform::error::accessDenied));
             return true;
