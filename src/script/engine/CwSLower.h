@@ -333,6 +333,7 @@ private:
     bool IsReached (CwSOp op, CwSPlace key);
     void EmitStep (CwSOp op, CwSStep& step, CwSPlace key = 0, CwSPlace column = 0);
     void EmitEnd (CwSOp op, CwSPlace number);
+    void KeepApart (CwSPlace wanted);
     void FreeKeys (const Way& way);
 
     // ---- Calls: CwSLowerCall.cpp

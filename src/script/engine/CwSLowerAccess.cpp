@@ -122,6 +122,7 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
     }
 
     Temporaries used (*this);
+    KeepApart (wanted);
     const Way way = Reach (access, false);
     if (way.failed)
         return Nothing ();
@@ -219,6 +220,13 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
         return;
     }
     last->a = number;
+}
+
+// Keys are freed behind the instruction that writes a number to its place, which may be the next temporary.
+void CwSLowerer::KeepApart (CwSPlace wanted)
+{
+    if (wanted == top_)
+        ReserveNumber ();
 }
 
 void CwSLowerer::FreeKeys (const Way& way)

@@ -688,6 +688,8 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     }
     const CwSPlace started = StartStep ();
     Temporaries used (*this);
+    if (call.receiver)
+        KeepApart (wanted);
     static const CwSSignature open {{}, {}, {}, true};
     const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
     const std::size_t parameters = signature.params.size ();
