@@ -225,7 +225,8 @@ bool isInsideEncoded (std::string_view text, std::size_t at) noexcept
     for (std::size_t back = 1; back < encodedLength && back <= at; ++back)
         if (text[at - back] == escape)
             return readEncodedUnit (text.substr (at - back)).has_value ();
-    return false;
+    return at >= encodedLength && at < text.size () && text[at] == escape && // the second half of a pair
+           nameCharLength (text.substr (at - encodedLength)) > encodedLength;
 }
 
 std::size_t nameCharLength (std::string_view text) noexcept

@@ -8,10 +8,11 @@
 namespace
 {
 constexpr char mark = '\x8F'; // of a letter that code page 1252 lacks; in a set, it stands for all of them
-constexpr char32_t firstLetter = 0x100, firstPair = 0x10000;
+constexpr char32_t firstLetter = 0x100, firstHalf = 0xD800, lastHalf = 0xDFFF, firstPair = 0x10000,
+                   lastPair = 0x10FFFF;
 constexpr std::string_view anyDigit = "[0-9A-Fa-f]",
                            anyLetter =
-                               "\\x8f(?:[Dd][89ABab][0-9A-Fa-f]{2}\\x8f[Dd][C-Fc-f][0-9A-Fa-f]{2}|[0-9A-Fa-f]{4})";
+                               "\\x8f(?>[Dd][89ABab][0-9A-Fa-f]{2}\\x8f[Dd][C-Fc-f][0-9A-Fa-f]{2}|[0-9A-Fa-f]{4})";
 
 std::string byNumber (std::size_t code)
 {
@@ -115,6 +116,13 @@ void CuRegexTranslator::AddRange (CuRegexSet& set, char32_t first, char32_t last
     }
     if (last < firstLetter)
         return;
+    // A half of a pair is no letter: whoever takes all halves means the pairs.
+    if (first < firstHalf && last > lastHalf)
+    {
+        letters_.emplace_back (std::exchange (first, lastHalf + 1), firstHalf - 1);
+        if (last < firstPair)
+            letters_.emplace_back (firstPair, lastPair);
+    }
     if (first < firstPair && last >= firstPair)
         letters_.emplace_back (std::exchange (first, firstPair), firstPair - 1);
     letters_.emplace_back (first, last);

@@ -1,4 +1,5 @@
 #include "messages.h"
+#include "platform/text.h"
 #include "report/CuMsgSink.h"
 #include "text/CuRegexTokenize.h"
 
@@ -169,10 +170,10 @@ TEST (CuRegex, explodingPatternsEndWithAnError)
 
 TEST (CuRegex, tokens)
 {
-    const auto cut = [] (std::string_view text, std::initializer_list<const char*> patterns)
+    const auto cut = [] (std::string_view text, std::initializer_list<std::string> patterns)
     {
         std::vector<CuRegexRule> rules;
-        for (const char* pattern : patterns)
+        for (const std::string& pattern : patterns)
             EXPECT_TRUE (rules.emplace_back ().Set (pattern, CuRegex::Ecma, static_cast<int> (rules.size ())));
         const auto tokens = CuRegexTokenize (text, rules);
         std::string result;
@@ -185,6 +186,14 @@ TEST (CuRegex, tokens)
     EXPECT_EQ (cut ("abc", {"a", "abc"}), "a/1 bc/0 ");
     EXPECT_EQ (cut ("ab", {"x*"}), "ab/0 ");
     EXPECT_EQ (cut ("", {"x*"}), "");
+
+    // Nothing begins or ends inside of a letter that has two codes.
+    const std::string smile = platform::fromUtf8 ("\xF0\x9F\x98\x80");
+    for (const std::string& pattern :
+         {std::string ("[\\u0100-\\uFFFF]"), "[\\u2192-" + smile + "]", std::string ("[^a]")})
+        EXPECT_EQ (cut ("a" + smile + "a", {pattern}), "a/0 " + smile + "/1 a/0 ") << pattern;
+    EXPECT_EQ (cut ("a" + smile + "b", {"[^" + smile + "]", ".{3}"}), "a/1 " + smile + "/0 b/1 ");
+    EXPECT_EQ (cut ("a" + smile + "b" + smile, {".{3}"}), "a" + smile + "b/1 " + smile + "/0 ");
 
     // A search ends where it finds something, not at the end of the text.
     CuRegexRule rule;
