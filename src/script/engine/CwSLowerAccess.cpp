@@ -222,7 +222,8 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
     last->a = number;
 }
 
-// Keys are freed behind the instruction that writes a number to its place, which may be the next temporary.
+// The place that is wanted for a number may be the next temporary. Keys, which are freed behind the instruction that
+// writes there, must lie elsewhere, and so must the time at which a measured call has begun.
 void CwSLowerer::KeepApart (CwSPlace wanted)
 {
     if (wanted == top_)

@@ -686,10 +686,9 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         if (const auto result = CallDirectly (call, *record))
             return *result;
     }
+    KeepApart (wanted);
     const CwSPlace started = StartStep ();
     Temporaries used (*this);
-    if (call.receiver)
-        KeepApart (wanted);
     static const CwSSignature open {{}, {}, {}, true};
     const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
     const std::size_t parameters = signature.params.size ();
