@@ -50,6 +50,12 @@ bool returnChanged (CwSCall& call)
     const std::string_view text = call.Text (0);
     CwSText* const changed = CwSText::NewRoom (text.size ());
     std::ranges::transform (text, changed->Data (), CuChangeCase<Change>);
+    // Letters that code page 1252 lacks stay as they are, and so do their codes.
+    for (std::size_t at = 0, length = 0; (at = text.find ('\x8F', at)) != text.npos; at += length)
+    {
+        length = platform::nameCharLength (text.substr (at));
+        std::ranges::copy (text.substr (at, length), changed->Data () + at);
+    }
     call.result = CwSValue (changed);
     return true;
 }
