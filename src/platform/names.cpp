@@ -238,6 +238,14 @@ std::size_t nameCharLength (std::string_view text) noexcept
     return isPair ? 2 * encodedLength : encodedLength;
 }
 
+std::size_t nameCharsLength (std::string_view text, std::size_t count) noexcept
+{
+    std::size_t length = 0;
+    for (; count > 0 && length < text.size (); --count)
+        length += nameCharLength (text.substr (length));
+    return length;
+}
+
 void foldHostName (std::string& folded, std::string_view hostName)
 {
     const std::size_t plain = asciiLength (hostName), before = folded.size (); // nearly all of it

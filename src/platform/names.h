@@ -27,6 +27,7 @@ std::string toHostText (std::string_view text);
 
 // How many bytes the character at the start of the text has: 5 or 10 for an encoded one, else 1.
 std::size_t nameCharLength (std::string_view text) noexcept;
+std::size_t nameCharsLength (std::string_view text, std::size_t count) noexcept; // of the first ones
 
 // A single unit of UTF-16 in that form; reading gives nothing where the text begins with anything else.
 constexpr std::size_t encodedLength = 5;

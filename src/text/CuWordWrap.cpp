@@ -15,7 +15,7 @@ struct Break
     std::size_t next; // where the text goes on
 };
 
-// The last place to break within the first `length` characters, but not before the second one.
+// The last place to break within the first `length` bytes, but not before the second one.
 std::optional<Break> lastBreak (std::string_view text, std::size_t length)
 {
     for (std::size_t at = length; at-- > 1;)
@@ -28,20 +28,6 @@ std::optional<Break> lastBreak (std::string_view text, std::size_t length)
             return Break {at + 1, at + 1};
     }
     return std::nullopt;
-}
-
-// As many whole characters as there is room for, and at least one: some take several bytes.
-std::size_t fullLine (std::string_view text, std::size_t room)
-{
-    std::size_t end = platform::nameCharLength (text);
-    while (end < text.size ())
-    {
-        const std::size_t next = end + platform::nameCharLength (text.substr (end));
-        if (next > room)
-            break;
-        end = next;
-    }
-    return end;
 }
 
 std::size_t skipBlanks (std::string_view text, std::size_t at)
@@ -125,13 +111,13 @@ void CuTxt::WrapLine (std::string& out, std::string_view paragraph, int width, i
     {
         const std::size_t room = width - indent;
         out.append (indent, ' ');
-        if (paragraph.size () < room)
+        if (platform::nameCharsLength (paragraph, room - 1) == paragraph.size ())
         {
             out += paragraph;
             return;
         }
-        const std::size_t full = fullLine (paragraph, room);
-        const Break place = lastBreak (paragraph, room).value_or (Break {full, full});
+        const std::size_t full = platform::nameCharsLength (paragraph, room);
+        const Break place = lastBreak (paragraph, full).value_or (Break {full, full});
         out += paragraph.substr (0, place.end);
         paragraph = CuSkipBlanks (paragraph.substr (place.next));
         if (!paragraph.empty ())

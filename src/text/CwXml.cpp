@@ -362,8 +362,11 @@ private:
         const char* const end = text.data () + text.size ();
         const auto number = std::from_chars (text.data () + digits, end, code, digits == 3 ? 16 : 10);
         if (number.ec != std::errc () || number.ptr == end || *number.ptr != ';' || code == 0 || code > last)
+        {
+            const std::size_t shown = platform::nameCharsLength (text, 5);
             return Fail (17008, {"Ungültige Escape-Sequenz \"[*]\".", "Invalid escape sequence \"[*]\"."},
-                         std::string (text.substr (0, 5)) + (text.size () > 5 ? "..." : ""));
+                         std::string (text.substr (0, shown)) + (text.size () > shown ? "..." : ""));
+        }
         platform::appendCharacter (result, code);
         text.remove_prefix (number.ptr + 1 - text.data ());
         return true;

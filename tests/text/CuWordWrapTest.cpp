@@ -19,11 +19,13 @@ TEST (WordWrap, paragraphs)
                           {"aaa \\bbbbbbb", 10, 0, 0, "aaa\n\\bbbbbbb"},
                           {"\x8F"
                            "0416\x8F"
-                           "0417",
-                           7, 0, 0,
+                           "0417\x8F"
+                           "0418 a",
+                           2, 0, 0,
                            "\x8F"
-                           "0416\n\x8F"
-                           "0417"},
+                           "0416\x8F"
+                           "0417\n\x8F"
+                           "0418\na"},
                           {"one two three four", 10, 2, 4, "  one two\n    three\n    four"},
                           {"one two", 8, 5, 8, "one two"},
                           {"a\n\nb\n\n", 10, 1, 2, " a\n\n  b\n\n"},

@@ -4,6 +4,7 @@
 #include "base/CuInteger.h"
 #include "base/CuNumber.h"
 #include "base/CuStr.h"
+#include "platform/names.h"
 #include "script/parser/CwSDocTags.h"
 #include "script/parser/CwSSlips.h"
 
@@ -211,8 +212,11 @@ void CwSScanner::ReportParseError (int id, std::string text, Place place)
     else if (line.empty ())
         where = CuPickText ({" am Ende der Zeile", " at the end of the line"});
     else
-        CuAppendFormat (where, {" bei \"[*][*]\"", " at \"[*][*]\""}, line.substr (0, 30),
-                        line.size () > 30 ? "..." : "");
+    {
+        const std::size_t shown = platform::nameCharsLength (line, 30);
+        CuAppendFormat (where, {" bei \"[*][*]\"", " at \"[*][*]\""}, line.substr (0, shown),
+                        line.size () > shown ? "..." : "");
+    }
 
     const std::uint32_t number = rest.empty () ? 0 : LineOf (place);
     std::string message;
