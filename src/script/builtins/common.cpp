@@ -1,6 +1,7 @@
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"
+#include "platform/names.h"
 #include "programs/CwDriveMask.h"
 #include "script/engine/CwSOtherFile.h"
 #include "script/value/CwSStructMan.h"
@@ -35,6 +36,12 @@ char CwSChar (const CwSCall& call, std::size_t i, char otherwise) noexcept
 {
     const std::string_view text = call.Text (i);
     return text.empty () ? otherwise : text[0];
+}
+
+std::string_view CwSCharText (const CwSCall& call, std::size_t i, std::string_view otherwise)
+{
+    const std::string_view text = call.Text (i);
+    return text.empty () ? otherwise : text.substr (0, platform::nameCharLength (text));
 }
 
 double CwSFloat (const CwSCall& call, std::size_t i, double otherwise) noexcept

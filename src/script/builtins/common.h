@@ -41,6 +41,7 @@ std::string CwSCodePath (CwSCall& call, std::size_t i);
 
 // Delimiters, quotes and fillings are the first character of a text; an empty one counts as left out.
 char CwSChar (const CwSCall& call, std::size_t i, char otherwise) noexcept;
+std::string_view CwSCharText (const CwSCall& call, std::size_t i, std::string_view otherwise); // any letter, whole
 
 double CwSFloat (const CwSCall& call, std::size_t i, double otherwise = 0) noexcept;
 

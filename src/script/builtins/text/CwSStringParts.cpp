@@ -74,7 +74,7 @@ bool Func_GetStringPart (CwSCall& call)
     const std::optional<std::int64_t> index = call.UInt32 (1);
     if (!index)
         return false;
-    const char delimiter = CwSChar (call, 2, '|');
+    const std::string_view delimiter = CwSCharText (call, 2, "|");
     std::string_view rest = call.Text (0);
     for (std::int64_t i = 1;; ++i)
     {
@@ -86,7 +86,7 @@ bool Func_GetStringPart (CwSCall& call)
         }
         if (end == std::string_view::npos || *index == 0)
             break;
-        rest.remove_prefix (end + 1);
+        rest.remove_prefix (end + delimiter.size ());
     }
     if (call.Has (3))
     {

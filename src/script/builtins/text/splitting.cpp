@@ -64,6 +64,15 @@ std::size_t endOfPiece (std::string_view text, std::size_t from, char delimiter)
         ++from;
     return from;
 }
+
+// For one that takes several bytes.
+bool splitAtLetter (CwSList& list, std::string_view text, std::string_view letter)
+{
+    for (std::size_t end; (end = text.find (letter)) != text.npos; text.remove_prefix (end + letter.size ()))
+        list.AddPiece (text.substr (0, end));
+    list.AddPiece (text);
+    return true;
+}
 }
 
 bool Func_SplitString (CwSCall& call)
@@ -74,6 +83,8 @@ bool Func_SplitString (CwSCall& call)
         return true;
     if (!call.Text (3).empty ())
         return splitByExpression (call);
+    if (const std::string_view letter = CwSCharText (call, 1, "|"); letter.size () > 1)
+        return splitAtLetter (list, text, letter);
     const char delimiter = CwSChar (call, 1, '|');
     // Found first and added then: a list that knows its size does not grow in steps.
     std::array<std::size_t, 32> ends;
