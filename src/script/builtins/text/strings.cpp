@@ -247,10 +247,16 @@ bool Func_Replace (CwSCall& call)
 bool Func_Duplicate (CwSCall& call)
 {
     const std::optional<std::int64_t> length = call.UInt32 (0);
-    if (!length || !CwSCheckTextLength (*length))
+    if (!length)
         return false;
     const std::string_view given = call.Text (1), fill = given.empty () ? " " : given;
-    CwSText* const text = CwSText::NewRoom (*length);
+    std::size_t letters = 0; // of the filling: some take several bytes
+    for (std::size_t at = 0; at < fill.size (); at += platform::nameCharLength (fill.substr (at)))
+        ++letters;
+    const std::size_t size = *length / letters * fill.size () + platform::nameCharsLength (fill, *length % letters);
+    if (!CwSCheckTextLength (size))
+        return false;
+    CwSText* const text = CwSText::NewRoom (size);
     call.result = CwSValue (text);
     for (std::size_t done = 0; done < text->Length ();)
         done += fill.copy (text->Data () + done, text->Length () - done);
