@@ -15,6 +15,14 @@ public:
 
     explicit Walk (const CwSFunc& function) : function_ (function) {}
 
+    void VisitStmntList (CwSStmnts statements) override
+    {
+        const std::size_t firstStored = stored_.size ();
+        CwSWalkTree::VisitStmntList (statements);
+        if (!statements.empty () && IsLastPass (statements.back ().type))
+            stored_.resize (firstStored);
+    }
+
 private:
     void VisitLoop (CwSLoop& node) override
     {
@@ -64,6 +72,14 @@ private:
             if (std::ranges::none_of (renewed, [&] (auto name) { return CuStrIEqual (name, element.variable); }))
                 found.push_back (element);
         stored_.resize (firstStored);
+    }
+
+    // Whether no loop goes on behind such a statement.
+    bool IsLastPass (CwSStmntKind type) const noexcept
+    {
+        const bool leavesLoop = type == CwSStmntKind::EndFor || type == CwSStmntKind::EndLoop;
+        return type == CwSStmntKind::Return || type == CwSStmntKind::End || type == CwSStmntKind::EndAll ||
+               (leavesLoop && depth_ == 1);
     }
 
     void Store (const CwSObject& node, const CwSExpr* value)
