@@ -44,7 +44,7 @@ constexpr int firstRow = 5; // where the text of a tree begins, which the label 
 QLabel* addLabel (QGridLayout& grid, QWidget& control, const CuText& text, Qt::Alignment alignment)
 {
     auto* const label = new QLabel (picked (text), grid.parentWidget ());
-    label->setBuddy (&control);
+    label->setBuddy (control.focusProxy () ? control.focusProxy () : &control);
     if (alignment == Qt::AlignTop)
         label->setContentsMargins (0, firstRow, 0, 0);
     grid.addWidget (label, grid.rowCount (), 0, alignment);

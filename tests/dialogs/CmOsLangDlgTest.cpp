@@ -99,6 +99,9 @@ TEST (OsLangDlg, givesSystemsAndLanguages)
     user.expect ("Both",
                  [] (UiWindow& window)
                  {
+                     window.bringToFront ();
+                     window.key (Qt::Key_L, Qt::AltModifier);
+                     EXPECT_EQ (window.focus ()->accessibleName (), QStringLiteral ("Languages"));
                      window.choose ("French");
                      EXPECT_EQ (window.find<UiTree> ()->root (1)->text (), "Windows NT");
                      window.key (Qt::Key_Escape);
