@@ -13,6 +13,7 @@
 #include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
 #include "platform/ui/theme.h"
+#include "platform/ui/waitingInput.h"
 #include "platform/ui/windows.h"
 #include "platform/users/rights.h"
 
@@ -26,7 +27,6 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPointer>
-#include <QScopedValueRollback>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTextEdit>
@@ -48,37 +48,7 @@ namespace platform
 {
 namespace
 {
-// Keys that come while input has to wait. The toolkit asks screen readers about each key first. Then it brings the key
-// itself, as an event that it does not hold back.
-class WaitingKeys
-{
-public:
-    void processEvents ()
-    {
-        {
-            const QScopedValueRollback depth (depth_, eventDepth () + 1);
-            QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
-        }
-        for (auto& [window, key] : std::exchange (keys_, {})) // ahead of those that have come since
-            if (window)
-                QCoreApplication::postEvent (window, key.release (), Qt::HighEventPriority);
-    }
-
-    // Windows that have opened meanwhile have loops of their own, and get theirs.
-    bool take (QObject& window, const QEvent& key)
-    {
-        if (eventDepth () != depth_)
-            return false;
-        keys_.emplace_back (&window, key.clone ());
-        return true;
-    }
-
-private:
-    std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> keys_;
-    int depth_ = -1;
-};
-
-WaitingKeys waitingKeys;
+SpokenKeys spokenKeys;
 
 // The toolkit's events, with the calls of other threads among them.
 class Events : public QObject, public EventLoop
@@ -107,7 +77,7 @@ public:
 
     void runWithoutInput () override
     {
-        waitingKeys.processEvents ();
+        spokenKeys.processEvents ();
         throwPending ();
     }
 
@@ -149,6 +119,14 @@ bool isKey (const QEvent& event)
 {
     return event.type () == QEvent::KeyPress || event.type () == QEvent::KeyRelease ||
            event.type () == QEvent::ShortcutOverride;
+}
+
+// What may be a click, or the letter of a button or a field.
+bool overtakesKeys (const QEvent& event)
+{
+    if (event.type () == QEvent::ShortcutOverride)
+        return static_cast<const QKeyEvent&> (event).modifiers () & (Qt::AltModifier | Qt::ControlModifier);
+    return event.type () == QEvent::MouseButtonPress;
 }
 
 bool keysBefore (QWidget* control, const QKeyEvent& key)
@@ -242,12 +220,20 @@ private:
         // The toolkit cannot carry exceptions through its event loop: whoever started the loop throws them again.
         try
         {
+            keysOfControls_ += receiver->isWidgetType () && isKey (*event);
             if (receiver->isWidgetType () && isInput (*event) && takes (static_cast<QWidget*> (receiver), event))
                 return true;
+            if (receiver->isWindowType () && event->spontaneous () && overtakesKeys (*event))
+            {
+                const QPointer<QObject> window (receiver);
+                spokenKeys.bringAll ();
+                if (!window)
+                    return true;
+            }
             if (isKey (*event) && receiver->isWindowType ())
                 return event->spontaneous ()
                            ? useKey (static_cast<QWindow&> (*receiver), static_cast<QKeyEvent&> (*event))
-                           : waitingKeys.take (*receiver, *event) || QApplication::notify (receiver, event);
+                           : spokenKeys.take (*receiver, *event) || QApplication::notify (receiver, event);
             const bool isMouse = event->type () == QEvent::MouseButtonPress || event->type () == QEvent::MouseMove;
             if (isMouse && event->spontaneous () && receiver->isWidgetType ())
                 return useMouse (static_cast<QWidget*> (receiver), static_cast<QMouseEvent&> (*event));
@@ -269,11 +255,20 @@ private:
             return true;
         }
         if (found == HeldInput::Key::Pressed || event.isAutoRepeat ())
-            return QApplication::notify (&window, &event);
+            return pass (window, event);
         QKeyEvent repeated (event.type (), event.key (), event.modifiers (), event.nativeScanCode (),
                             event.nativeVirtualKey (), event.nativeModifiers (), event.text (), true);
-        const bool isHandled = QApplication::notify (&window, &repeated);
+        const bool isHandled = pass (window, repeated);
         event.setAccepted (repeated.isAccepted ());
+        return isHandled;
+    }
+
+    bool pass (QWindow& window, QKeyEvent& event)
+    {
+        const unsigned before = keysOfControls_;
+        const bool isHandled = QApplication::notify (&window, &event);
+        if (keysOfControls_ == before && event.type () != QEvent::ShortcutOverride)
+            spokenKeys.noteAsked ();
         return isHandled;
     }
 
@@ -317,6 +312,7 @@ private:
     }
 
     HeldInput held_;
+    unsigned keysOfControls_ = 0;
 };
 }
 

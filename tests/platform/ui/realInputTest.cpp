@@ -16,6 +16,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QDrag>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -256,6 +257,40 @@ TEST (RealInput, lettersWithAltAreNotWritten)
     box.setFocus ();
     display.use ("key alt+t");
     EXPECT_EQ (box.currentIndex (), 0);
+}
+
+// The toolkit asks screen readers about each key, and brings it when they have answered.
+TEST (RealInput, keysStayAheadOfWhatIsPressedAfterThem)
+{
+    struct Reader : QObject
+    {
+        bool eventFilter (QObject* window, QEvent* event) override
+        {
+            const bool isKey = event->type () == QEvent::KeyPress || event->type () == QEvent::KeyRelease;
+            if (!isKey || !event->spontaneous () || !window->isWindowType ())
+                return false;
+            const auto answer = [window, key = event->clone ()] { QCoreApplication::postEvent (window, key); };
+            QTimer::singleShot (20, window, answer);
+            return true;
+        }
+    } reader;
+    const RealDisplay display;
+    UiDialog window;
+    QVBoxLayout layout (&window);
+    QLineEdit first, second;
+    QLabel title (QStringLiteral ("&Second"));
+    title.setBuddy (&second);
+    layout.addWidget (&first);
+    layout.addWidget (&title);
+    layout.addWidget (&second);
+    display.show (window);
+    first.setFocus ();
+    display.moveTo (first, {first.width () - 5, 5});
+    qApp->installEventFilter (&reader);
+    display.use ("key --delay 1 a b alt+s c d click 1 key --delay 1 e f");
+    QTest::qWait (100);
+    EXPECT_EQ (first.text (), QStringLiteral ("abef"));
+    EXPECT_EQ (second.text (), QStringLiteral ("cd"));
 }
 
 // The field does not see how the button comes up, which must not keep the window from closing.
