@@ -7,64 +7,16 @@
 #include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "platform/sync.h"
-#include "platform/ui/UiDialog.h"
 #include "platform/ui/windows.h"
 #include "script/engine/CwScript.h"
 #include "ui/dialogs/CmScriptBackDlg.h"
 #include "ui/dialogs/CmScriptWorkDlg.h"
 #include "ui/messages/CuStopQuestion.h"
 
-#include <QCoreApplication>
-#include <QEvent>
-#include <QWindow>
-
 #include <exception>
-#include <vector>
 
 namespace
 {
-// What people type and click in a window that takes no input. It is refused there, and comes once more afterwards.
-class LaterInput : public QObject
-{
-public:
-    explicit LaterInput (QWidget* control) : dialog_ (control ? dynamic_cast<UiDialog*> (control->window ()) : nullptr)
-    {
-        if (dialog_ && dialog_->windowHandle ())
-            dialog_->windowHandle ()->installEventFilter (this);
-    }
-
-    void Come ()
-    {
-        if (!dialog_ || events_.empty ())
-            return;
-        const auto send = [window = QPointer (dialog_->windowHandle ()), events = std::move (events_)]
-        {
-            for (const auto& event : events)
-                if (window)
-                    QCoreApplication::sendEvent (window, event.get ());
-        };
-        dialog_->whenIdle (send);
-    }
-
-private:
-    bool eventFilter (QObject*, QEvent* event) override
-    {
-        switch (event->type ())
-        {
-        case QEvent::KeyPress:
-        case QEvent::KeyRelease:
-        case QEvent::MouseButtonPress:
-        case QEvent::MouseButtonRelease:
-        case QEvent::MouseButtonDblClick: events_.emplace_back (event->clone ()); break;
-        default: break;
-        }
-        return false;
-    }
-
-    const QPointer<UiDialog> dialog_;
-    std::vector<std::shared_ptr<QEvent>> events_;
-};
-
 // Ends with the engine that it reminds of open windows.
 struct Reminder : CwSState
 {
@@ -204,13 +156,14 @@ void CmScriptAdd::ServeAlone (const platform::Event& end)
             return;
         platform::pumpWithoutInput ();
     }
-    const platform::InputBlock block (parent_);
-    LaterInput input (parent_);
-    platform::pumpUntil ([&] { return end.isSet () || block.isCancelled (); });
-    if (end.isSet ())
-        input.Come ();
-    else
+    platform::InputDelay input (parent_);
+    for (;; input.forgetCancel ())
+    {
+        platform::pumpUntil ([&] { return end.isSet () || input.isCancelled (); });
+        if (end.isSet ())
+            return input.bring ();
         CuAskToStop (parent_);
+    }
 }
 
 std::function<void ()> CmScriptAdd::GetMessagePump ()

@@ -294,7 +294,8 @@ private:
         if (isBlocked (window) || (dialog && dialog->hasEnded ()))
         {
             noteRefused (*window, *event);
-            event->setAccepted (event->type () != QEvent::Close);
+            // The letters of buttons come as such, and not as keys.
+            event->setAccepted (event->type () != QEvent::Close && event->type () != QEvent::ShortcutOverride);
             return true;
         }
         if (const auto* const click = dynamic_cast<const QMouseEvent*> (event);

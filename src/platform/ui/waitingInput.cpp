@@ -14,6 +14,12 @@ void platform::WaitingInput::keep (QObject& receiver, const QEvent& event)
     events_.emplace_back (&receiver, event.clone ());
 }
 
+void platform::WaitingInput::dropLast ()
+{
+    if (!events_.empty ())
+        events_.pop_back ();
+}
+
 void platform::WaitingInput::bring ()
 {
     for (const auto& [receiver, event] : std::exchange (events_, {}))

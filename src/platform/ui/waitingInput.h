@@ -16,6 +16,7 @@ class WaitingInput
 {
 public:
     void keep (QObject& receiver, const QEvent& event);
+    void dropLast ();
     void bring (); // now
     int post ();   // ahead of all that has come since; how many there are
 

@@ -1,8 +1,10 @@
 #include "platform/ui/windows.h"
 
+#include "platform/ui/UiDialog.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
+#include "platform/ui/waitingInput.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -12,6 +14,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QWindow>
 
 #include <unordered_map>
 
@@ -27,6 +30,7 @@ struct Table
     {
         int count = 0;
         bool isCancelled = false;
+        WaitingInput* later = nullptr;
     };
     std::unordered_map<WindowId, Block> blocks;
     WindowId last = 0x10000; // above the numbers that callers use for commands and controls
@@ -141,7 +145,53 @@ bool InputBlock::isCancelled () const
     return window_ != 0 && table ().blocks[window_].isCancelled;
 }
 
-void noteRefused (const QWidget& control, const QEvent& event)
+// Hears what comes for a window, whichever of its controls gets it in the end.
+class InputDelay::Ear : public QObject, public WaitingInput
+{
+private:
+    bool eventFilter (QObject* window, QEvent* event) override
+    {
+        switch (event->type ())
+        {
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick: keep (*window, *event); break;
+        default: break;
+        }
+        return false;
+    }
+};
+
+InputDelay::InputDelay (QWidget* window) : InputBlock (window), ear_ (std::make_unique<Ear> ())
+{
+    if (window_ == 0)
+        return;
+    table ().blocks[window_].later = ear_.get ();
+    if (QWindow* const handle = window->window ()->windowHandle ())
+        handle->installEventFilter (ear_.get ());
+}
+
+InputDelay::~InputDelay ()
+{
+    if (window_ != 0)
+        table ().blocks[window_].later = nullptr;
+}
+
+void InputDelay::forgetCancel ()
+{
+    if (window_ != 0)
+        table ().blocks[window_].isCancelled = false;
+}
+
+void InputDelay::bring ()
+{
+    if (auto* const dialog = dynamic_cast<UiDialog*> (windowOf (window_)))
+        dialog->whenIdle ([input = std::make_shared<WaitingInput> (std::move (*ear_))] { input->bring (); });
+}
+
+void noteRefused (QWidget& control, const QEvent& event)
 {
     constexpr int cancelButton = 2;
     const bool isCancel =
@@ -149,8 +199,15 @@ void noteRefused (const QWidget& control, const QEvent& event)
         (event.type () == QEvent::KeyPress && static_cast<const QKeyEvent&> (event).key () == Qt::Key_Escape) ||
         (event.type () == QEvent::MouseButtonPress && controlIdOf (control) == cancelButton);
     Table& all = table ();
-    if (const auto block = all.blocks.find (all.ids[control.window ()]); isCancel && block != all.blocks.end ())
-        block->second.isCancelled = true;
+    const auto block = all.blocks.find (all.ids[control.window ()]);
+    if (block == all.blocks.end ())
+        return;
+    block->second.isCancelled |= isCancel;
+    WaitingInput* const later = block->second.later;
+    if (later && event.type () == QEvent::Shortcut)
+        later->keep (control, event);
+    if (later && isCancel && event.type () != QEvent::Close)
+        later->dropLast ();
 }
 
 bool isBlocked (const QWidget* window)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -38,12 +39,27 @@ public:
     // Whether somebody has tried to cancel or close the window since.
     bool isCancelled () const;
 
+protected:
+    const WindowId window_;
+};
+
+// The same, but nothing is lost that people type and click meanwhile.
+class InputDelay : public InputBlock
+{
+public:
+    explicit InputDelay (QWidget* window);
+    ~InputDelay ();
+
+    void forgetCancel (); // for a user who waits on
+    void bring ();        // once the window, a dialog, has nothing else to do
+
 private:
-    WindowId window_;
+    class Ear;
+    const std::unique_ptr<Ear> ear_;
 };
 
 bool isBlocked (const QWidget* window);
 
 // What the user does in a window that is blocked.
-void noteRefused (const QWidget& control, const QEvent& event);
+void noteRefused (QWidget& control, const QEvent& event);
 }

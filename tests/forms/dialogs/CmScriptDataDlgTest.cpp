@@ -254,8 +254,15 @@ EndFunction
                  {
                      bool lives = false;
                      QTimer::singleShot (20, form.widget (), [&] { lives = true; });
-                     QTimer::singleShot (2100, form.widget (),
-                                         [&] { QTest::keyClick (form.widget ()->windowHandle (), Qt::Key_Y); });
+                     const auto type = [&]
+                     {
+                         QWindow* const window = form.widget ()->windowHandle ();
+                         QTest::keyClick (window, Qt::Key_Tab);
+                         QTest::keyClick (window, Qt::Key_V, Qt::AltModifier); // leads back to the field
+                         QTest::keyClick (window, Qt::Key_End);
+                         QTest::keyClick (window, Qt::Key_Y);
+                     };
+                     QTimer::singleShot (2100, form.widget (), type);
                      form.type ("x");
                      EXPECT_TRUE (lives);
                      EXPECT_EQ (form.find<QLineEdit> ()->text ().toStdString (), "xy") << "comes afterwards";
