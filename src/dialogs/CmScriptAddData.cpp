@@ -5,6 +5,7 @@
 #include "base/CuStrBuf.h"
 #include "dialogs/CmScriptAdd.h"
 #include "platform/desktop/guiThread.h"
+#include "platform/ui/metrics.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/value/CwSTable.h"
 #include "settings/CuCrypt.h"
@@ -13,6 +14,7 @@
 #include "ui/dialogs/UiFrameDialog.h"
 #include "ui/windows/CuDataDialog.h"
 
+#include <algorithm>
 #include <array>
 
 namespace
@@ -170,6 +172,9 @@ bool CmScriptAdd::ExplorerDlg (CwSExplorerDlgArgs& arguments)
     if (!preset)
         return false;
 
+    constexpr int pixelsPerLine = 32; // of the screen: there are the frame, the header and the buttons too
+    const int screen = platform::askGui ([] { return platform::workArea ().height (); });
+    const std::string lines = std::to_string (std::clamp (screen / pixelsPerLine, 10, 20));
     CwCfgFile definition;
     const std::string state (arguments.registryKey && arguments.registryKey->empty ()
                                  ? "HKCU\\Software\\Morvane\\QTZ\\ExplorerDlg"
@@ -179,7 +184,7 @@ bool CmScriptAdd::ExplorerDlg (CwSExplorerDlgArgs& arguments)
     const std::pair<const char*, std::string> entries[] = {{"Type", "Explorer"},
                                                            {"Config", explorerValue},
                                                            {"FullRow", "Y"},
-                                                           {"Lines", "20"},
+                                                           {"Lines", lines},
                                                            {"Tree", entryText (*tree)},
                                                            {"TableColumns", entryText (*columns)},
                                                            {"Description", entryText (arguments.header, '\xFE')},
