@@ -65,6 +65,7 @@ private:
     bool load (UiTreeItem& item);
     void choose (const std::string& directory);
     void goOn ();
+    void refuse (const std::string& text);
     void makeFolder ();
     void rename (UiTreeItem& item);
     void take ();
@@ -158,6 +159,11 @@ void Dialog::goOn ()
         tree_->scrollToItem (item);
 }
 
+void Dialog::refuse (const std::string& text)
+{
+    CwMsgBox::Show (this, platform::fromQt (windowTitle ()), text, CwMsgBox::Warning);
+}
+
 void Dialog::makeFolder ()
 {
     UiTreeItem* const parent = tree_->current ();
@@ -169,13 +175,9 @@ void Dialog::makeFolder ()
         [this, parent] (const CuFileListing::Contents& contents)
         {
             if (contents.directory.empty ())
-            {
-                CuFail (0,
-                        {"In \"[*]\" konnte kein Verzeichnis erstellt werden: [*]",
-                         "Could not create a directory in \"[*]\": [*]"},
-                        pathOf (*parent), contents.error);
-                return CuMsgSink::Report (platform::idOf (this), CuMsgKind::Error, 0, 0);
-            }
+                return refuse (CuFormat ({"In \"[*]\" konnte kein Verzeichnis erstellt werden: [*]",
+                                          "Could not create a directory in \"[*]\": [*]"},
+                                         pathOf (*parent), contents.error));
             if (isLoaded (*parent))
                 add (parent, contents.file, Join (pathOf (*parent), contents.file), folder);
             else
@@ -204,16 +206,16 @@ void Dialog::take ()
 void Dialog::rename (UiTreeItem& item)
 {
     const std::string from = pathOf (item), old = from.substr (from.rfind ('\\') + 1), name = item.text ();
-    const auto refuse = [this, &item, old] (const std::string& text)
+    const auto keep = [this, &item, old] (const std::string& text)
     {
         item.setText (old);
-        CwMsgBox::Show (this, platform::fromQt (windowTitle ()), text, CwMsgBox::Warning);
+        refuse (text);
     };
     std::string reason;
     if (name == old || name.empty ())
         return item.setText (old);
     if (name.find_first_of ("\\/:") != std::string::npos || !CuCheckPathName (name, reason))
-        return refuse (CuFormat (CuFileListing::NoName, name));
+        return keep (CuFormat (CuFileListing::NoName, name));
     const std::string parent = from.substr (0, from.rfind ('\\') + 1);
     isRenaming_ = true;
     disk_.Start (
@@ -221,12 +223,12 @@ void Dialog::rename (UiTreeItem& item)
             return platform::moveFile ({from}, {parent + name}) ? CuSysError {platform::error::none, ""}
                                                                 : CuSysError ();
         },
-        [this, &item, refuse, parent, name] (const CuSysError& error)
+        [this, &item, keep, parent, name] (const CuSysError& error)
         {
             const bool isChosen = std::exchange (isChosen_, false);
             isRenaming_ = false;
             if (error.code != platform::error::none)
-                return refuse (CuFormat (CuFileListing::NotRenamed, name, error));
+                return keep (CuFormat (CuFileListing::NotRenamed, name, error));
             item.data = parent + name;
             if (isChosen)
                 take ();
