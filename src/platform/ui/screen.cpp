@@ -189,6 +189,12 @@ bool clicks (QWidget* control, const QShortcutEvent& letter)
     return true;
 }
 
+// Still one of the display, for screen readers: others would overtake those that they are asked about.
+struct RepeatedKey : QKeyEvent
+{
+    explicit RepeatedKey (const QKeyEvent& key) : QKeyEvent (key) { m_autoRepeat = true; }
+};
+
 class Application : public QApplication
 {
 public:
@@ -256,8 +262,7 @@ private:
         }
         if (found == HeldInput::Key::Pressed || event.isAutoRepeat ())
             return pass (window, event);
-        QKeyEvent repeated (event.type (), event.key (), event.modifiers (), event.nativeScanCode (),
-                            event.nativeVirtualKey (), event.nativeModifiers (), event.text (), true);
+        RepeatedKey repeated (event);
         const bool isHandled = pass (window, repeated);
         event.setAccepted (repeated.isAccepted ());
         return isHandled;
