@@ -23,7 +23,9 @@ void platform::WaitingInput::dropLast ()
 void platform::WaitingInput::bring ()
 {
     for (const auto& [receiver, event] : std::exchange (events_, {}))
-        if (receiver)
+        if (QObject* const focus = QGuiApplication::focusObject (); focus && event->type () == QEvent::InputMethod)
+            QCoreApplication::sendEvent (focus, event.get ()); // it may have moved since
+        else if (receiver)
             QCoreApplication::sendEvent (receiver, event.get ());
 }
 

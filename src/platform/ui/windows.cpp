@@ -204,7 +204,7 @@ void noteRefused (QWidget& control, const QEvent& event)
         return;
     block->second.isCancelled |= isCancel;
     WaitingInput* const later = block->second.later;
-    if (later && event.type () == QEvent::Shortcut)
+    if (later && (event.type () == QEvent::Shortcut || event.type () == QEvent::InputMethod))
         later->keep (control, event);
     if (later && isCancel && event.type () != QEvent::Close)
         later->dropLast ();
