@@ -199,7 +199,10 @@ struct RepeatedKey : QKeyEvent
 class Application : public QApplication
 {
 public:
-    using QApplication::QApplication;
+    Application (int& count, char** arguments) : QApplication (count, arguments)
+    {
+        installNativeEventFilter (&letters_);
+    }
 
     bool notify (QObject* receiver, QEvent* event) override
     {
@@ -227,13 +230,19 @@ private:
         // The toolkit cannot carry exceptions through its event loop: whoever started the loop throws them again.
         try
         {
-            keysOfControls_ += receiver->isWidgetType () && isKey (*event);
-            if (receiver->isWidgetType () && isInput (*event) && takes (static_cast<QWidget*> (receiver), event))
-                return true;
-            if (receiver->isWindowType () && event->spontaneous () && overtakesKeys (*event))
+            if (receiver->isWidgetType () && isInput (*event)) // others may come on any thread
+            {
+                keysOfControls_ += isKey (*event);
+                if (letters_.take (*event) || takes (static_cast<QWidget*> (receiver), event))
+                    return true;
+            }
+            if (receiver->isWindowType () && event->spontaneous () &&
+                (isKey (*event) || event->type () == QEvent::MouseButtonPress))
             {
                 const QPointer<QObject> window (receiver);
-                spokenKeys.bringAll ();
+                letters_.bringUntil (static_cast<const QInputEvent&> (*event).timestamp ());
+                if (overtakesKeys (*event))
+                    spokenKeys.bringAll ();
                 if (!window)
                     return true;
             }
@@ -319,6 +328,7 @@ private:
     }
 
     HeldInput held_;
+    ComposedLetters letters_ {spokenKeys};
     unsigned keysOfControls_ = 0;
 };
 }

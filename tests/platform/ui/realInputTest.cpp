@@ -259,6 +259,25 @@ TEST (RealInput, lettersWithAltAreNotWritten)
     EXPECT_EQ (box.currentIndex (), 0);
 }
 
+// Whoever types faster than the window works. The toolkit has put the é together before it brings the first key.
+TEST (RealInput, accentedLettersStayInTheirPlace)
+{
+    setenv ("LC_ALL", "en_US.UTF-8", 1); // where the toolkit looks for such letters
+    const RealDisplay display;
+    ASSERT_EQ (std::system ("setxkbmap de"), 0);
+    UiDialog window;
+    QVBoxLayout layout (&window);
+    QLineEdit edit;
+    layout.addWidget (&edit);
+    QObject::connect (&edit, &QLineEdit::textEdited, [] { QTest::qSleep (50); });
+    display.show (window);
+    edit.setFocus ();
+    display.use ("key --delay 1 r e n dead_acute e x dead_acute e");
+    QTest::qWait (50);
+    unsetenv ("LC_ALL");
+    EXPECT_EQ (platform::fromQt (edit.text ()), "ren\u00E9x\u00E9");
+}
+
 // The toolkit asks screen readers about each key, and brings it when they have answered.
 TEST (RealInput, keysStayAheadOfWhatIsPressedAfterThem)
 {
