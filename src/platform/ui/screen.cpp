@@ -138,6 +138,14 @@ bool keysBefore (QWidget* control, const QKeyEvent& key)
     return false;
 }
 
+// What is written into a field can be seen there, and taken back.
+bool mayAnswer (const QKeyEvent& key)
+{
+    const QWidget* const control = QApplication::focusWidget ();
+    const bool isWritten = control && control->testAttribute (Qt::WA_InputMethodEnabled);
+    return !isWritten || key.key () == Qt::Key_Return || key.key () == Qt::Key_Enter || key.key () == Qt::Key_Escape;
+}
+
 // Many keyboards have no key for the menu of a control; the toolkit knows no other.
 bool opensMenu (const QWidget& control, const QKeyEvent& key)
 {
@@ -265,7 +273,8 @@ private:
     bool useKey (QWindow& window, QKeyEvent& event)
     {
         const HeldInput::Key found = held_.look (window, event);
-        if (found == HeldInput::Key::LeftOver || (event.type () != QEvent::KeyRelease && isStrayKey ()))
+        const bool isStray = event.type () != QEvent::KeyRelease && isStrayKey () && mayAnswer (event);
+        if (found == HeldInput::Key::LeftOver || isStray)
         {
             event.accept ();
             return true;

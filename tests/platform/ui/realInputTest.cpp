@@ -217,7 +217,8 @@ TEST (RealInput, whatBeginsInOneWindowEndsThere)
     }
 }
 
-// Somebody who writes a letter shall not answer a question that he has not seen.
+// Somebody who writes a letter shall not answer a question that he has not seen. Where he was only early, the text
+// counts.
 TEST (RealInput, whatIsTypedElsewhereAnswersNothing)
 {
     const RealDisplay display;
@@ -226,6 +227,20 @@ TEST (RealInput, whatIsTypedElsewhereAnswersNothing)
     QTimer::singleShot (300, [&] { display.use ("key Return sleep 0.3 key space"); });
     QTimer::singleShot (2000, [&] { display.use ("key n"); });
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo), CwMsgBox::AnswerNo);
+
+    QTest::qWait (2100);
+    UiDialog form;
+    QVBoxLayout layout (&form);
+    QLineEdit name;
+    QPushButton ok;
+    layout.addWidget (&name);
+    layout.addWidget (&ok);
+    ok.setDefault (true);
+    QObject::connect (&ok, &QPushButton::clicked, [&] { form.end (UiDialog::Ok); });
+    display.use ("key a");
+    QTimer::singleShot (300, [&] { display.use ("key x Return y sleep 1 key z Return"); });
+    EXPECT_EQ (form.run (), UiDialog::Ok);
+    EXPECT_EQ (platform::fromQt (name.text ()), "xyz");
 }
 
 TEST (RealInput, whatIsTypedAtOnceIntoTheNextWindowCounts)
