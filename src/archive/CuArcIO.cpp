@@ -251,7 +251,7 @@ bool CuArcIO::SkipBlock (std::uint64_t length)
 
 bool CuArcIO::SeekTo (std::uint16_t volume, std::uint64_t position)
 {
-    if (currentName_.empty () || volume != volume_)
+    if (!file_.Handle () || volume != volume_)
     {
         volume_ = volume;
         if (!OpenVolume (false))

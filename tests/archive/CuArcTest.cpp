@@ -214,6 +214,18 @@ TEST (Archive, unpacksWhatIsWhole)
     EXPECT_FALSE (platform::readFile ({"C:\\spot\\out\\b"}));
     EXPECT_EQ (platform::readFile ({"C:\\spot\\out\\c"}), noise (20'000));
     EXPECT_FALSE (CuArc::Extract ("C:\\spot\\a.qvk", "C:\\spot\\out", nullptr, nullptr, &*entries));
+
+    for (int i = 0; i < 12; ++i)
+        writeFile ("C:\\spot\\many\\" + std::to_string (i), noise (40'000));
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\spot\\v.qvk", "C:\\spot\\many", {}, {.volumeSize = 1}));
+    entries = CuArc::ReadDirectoryFile ("C:\\spot\\v.qvk");
+    ASSERT_TRUE (entries && platform::deleteFile ({"C:\\spot\\v.002"}));
+    for (CuArcEntry& entry : *entries)
+        entry.selected = true;
+    failures = 0;
+    EXPECT_TRUE (CuArc::Extract ("C:\\spot\\v.qvk", "C:\\spot\\out", nullptr, &failures, &*entries));
+    EXPECT_GT (failures, 1);
+    EXPECT_THAT (messages (), Not (HasSubstr ("handle"))) << "each file tells which volume is missing";
 }
 
 TEST (Archive, writesNothingOutsideOfTheTarget)
