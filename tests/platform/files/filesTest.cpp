@@ -15,6 +15,8 @@
 #include <filesystem>
 #include <fstream>
 #include <poll.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 
 using namespace platform;
@@ -519,6 +521,40 @@ TEST_F (Files, movesToAnotherVolume)
     EXPECT_FALSE (std::filesystem::is_symlink (host / "link"));
     EXPECT_EQ (std::filesystem::read_symlink (other), "nowhere");
     std::filesystem::remove (other);
+}
+
+TEST_F (Files, leavesWhatIsMountedBelowWhereItIs)
+{
+    for (const char* const name : {"data/sub", "d/mounted", "volume", "layers"})
+        std::filesystem::create_directories (host / name);
+    put ("data/a", "content"), put ("data/sub/a");
+    const auto isMounted = [&] (const char* what, const char* where, const char* type, const std::string& options = {})
+    { return mount (what, (host / where).c_str (), type, type ? 0 : MS_BIND, options.c_str ()) == 0; };
+    if (unshare (CLONE_NEWNS) != 0 || mount (nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        !isMounted ((host / "data").c_str (), "d/mounted", nullptr) || !isMounted ("none", "volume", "tmpfs"))
+        GTEST_SKIP () << "Only the administrator can mount.";
+    for (const char* const name : {"d", "d\\mounted"})
+    {
+        EXPECT_FALSE (moveFile (path + name, path + "volume\\d"));
+        EXPECT_EQ (lastError (), error::notSameDevice);
+        EXPECT_EQ (get ("data/a"), "content");
+        EXPECT_TRUE (std::filesystem::is_empty (host / "volume"));
+    }
+
+    // In a container, the files of a directory may come from several volumes, and the host cannot rename it.
+    std::filesystem::create_directory (host / "volume/upper");
+    std::filesystem::create_directory (host / "volume/work");
+    if (isMounted ("none", "layers", "overlay",
+                   "lowerdir=" + (host / "data").string () + ",upperdir=" + (host / "volume/upper").string () +
+                       ",workdir=" + (host / "volume/work").string ()))
+    {
+        EXPECT_TRUE (moveFile (path + "layers\\sub", path + "layers\\moved"));
+        EXPECT_TRUE (std::filesystem::exists (host / "layers/moved/a"));
+        EXPECT_FALSE (std::filesystem::exists (host / "layers/sub"));
+        umount2 ((host / "layers").c_str (), MNT_DETACH);
+    }
+    umount2 ((host / "volume").c_str (), MNT_DETACH);
+    umount2 ((host / "d/mounted").c_str (), MNT_DETACH);
 }
 
 TEST_F (Files, delayedMovesWaitForTheNextStart)

@@ -62,16 +62,18 @@ bool removeTree (const Entry& entry)
 class TreeCopy
 {
 public:
-    // Another volume that is mounted below stays where it is, and so does the whole directory.
-    explicit TreeCopy (dev_t volume) : volume_ (volume) {}
+    // What is mounted somewhere stays where it is, and so does the whole directory.
+    explicit TreeCopy (std::uint64_t volume) : volume_ (volume) {}
 
     // False with the error.
     bool copy (const Entry& from, const Entry& to)
     {
         struct stat info;
-        if (fstatat (from.directory, from.name, &info, AT_SYMLINK_NOFOLLOW) != 0)
+        const auto place = hostInfo (from.directory, from.name);
+        if (!place || fstatat (from.directory, from.name, &info, AT_SYMLINK_NOFOLLOW) != 0)
             return failHost ();
-        if (info.st_dev != volume_)
+        // Files may tell of the layer that holds them, as in containers.
+        if (place->isMountPoint || (place->isDirectory () && place->device != volume_))
             return fail (error::notSameDevice);
         if (S_ISDIR (info.st_mode))
             return copyDirectory (from, to, info);
@@ -131,7 +133,7 @@ private:
         return copyTimes (copies.get (), times) || failHost ();
     }
 
-    const dev_t volume_;
+    const std::uint64_t volume_;
 };
 }
 
@@ -143,12 +145,12 @@ bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo)
     const Descriptor above = open ({AT_FDCWD, hostFrom.substr (0, nameFrom).c_str ()}, place),
                      target = open ({AT_FDCWD, hostTo.substr (0, nameTo).c_str ()}, place);
     const Entry from = {above.get (), hostFrom.c_str () + nameFrom}, to = {target.get (), hostTo.c_str () + nameTo};
-    struct stat info;
-    if (!above || !target || fstatat (from.directory, from.name, &info, AT_SYMLINK_NOFOLLOW) != 0)
+    const auto info = above && target ? hostInfo (from.directory, from.name) : std::nullopt;
+    if (!info)
         return failHost ();
     if (hostInfo (to.directory, to.name))
         return fail (error::alreadyExists);
-    if (!TreeCopy (info.st_dev).copy (from, to))
+    if (!TreeCopy (info->device).copy (from, to))
     {
         const ErrorCode reason = lastError ();
         removeTree (to);
