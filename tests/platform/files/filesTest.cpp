@@ -58,6 +58,24 @@ protected:
         return {std::istreambuf_iterator<char> (file), {}};
     }
 
+    // For this test alone, and only if the administrator runs it.
+    bool isMounted (const char* what, const char* where, const char* type, const std::string& options = {})
+    {
+        static const bool isApart =
+            unshare (CLONE_NEWNS) == 0 && mount (nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
+        const bool isDone = isApart && mount (what, (host / where).c_str (), type, type ? 0 : MS_BIND,
+                                              options.c_str ()) == 0;
+        if (isDone)
+            mounted_.push_back (host / where);
+        return isDone;
+    }
+
+    ~Files () override
+    {
+        for (auto place = mounted_.rbegin (); place != mounted_.rend (); ++place)
+            umount2 (place->c_str (), MNT_DETACH);
+    }
+
     std::vector<std::string> hostNames () const
     {
         std::vector<std::string> names;
@@ -78,6 +96,9 @@ protected:
 
     const std::filesystem::path host;
     const Path path;
+
+private:
+    std::vector<std::filesystem::path> mounted_;
 };
 }
 
@@ -528,10 +549,7 @@ TEST_F (Files, leavesWhatIsMountedBelowWhereItIs)
     for (const char* const name : {"data/sub", "d/mounted", "volume", "layers"})
         std::filesystem::create_directories (host / name);
     put ("data/a", "content"), put ("data/sub/a");
-    const auto isMounted = [&] (const char* what, const char* where, const char* type, const std::string& options = {})
-    { return mount (what, (host / where).c_str (), type, type ? 0 : MS_BIND, options.c_str ()) == 0; };
-    if (unshare (CLONE_NEWNS) != 0 || mount (nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
-        !isMounted ((host / "data").c_str (), "d/mounted", nullptr) || !isMounted ("none", "volume", "tmpfs"))
+    if (!isMounted ((host / "data").c_str (), "d/mounted", nullptr) || !isMounted ("none", "volume", "tmpfs"))
         GTEST_SKIP () << "Only the administrator can mount.";
     for (const char* const name : {"d", "d\\mounted"})
     {
@@ -544,17 +562,23 @@ TEST_F (Files, leavesWhatIsMountedBelowWhereItIs)
     // In a container, the files of a directory may come from several volumes, and the host cannot rename it.
     std::filesystem::create_directory (host / "volume/upper");
     std::filesystem::create_directory (host / "volume/work");
-    if (isMounted ("none", "layers", "overlay",
-                   "lowerdir=" + (host / "data").string () + ",upperdir=" + (host / "volume/upper").string () +
-                       ",workdir=" + (host / "volume/work").string ()))
-    {
-        EXPECT_TRUE (moveFile (path + "layers\\sub", path + "layers\\moved"));
-        EXPECT_TRUE (std::filesystem::exists (host / "layers/moved/a"));
-        EXPECT_FALSE (std::filesystem::exists (host / "layers/sub"));
-        umount2 ((host / "layers").c_str (), MNT_DETACH);
-    }
-    umount2 ((host / "volume").c_str (), MNT_DETACH);
-    umount2 ((host / "d/mounted").c_str (), MNT_DETACH);
+    if (!isMounted ("none", "layers", "overlay",
+                    "lowerdir=" + (host / "data").string () + ",upperdir=" + (host / "volume/upper").string () +
+                        ",workdir=" + (host / "volume/work").string ()))
+        return;
+    EXPECT_TRUE (moveFile (path + "layers\\sub", path + "layers\\moved"));
+    EXPECT_TRUE (std::filesystem::exists (host / "layers/moved/a"));
+    EXPECT_FALSE (std::filesystem::exists (host / "layers/sub"));
+}
+
+TEST_F (Files, haveMarksOnVolumesThatKeepNone)
+{
+    std::filesystem::create_directory (host / "volume");
+    if (!isMounted ("none", "volume", "ramfs"))
+        GTEST_SKIP () << "Only the administrator can mount.";
+    put ("volume/a");
+    EXPECT_TRUE (setFileAttributes (path + "volume\\a", attribute::hidden));
+    EXPECT_EQ (fileAttributes (path + "volume\\a"), attribute::hidden);
 }
 
 TEST_F (Files, delayedMovesWaitForTheNextStart)

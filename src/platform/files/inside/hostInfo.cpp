@@ -131,9 +131,9 @@ int RecordPlace::set (const std::string& value) const noexcept
                  : fsetxattr (handle_, attributeName, value.data (), value.size (), 0);
 }
 
-std::optional<HostInfo> RecordPlace::info () const
+std::optional<HostInfo> RecordPlace::info (bool isLink) const
 {
-    return path_ ? hostInfo (std::string (path_)) : hostInfo (handle_);
+    return path_ ? hostInfo (std::string (path_), !isLink) : hostInfo (handle_);
 }
 
 int RecordPlace::setMode (std::uint32_t mode) const noexcept
@@ -243,7 +243,8 @@ bool FileRecords::write (const HostInfo& info, RecordPlace place, const FileReco
 
     if (!isEmpty)
         areBeside_ = true;
-    return !areBeside () || writeSideRecord (place.info ().value_or (info), record, isEmpty) || failHost ();
+    const HostInfo latest = place.info (info.isLink ()).value_or (info);
+    return !areBeside () || writeSideRecord (latest, record, isEmpty) || failHost ();
 }
 
 FileInfo FileRecords::describe (const HostInfo& info, const std::string& path) const

@@ -73,7 +73,7 @@ public:
     long get (char* value, std::size_t size) const noexcept;
     int set (const std::string& value) const noexcept; // an empty one is removed
     int setMode (std::uint32_t mode) const noexcept;
-    std::optional<HostInfo> info () const;
+    std::optional<HostInfo> info (bool isLink) const; // the path may lead to an open file by a link of the host's
 
 private:
     const char *path_ = nullptr, *name_ = nullptr;
