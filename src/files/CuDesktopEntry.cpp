@@ -5,11 +5,13 @@
 #include "base/CuListText.h"
 #include "base/CuNamedList.h"
 #include "base/CuStr.h"
+#include "files/CuFileTarget.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "platform/error.h"
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/names.h"
 #include "platform/programs/process.h"
 #include "text/CuSplitPath.h"
@@ -163,6 +165,24 @@ std::string CuStuff::DesktopEntryOf (const CuLinkFile& link, std::string_view na
 std::optional<CuLinkFile> CuStuff::ParseLink (std::string_view bytes)
 {
     return bytes.find (header) == bytes.npos ? CuLinkFile::Parse (bytes) : readEntry (bytes);
+}
+
+std::string CuStuff::PlaceOfLink (std::string_view name)
+{
+    const std::string directory = SplitDirFile (CuPath::FullPathWide (name).value_or (std::string (name))).directory;
+    const bool isShown = platform::isShownOnDesktop (directory.substr (0, directory.find_last_not_of ('\\') + 1));
+    return isShown ? SetExtension (name, "desktop", true) : std::string (name);
+}
+
+std::string CuStuff::PlaceOfLink (std::string_view name, std::string_view old)
+{
+    if (!CuStrIEqual (GetExtension (name).value_or (""), "lnk") || CuPathExists (name))
+        return std::string (name);
+    const std::string place = PlaceOfLink (name);
+    const CuMsgSuppress quiet;
+    const auto full = place == name || CuDrive::IsStream (old) ? std::nullopt : CuPath::FullPath (old);
+    const auto bytes = full ? platform::readFile (*full) : std::nullopt;
+    return bytes && bytes->find (header) != bytes->npos ? place : std::string (name);
 }
 
 std::optional<CuLinkFile> CuStuff::ReadLink (std::string_view path)

@@ -2,6 +2,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuStrBuf.h"
+#include "files/CuDesktopEntry.h"
 #include "files/CuDrive.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuFileMask.h"
@@ -113,7 +114,10 @@ private:
             return true;
         const std::string path = CuJoinPath (directory, info.name);
         const bool extends = target && !(flags_ & CwSync::TargetIsFile);
-        const Target itemTarget = extends ? CuJoinPath (*target, info.name) : target;
+        Target itemTarget = extends ? CuJoinPath (*target, info.name) : target;
+        if (extends && IsOne ()) // links have other names on the desktop
+            itemTarget = CuStuff::PlaceOfLink (
+                platform::isSameName (info.name, pattern_) ? *itemTarget : CuJoinPath (*target, pattern_), path);
         if (isTwin || (target && IsOne () && CuDrive::IsTakenByTwin (path, *itemTarget)))
         {
             if (!ownNames_)
@@ -133,7 +137,7 @@ private:
         const bool isNamed = !CuHasWildcards (pattern_); // as a pipe must be
         const bool isBareLink =
             flags_ & CwSync::BareLinks && info.isStream && !isNamed && info.link == platform::LinkKind::SymbolicLink;
-        if ((info.isStream && !isNamed && !isBareLink) || !CuMatchFileMask (pattern_, info.name) ||
+        if ((info.isStream && !isNamed && !isBareLink) || !(IsOne () || CuMatchFileMask (pattern_, info.name)) ||
             CwExclude::Matches (directory, info.name, exclusions_))
         {
             if (self)

@@ -295,6 +295,22 @@ ENDFUNCTION
                  AnyOf ("Hello again\nTrue True\nHello\nFalse\n", "Hello again\nTrue True\nFalse\nHello\n"));
 }
 
+TEST (Start, copiesAndRenamesLinksOfTheDesktop)
+{
+    writeText (home () / "links.qtz", R"(FUNCTION Main
+  CreateLink (ccPathDesktop & "\Say.lnk", "/bin/echo")
+  Copy (ccPathDesktop & "\Say.lnk", "kept\")
+  Copy ("kept\Say.lnk", ccPathDesktop & "\again\")
+  Copy (ccPathDesktop & "\Say.lnk", ccPathDesktop & "\Second.lnk")
+  Rename (ccPathDesktop & "\Say.lnk", ccPathDesktop & "\Third.lnk")
+ENDFUNCTION
+)");
+    run ("HOME=$PWD/user $V links.qtz");
+    for (const char* const name : {"kept/Say.lnk", "user/Desktop/again/Say.desktop", "user/Desktop/Second.desktop",
+                                   "user/Desktop/Third.desktop"})
+        EXPECT_TRUE (std::filesystem::exists (home () / name)) << name;
+}
+
 // As a package does it: with new files in the place of the old ones. A script may run for months.
 TEST (Start, goesOnWhenTheProgramIsUpdatedMeanwhile)
 {

@@ -7,6 +7,7 @@
 
 #include "archive/CuArcTargets.h"
 #include "archive/CuArcVersion.h"
+#include "files/CuDesktopEntry.h"
 #include "files/CuDrive.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuFileInfo.h"
@@ -152,7 +153,9 @@ private:
     bool CopyAtOnce (const CwSync::Entry& entry)
     {
         const auto [from, name] = CuStuff::SplitDirFile (entry.name);
-        const std::string to = CuStuff::SplitDirFile (entry.target).directory;
+        const auto [to, newName] = CuStuff::SplitDirFile (entry.target);
+        if (newName != name)
+            return false;
         constexpr unsigned fewFiles = 16;
         if (++count_ % fewFiles == 0 && platform::stopRequest ().isSet ())
             return false;
@@ -227,9 +230,11 @@ private:
 bool Func_Copy (CwSCall& call)
 {
     const auto flags = call.UInt32 (2), mode = flags ? call.UInt32 (3, Always) : flags;
-    const std::string source = CwSPath (call, 0), target = CwSPath (call, 1);
+    const std::string source = CwSPath (call, 0);
+    std::string target = CwSPath (call, 1);
     if (!mode || call.checkOnly)
         return mode.has_value ();
+    target = CuStuff::PlaceOfLink (target, source);
     if (source.empty () || target.empty ())
         return CuFail (14660, {"Quelle und Ziel des Kopierens müssen angegeben werden.",
                                "The source and the target of a copy must be specified."});

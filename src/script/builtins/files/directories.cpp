@@ -2,6 +2,7 @@
 #include "script/builtins/common.h"
 
 #include "base/CuFail.h"
+#include "files/CuDesktopEntry.h"
 #include "files/CuDrive.h"
 #include "system/CuSystemDirs.h"
 
@@ -17,7 +18,7 @@ bool Func_MakeDir (CwSCall& call)
 bool Func_Rename (CwSCall& call)
 {
     const std::string from = CwSPath (call, 0), to = CwSPath (call, 1);
-    return call.checkOnly || CuDrive::MoveFile (from, to);
+    return call.checkOnly || CuDrive::MoveFile (from, CuStuff::PlaceOfLink (to, from));
 }
 
 bool Func_Cd (CwSCall& call)

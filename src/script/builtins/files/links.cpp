@@ -7,7 +7,6 @@
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
-#include "platform/files/folders.h"
 #include "platform/programs/process.h"
 #include "text/CuSplitPath.h"
 
@@ -40,15 +39,14 @@ bool Func_CreateLink (CwSCall& call)
                            .iconFile = CwSPathOf (call.Text (4)),
                            .iconIndex = static_cast<std::int32_t> (*iconIndex),
                            .showCommand = static_cast<std::uint32_t> (*showCommand)};
-    const auto [directory, file] = CuStuff::SplitDirFile (CuPath::FullPathWide (name).value_or (name));
-    const bool isShown = platform::isShownOnDesktop (directory.substr (0, directory.find_last_not_of ('\\') + 1));
-    const std::string place = isShown ? CuStuff::SetExtension (name, "desktop", true) : name;
+    const std::string place = CuStuff::PlaceOfLink (name);
+    const bool isShown = place != name;
     {
         const CuMsgSuppress quiet;
         CuDrive::ClearReadOnly (place);
     }
     const std::string content =
-        isShown ? CuStuff::DesktopEntryOf (link, CuStuff::SplitPath (file).name) : link.Bytes ();
+        isShown ? CuStuff::DesktopEntryOf (link, CuStuff::SplitPath (name).name) : link.Bytes ();
     return (CuFile::ReplaceContent (place, content) && (!isShown || platform::makeProgramFile ({place}))) ||
            CuFail (14669,
                    {"Die Link-Datei \"[*]\" kann nicht angelegt werden: [*]",
