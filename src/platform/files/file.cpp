@@ -424,12 +424,13 @@ bool File::setTimes (const FileTimes& times)
     if (times.written != 0 && record.saved != 0) // what was changed since stays so, and another date is no change
         record.saved = info->times.written > record.saved ? 0 : times.written;
     // The host's own time of creation may be one of those that change.
+    const FileTime born = info->times.created; // some volumes know no such time, and tell that of the last change
     const bool changesHost = times.accessed != 0 || times.written != 0;
     if (changesHost && (futimens (handle_, hostTimesToSet (times).data ()) != 0 || !(info = hostInfo (handle_))))
         return failHost ();
     if (times.created != 0)
         record.created = times.created == info->times.created ? 0 : times.created;
-    return record == before || records.write (*info, handle_, record);
+    return (record == before && info->times.created == born) || records.write (*info, handle_, record);
 }
 
 bool File::takeRights (const File& original)

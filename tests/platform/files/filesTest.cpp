@@ -63,8 +63,8 @@ protected:
     {
         static const bool isApart =
             unshare (CLONE_NEWNS) == 0 && mount (nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
-        const bool isDone = isApart && mount (what, (host / where).c_str (), type, type ? 0 : MS_BIND,
-                                              options.c_str ()) == 0;
+        const bool isDone =
+            isApart && mount (what, (host / where).c_str (), type, type ? 0 : MS_BIND, options.c_str ()) == 0;
         if (isDone)
             mounted_.push_back (host / where);
         return isDone;
@@ -578,6 +578,8 @@ TEST_F (Files, haveMarksOnVolumesThatKeepNone)
         GTEST_SKIP () << "Only the administrator can mount.";
     put ("volume/a");
     EXPECT_TRUE (setFileAttributes (path + "volume\\a", attribute::hidden));
+    EXPECT_EQ (fileAttributes (path + "volume\\a"), attribute::hidden);
+    EXPECT_TRUE (File (path + "volume\\a", {.access = Access::Write}).setTimes ({.written = systemTime () / 2}));
     EXPECT_EQ (fileAttributes (path + "volume\\a"), attribute::hidden);
 }
 
