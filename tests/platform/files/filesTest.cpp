@@ -222,6 +222,22 @@ TEST_F (Files, namesThatAreKeptAreNeverOld)
     std::filesystem::rename (host / "d", host / "f");
     std::filesystem::rename (host / "e", host / "d");
     EXPECT_TRUE (fileInfo (path + "d\\NEW"));
+
+    // A volume in the memory tells no new time when a file is linked there.
+    const std::filesystem::path memory = "/dev/shm/velantis-names-test-" + std::to_string (getpid ());
+    std::error_code error;
+    if (!std::filesystem::create_directory (memory, error))
+        return;
+    const Path there {programPath (memory.string ()) + '\\'};
+    std::ofstream (memory / "a") << "x";
+    for (int i = 0; i < 300; ++i)
+    {
+        EXPECT_FALSE (fileInfo (there + "NEW") || fileInfo (there + "NEW"));
+        std::filesystem::create_hard_link (memory / "a", memory / "New");
+        EXPECT_TRUE (fileInfo (there + "NEW"));
+        std::filesystem::remove (memory / "New");
+    }
+    std::filesystem::remove_all (memory);
 }
 
 // Whoever writes many files, or one file again and again, is not asked anew about each. What others do counts

@@ -62,9 +62,9 @@ struct Changes
 
 Changes changesIn (const std::string& directory)
 {
-    constexpr std::array<unsigned long, 4> exact = {EXT4_SUPER_MAGIC, BTRFS_SUPER_MAGIC, XFS_SUPER_MAGIC,
-                                                    TMPFS_MAGIC};
-    constexpr std::array<unsigned long, 3> others = {F2FS_SUPER_MAGIC, MSDOS_SUPER_MAGIC, OVERLAYFS_SUPER_MAGIC};
+    constexpr std::array<unsigned long, 3> exact = {EXT4_SUPER_MAGIC, BTRFS_SUPER_MAGIC, XFS_SUPER_MAGIC};
+    constexpr std::array<unsigned long, 4> others = {F2FS_SUPER_MAGIC, MSDOS_SUPER_MAGIC, OVERLAYFS_SUPER_MAGIC,
+                                                     TMPFS_MAGIC}; // which has them, but not when it links files
     static const bool hasExactTimes = []
     {
         constexpr std::pair since {6, 13};
