@@ -133,14 +133,14 @@ bool CuFileOut::ReadForm (std::uint64_t size)
     const auto length = isSharedLog_ || file_.Seek (0) // which is read from its start, and written at its end
                             ? file_.Handle ().read (start.data (), std::min<std::uint64_t> (size, start.size ()))
                             : std::nullopt;
+    const std::string_view text (start.data (), length.value_or (0));
+    auto form = length ? CuTextForm::Of (text, file_.Name ()) : std::nullopt;
+    if (form)
+        form->FindLineEnds (file_, size, text);
     if (!isSharedLog_ && !file_.Seek (0, platform::Origin::End))
         return false;
     if (!length) // a log to which everybody may add, but not see what others have added
-    {
-        form_ = CuTextForm::New (CuTextEncoding::Ansi);
-        return true;
-    }
-    const auto form = CuTextForm::Of ({start.data (), *length}, file_.Name ());
+        form = CuTextForm::New (CuTextEncoding::Ansi);
     form_ = form.value_or (CuTextForm ());
     return form.has_value ();
 }

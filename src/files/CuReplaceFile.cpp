@@ -99,6 +99,8 @@ bool CuFile::ReplaceText (std::string_view path, const TextFor& textFor, CuTextE
     {
         const CuMsgSuppress quiet;
         CuTextForm form = CuTextForm::New (encoding);
+        if (!form.isSettled && oldSize > oldStart.size () && oldStart.find ('\n') == oldStart.npos)
+            return std::nullopt;
         if (!form.isSettled && oldSize > 0)
             form = CuTextForm::Of (oldStart).value_or (form);
         std::string text = textIn (form, textFor);

@@ -152,6 +152,17 @@ std::optional<CuTextForm> CuTextForm::Of (std::string_view start, std::string_vi
     return form;
 }
 
+void CuTextForm::FindLineEnds (CuFileB& file, std::uint64_t size, std::string_view start)
+{
+    std::array<char, 4096> end;
+    if (size <= start.size () || start.find ('\n') != start.npos)
+        return;
+    const std::uint64_t place = (size - std::min<std::uint64_t> (size, end.size () - 1)) & ~1; // of a whole character
+    const auto length =
+        file.Seek (static_cast<std::int64_t> (place)) ? file.ReadSome (end.data (), end.size ()) : std::nullopt;
+    hasLineFeeds = length && endsWithLineFeed ({end.data (), *length}, letters);
+}
+
 CuTextForm CuTextForm::ToReplace (std::string_view path)
 {
     const CuMsgSuppress quiet;
@@ -160,8 +171,11 @@ CuTextForm CuTextForm::ToReplace (std::string_view path)
     CuFileB file;
     if (fresh.isSettled || !CuDrive::FileExists (path) || CuDrive::IsStream (path) || !file.Open (path))
         return fresh;
-    const std::size_t length = file.ReadSome (start.data (), start.size ()).value_or (0);
-    return length > 0 ? Of ({start.data (), length}).value_or (fresh) : fresh;
+    const std::string_view read (start.data (), file.ReadSome (start.data (), start.size ()).value_or (0));
+    CuTextForm form = read.empty () ? fresh : Of (read).value_or (fresh);
+    if (form.isOld)
+        form.FindLineEnds (file, file.Handle ().openedSize (), read);
+    return form;
 }
 
 void CuTextForm::FindLetters (const CuUnmarkedText& old)

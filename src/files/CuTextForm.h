@@ -7,6 +7,7 @@
 
 #include "files/CuTextEncoding.h"
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -24,6 +25,9 @@ struct CuTextForm
 
     // Of a file, as far as its start tells.
     static std::optional<CuTextForm> Of (std::string_view start, std::string_view name = {});
+
+    // Where the first line goes on behind that start, the end of the file tells how its lines end.
+    void FindLineEnds (CuFileB& file, std::uint64_t size, std::string_view start);
 
     // For a text that takes the place of a file, if there is one, and for which nobody wants an encoding.
     static CuTextForm ToReplace (std::string_view path);

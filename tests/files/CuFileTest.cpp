@@ -190,6 +190,11 @@ TEST_F (TextFiles, everyEncodingIsWrittenAndContinued)
         EXPECT_EQ (CuFile::ReadAllLines (path + "out.txt"), "ä\n" + rest + "ö\n");
         EXPECT_EQ (get ("out.txt"), "\xC3\xA4\n" + rest + "\xC3\xB6\n");
     }
+    put ("out.txt", longLine + '\n');
+    append ("a\n", Ansi);
+    EXPECT_EQ (get ("out.txt"), longLine + "\na\n");
+    EXPECT_TRUE (CuFile::ReplaceText (path + "out.txt", "b\n"));
+    EXPECT_EQ (get ("out.txt"), "b\n");
 
     CuFileOut file;
     EXPECT_FALSE (file.Open (path + "new.txt", false, static_cast<CuTextEncoding> (6)));
