@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
+#include "platform/files/presence.h"
 
 #include <utility>
 
@@ -18,11 +19,8 @@ platform::FileInfo CuDrive::InfoOf (std::string_view path)
 bool CuDrive::IsStream (std::string_view path)
 {
     const CuMsgSuppress quiet;
-    const platform::FileInfo info = InfoOf (path);
-    if (!info.isStream || info.link == platform::LinkKind::None)
-        return info.isStream;
-    const auto real = GetFinalPath (path);
-    return real && InfoOf (*real).isStream;
+    const auto full = CuPath::FullPath (path);
+    return full && platform::isStream (*full);
 }
 
 bool CuDrive::MayWriteItself (platform::ErrorCode refusal)

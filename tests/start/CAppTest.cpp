@@ -311,6 +311,12 @@ ENDFUNCTION
         EXPECT_TRUE (std::filesystem::exists (home () / name)) << name;
 }
 
+TEST (Start, letsScriptsWriteToTheOutputByItsName)
+{
+    writeText (home () / "out.qtz", "FUNCTION Main\n  WriteTextFile (\"/dev/stdout\", { \"out\" })\nENDFUNCTION\n");
+    EXPECT_EQ (run ("timeout -k 1 20 $V out.qtz | cat").output, "out\r\n");
+}
+
 // As a package does it: with new files in the place of the old ones. A script may run for months.
 TEST (Start, goesOnWhenTheProgramIsUpdatedMeanwhile)
 {

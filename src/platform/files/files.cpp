@@ -238,6 +238,13 @@ Presence presenceOf (const Path& path)
     return isDirectory ? Presence::Directory : Presence::File;
 }
 
+bool isStream (const Path& path)
+{
+    const auto entry = findExisting (path);
+    const auto info = entry ? hostInfo (entry->host, true) : std::nullopt;
+    return info && !info->isFile () && !info->isDirectory ();
+}
+
 std::optional<FileTimes> timesOf (const Path& path)
 {
     const auto entry = findExisting (path);
