@@ -317,6 +317,23 @@ TEST (Start, letsScriptsWriteToTheOutputByItsName)
     EXPECT_EQ (run ("timeout -k 1 20 $V out.qtz | cat").output, "out\r\n");
 }
 
+TEST (Start, endsWhereNobodyWritesToAPipe)
+{
+    writeText (home () / "read.qtz", R"(FUNCTION Main
+  WriteTextFile ("begun", {})
+  DIM x AS BINARY = ReadBinaryFile ("pipe")
+  FINALLY
+    PrintLine ("end")
+  ENDFINALLY
+ENDFUNCTION
+)");
+    EXPECT_EQ (run ("mkfifo pipe; sleep 60 <>pipe & other=$!; $V read.qtz & reader=$!;"
+                    "until [ -e begun ]; do sleep 0.05; done; sleep 0.2; kill $reader;"
+                    "(sleep 10; kill -9 $reader) >/dev/null 2>&1 & wait $reader; kill $other $!")
+                   .output,
+               "end\n");
+}
+
 // As a package does it: with new files in the place of the old ones. A script may run for months.
 TEST (Start, goesOnWhenTheProgramIsUpdatedMeanwhile)
 {

@@ -57,6 +57,13 @@ std::uint32_t newFileMode ()
     return 0666 & ~mask;
 }
 
+// After a call that did not do all. Who waits for the other end of a pipe is woken when the program shall end; all else
+// that interrupts him is no reason to stop.
+static bool mayGoOn (bool isInterrupted)
+{
+    return isInterrupted ? !stopRequest ().isSet () || fail (error::cancelled) : failHost ();
+}
+
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)
 {
     std::size_t done = 0;
@@ -67,11 +74,8 @@ std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)
             break;
         if (count > 0)
             done += static_cast<std::size_t> (count);
-        else if (errno != EINTR)
-        {
-            failHost ();
+        else if (!mayGoOn (errno == EINTR))
             return std::nullopt;
-        }
     }
     return done;
 }
@@ -82,13 +86,10 @@ std::optional<std::size_t> writeTo (int handle, std::string_view data)
     while (done < data.size ())
     {
         const ssize_t count = write (handle, data.data () + done, data.size () - done);
-        if (count >= 0)
-            done += static_cast<std::size_t> (count);
-        else if (errno != EINTR)
-        {
-            failHost ();
+        const bool isInterrupted = count >= 0 || errno == EINTR; // perhaps in the middle
+        done += static_cast<std::size_t> (std::max<ssize_t> (count, 0));
+        if (done < data.size () && !mayGoOn (isInterrupted))
             return done > 0 ? std::optional (done) : std::nullopt;
-        }
     }
     return done;
 }
