@@ -122,12 +122,13 @@ private:
     bool FinishTarget (const std::string& path, platform::File file, const EntryRecord& record,
                        const platform::FileTimes& times);
 
-    // A file could not be written: it is counted, or the work ends here.
+    // A file could not be written: it is counted, or the work ends here, as it does where no other could be.
     bool CountFailure ()
     {
-        if (failures_)
-            ++*failures_;
-        return failures_ != nullptr;
+        if (!failures_ || hasNoTarget_)
+            return false;
+        ++*failures_;
+        return true;
     }
 
     const std::string directory_;
@@ -148,6 +149,7 @@ private:
     platform::OwnNames ownNames_;
     std::optional<platform::PinnedDirectory> pinned_;
     std::optional<platform::NewTree> tree_;
+    bool hasNoTarget_ = false; // the directory cannot be made or reached
 };
 
 bool Extractor::ReadStart ()
@@ -361,6 +363,7 @@ bool Extractor::Pin ()
 {
     if (pinned_)
         return true;
+    hasNoTarget_ = true;
     const std::string directory = directory_.empty () ? "." : directory_;
     const auto full = CuDrive::CreateDirectory (directory) ? CuPath::FullPath (directory, 13268) : std::nullopt;
     if (!full)
@@ -368,6 +371,7 @@ bool Extractor::Pin ()
     pinned_.emplace (*full);
     if (!*pinned_)
         return CuFail (13268, "[*]", CuSysError ());
+    hasNoTarget_ = false;
     tree_.emplace (*full);
     io_.SetTree (&*tree_);
     return true;

@@ -226,6 +226,10 @@ TEST (Archive, unpacksWhatIsWhole)
     EXPECT_TRUE (CuArc::Extract ("C:\\spot\\v.qvk", "C:\\spot\\out", nullptr, &failures, &*entries));
     EXPECT_GT (failures, 1);
     EXPECT_THAT (messages (), Not (HasSubstr ("handle"))) << "each file tells which volume is missing";
+
+    EXPECT_FALSE (CuArc::Extract ("C:\\spot\\a.qvk", "C:\\spot\\v.qvk", nullptr, &(failures = 0)));
+    EXPECT_EQ (failures, 0) << "no file can be written where the directory cannot be made";
+    messages ();
 }
 
 TEST (Archive, writesNothingOutsideOfTheTarget)
