@@ -303,9 +303,12 @@ TEST (Start, copiesAndRenamesLinksOfTheDesktop)
   Copy ("kept\Say.lnk", ccPathDesktop & "\again\")
   Copy (ccPathDesktop & "\Say.lnk", ccPathDesktop & "\Second.lnk")
   Rename (ccPathDesktop & "\Say.lnk", ccPathDesktop & "\Third.lnk")
+  DIM links AS LIST OF STRUCT ccFFind = FindAll (ccPathDesktop, "T*")
+  DIM link AS STRUCT ccLink = GetLink (links[1].sName)
+  PrintLine (link.sTarget)
 ENDFUNCTION
 )");
-    run ("HOME=$PWD/user $V links.qtz");
+    EXPECT_EQ (run ("HOME=$PWD/user $V links.qtz").output, "Z:\\bin\\echo\n");
     for (const char* const name : {"kept/Say.lnk", "user/Desktop/again/Say.desktop", "user/Desktop/Second.desktop",
                                    "user/Desktop/Third.desktop"})
         EXPECT_TRUE (std::filesystem::exists (home () / name)) << name;

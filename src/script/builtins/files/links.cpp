@@ -56,10 +56,13 @@ bool Func_CreateLink (CwSCall& call)
 
 bool Func_GetLink (CwSCall& call)
 {
-    const std::string name = linkName (call);
+    std::string name = linkName (call);
     call.result = CwSMakeStruct ("ccLink");
     if (call.checkOnly)
         return true;
+    const std::string asked = CwSPathOf (call.Text (0)); // as searches find the links of the desktop
+    if (CuStrIEqual (CuStuff::GetExtension (asked).value_or (""), "desktop") && CuDrive::FileExists (asked))
+        name = asked;
     const auto full = CuPath::FullPath (name, 14686);
     if (!full)
         return false;
