@@ -11,6 +11,7 @@
 #include "forms/fields/CmCompoDataKinds.h"
 #include "forms/form/CmCompoDataBuild.h"
 #include "forms/form/CmCompoDataControls.h"
+#include "platform/files/fileTurn.h"
 #include "settings/CwReg.h"
 #include "ui/fields/CuComboList.h"
 
@@ -79,11 +80,21 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
     return CwSetVarCheck::checkText (variable, CuSkipBlanks (items.front ()), variable.As<TextStore> ()->max);
 }
 
-// Other forms may have added entries while this one was open.
+// Other forms may have added entries while this one was open, and may be about to add more.
 void keepHistory (const TextStore& data, std::vector<std::string> entries)
 {
+    using namespace platform;
+    const CuMsgSuppress quiet; // the value is good without it
+    const auto file = data.IsFile () ? CuPath::FullPath (data.store) : std::nullopt;
+    const FileTurn fileTurn (file.value_or (Path ()), !entries.empty ());
+    registry::WriteBurst registryTurn;
+    if (!data.IsFile ())
+        registryTurn.hold ({.root = CwReg::ParseKeyPath (data.store).starts_with ("HKEY_LOCAL_MACHINE")
+                                        ? registry::Root::localMachine
+                                        : registry::Root::currentUser,
+                            .subkey = {}});
     const auto stored = readHistory (data);
-    if (!stored)
+    if (!stored || fileTurn.isTaken ())
         return;
     const std::size_t most = std::max<std::size_t> (entries.size (), std::max (data.maxEntries, 0));
     auto place = entries.begin () + !entries.empty (); // behind the newest
@@ -93,7 +104,6 @@ void keepHistory (const TextStore& data, std::vector<std::string> entries)
             place = entries.insert (place, entry) + 1;
     entries.resize (std::min (entries.size (), most));
 
-    const CuMsgSuppress quiet; // the value is good without it
     const std::string text = CuJoinEscaped (entries, '|', '\\');
     if (!data.IsFile ())
         entries.empty () ? CwReg::DeleteValue (data.store) : CuRegSetStr (data.store, text);

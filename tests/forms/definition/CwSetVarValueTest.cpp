@@ -10,6 +10,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace
 {
@@ -247,6 +248,19 @@ TEST_F (SetVarValue, remembersEnteredTexts)
     std::ofstream (hostFile) << "of another form|old";
     layout_.GetValueFromControl (open, {text ("new|new|old")}, false);
     EXPECT_EQ (layout_.ValueToControlState (Variable (keys), {}).raw, text ("|new|of another form|old"));
+
+    for (const std::string_view store : {"HKCU\\Software\\Test\\Together", "C:\\together.txt"})
+    {
+        const std::string shared = CuFormat ("Type=TextStore\nStore=[*]\n", store);
+        const CwSetVarVar& variable = Variable (shared);
+        {
+            std::vector<std::jthread> forms;
+            for (const char* const entry : {"a|a", "b|b", "c|c"})
+                forms.emplace_back ([&, entry] { layout_.GetValueFromControl (variable, {text (entry)}, false); });
+        }
+        const auto state = layout_.ValueToControlState (Variable (shared), {});
+        EXPECT_EQ (std::get<std::string> (state.raw).size (), std::string_view ("|a|b|c").size ()) << store;
+    }
 
     const std::string unreadable ("old\0texts", 9);
     std::ofstream (hostFile) << unreadable;
