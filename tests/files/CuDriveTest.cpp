@@ -441,6 +441,7 @@ TEST_F (Drive, treesMayBeDeeperThanThePathsOfTheHost)
     EXPECT_TRUE (CuPath::LiesBelow (deepest, path + "tree"));
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
     EXPECT_FALSE (has ("tree"));
+    EXPECT_FALSE (CuDrive::FileExists (path + std::string (5000, 'n'))) << "no name can be as long";
 }
 
 // Else the next run would take half of a file for the whole one.

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
+#include <climits>
 
 namespace platform
 {
@@ -45,6 +47,11 @@ std::optional<std::string> reachInSteps (std::string path)
     for (Descriptor way; path.size () >= longestHostPath;)
     {
         const std::size_t end = path.rfind ('/', longestHostPath);
+        if (std::min (path.find ('/', end + 1), path.size ()) - end > NAME_MAX + 1)
+        {
+            errno = ENAMETOOLONG; // no step leads behind such a name
+            return std::nullopt;
+        }
         Descriptor next (openUnlessTrap (path.substr (0, end), O_PATH | O_DIRECTORY | O_CLOEXEC));
         if (!next)
             return std::nullopt;
