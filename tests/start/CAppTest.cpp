@@ -92,6 +92,7 @@ TEST (Start, endsWithTheCodeOfItsFailure)
          "No paper", "No paper"},
         {8, "$V good.qtz >/dev/full", "not complete: ", "nicht vollst"},
         {8, "env -u DISPLAY -u WAYLAND_DISPLAY QT_QPA_PLATFORM=unknown $V failing.qtz", "No paper", "No paper"},
+        {8, "env -u DISPLAY -u QT_QPA_PLATFORM WAYLAND_DISPLAY=ended $V failing.qtz", "No paper", "No paper"},
         {8, "$V empty.qtz", "Undefined function \"Main\"", "Unbekannte Funktion \"Main\""},
         {7, "HERE=${PWD#/} && mkdir gone && cd gone && rmdir ../gone && $V $HERE/good.qtz", "good.qtz", "good.qtz"},
         // The program's own directory has gone, so there is no way back.

@@ -2,14 +2,18 @@
 
 #include "platform/desktop/screenPart.h"
 #include "platform/error.h"
+#include "platform/inside/descriptor.h"
 #include "platform/signals.h"
 #include "platform/sync.h"
 #include "platform/ui/screen.h"
 #include "platform/users/rights.h"
 
 #include <QDir>
+#include <QFile>
 #include <QLibraryInfo>
 
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <xcb/xcb.h>
 
 #include <algorithm>
@@ -72,6 +76,21 @@ xcb_connection_t* callDisplay ()
     return waitForAny ({&call->isAnswered, &stopRequest ()}, patience) == 0 ? call->connection : nullptr;
 }
 
+// Terminals that outlive a session still name its server, and the toolkit aborts a program that does not reach it.
+bool answersWayland ()
+{
+    if (isSet ("WAYLAND_SOCKET")) // the connection itself
+        return true;
+    const QByteArray place = QFile::encodeName (
+        QDir (qEnvironmentVariable ("XDG_RUNTIME_DIR")).filePath (qEnvironmentVariable ("WAYLAND_DISPLAY")));
+    sockaddr_un address {.sun_family = AF_UNIX, .sun_path = {}};
+    if (!isSet ("WAYLAND_DISPLAY") || place.size () >= std::ssize (address.sun_path))
+        return false;
+    std::ranges::copy (place, address.sun_path);
+    const Descriptor server (socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
+    return connect (server.get (), reinterpret_cast<const sockaddr*> (&address), sizeof address) == 0;
+}
+
 bool hasPlugin (const QString& kind)
 {
     return !QDir (QLibraryInfo::path (QLibraryInfo::PluginsPath) + QStringLiteral ("/platforms"))
@@ -93,7 +112,7 @@ bool works (const QString& kind)
         return false;
     }
     const bool needsServer = kind.startsWith (QStringLiteral ("wayland"));
-    return (!needsServer || isSet ("WAYLAND_DISPLAY")) && hasPlugin (kind.section (QLatin1Char (':'), 0, 0));
+    return (!needsServer || answersWayland ()) && hasPlugin (kind.section (QLatin1Char (':'), 0, 0));
 }
 
 // The kinds of screen that the toolkit may use; empty: as it likes; nothing where there is none. It ends the program
