@@ -405,6 +405,19 @@ TEST (CDlg, keepsTheListOfItsCallsAboveIt)
     tell ("Debug", "");
 }
 
+TEST (CDlg, worksWithoutAnyPage)
+{
+    const UiDriver user;
+    user.expect ("Bare",
+                 [&] (UiWindow& wizard)
+                 {
+                     wizard.press ("Finish");
+                     wizard.press ("Finish"); // the script has answered that it starts anew
+                     quit (user, wizard);
+                 });
+    EXPECT_EQ (CDlg (definition ("bare")).run (), UiDialog::Cancel);
+}
+
 TEST (CDlg, endsWithoutAWordWhereTheScriptDoesNotWantTo)
 {
     const UiDriver user;

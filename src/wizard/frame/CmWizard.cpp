@@ -106,7 +106,8 @@ void CmWizard::ShowAgain ()
     {
         const QScopedValueRollback changing (isChangingPage_, true);
         UpdateHead ();
-        ShowActivePage ();
+        if (current_) // a wizard may have nothing to ask
+            ShowActivePage ();
     }
     OnPageChanged ();
 }
