@@ -112,9 +112,9 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
         {
             exception = std::current_exception ();
         }
-        hasEnded = true;
         if (end)
             end->set ();
+        hasEnded = true; // from now on, the variables of this call may have gone
         platform::wakeGui ();
     };
     if (!worker->Start (work))
