@@ -20,7 +20,7 @@ namespace
 {
 constexpr char handlerSection[] = "Handler|__CmScriptCtrl_Id_Filter@";
 constexpr char anotherLine[] = "_AddMultiLine", another[] = "_AddMulti";
-constexpr int rowDialogWidth = 800, noStart = -1, aborted = 3;
+constexpr int rowDialogWidth = 800, aborted = 3;
 
 constexpr const char* handlerStart = "Map String To Integer gmsiUsed\n"
                                      "Bool                  gbUsed = False\n"
@@ -107,7 +107,7 @@ bool CmScriptTableInputCtrl::RunRowDialog (CuDataVarList& values, int initId, in
                            .section = definition_.section,
                            .width = rowDialogWidth};
     const CuDataAnswer answer = CuDataDialog::Run (request);
-    const bool isShown = answer.code != noStart && answer.code != aborted;
+    const bool isShown = answer.code != aborted; // also one that ended with the program
     if (isShown && !answer.hasFailed)
         return answer.code == UiDialog::Ok;
     if (!isShown)
