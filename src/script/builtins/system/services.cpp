@@ -1,4 +1,5 @@
 // Services of this computer, and where they write their events.
+#include "files/CuFindExecutable.h"
 #include "platform/machine/machine.h"
 #include "platform/users/accounts.h"
 #include "programs/CwAdmService.h"
@@ -45,6 +46,14 @@ std::string startUser (std::string_view name)
     return std::string (name == "LocalSystem" ? "" : name);
 }
 
+// The program may be named as the host does. What stands behind it is for the service to read.
+std::string commandOf (std::string_view text)
+{
+    const bool isHostPath = text.starts_with ('/') || text.starts_with ("\"/");
+    const CuStuff::CmdLineParts parts = isHostPath ? CuStuff::SplitCmdLine (text) : CuStuff::CmdLineParts ();
+    return parts.found ? CuFormat ("\"[*]\" [*]", parts.program, parts.parameters) : std::string (text);
+}
+
 // Where the source named by the first argument is registered. Without a name, that would be the key of all sources.
 std::optional<std::string> eventSourceKey (const CwSCall& call)
 {
@@ -62,21 +71,19 @@ bool Func_RegisterService (CwSCall& call)
 {
     constexpr std::int64_t ownProcess = 16, sharedProcess = 32, interactive = 256, automatic = 2, disabled = 4;
     const auto type = call.UInt32 (3, ownProcess);
-    const auto start = type ? call.UInt32 (4, automatic) : std::nullopt;
-    const auto errorControl = start ? call.UInt32 (5, 1) : std::nullopt;
-    const std::string program = CwSPath (call, 2);
+    const auto start = type ? call.UInt32 (4, automatic) : type;
+    const auto errorControl = start ? call.UInt32 (5, 1) : start;
+    CwSNoteDrive (call, CwSPathOf (call.Text (2)));
     if (!errorControl || call.checkOnly)
         return errorControl.has_value ();
 
     const std::int64_t kind = *type & ~interactive;
     const bool isPossible = (kind == ownProcess || kind == sharedProcess) && *start >= automatic &&
                             *start <= disabled && call.Text (6).empty () && CwSTexts (call, 8).empty ();
-    const platform::ServicePlan plan {std::string (call.Text (0)),
-                                      std::string (call.Text (1)),
-                                      program,
-                                      static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
-                                      toStrings (CwSTexts (call, 7)),
-                                      startUser (call.Text (9))};
+    const platform::ServicePlan plan {
+        std::string (call.Text (0)),    std::string (call.Text (1)),
+        commandOf (call.Text (2)),      static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
+        toStrings (CwSTexts (call, 7)), startUser (call.Text (9))};
     // The host knows neither drivers of this kind nor groups in which services are loaded.
     return (isHere (call.Text (11)) && (isPossible || platform::fail (platform::error::invalidParameter)) &&
             platform::host ().registerService (plan)) ||
