@@ -226,7 +226,9 @@ bool Func_FindAll (CwSCall& call)
         finder.emplace ();
     finder->tell = CwSProgress (call, *flags);
     finder->found = &list;
-    const std::string path = CuJoinPath (directory, call.Text (1));
+    std::string name (call.Text (1));
+    std::ranges::replace (name, '/', '\\');
+    const std::string path = CuJoinPath (directory, name);
     const bool ok =
         finder->Search ({.path = path,
                          .flags = CwFindRequest::Quiet | (*flags & Recursive ? CwFindRequest::Recursive : 0u) |

@@ -107,7 +107,9 @@ bool Func_GetQtzRelativePath (CwSCall& call)
                                "relativ zur aktuellen Datei gebildet werden.",
                                "The current function was not read from the file system; therefore it's not possible "
                                "to build a path relative to the current file."});
-    return call.Return (CuFormat ("[*][*]", directoryOf (file), CuPathPiece {call.Text (0)}));
+    const std::string path = CwSPathOf (call.Text (0));
+    const bool isHostPath = call.Text (0).starts_with ('/');
+    return call.Return (isHostPath ? path : CuFormat ("[*][*]", directoryOf (file), CuPathPiece {path}));
 }
 
 // All that scripts can use, as a tree of declarations.
