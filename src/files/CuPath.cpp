@@ -306,7 +306,8 @@ std::string CuPath::FromHostForm (std::string_view path)
     if (!path.starts_with ('/'))
     {
         std::string text (path);
-        if (rootLength (path) == 0 && path.find ("://") == path.npos)
+        const bool isAddress = path.find ("://") != path.npos || CuStartsWith (path, "mailto:");
+        if (rootLength (path) == 0 && !isAddress)
             std::ranges::replace (text, '/', '\\');
         return text;
     }
