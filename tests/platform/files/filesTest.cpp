@@ -558,6 +558,9 @@ TEST_F (Files, movesToAnotherVolume)
     EXPECT_FALSE (std::filesystem::is_symlink (host / "link"));
     EXPECT_EQ (std::filesystem::read_symlink (other), "nowhere");
     std::filesystem::remove (other);
+
+    EXPECT_FALSE (moveFile ({programPath ("/proc/self/exe")}, path + "exe")); // which nobody can delete
+    EXPECT_FALSE (std::filesystem::is_symlink (host / "exe"));
 }
 
 TEST_F (Files, leavesWhatIsMountedBelowWhereItIs)

@@ -150,13 +150,21 @@ bool moveTreeToVolume (const std::string& hostFrom, const std::string& hostTo)
         return failHost ();
     if (hostInfo (to.directory, to.name))
         return fail (error::alreadyExists);
-    if (!TreeCopy (info->device).copy (from, to))
+    if (faccessat (above.get (), ".", W_OK | X_OK, AT_EACCESS) != 0)
+        return failHost (); // what cannot be deleted later would be there twice
+    const auto takeBack = [&to]
     {
         const ErrorCode reason = lastError ();
         removeTree (to);
         return fail (reason);
-    }
+    };
+    if (!TreeCopy (info->device).copy (from, to))
+        return takeBack ();
     const Descriptor volume = open ({target.get (), "."}, directoryFlags); // what has been moved may be a link
-    return (volume && syncfs (volume.get ()) == 0 && removeTree (from)) || failHost ();
+    if (!volume || syncfs (volume.get ()) != 0)
+        return failHost ();
+    if (info->isDirectory ())
+        return removeTree (from) || failHost ();
+    return unlinkat (from.directory, from.name, 0) == 0 || failHost () || takeBack ();
 }
 }
