@@ -41,7 +41,7 @@ std::optional<CwShareInfo> shareInfo (const CwSValue& value, bool withType)
     if (!maxUse)
         return std::nullopt;
     CwShareInfo info;
-    info.path = (*members)[SharePath].GetString ();
+    info.path = CwSPathOf ((*members)[SharePath].GetString ());
     info.type = static_cast<std::uint32_t> (*type);
     info.remark = (*members)[ShareRemark].GetString ();
     info.maxUses = *maxUse == 0 ? CwShareInfo::Unlimited : static_cast<std::uint32_t> (*maxUse);
