@@ -20,7 +20,7 @@
 
 namespace
 {
-constexpr std::string_view header = "[Desktop Entry]", ownLine = "X-Velantis-Link", opener = "xdg-open";
+constexpr std::string_view header = "[Desktop Entry]", opener = "xdg-open";
 
 // Blanks stand for what would end the line.
 std::string valueText (std::string_view text)
@@ -123,7 +123,8 @@ std::optional<CuLinkFile> readEntry (std::string_view text)
             values.Set (CuTrim (line.substr (0, end)), std::string (CuTrim (line.substr (end + 1))));
     const auto value = [&values] (std::string_view name) { return values.Get (name).value_or (""); };
 
-    if (auto link = CuLinkFile::Parse (CuBase64Decode (value (ownLine))); link && commandOf (*link) == value ("Exec"))
+    if (auto link = CuLinkFile::Parse (CuBase64Decode (value (platform::linkKey)));
+        link && commandOf (*link) == value ("Exec"))
         return link;
     std::vector<std::string> words = wordsOf (plainValue (value ("Exec")));
     if (words.size () > 1 && words.front () == opener)
@@ -158,7 +159,7 @@ std::string CuStuff::DesktopEntryOf (const CuLinkFile& link, std::string_view na
         add ("Icon", valueText (platform::fromHostText (hostForm (link.iconFile))));
     else if (platform::isProgramFile ({link.target})) // many have one of their own name
         add ("Icon", valueText (SplitPath (link.target).name));
-    add (ownLine, CuBase64Encode (link.Bytes ()));
+    add (platform::linkKey, CuBase64Encode (link.Bytes ()));
     return text;
 }
 
@@ -176,11 +177,14 @@ std::string CuStuff::PlaceOfLink (std::string_view name)
 
 std::string CuStuff::PlaceOfLink (std::string_view name, std::string_view old)
 {
-    if (!CuStrIEqual (GetExtension (name).value_or (""), "lnk") || CuPathExists (name))
-        return std::string (name);
-    const std::string place = PlaceOfLink (name);
+    const bool isLink = CuStrIEqual (GetExtension (name).value_or (""), "lnk");
+    std::string place = isLink ? PlaceOfLink (name) : std::string (name);
+    if (place == name)
+        return place;
     const CuMsgSuppress quiet;
-    const auto full = place == name || CuDrive::IsStream (old) ? std::nullopt : CuPath::FullPath (old);
+    const bool isFree =
+        CuPathExists (place) ? platform::isSameFile ({std::string (name)}, {place}) : !CuPathExists (name);
+    const auto full = !isFree || CuDrive::IsStream (old) ? std::nullopt : CuPath::FullPath (old);
     const auto bytes = full ? platform::readFile (*full) : std::nullopt;
     return bytes && bytes->find (header) != bytes->npos ? place : std::string (name);
 }

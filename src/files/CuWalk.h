@@ -23,9 +23,11 @@ public:
     // itself is not followed.
     bool Enters (const platform::FileInfo& directory, std::string_view path);
 
-    // Nothing after a failure, whose number is the thread's last error.
+    // Nothing after a failure, whose number is the thread's last error. Links of the desktop have the names that
+    // scripts gave them, "Name.lnk", where these fit the mask.
     static std::optional<std::vector<platform::FileInfo>> Read (const platform::Path& directory, bool mayBeGone,
-                                                                platform::Detail detail);
+                                                                platform::Detail detail,
+                                                                std::string_view linkMask = {});
 
 private:
     const platform::Path base_;

@@ -245,7 +245,9 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     const auto full = CuPath::FullPath (node.path, 15710);
     if (!full)
         return false;
-    auto found = CuWalk::Read (*full, node.id != platform::FileId {}, platform::Detail::All);
+    const bool isKept = !run.Has (CwFindRequest::Once); // for other masks
+    auto found = CuWalk::Read (*full, node.id != platform::FileId {}, platform::Detail::All,
+                               isKept ? "*" : std::string_view (run.pattern));
     if (!found)
     {
         const CuSysError error ("FindFirstFileW");

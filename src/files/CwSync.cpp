@@ -1,6 +1,7 @@
 #include "files/CwSync.h"
 
 #include "base/CuFail.h"
+#include "base/CuStr.h"
 #include "base/CuStrBuf.h"
 #include "files/CuDesktopEntry.h"
 #include "files/CuDrive.h"
@@ -100,8 +101,10 @@ private:
         {
             if (!walk_)
                 walk_.emplace (*full);
+            const bool areLinks = CuStrIEqual (CuStuff::GetExtension (pattern_).value_or (""), "lnk");
             return CuWalk::Read (*full, mayBeGone,
-                                 flags_ & CwSync::OnlyNames ? platform::Detail::Names : platform::Detail::All);
+                                 flags_ & CwSync::OnlyNames ? platform::Detail::Names : platform::Detail::All,
+                                 areLinks ? pattern_ : std::string_view ());
         }
         auto info = platform::fileInfo (*full);
         return info ? std::optional (std::vector {std::move (*info)}) : std::nullopt;
@@ -114,10 +117,7 @@ private:
             return true;
         const std::string path = CuJoinPath (directory, info.name);
         const bool extends = target && !(flags_ & CwSync::TargetIsFile);
-        Target itemTarget = extends ? CuJoinPath (*target, info.name) : target;
-        if (extends && IsOne ()) // links have other names on the desktop
-            itemTarget = CuStuff::PlaceOfLink (
-                platform::isSameName (info.name, pattern_) ? *itemTarget : CuJoinPath (*target, pattern_), path);
+        const Target itemTarget = extends ? CuStuff::PlaceOfLink (CuJoinPath (*target, info.name), path) : target;
         if (isTwin || (target && IsOne () && CuDrive::IsTakenByTwin (path, *itemTarget)))
         {
             if (!ownNames_)
@@ -137,7 +137,7 @@ private:
         const bool isNamed = !CuHasWildcards (pattern_); // as a pipe must be
         const bool isBareLink =
             flags_ & CwSync::BareLinks && info.isStream && !isNamed && info.link == platform::LinkKind::SymbolicLink;
-        if ((info.isStream && !isNamed && !isBareLink) || !(IsOne () || CuMatchFileMask (pattern_, info.name)) ||
+        if ((info.isStream && !isNamed && !isBareLink) || !CuMatchFileMask (pattern_, info.name) ||
             CwExclude::Matches (directory, info.name, exclusions_))
         {
             if (self)

@@ -338,6 +338,48 @@ ENDFUNCTION
                "end\n");
 }
 
+TEST (Start, findsLinksOfTheDesktopByTheirNamesAndNoLaunchersOfOthers)
+{
+    const std::string theirs = "[Desktop Entry]\nType=Application\nName=Apple\nExec=/bin/true\n";
+    const std::filesystem::path apple = home () / "user/Desktop/Apple.desktop";
+    struct
+    {
+        const char *action, *mask, *found;
+    } const cases[] {
+        {"", "*.lnk", " App.lnk Say.lnk"},
+        {"", "a*", " App.lnk Apple.desktop"},
+        {"", "SAY.LNK", " Say.lnk"},
+        {"", "*.desktop", " App.desktop Apple.desktop Say.desktop"},
+        {R"(Delete (sDir & "App*.lnk"))", "*", " Apple.desktop Say.lnk"},
+        {R"(Delete (sDir & "Apple.lnk"))", "*", " App.lnk Apple.desktop Say.lnk"},
+        {R"(CreateLink (sDir & "Apple.lnk", "/bin/echo"))", "*", " App.lnk Apple.desktop Say.lnk"},
+        {R"(Copy (sDir & "*.lnk", "a\") Copy ("a\*.lnk", sDir))", "*", " App.lnk Apple.desktop Say.lnk"},
+        {R"(Copy (sDir & "*.lnk", "a\") Delete (sDir & "*.lnk") Copy ("a\*.lnk", sDir))", "*.desktop",
+         " App.desktop Apple.desktop Say.desktop"},
+    };
+    std::filesystem::create_directories (apple.parent_path ());
+    for (const auto& one : cases)
+    {
+        writeText (apple, theirs);
+        writeText (home () / "find.qtz", std::string (R"(FUNCTION Main
+  BREAKONERROR = False
+  DIM sDir AS STRING = ccPathDesktop & "\"
+  DIM sFound AS STRING
+  CreateLink (sDir & "App.lnk", "/bin/echo")
+  CreateLink (sDir & "Say.lnk", "/bin/echo")
+  )") + one.action + "\n  DIM links AS LIST OF STRUCT ccFFind = FindAll (sDir, \"" +
+                                             one.mask + R"(")
+  FOR i AS INTEGER = 1 TO links.GetNum ()
+    sFound = sFound & " " & Replace (links[i].sName, sDir, "")
+  NEXT
+  PrintLine (sFound)
+ENDFUNCTION
+)");
+        EXPECT_EQ (run ("HOME=$PWD/user $V find.qtz").output, one.found + std::string ("\n")) << one.action;
+        EXPECT_EQ (readText (apple), theirs) << one.action;
+    }
+}
+
 // As a package does it: with new files in the place of the old ones. A script may run for months.
 TEST (Start, goesOnWhenTheProgramIsUpdatedMeanwhile)
 {

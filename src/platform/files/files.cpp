@@ -159,6 +159,8 @@ std::optional<FileInfo> fileInfo (const Path& path)
     if (!fullPath (path.text).ends_with ('\\'))
     {
         info.name = lastName (entry->host.ends_with ("/.") ? plainHostPath (path).value_or ("") : entry->host);
+        if (isLinkName (path.text) && !isLinkName (info.name)) // on the desktop
+            info.name = info.name.substr (0, info.name.rfind ('.')) + ".lnk";
         return info;
     }
     info.link = LinkKind::None; // a drive is no link, wherever it is mounted

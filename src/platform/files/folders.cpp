@@ -1,5 +1,6 @@
 #include "platform/files/folders.h"
 
+#include "platform/files/files.h"
 #include "platform/files/home.h"
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/userFolders.h"
@@ -209,6 +210,12 @@ bool isShownOnDesktop (const std::string& directory)
             if (shown && foldHostName (directory + '\\').starts_with (foldHostName (*shown + '\\')))
                 return true;
     return false;
+}
+
+bool isOwnLink (const Path& launcher)
+{
+    const auto text = readFile (launcher);
+    return text && text->find (linkKey) != text->npos;
 }
 
 std::string downloadsFolder ()

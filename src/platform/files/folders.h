@@ -4,8 +4,11 @@
 // the rest of the profile lies on C: too. What lies on C: is made when it is asked for.
 #pragma once
 
+#include "platform/files/path.h"
+
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace platform
 {
@@ -72,6 +75,10 @@ std::optional<std::string> specialFolder (Folder folder);
 // Whether the host's desktop shows what lies in a directory: on itself, in its menu or by starting it. Links are files
 // "Name.desktop" there, and whoever names "Name.lnk" means these.
 bool isShownOnDesktop (const std::string& directory);
+
+// Launchers of other programs, which lack the key, are no links.
+constexpr std::string_view linkKey = "X-Velantis-Link";
+bool isOwnLink (const Path& launcher);
 
 std::string systemDirectory ();
 std::string windowsDirectory ();

@@ -184,10 +184,11 @@ NameMatch search (const std::string& directory, std::string& name)
     if (match != NameMatch::None || !isLinkName (name) || !isShownOnDesktop (programPath (directory)))
         return match;
     std::string shown = name.substr (0, name.size () - 4) + ".desktop";
-    const NameMatch other = searchSpelled (directory, shown);
-    if (other == NameMatch::One)
-        name = std::move (shown);
-    return other;
+    const bool isThere = exists (directory + '/' + shown) || searchSpelled (directory, shown) == NameMatch::One;
+    if (!isThere || !isOwnLink ({programPath (directory + '/' + shown)}))
+        return match;
+    name = std::move (shown);
+    return NameMatch::One;
 }
 
 bool isBelow (std::string_view path, std::string_view directory)

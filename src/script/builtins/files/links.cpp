@@ -7,6 +7,8 @@
 #include "files/CuDrive.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
+#include "platform/error.h"
+#include "platform/files/folders.h"
 #include "platform/programs/process.h"
 #include "text/CuSplitPath.h"
 
@@ -41,13 +43,16 @@ bool Func_CreateLink (CwSCall& call)
                            .showCommand = static_cast<std::uint32_t> (*showCommand)};
     const std::string place = CuStuff::PlaceOfLink (name);
     const bool isShown = place != name;
+    const bool isTaken = isShown && CuPathExists (place) && !platform::isOwnLink ({place}); // by another program
+    if (!isTaken)
     {
         const CuMsgSuppress quiet;
         CuDrive::ClearReadOnly (place);
     }
     const std::string content =
         isShown ? CuStuff::DesktopEntryOf (link, CuStuff::SplitPath (name).name) : link.Bytes ();
-    return (CuFile::ReplaceContent (place, content) && (!isShown || platform::makeProgramFile ({place}))) ||
+    return (isTaken ? platform::fail (platform::error::alreadyExists)
+                    : CuFile::ReplaceContent (place, content) && (!isShown || platform::makeProgramFile ({place}))) ||
            CuFail (14669,
                    {"Die Link-Datei \"[*]\" kann nicht angelegt werden: [*]",
                     "Couldn't create the link file \"[*]\": [*]"},

@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "files/CuFileMask.h"
 #include "files/CuPath.h"
+#include "files/CuWalk.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/value/CwSPathOf.h"
 #include "script/value/CwSStruct.h"
@@ -33,7 +34,7 @@ std::optional<std::vector<platform::FileInfo>> listMatches (const platform::Path
         const std::optional<platform::FileInfo> entry = platform::fileInfo (pattern);
         return entry ? std::optional (std::vector {*entry}) : std::nullopt;
     }
-    auto entries = platform::listDirectory (pattern.upTo (nameStart), platform::Detail::All);
+    auto entries = CuWalk::Read (pattern.upTo (nameStart), false, platform::Detail::All, mask);
     if (entries)
         std::erase_if (*entries, [&] (const auto& entry) { return !CuMatchFileMask (mask, entry.name); });
     return entries;
