@@ -433,7 +433,7 @@ void CwSCheck::Call (const CwSFuncDef& record)
         Notice (
             DeprecatedFunction,
             {"Die Funktion \"[*]\" ist veraltet und sollte in neuen Skripten nicht mehr verwendet werden. Bitte "
-             "entnehmen Sie der Hilfe, welche Funktion Sie statt dessen verwenden können",
+             "entnehmen Sie der Hilfe, welche Funktion Sie stattdessen verwenden können",
              "The function \"[*]\" is deprecated and should no longer be used by new scripts. Please refer to the "
              "help file for an alternative function to use instead"},
             record.name);

@@ -48,7 +48,7 @@ void findTabs (CuMemPool& pool, const CwSProgram& program, std::vector<CwSMsg>& 
 {
     constexpr CuText explanation {
         "Ein Tabulatorzeichen in einem String wird beim Lesen des Skripts durch Leerzeichen "
-        "ersetzt; bitte verwenden Sie statt dessen ccTab.",
+        "ersetzt; bitte verwenden Sie stattdessen ccTab.",
         "A tab character within a string is replaced by blanks when the script is read; "
         "please use ccTab instead."};
     const CuMsgSuppress quiet; // enciphered files are no text

@@ -34,16 +34,16 @@ std::string CwSFinishParam::GetText () const
     if (!text.empty ())
         return text;
     if (type == 0)
-        return CuFormat ({"Der aktuelle Benutzer muß abgemeldet werden, um die ausstehenden Änderungen "
+        return CuFormat ({"Der aktuelle Benutzer muss abgemeldet werden, um die ausstehenden Änderungen "
                           "durchzuführen.\n\nBitte schließen Sie alle laufenden Anwendungen.",
                           "The current user has to be logged off to process the pending changes.\n\nPlease close all "
                           "running applications."});
     if (type == 8)
-        return CuFormat ({"Der Computer muß ausgeschaltet werden, um die ausstehenden Änderungen "
+        return CuFormat ({"Der Computer muss ausgeschaltet werden, um die ausstehenden Änderungen "
                           "durchzuführen.\n\nBitte schließen Sie alle laufenden Anwendungen.",
                           "The computer has to be switched off to process the pending changes.\n\nPlease close all "
                           "running applications."});
-    return CuFormat ({"Der Computer muß neu gestartet werden, um alle notwendigen Änderungen durchzuführen.\n\nBitte "
+    return CuFormat ({"Der Computer muss neu gestartet werden, um alle notwendigen Änderungen durchzuführen.\n\nBitte "
                       "schließen Sie alle laufenden Anwendungen, um den Computer neu zu starten.",
                       "The machine must be rebooted to process all necessary changes.\n\nPlease close all running "
                       "applications to reboot the machine."});

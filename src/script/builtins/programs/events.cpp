@@ -123,7 +123,7 @@ bool Func_SetEventHandler (CwSCall& call)
     if (declared.result.Type () != CwSType::Void || declared.parameters.size () != 1 ||
         !(*declared.parameters.begin ())->type.IsIdentical (event))
         return CuFail (14612,
-                       {"Ungültige Ereignisfunktion; die Funktion muß folgendem Prototyp entsprechen:\n"
+                       {"Ungültige Ereignisfunktion; die Funktion muss folgendem Prototyp entsprechen:\n"
                         "Function EventHandler (uEvent As [*])",
                         "Invalid event handler; the function must look like the following prototype:\n"
                         "Function EventHandler (uEvent As [*])"},
