@@ -44,7 +44,7 @@ CwSValue* CwSMachine::ReachMember (CwSValue& base, const CwSStep& step)
         if (FindBuiltinMethod (name))
             CuFail (0,
                     {"\"[*]\" ist eine Methode und hat Klammern, auch ohne Argumente.",
-                     "\"[*]\" is a method and has brackets, also without arguments."},
+                     "\"[*]\" is a method and has brackets, even without arguments."},
                     name);
         addLine (step, reached, {"Die Variable \"[*]\" ist keine Struktur.", "Variable \"[*]\" is not a struct."},
                  {"Das Element \"[*]\" der Variablen \"[*]\" ist keine Struktur.",

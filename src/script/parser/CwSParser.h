@@ -112,7 +112,7 @@ private:
             return CwSLacksBrackets (Rest ())
                        ? Explain (Here (), 0,
                                   {"Dies ist keine Anweisung; ein Aufruf hat Klammern, auch ohne Argumente",
-                                   "This is not a statement; a call has brackets, also without arguments"})
+                                   "This is not a statement; a call has brackets, even without arguments"})
                        : Explain (Here (), 0, {"Dies ist keine Anweisung", "This is not a statement"});
         if (const CwSKeyword beginning = MissingBeginning (); beginning != CwSKeyword::None)
             return Explain (Here (), 0, {"Dazu fehlt das [*]", "There is no [*] for it"}, CwSKeywordText (beginning));

@@ -14,14 +14,14 @@ struct Slip
 };
 
 constexpr CuText straightQuotes {"Texte stehen zwischen geraden Anführungszeichen: \"Text\"",
-                                 "Texts stand between straight quotes: \"text\""};
+                                 "Texts are enclosed in straight quotes: \"text\""};
 constexpr CuText plainMinus {"Das Minuszeichen ist der einfache Bindestrich", "The minus sign is the plain hyphen"};
 constexpr CuText variableFirst {
-    "Das Ergebnis eines Aufrufs kommt erst in eine Variable; diese hat Teile und Methoden",
-    "What a call returns goes into a variable first; that has parts and methods"};
+    "Das Ergebnis eines Aufrufs kommt erst in eine Variable; nur Variablen haben Teile und Methoden",
+    "What a call returns goes into a variable first; only variables have parts and methods"};
 constexpr CuText knownTypes {
     "Typen sind STRING, INTEGER, FLOAT, BOOL, DATE und andere; vor dem Namen einer Struktur steht STRUCT",
-    "Types are STRING, INTEGER, FLOAT, BOOL, DATE and others; STRUCT stands before the name of a structure"};
+    "Types are STRING, INTEGER, FLOAT, BOOL, DATE and others; STRUCT goes before the name of a structure"};
 constexpr CuText leavingLoops {"ENDFOR verlässt eine FOR-Schleife, ENDLOOP eine DO-Schleife",
                                "ENDFOR leaves a FOR loop, ENDLOOP leaves a DO loop"};
 
@@ -41,9 +41,9 @@ constexpr Slip slips[] {
     {"]", "[", {"Mehrere Indizes stehen in einer Klammer: [1, 2]", "Several indices share their brackets: [1, 2]"}},
     {"AS", "", knownTypes},
     {"OF", "", knownTypes},
-    {"RETURN", "", {"Der Wert hinter RETURN steht in Klammern", "The value behind RETURN stands in brackets"}},
-    {"NEXT", "", {"Hinter NEXT steht keine Variable", "No variable stands behind NEXT"}},
-    {"", "THEN", {"Hinter der Bedingung von IF steht kein THEN", "No THEN stands behind the condition of IF"}},
+    {"RETURN", "", {"Der Wert hinter RETURN steht in Klammern", "The value after RETURN is in brackets"}},
+    {"NEXT", "", {"Hinter NEXT steht keine Variable", "No variable follows NEXT"}},
+    {"", "THEN", {"Hinter der Bedingung von IF steht kein THEN", "No THEN follows the condition of IF"}},
     {"", "BREAK", leavingLoops},
     {"", "EXIT", leavingLoops},
     {"", "WHILE", {"Eine solche Schleife beginnt mit DO WHILE", "Such a loop begins with DO WHILE"}},
@@ -73,10 +73,10 @@ bool isInOrder (std::string_view rest) noexcept
 
 const CuText* CwSFindSlip (std::string_view before, std::string_view rest) noexcept
 {
-    static constexpr CuText noSign {"Vor einem Namen steht kein Vorzeichen: 0 - x statt -x",
-                                    "No sign stands before a name: 0 - x in place of -x"};
+    static constexpr CuText noSign {"Nur Zahlen haben ein Vorzeichen: 0 - x statt -x",
+                                    "Only numbers have a sign: 0 - x instead of -x"};
     static constexpr CuText point {"Nachkommastellen stehen hinter einem Punkt: 1.5",
-                                   "Decimal places stand behind a point: 1.5"};
+                                   "Decimal places follow a point: 1.5"};
     static constexpr CuText ownDim {"Jede Variable hat ihr eigenes DIM", "Each variable has a DIM of its own"};
     if (rest.empty () || CuIsWhite (rest[0]) || isInOrder (rest))
         return nullptr;

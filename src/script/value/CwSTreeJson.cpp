@@ -455,7 +455,7 @@ bool CwSTree::JsonPathError (Handle node, std::span<const CwSValue> steps) const
     if (steps.size () == 1 && contentOf (steps[0]).Is (CwSType::String) &&
         contentOf (steps[0]).GetString ().find ('.') != std::string_view::npos)
         CuFail (0, {"Mehrere Namen gibt eine Liste an: { \"a\", \"b\" } statt \"a.b\".",
-                    "Several names are given as a list: { \"a\", \"b\" } in place of \"a.b\"."});
+                    "Several names are given as a list: { \"a\", \"b\" } instead of \"a.b\"."});
     return CuFail (0, {"Fehler beim Zugriff auf den JSON-Knoten \"[*]\":", "Could not access the JSON node \"[*]\":"},
                    path);
 }

@@ -287,7 +287,7 @@ TEST (Json, FindsNodesByPaths)
         {"A", 0, CwSType::Void, "Could not access the JSON node \"A\":\nThe required node does not exist."},
         {"a.b", 0, CwSType::Void,
          "Could not access the JSON node \"a.b\":\n"
-         "Several names are given as a list: { \"a\", \"b\" } in place of \"a.b\".\nThe required node does not "
+         "Several names are given as a list: { \"a\", \"b\" } instead of \"a.b\".\nThe required node does not "
          "exist."},
         {"a", 0, CwSType::String,
          "Could not access the JSON node \"a\":\n"
