@@ -211,8 +211,10 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         return true;
     }
     if (left.Is (CwSType::String))
-        CuFail (0, {"Texte verbindet &, das enger bindet als + und -: Rechnungen dazwischen brauchen Klammern.",
-                    "Texts are joined by &, which binds tighter than + and -: sums between texts need brackets."});
+        CuFail (0, {"Texte verbindet &; Rechnungen dazwischen brauchen Klammern. Aus einem Text machen CnvS2I und "
+                    "CnvS2F eine Zahl.",
+                    "Texts are joined by &; calculations between them need brackets. CnvS2I and CnvS2F turn a text "
+                    "into a number."});
     return Fail (14640,
                  {"Ein numerischer Operator kann nicht auf einen Wert vom Typ [*] angewendet werden",
                   "A numeric operator cannot be used on a value of type [*]"},
