@@ -54,8 +54,9 @@ bool makeLevel (std::string_view path, bool is64, const CuDrive::DirectoryMade& 
         if (error.code == platform::error::pathNotFound && CuStrIEqual (path.substr (0, 2), "C:"))
             CuFail (
                 0,
-                {"Das Programm kann sein Verzeichnis \"[*]\" nicht anlegen. VELANTIS_HOME kann ein anderes nennen.",
-                 "The program cannot make its directory \"[*]\". VELANTIS_HOME can name another one."},
+                {"Das Programm kann sein Verzeichnis \"[*]\" nicht anlegen. Setzen Sie die Variable VELANTIS_HOME "
+                 "auf ein anderes.",
+                 "The program cannot create its directory \"[*]\". Set the variable VELANTIS_HOME to another one."},
                 platform::fromHostName (platform::homeDirectory ()));
         return CuFail (10110,
                        {"Das Unterverzeichnis \"[*]\" konnte nicht angelegt werden: [*]",

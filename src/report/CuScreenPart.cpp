@@ -14,11 +14,11 @@ const CuScreenPart* CuScreenPart::Get ()
 bool CuScreenPart::TellFailure ()
 {
     if (!platform::isDisplayNamed ())
-        return CuFail (14665,
-                       {"Fenster brauchen einen Desktop. Starten Sie das Programm dort, oder von einem anderen "
-                        "Computer aus mit \"ssh -X\".",
-                        "Windows need a desktop. Start the program there, or from another computer with "
-                        "\"ssh -X\"."});
+        return CuFail (
+            14665, {"Die Fenster des Programms brauchen einen Desktop. Starten Sie es dort, oder von einem anderen "
+                    "Computer aus mit \"ssh -X\".",
+                    "The windows of the program need a desktop. Start it there, or from another computer with "
+                    "\"ssh -X\"."});
     const std::string reason = platform::screenPartFailure ();
     if (reason.empty ())
         return CuFail (14665,

@@ -113,12 +113,12 @@ bool checkHome ()
     if (weak.empty ())
         CuFail (0, {"Das Verzeichnis kann nicht untersucht werden.", "The directory cannot be examined."});
     else if (home->owner.empty ())
-        CuFail (
-            0,
-            {"Jeder darf in \"[*]\" schreiben. Nehmen Sie anderen dieses Recht (chmod o-w), oder nennen Sie ein "
-             "anderes Verzeichnis.",
-             "Everybody may write to \"[*]\". Take that right from others (chmod o-w), or name another directory."},
-            weak);
+        CuFail (0,
+                {"Jeder darf in \"[*]\" schreiben. Nehmen Sie anderen dieses Recht (chmod o-w), oder nennen Sie ein "
+                 "anderes Verzeichnis.",
+                 "Everybody may write to \"[*]\". Take this right away from others (chmod o-w), or name another "
+                 "directory."},
+                weak);
     else
         CuFail (
             0,

@@ -247,7 +247,7 @@ TEST (Program, saysWhatIsWrongWithItsFile)
         int exitCode;
         const char* message;
     } cases[] = {
-        {"", 8, "Windows need a desktop."}, // the one beside the program
+        {"", 8, "The windows of the program need a desktop."}, // the one beside the program
         {"missing.qtz", 7, "Could not locate the wizard control file"},
         {".", 7, "Could not locate the wizard control file"},
         {"empty.qtz", 8, "Undefined function \"Main\""},
