@@ -107,7 +107,7 @@ bool CWizardScript::RunFunction (const std::string& name, std::span<const CwSVal
     // Not where the error is in a function that it calls.
     if (const CwSScriptFunction* const function = ok ? nullptr : engine_.FindFunction (name);
         function && function->node->parameters.size () != arguments.size ())
-        CuFail (0, {"Der Assistent ruft sie so auf: [*]", "The wizard calls it like this: [*]"}, shown);
+        CuFail (0, {"Der Wizard ruft sie so auf: [*]", "The wizard calls it like this: [*]"}, shown);
     if (!ok || !result)
         return ok;
     *result = std::move (value);

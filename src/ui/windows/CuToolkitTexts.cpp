@@ -192,12 +192,12 @@ constexpr Text texts[] = {
     {"Go back", u"Zurück"},
     {"Forward", u"Vorwärts"},
     {"Go forward", u"Vorwärts"},
-    {"Parent Directory", u"Übergeordneter Ordner"},
-    {"Go to the parent directory", u"Zum übergeordneten Ordner"},
-    {"Create New Folder", u"Neuer Ordner"},
-    {"Create a New Folder", u"Legt einen neuen Ordner an"},
-    {"&New Folder", u"&Neuer Ordner"},
-    {"New Folder", u"Neuer Ordner"},
+    {"Parent Directory", u"Übergeordnetes Verzeichnis"},
+    {"Go to the parent directory", u"Zum übergeordneten Verzeichnis"},
+    {"Create New Folder", u"Neues Verzeichnis"},
+    {"Create a New Folder", u"Legt ein neues Verzeichnis an"},
+    {"&New Folder", u"&Neues Verzeichnis"},
+    {"New Folder", u"Neues Verzeichnis"},
     {"List View", u"Liste"},
     {"Change to list view mode", u"Zeigt eine Liste"},
     {"Detail View", u"Details"},
@@ -218,7 +218,7 @@ constexpr Text texts[] = {
     {"&Rename", u"&Umbenennen"},
     {"&Delete", u"&Löschen"},
     {"Show &hidden files", u"&Versteckte Dateien anzeigen"},
-    {"Folder", u"Ordner"},
+    {"Folder", u"Verzeichnis"},
 };
 
 class ToolkitTexts : public QTranslator

@@ -66,7 +66,7 @@ bool Func_UserAccount2Sid (CwSCall& call)
         name.insert (0, std::string (domain) + (domain.ends_with ('\\') ? "" : "\\"));
     const auto account = platform::findAccount (name);
     if (!account)
-        return failLookUp ({"Fehler beim Ermitteln der SID des Accounts \"[*]\": [*]",
+        return failLookUp ({"Fehler beim Ermitteln der SID des Kontos \"[*]\": [*]",
                             "Could not determine the SID for account \"[*]\": [*]"},
                            call.Text (0), "LookupAccountName");
     call.result.SetString (account->sid);
