@@ -515,8 +515,8 @@ bool Func_VxProgress (CDataExt& extension, CwSCall& call)
     const auto steps = CwSTexts (call, 0);
     const std::int64_t step = call.Integer (1), count = std::ssize (steps);
     if (step > count && count > 0)
-        CuMsgSink::NoteForAuthors (CuFormat ({"VxProgress zeigt den Schritt [*], die Liste hat nur [*].",
-                                              "VxProgress shows step [*], but the list has only [*]."},
+        CuMsgSink::NoteForAuthors (CuFormat ({"VxProgress soll den Schritt [*] zeigen, die Liste hat aber nur [*].",
+                                              "VxProgress is to show step [*], but the list has only [*]."},
                                              step, count));
     extension.Window ()->ShowProgress (steps, static_cast<int> (step - 1), call.Text (2));
     return true;

@@ -64,7 +64,8 @@ GPrintJob::Result GPrintJob::Print ()
     if (!painter_.isActive ())
     {
         if (isPrinted)
-            CuFail (12265, {"Der Text hat keine der gewünschten Seiten.", "The text has none of the wanted pages."});
+            CuFail (12265,
+                    {"Der Text hat keine der gewünschten Seiten.", "The text has none of the requested pages."});
         return Result::Failed;
     }
     if (!isPrinted)
