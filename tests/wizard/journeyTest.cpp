@@ -217,7 +217,7 @@ TEST_P (Journey, savesWhatCanBeReadAndKeepsTheLastBackup)
                      EXPECT_TRUE (wizard.shows (Text ({"Nicht lesbar", "Not readable"})));
                      wizard.press (next);
                      EXPECT_TRUE (wizard.shows (Text ({"außer denen", "except for those"})));
-                     EXPECT_TRUE (wizard.shows (Text ({"1 Datei, 4 Bytes", "1 file, 4 Bytes"})));
+                     EXPECT_TRUE (wizard.shows (Text ({"1 Datei, 4 Bytes", "1 file, 4 bytes"})));
                      wizard.press (again);
                      const std::string before = archive ();
                      EXPECT_NE (before, "");
