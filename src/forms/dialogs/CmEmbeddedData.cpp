@@ -175,12 +175,12 @@ void CmEmbeddedData::NoteLostValues ()
         if (const CmCompoDataField* const field = form_->FindField (name); !field)
             CuMsgSink::NoteForAuthors (
                 CuFormat ({"Die Seite \"[*]\" hat kein Eingabefeld \"[*]\", das einen Wert bekommen könnte.",
-                           "The page \"[*]\" has no control \"[*]\" that could get a value."},
+                           "The page \"[*]\" has no control \"[*]\" that could take a value."},
                           GetDefinitionTitle (), name));
         else if (!value.value.empty () && !field->variable->isSecret && form_->GetValue (*field).value.empty ())
             CuMsgSink::NoteForAuthors (
                 CuFormat ({"Auf der Seite \"[*]\" nimmt das Eingabefeld \"[*]\" den Wert \"[*]\" nicht an.",
-                           "On the page \"[*]\" the control \"[*]\" does not take the value \"[*]\"."},
+                           "On the page \"[*]\" the control \"[*]\" does not accept the value \"[*]\"."},
                           GetDefinitionTitle (), name, value.value));
 }
 
