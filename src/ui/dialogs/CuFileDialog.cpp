@@ -82,10 +82,12 @@ public:
         if (column == Changed)
             return locale.toString (QDateTime::fromSecsSinceEpoch (CuFileTimeToTimeT (file.times.written)),
                                     QLocale::ShortFormat);
-        return IsDirectory (file)
-                   ? QString ()
-                   : locale.formattedDataSize (static_cast<qint64> (file.size), file.size < 1024 ? 0 : 1,
-                                               QLocale::DataSizeTraditionalFormat);
+        if (IsDirectory (file))
+            return {};
+        if (file.size == 1) // the toolkit knows only the plural
+            return platform::toQt (CuPickText ({"1 Byte", "1 byte"}));
+        return locale.formattedDataSize (static_cast<qint64> (file.size), file.size < 1024 ? 0 : 1,
+                                         QLocale::DataSizeTraditionalFormat);
     }
 
     void setData (int column, int role, const QVariant& value) override
