@@ -38,9 +38,9 @@ constexpr ToolLook looks[] = {
     {2579, 0, false, {"Nummerierung", "Numbering"}},
     {2580, 2587, true, {"Rückgängig (Strg+Z)", "Undo (Ctrl+Z)"}},
     {2581, 2588, false, {"Wiederholen (Strg+Y)", "Redo (Ctrl+Y)"}},
-    {2582, 2585, true, {"Ausschneiden (Strg+X)", "Cut (Strg+X)"}},
-    {2583, 2586, false, {"Kopieren (Strg+C)", "Copy (Strg+C)"}},
-    {2584, 0, false, {"Einfügen (Strg+V)", "Paste (Strg+V)"}},
+    {2582, 2585, true, {"Ausschneiden (Strg+X)", "Cut (Ctrl+X)"}},
+    {2583, 2586, false, {"Kopieren (Strg+C)", "Copy (Ctrl+C)"}},
+    {2584, 0, false, {"Einfügen (Strg+V)", "Paste (Ctrl+V)"}},
 };
 constexpr int toolSize = 22, toolStep = 24, groupStep = 32, rowStep = 23;
 
