@@ -39,6 +39,10 @@ platform::HeldInput::Key platform::HeldInput::look (QWindow& window, const QKeyE
     const QWidget* const popup = QApplication::activePopupWidget ();
     if (!isHeld)
     {
+        // Lists close when the toolkit asks them about a key. Under Wayland, the key itself then comes to the window
+        // below, which it would close too.
+        if (event.type () == QEvent::KeyPress && popup_ && popup_ != popup)
+            return Key::LeftOver;
         window_ = &window;
         popup_ = popup;
         return Key::Pressed;

@@ -16,11 +16,13 @@
 #include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
+#include <QAbstractItemView>
 #include <QAccessible>
 #include <QApplication>
 #include <QClipboard>
 #include <QCloseEvent>
 #include <QColorDialog>
+#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
@@ -428,6 +430,29 @@ TEST (Screen, opensTheMenuOfAFieldWithoutAMenuKey)
     user.expectMenu ("Select All\tCtrl+A");
     window.key (Qt::Key_F10, Qt::ShiftModifier);
     EXPECT_EQ (edit.selectedText (), edit.text ());
+}
+
+// Under Wayland, the window below an open list gets the keys.
+TEST (Screen, closesAListWithoutItsDialog)
+{
+    const UiDriver user;
+    Box box ("Box");
+    QComboBox* list = nullptr;
+    box.make = [&] (Box& window)
+    {
+        list = new QComboBox (&window);
+        list->addItems ({QStringLiteral ("One"), QStringLiteral ("Two")});
+    };
+    ASSERT_TRUE (box.present (true));
+    for (const auto& [key, chosen] : {std::pair (Qt::Key_Escape, 0), std::pair (Qt::Key_Return, 1)})
+    {
+        list->showPopup ();
+        QTest::keyClick (box.windowHandle (), Qt::Key_Down);
+        QTest::keyClick (box.windowHandle (), key);
+        EXPECT_FALSE (list->view ()->isVisible ());
+        EXPECT_EQ (list->currentIndex (), chosen);
+        EXPECT_TRUE (box.isVisible ());
+    }
 }
 
 // Texts come from files and servers, and could name pictures without end.
