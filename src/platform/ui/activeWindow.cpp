@@ -64,21 +64,7 @@ const X11& ownDisplay ()
 // When one of the program's windows had the focus for the last time; at first, when the user has started the program.
 std::uint64_t& lastFocus ()
 {
-    static std::uint64_t time = []
-    {
-        const auto leave = [] { lastFocus () = tickCount64 (); };
-        QObject::connect (qGuiApp, &QGuiApplication::focusWindowChanged,
-                          [leave] (const QWindow* window)
-                          {
-                              static QMetaObject::Connection end; // of which the toolkit tells nothing else
-                              QObject::disconnect (end);
-                              if (window)
-                                  end = QObject::connect (window, &QObject::destroyed, leave);
-                              else
-                                  leave ();
-                          });
-        return programStart ();
-    }();
+    static std::uint64_t time = programStart ();
     return time;
 }
 }
@@ -97,6 +83,12 @@ std::optional<QRect> activeWindowFrame ()
     const auto* const host = qGuiApp->nativeInterface<QNativeInterface::QX11Application> ();
     xcb_connection_t* const server = host ? host->connection () : nullptr; // none with a screen in memory
     return server ? frameOnServer (server) : std::nullopt;
+}
+
+void noteFocus ()
+{
+    if (QGuiApplication::focusWindow ())
+        lastFocus () = tickCount64 ();
 }
 
 void watchForStrayKeys ()

@@ -22,6 +22,10 @@ std::optional<QRect> activeWindowFrame ();
 void watchForStrayKeys ();
 bool isStrayKey ();
 
+// Whoever has just used a window or a menu is no stranger to the next. The toolkit tells nobody when one closes that
+// has the focus, so this is called at each event, on the GUI thread.
+void noteFocus ();
+
 // Gives a window the focus, whatever the user is doing and on whichever workspace it stands; on the GUI thread.
 // Desktops only point at a window that asks for it itself.
 void forceToFront (QWidget& window);

@@ -214,6 +214,8 @@ public:
 
     bool notify (QObject* receiver, QEvent* event) override
     {
+        if (isGuiThread ())
+            noteFocus ();
         ++eventDepth ();
         const bool isHandled = deliver (receiver, event);
         --eventDepth ();
