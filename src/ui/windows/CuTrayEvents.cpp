@@ -72,8 +72,9 @@ private:
     {
         switch (event)
         {
-        case CuTrayIcon::Event::Click: return handler_ (Action::LeftClick, 0);
-        case CuTrayIcon::Event::DoubleClick: return handler_ (Action::LeftDoubleClick, 0);
+        case CuTrayIcon::Event::Click:
+            return handler_ (isSecond (left_) ? Action::LeftDoubleClick : Action::LeftClick, 0);
+        case CuTrayIcon::Event::DoubleClick: left_.invalidate (); return handler_ (Action::LeftDoubleClick, 0);
         case CuTrayIcon::Event::MiddleClick:
             return handler_ (isSecond (middle_) ? Action::MiddleDoubleClick : Action::MiddleClick, 0);
         case CuTrayIcon::Event::Menu:
@@ -83,7 +84,7 @@ private:
         }
     }
 
-    // Double clicks of the other buttons arrive as two clicks.
+    // Double clicks arrive as two clicks, but for those of the left button on some desktops.
     static bool isSecond (QElapsedTimer& last)
     {
         const bool isQuick = last.isValid () && last.elapsed () < QApplication::doubleClickInterval ();
@@ -97,7 +98,7 @@ private:
     Handler handler_;
     QIcon icon_;
     std::unique_ptr<UiMenu> menu_;
-    QElapsedTimer middle_, right_;
+    QElapsedTimer left_, middle_, right_;
     CuTrayIcon tray_; // goes first, so that nothing is heard any more
 };
 }
