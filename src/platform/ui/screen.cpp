@@ -12,6 +12,7 @@
 #include "platform/ui/icons.h"
 #include "platform/ui/instances.h"
 #include "platform/ui/pending.h"
+#include "platform/ui/scale.h"
 #include "platform/ui/theme.h"
 #include "platform/ui/waitingInput.h"
 #include "platform/ui/windows.h"
@@ -413,6 +414,7 @@ void startScreen ()
                       [] (QSessionManager& session) { session.setRestartHint (QSessionManager::RestartNever); });
     QApplication::setKeyboardInputInterval (1000); // for names that are typed with two fingers
     applyTheme ();
+    followScale ();
     UiTextAccess::install ();
     UiChoiceAccess::install ();
     QApplication::setWindowIcon (iconOf (icon::program));

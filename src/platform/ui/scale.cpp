@@ -1,0 +1,51 @@
+#include "platform/ui/scale.h"
+
+#include "platform/ui/metrics.h"
+
+#include <QApplication>
+#include <QBackingStore>
+#include <QScreen>
+#include <QWidget>
+#include <QWindow>
+
+#include <algorithm>
+
+namespace platform
+{
+namespace
+{
+void fitToScale (const QScreen& screen)
+{
+    for (QWidget* const window : QApplication::topLevelWidgets ())
+    {
+        QWindow* const host = window->windowHandle (); // menus that were open before have one too
+        if (!host || host->screen () != &screen)
+            continue;
+        const QRect room = screen.availableGeometry ().marginsRemoved (frameOf (window));
+        QRect place (host->position (), window->size ().boundedTo (room.size ()));
+        place.moveBottomRight (
+            {std::min (place.right (), room.right ()), std::min (place.bottom (), room.bottom ())});
+        place.moveTopLeft ({std::max (place.left (), room.left ()), std::max (place.top (), room.top ())});
+        host->setGeometry (place.adjusted (0, 0, 1, 1)); // it does nothing for a place that it knows
+        host->setGeometry (place);
+        if (QBackingStore* const picture = window->backingStore ())
+            picture->resize ({});
+        window->update ();
+    }
+}
+
+void watch (QScreen* screen)
+{
+    QObject::connect (
+        screen, &QScreen::logicalDotsPerInchChanged, screen, [screen] { fitToScale (*screen); },
+        Qt::QueuedConnection);
+}
+}
+
+void followScale ()
+{
+    for (QScreen* const screen : QGuiApplication::screens ())
+        watch (screen);
+    QObject::connect (qApp, &QGuiApplication::screenAdded, watch);
+}
+}
