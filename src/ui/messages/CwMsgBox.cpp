@@ -326,6 +326,7 @@ void Box::prepare ()
     sign->setAccessibleName (platform::toQt (CuPickText (kindOf (style_))));
     sign->setGeometry (left, topMargin, platform::metrics::icon, platform::metrics::icon);
     lines_->setGeometry (textLeft, topMargin, width - textLeft - sideMargin - barWidth, height - others);
+    setAccessibleDescription (platform::toQt (text_)); // screen readers skip texts of one or two words in a window
     if (isScrolling)
     {
         scrollBar_ = new QScrollBar (this);
