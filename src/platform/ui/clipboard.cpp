@@ -8,6 +8,7 @@
 #include <QClipboard>
 #include <QDeadlineTimer>
 #include <QMimeData>
+#include <QPointer>
 #include <QThread>
 
 #include <xcb/xcb.h>
@@ -40,6 +41,30 @@ std::string withLineEnds (std::string_view text)
     return result;
 }
 
+void fill (QMimeData& data, std::string_view text, std::span<const ClipboardFormat> more)
+{
+    data.setText (toQt (withLineEnds (text)));
+    for (const ClipboardFormat& format : more)
+        data.setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
+}
+
+// Knows when somebody has fetched it.
+class Offer : public QMimeData
+{
+public:
+    bool isFetched () const noexcept { return isFetched_; }
+
+protected:
+    QVariant retrieveData (const QString& format, QMetaType type) const override
+    {
+        isFetched_ = true;
+        return QMimeData::retrieveData (format, type);
+    }
+
+private:
+    mutable bool isFetched_ = false;
+};
+
 // The display server asks the program itself for what it has copied, which nobody can paste any more once the program
 // has ended. Desktops keep it for those who ask them to; the toolkit does so too late for a program that ends anywhere.
 void letDesktopKeep ()
@@ -65,14 +90,20 @@ void letDesktopKeep ()
             return;
     }
 }
+
+// There, desktops keep what programs copy without being asked, but have to fetch it before the program ends.
+void waitForWayland (const QPointer<Offer>& offer)
+{
+    QDeadlineTimer patience (std::getenv ("WAYLAND_DISPLAY") ? 100 : 0);
+    for (; offer && !offer->isFetched () && !patience.hasExpired (); QThread::msleep (1))
+        QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
+}
 }
 
 std::unique_ptr<QMimeData> makeClipboardData (std::string_view text, std::span<const ClipboardFormat> more)
 {
     auto data = std::make_unique<QMimeData> ();
-    data->setText (toQt (withLineEnds (text)));
-    for (const ClipboardFormat& format : more)
-        data->setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
+    fill (*data, text, more);
     return data;
 }
 
@@ -84,15 +115,17 @@ std::optional<std::string> clipboardDataIn (const QMimeData& data, std::string_v
 
 bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
 {
-    return hasScreen () &&
-           askGui (
-               [&]
-               {
-                   startScreen ();
-                   QApplication::clipboard ()->setMimeData (makeClipboardData (text, more).release ());
-                   letDesktopKeep ();
-                   return true;
-               });
+    return hasScreen () && askGui (
+                               [&]
+                               {
+                                   startScreen ();
+                                   const QPointer<Offer> offer = new Offer;
+                                   fill (*offer, text, more);
+                                   QApplication::clipboard ()->setMimeData (offer);
+                                   letDesktopKeep ();
+                                   waitForWayland (offer);
+                                   return true;
+                               });
 }
 
 void keepCopied ()
