@@ -267,6 +267,9 @@ public:
 private:
     static std::unique_ptr<Picture> captureScreens (const QRect& area)
     {
+        // A display server that is itself a guest on the desktop has black pictures only.
+        if (QGuiApplication::platformName () == QStringLiteral ("xcb") && std::getenv ("WAYLAND_DISPLAY"))
+            return failWith (error::accessDenied);
         QImage image = blackImage (area.size ());
         if (image.isNull ())
             return failWith (error::invalidParameter);
