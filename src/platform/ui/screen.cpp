@@ -394,9 +394,11 @@ void startScreen ()
     static QByteArray kind = foundScreen ().value_or (QStringLiteral ("offscreen")).toLocal8Bit ();
     quietToolkit ();
     const std::string locale = std::setlocale (LC_ALL, nullptr);
-    static char name[] = "velantis", option[] = "-platform";
-    static char* arguments[] = {name, option, kind.data (), nullptr};
-    static int count = kind.isEmpty () ? 1 : 3;
+    // Under GNOME and its kin, the toolkit would let Return open a list or tick a box, where it is meant for the
+    // default button. From KDE it only takes how fast people click, and the like.
+    static char name[] = "velantis", option[] = "-platform", themeOption[] = "-platformtheme", theme[] = "generic";
+    static char* arguments[] = {name, option, kind.data (), themeOption, theme, nullptr};
+    static int count = qgetenv ("XDG_CURRENT_DESKTOP").contains ("KDE") ? 3 : 5;
     new Application (count, arguments); // lives as long as the process, which may end at any place
     std::setlocale (LC_ALL, locale.c_str ());
     // When a program that it has started asks something on the terminal of a background job, the host stops the whole

@@ -254,6 +254,26 @@ TEST (RealInput, whatIsTypedAtOnceIntoTheNextWindowCounts)
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Move?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
 }
 
+TEST (RealInput, returnIsForTheDefaultButtonOnAllDesktops)
+{
+    setenv ("XDG_CURRENT_DESKTOP", "GNOME", 1);
+    const RealDisplay display;
+    UiDialog window;
+    QVBoxLayout layout (&window);
+    QComboBox box;
+    box.addItem (QStringLiteral ("One"));
+    QPushButton button (QStringLiteral ("OK"));
+    button.setDefault (true);
+    layout.addWidget (&box);
+    layout.addWidget (&button);
+    bool isPressed = false;
+    QObject::connect (&button, &QPushButton::clicked, [&] { isPressed = true; });
+    display.show (window);
+    box.setFocus ();
+    display.use ("key Return");
+    EXPECT_TRUE (isPressed);
+}
+
 TEST (RealInput, lettersWithAltAreNotWritten)
 {
     const RealDisplay display;
