@@ -31,6 +31,7 @@ public:
     {
         setAttribute (Qt::WA_ShowWithoutActivating);
         setAttribute (Qt::WA_TransparentForMouseEvents);
+        setAttribute (Qt::WA_TranslucentBackground);
         setWindowTitle (platform::toQt (title));
 
         auto* const icon = new QLabel;
@@ -67,7 +68,8 @@ protected:
     {
         const QColor edge = platform::systemColor (platform::SystemColor::ButtonShadow);
         QPainter painter (this);
-        painter.fillRect (rect (), edge);
+        for (const QRect& part : mask ())
+            painter.fillRect (part, edge);
         painter.setRenderHint (QPainter::Antialiasing);
         painter.setPen (edge);
         painter.setBrush (platform::systemColor (platform::SystemColor::Window));
@@ -129,7 +131,7 @@ private:
         tip_ = std::clamp (wanted - x, tipHeight + corner, width () - tipHeight - corner);
         move (x, isBelow_ ? control.bottom () - 2 : control.top () - height () + 3);
 
-        // Not by transparent pixels: some desktops show them in black.
+        // Some desktops show transparent pixels in black; others, as under Wayland, know no outline.
         QBitmap outline (size ());
         outline.clear ();
         QPainter painter (&outline);
