@@ -30,8 +30,9 @@ OpenDirectory::OpenDirectory (const Path& path)
 bool OpenDirectory::deletePlain (std::string_view name)
 {
     const auto host = directory_ ? toHostName (name) : std::nullopt;
-    const auto info = host && !isInUse (*host) ? hostInfo (get (), host->c_str ()) : std::nullopt;
-    return info && info->isFile () && !info->isReadOnly () && unlinkat (get (), host->c_str (), 0) == 0;
+    const auto info = host ? hostInfo (get (), host->c_str ()) : std::nullopt;
+    return info && info->isFile () && !info->isReadOnly () && !isInUse (*host) &&
+           unlinkat (get (), host->c_str (), 0) == 0;
 }
 
 bool OpenDirectory::hasName (std::string_view name)
@@ -54,11 +55,9 @@ void OpenDirectory::addName (std::string_view name)
         names_->insert (foldHostName (name));
 }
 
-bool OpenDirectory::isInUse (const std::string& name)
+bool OpenDirectory::isInUse (const std::string& name) const
 {
-    if (!used_)
-        used_ = openFilesIn (get ());
-    return used_->contains (name);
+    return isOpenElsewhere (get (), name.c_str ());
 }
 
 std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string& name,

@@ -1,7 +1,5 @@
 #include "platform/files/inside/sharing.h"
 
-#include "platform/files/inside/entries.h"
-#include "platform/files/inside/hostInfo.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
 
@@ -10,11 +8,8 @@
 #include <sys/sysmacros.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cstdlib>
 #include <filesystem>
-#include <optional>
-#include <sstream>
 
 namespace platform
 {
@@ -93,15 +88,6 @@ bool isMarkedByWriter (int handle, const struct stat& file)
     return false;
 }
 
-// The host's list of all locks, which also holds those of other users. Each page takes it milliseconds, so nobody waits
-// for the end of one that somebody has made long.
-constexpr std::size_t longestList = 1 << 16;
-
-std::optional<std::string> listOfLocks ()
-{
-    return readHostText ("/proc/locks", longestList);
-}
-
 // Whoever may read a file can mark it. In one that only its owner may write, the administrator heeds no others. What
 // another machine has marked is in no list here.
 bool isSetElsewhere (int handle, off_t first, off_t last)
@@ -114,35 +100,12 @@ bool isSetElsewhere (int handle, off_t first, off_t last)
         return true;
     const auto isListed = [&]
     {
-        const std::string locks = listOfLocks ().value_or ("");
-        return locks.size () >= longestList || locks.find (':' + std::to_string (file.st_ino) + ' ') != locks.npos;
+        // Each page takes the host milliseconds: nobody waits for the end of a list that somebody has made long.
+        constexpr std::size_t longest = 1 << 16;
+        const std::string locks = readHostText ("/proc/locks", longest).value_or ("");
+        return locks.size () >= longest || locks.find (':' + std::to_string (file.st_ino) + ' ') != locks.npos;
     };
     return (file.st_uid != 0 && !isListed ()) || isMarkedByWriter (handle, file);
-}
-
-// By the host's list. Nothing where it shows none, or has shown one that was too long.
-std::optional<std::set<ino_t>> markedFiles ()
-{
-    static std::atomic<bool> wasTooLong = false;
-    const auto text = wasTooLong ? std::nullopt : listOfLocks ();
-    if (!text || (wasTooLong = text->size () >= longestList))
-        return std::nullopt;
-    std::set<ino_t> marked;
-    if (text->find ("OFDLCK") == text->npos) // as nearly always
-        return marked;
-    std::istringstream locks (*text);
-    for (std::string line;
-         std::getline (locks, line);) // "1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"
-    {
-        std::istringstream words (line);
-        std::string word, place;
-        std::uint64_t start = 0;
-        while (words >> word && word.find (':', word.find (':') + 1) == std::string::npos)
-            ;
-        if (words >> start && start >= DeniesReading)
-            marked.insert (std::strtoull (word.c_str () + word.rfind (':') + 1, nullptr, 10));
-    }
-    return marked;
 }
 }
 
@@ -191,25 +154,5 @@ bool isOpenElsewhere (int directory, const char* name)
 bool isOpenElsewhere (int handle)
 {
     return isSetElsewhere (handle, Open, Open);
-}
-
-std::set<std::string> openFilesIn (int directory)
-{
-    std::set<std::string> names;
-    const std::optional<std::set<ino_t>> marked = markedFiles ();
-    if (marked && marked->empty ())
-        return names;
-    const Descriptor opened (openat (directory, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    const auto isFile = [&] (const char* name)
-    { return hostInfo (opened.get (), name).value_or (HostInfo {}).isFile (); };
-    forEachEntry (opened.get (),
-                  [&] (const dirent64& entry)
-                  {
-                      const char* const name = entry.d_name;
-                      if (marked ? marked->contains (entry.d_ino)
-                                 : isFile (name) && isOpenElsewhere (opened.get (), name))
-                          names.insert (name);
-                  });
-    return names;
 }
 }

@@ -7,9 +7,6 @@
 
 #include "platform/files/files.h"
 
-#include <set>
-#include <string>
-
 namespace platform
 {
 // For a file that has just been opened. False, with error 32, when others are in the way.
@@ -24,7 +21,4 @@ bool isOnlyForRoot (int handle);
 // Whether some copy of this program has the file open: one in an open directory, or by its path beside AT_FDCWD.
 bool isOpenElsewhere (int directory, const char* name);
 bool isOpenElsewhere (int handle);
-
-// The names of the files in a directory of which that may be true.
-std::set<std::string> openFilesIn (int directory);
 }

@@ -80,7 +80,10 @@ public:
         if (S_ISREG (info.st_mode))
         {
             const Descriptor file = open (from, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-            return file ? copyToVolume (file.get (), to.directory, to.name, false) : failHost ();
+            if (!file)
+                return failHost ();
+            return isOpenElsewhere (file.get ()) ? fail (error::sharingViolation)
+                                                 : copyToVolume (file.get (), to.directory, to.name, false);
         }
         const bool isDevice = S_ISCHR (info.st_mode) || S_ISBLK (info.st_mode);
         if (isDevice && isHeededOnlyThere (openPath (from.directory), to.directory, ST_NODEV))
@@ -119,8 +122,6 @@ private:
         const auto names = source ? namesIn (source.get ()) : std::nullopt;
         if (!names || (!names->empty () && faccessat (source.get (), ".", W_OK | X_OK, AT_EACCESS) != 0))
             return failHost (); // what cannot be deleted later would be there twice
-        if (!openFilesIn (source.get ()).empty ())
-            return fail (error::sharingViolation);
         const Descriptor copies =
             mkdirat (to.directory, to.name, 0700) == 0 ? open (to, directoryFlags) : Descriptor ();
         if (!copies)
