@@ -51,14 +51,14 @@ std::string wideBytes (std::string_view utf8, bool isBigEndian)
     return bytes;
 }
 
-// Whether the first line ends so.
-bool endsWithLineFeed (std::string_view text, CuTextEncoding letters)
+// Whether the first line ends so, behind as many bytes.
+bool endsWithLineFeed (std::string_view text, CuTextEncoding letters, std::size_t from = 0)
 {
     const bool isBigEndian = letters == CuTextEncoding::Utf16Be,
                isWide = isBigEndian || letters == CuTextEncoding::Utf16Le;
     const std::string lineFeed = isWide ? wideBytes ("\n", isBigEndian) : "\n",
                       carriageReturn = isWide ? wideBytes ("\r", isBigEndian) : "\r";
-    std::size_t end = text.find (lineFeed);
+    std::size_t end = text.find (lineFeed, from);
     while (end != text.npos && end % lineFeed.size () != 0) // the halves of two characters
         end = text.find (lineFeed, end + 1);
     return end != text.npos && !text.substr (0, end).ends_with (carriageReturn);
@@ -160,7 +160,8 @@ void CuTextForm::FindLineEnds (CuFileB& file, std::uint64_t size, std::string_vi
     const std::uint64_t place = (size - std::min<std::uint64_t> (size, end.size () - 1)) & ~1; // of a whole character
     const auto length =
         file.Seek (static_cast<std::int64_t> (place)) ? file.ReadSome (end.data (), end.size ()) : std::nullopt;
-    hasLineFeeds = length && endsWithLineFeed ({end.data (), *length}, letters);
+    constexpr std::size_t character = 2; // the CR of a first one lies in front of these bytes
+    hasLineFeeds = length && endsWithLineFeed ({end.data (), *length}, letters, character);
 }
 
 CuTextForm CuTextForm::ToReplace (std::string_view path)

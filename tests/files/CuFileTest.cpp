@@ -195,6 +195,12 @@ TEST_F (TextFiles, everyEncodingIsWrittenAndContinued)
     EXPECT_EQ (get ("out.txt"), longLine + "\na\n");
     EXPECT_TRUE (CuFile::ReplaceText (path + "out.txt", "b\n"));
     EXPECT_EQ (get ("out.txt"), "b\n");
+    for (std::size_t length = 4090; length < 4100; ++length)
+    {
+        put ("out.txt", 'x' + longLine + "\r\n" + std::string (length, 'a') + "\r\n");
+        append ("b\n", Ansi);
+        EXPECT_TRUE (get ("out.txt").ends_with ("b\r\n")) << length;
+    }
 
     CuFileOut file;
     EXPECT_FALSE (file.Open (path + "new.txt", false, static_cast<CuTextEncoding> (6)));
