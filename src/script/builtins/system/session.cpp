@@ -48,7 +48,7 @@ bool editStoredPath (std::string_view directories, std::int64_t flags, bool add)
     const auto edit = !add              ? CwSPartsEdit::Remove
                       : flags & AtStart ? CwSPartsEdit::AddAtFront
                                         : CwSPartsEdit::AddAtEnd;
-    return CwReg::SetValue (key, entry, EditStringParts (*stored, listOf (directories), ';', edit),
+    return CwReg::SetValue (key, entry, EditStringParts (*stored, listOf (directories), ";", edit),
                             type == CwReg::Sz ? CwReg::Sz : CwReg::ExpandSz) &&
            (turn.finish () || CuFail (10520, "[*]", CuSysError ("RegSetValueEx")));
 }

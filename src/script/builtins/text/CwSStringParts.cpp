@@ -9,7 +9,7 @@
 
 namespace
 {
-std::vector<std::string_view> partsOf (std::string_view text, char delimiter)
+std::vector<std::string_view> partsOf (std::string_view text, std::string_view delimiter)
 {
     std::vector<std::string_view> parts;
     while (!text.empty ())
@@ -17,13 +17,14 @@ std::vector<std::string_view> partsOf (std::string_view text, char delimiter)
         const std::string_view part = text.substr (0, text.find (delimiter));
         if (!part.empty ())
             parts.push_back (part);
-        text.remove_prefix (std::min (part.size () + 1, text.size ()));
+        text.remove_prefix (std::min (part.size () + delimiter.size (), text.size ()));
     }
     return parts;
 }
 }
 
-std::string EditStringParts (std::string_view list, std::string_view parts, char delimiter, CwSPartsEdit edit)
+std::string EditStringParts (std::string_view list, std::string_view parts, std::string_view delimiter,
+                             CwSPartsEdit edit)
 {
     std::vector<std::string_view> result = partsOf (list, delimiter);
     const std::vector<std::string_view> edited = partsOf (parts, delimiter);
@@ -59,13 +60,14 @@ bool Func_AddStringPart (CwSCall& call)
 {
     constexpr std::int64_t top = 4, bottom = 8;
     const std::optional<std::int64_t> flags = call.UInt32 (2, bottom);
-    return flags && call.Return (EditStringParts (call.Text (0), call.Text (1), CwSChar (call, 3, ';'),
+    return flags && call.Return (EditStringParts (call.Text (0), call.Text (1), CwSCharText (call, 3, ";"),
                                                   *flags & top ? CwSPartsEdit::AddAtFront : CwSPartsEdit::AddAtEnd));
 }
 
 bool Func_RemoveStringPart (CwSCall& call)
 {
-    return call.Return (EditStringParts (call.Text (0), call.Text (1), CwSChar (call, 2, ';'), CwSPartsEdit::Remove));
+    return call.Return (
+        EditStringParts (call.Text (0), call.Text (1), CwSCharText (call, 2, ";"), CwSPartsEdit::Remove));
 }
 
 // Empty parts count here.

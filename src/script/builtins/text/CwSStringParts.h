@@ -13,4 +13,5 @@ enum class CwSPartsEdit
 
 // Takes each of the given parts out of the list, where it stands first and without regard to case; to add them then
 // puts them in their new place. Empty parts are dropped.
-std::string EditStringParts (std::string_view list, std::string_view parts, char delimiter, CwSPartsEdit edit);
+std::string EditStringParts (std::string_view list, std::string_view parts, std::string_view delimiter,
+                             CwSPartsEdit edit);

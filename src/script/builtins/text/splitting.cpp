@@ -83,9 +83,10 @@ bool Func_SplitString (CwSCall& call)
         return true;
     if (!call.Text (3).empty ())
         return splitByExpression (call);
-    if (const std::string_view letter = CwSCharText (call, 1, "|"); letter.size () > 1)
+    const std::string_view letter = CwSCharText (call, 1, "|");
+    if (letter.size () > 1)
         return splitAtLetter (list, text, letter);
-    const char delimiter = CwSChar (call, 1, '|');
+    const char delimiter = letter[0];
     // Found first and added then: a list that knows its size does not grow in steps.
     std::array<std::size_t, 32> ends;
     CwSValue* place = nullptr;
