@@ -46,7 +46,7 @@ constexpr long unchanged = -1;
 // Root's rights come first and go last: without them the groups cannot change, and then nothing has.
 bool setGroups (const Rights& rights)
 {
-    const std::vector<gid_t> groups (rights.groups.begin (), rights.groups.end ());
+    const auto& groups = rights.groups;
     return callHost (SYS_setresuid, unchanged, getuid (), unchanged) &&
            callHost (SYS_setgroups, static_cast<long> (groups.size ()), reinterpret_cast<long> (groups.data ()));
 }

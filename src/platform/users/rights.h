@@ -26,7 +26,8 @@ std::optional<Rights> borrowedRights ();
 bool takeRights (const Rights& rights);
 void returnRights ();
 
-// For a thread that starts a program and ends then: there is no way back, neither for it nor for the program.
+// For a new process that is about to be a program of that user: there is no way back. It works in the memory of this
+// program, so nothing here asks for any.
 bool becomeUser (const Rights& rights);
 
 // Whether the calling thread has root's rights now. Costs nothing as long as no thread has ever had others than the
