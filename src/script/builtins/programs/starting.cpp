@@ -1,6 +1,7 @@
 // Starting other programs, and waiting.
 #include "base/CuFail.h"
 #include "files/CuFindExecutable.h"
+#include "network/CuHttpUrl.h"
 #include "platform/desktop/guiThread.h"
 #include "platform/signals.h"
 #include "programs/CuOpenFile.h"
@@ -55,8 +56,8 @@ bool Func_ShellExecute (CwSCall& call)
 {
     const std::string file = CwSPath (call, 0);
     return call.checkOnly || CuStuff::OpenFile (file) ||
-           CuFail (14662, {"Fehler beim Öffnen der Datei \"[*]\": [*]", "Couldn't open file \"[*]\": [*]"}, file,
-                   CuSysError ("ShellExecute"));
+           CuFail (14662, {"Fehler beim Öffnen der Datei \"[*]\": [*]", "Couldn't open file \"[*]\": [*]"},
+                   CuStuff::HideUrlPassword (file), CuSysError ("ShellExecute"));
 }
 
 // A request to end the program ends it too.
