@@ -9,6 +9,7 @@
 #include "forms/fields/CmCompoDataKinds.h"
 #include "forms/form/CmCompoDataBuild.h"
 #include "forms/form/CmCompoDataCtl.h"
+#include "platform/ui/UiChoiceAccess.h"
 #include "platform/ui/UiMenu.h"
 
 #include <QKeyEvent>
@@ -167,7 +168,13 @@ QWidget* CmCompoDataCheckList::MakeWindow (QWidget* parent, unsigned)
 {
     auto* const list = new QListWidget (parent);
     list->setContextMenuPolicy (Qt::CustomContextMenu);
-    QObject::connect (list, &QListWidget::itemChanged, list, [this] { FireChanged (); });
+    QObject::connect (list, &QListWidget::itemChanged, list,
+                      [this, list] (const QListWidgetItem* item)
+                      {
+                          if (item == list->currentItem ())
+                              UiChoiceAccess::tellMark (*list);
+                          FireChanged ();
+                      });
     QObject::connect (list, &QListWidget::customContextMenuRequested, list,
                       [this] (QPoint place) { ShowMenu (place); });
     return list;

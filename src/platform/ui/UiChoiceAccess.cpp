@@ -78,3 +78,16 @@ void UiChoiceAccess::install ()
 {
     QAccessible::installFactory (make);
 }
+
+void UiChoiceAccess::tellMark (QWidget& view)
+{
+    QAccessibleInterface* const lines =
+        QAccessible::isActive () ? QAccessible::queryAccessibleInterface (&view) : nullptr;
+    if (QAccessibleInterface* const line = lines ? lines->focusChild () : nullptr)
+    {
+        QAccessible::State changed;
+        changed.checked = true;
+        QAccessibleStateChangeEvent event (line, changed);
+        QAccessible::updateAccessibility (&event);
+    }
+}

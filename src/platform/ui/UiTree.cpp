@@ -1,12 +1,12 @@
 #include "platform/ui/UiTree.h"
 
+#include "platform/ui/UiChoiceAccess.h"
 #include "platform/ui/UiHeader.h"
 #include "platform/ui/fonts.h"
 #include "platform/ui/metrics.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
-#include <QAccessible>
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QMouseEvent>
@@ -347,16 +347,8 @@ void UiTree::setMark (UiTreeItem& item, int mark)
 {
     item.mark = mark;
     viewport ()->update ();
-    if (!QAccessible::isActive () || &item != current ())
-        return;
-    QAccessibleInterface* const tree = QAccessible::queryAccessibleInterface (this);
-    if (QAccessibleInterface* const shown = tree ? tree->focusChild () : nullptr)
-    {
-        QAccessible::State changed;
-        changed.checked = true;
-        QAccessibleStateChangeEvent event (shown, changed);
-        QAccessible::updateAccessibility (&event);
-    }
+    if (&item == current ())
+        UiChoiceAccess::tellMark (*this);
 }
 
 void UiTree::setHeaderClickable (bool on)
