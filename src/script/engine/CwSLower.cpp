@@ -106,7 +106,7 @@ std::unique_ptr<CwSBody> CwSLowerer::Function ()
         const CwSFunc& node = *function_->node;
 
         Cleanup cleanup;
-        const std::int32_t from = static_cast<std::int32_t> (body_->code.size ());
+        const std::int32_t from = Here ();
         if (!node.finallyPart.empty ())
         {
             cleanup.state = LastingNumber ();
@@ -418,8 +418,7 @@ void CwSLowerer::Declare (const CwSVarDecl& declaration, bool isSetLater)
         EmitK (CwSOp::LoadK, 0, place);
     else if (!isSetLater)
         EmitP (CwSOp::Init, Keep (declaration.type), place);
-    variables_.push_back ({declaration.name, declaration.type, place, nullptr, &declaration,
-                           static_cast<std::int32_t> (body_->code.size ())});
+    variables_.push_back ({declaration.name, declaration.type, place, nullptr, &declaration, Here ()});
 }
 
 void CwSLowerer::Undeclare (std::size_t count)
@@ -428,8 +427,7 @@ void CwSLowerer::Undeclare (std::size_t count)
     {
         const Variable& variable = variables_.back ();
         if (variable.declaration)
-            body_->names.push_back ({variable.name, variable.type, variable.place, variable.from,
-                                     static_cast<std::int32_t> (body_->code.size ())});
+            body_->names.push_back ({variable.name, variable.type, variable.place, variable.from, Here ()});
         if (indexed_ == variables_.size ())
         {
             places_[variable.name].pop_back ();
@@ -446,7 +444,7 @@ std::int32_t CwSLowerer::Emit (CwSOp op, CwSPlace a, CwSPlace b, CwSPlace c)
     body_->code.push_back ({op, a, b, c, {}});
     body_->nodes.push_back (node_);
     body_->held.push_back (held_);
-    return static_cast<std::int32_t> (body_->code.size () - 1);
+    return Here () - 1;
 }
 
 CwSInstruction& CwSLowerer::EmitK (CwSOp op, std::int64_t k, CwSPlace a, CwSPlace b, CwSPlace c)
@@ -487,7 +485,7 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
             last->jump.small ^= when ? 0 : 4;
         last->op = static_cast<CwSOp> (static_cast<int> (last->op) + 3);
     }
-    if (!std::cmp_equal (quickEnd_, body_->code.size ()) || body_->code[quick_].a != tested ||
+    if (quickEnd_ != Here () || body_->code[quick_].a != tested ||
         !isOneOf (body_->code[quick_], CwSOp::CompareAnyIK, CwSOp::CompareAnyValue))
         return;
     CwSInstruction& quick = body_->code[quick_];
@@ -501,7 +499,7 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
 
 void CwSLowerer::Bind (Label& label)
 {
-    label.target = static_cast<std::int32_t> (body_->code.size ());
+    label.target = Here ();
     for (const std::int32_t at : label.jumps)
         body_->code[at].jump.distance = label.target - at;
     landed_ = label.target;
@@ -509,7 +507,7 @@ void CwSLowerer::Bind (Label& label)
 
 CwSInstruction* CwSLowerer::Newest () noexcept
 {
-    return body_->code.empty () || std::cmp_equal (landed_, body_->code.size ()) ? nullptr : &body_->code.back ();
+    return body_->code.empty () || landed_ == Here () ? nullptr : &body_->code.back ();
 }
 
 // Takes the newest instruction back, for one that does its work as well.

@@ -170,6 +170,10 @@ private:
     };
 
     // ---- Code and temporaries: CwSLower.cpp
+    std::int32_t Here () const noexcept // where the next instruction comes
+    {
+        return static_cast<std::int32_t> (body_->code.size ());
+    }
     std::int32_t Emit (CwSOp op, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     CwSInstruction& EmitK (CwSOp op, std::int64_t k, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
     CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
@@ -400,11 +404,11 @@ private:
     };
     void LowerCount (const CwSFor& node, const Variable& variable);
     void LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace,
-                          std::size_t from, Label& end);
+                          std::int32_t from, Label& end);
     void LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end);
-    bool IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const;
-    bool IsFixed (std::size_t from, std::size_t to) const;
-    void Repeat (std::size_t from, std::size_t to);
+    bool IsRepeatable (std::int32_t from, std::int32_t to, CwSPlace counter) const;
+    bool IsFixed (std::int32_t from, std::int32_t to) const;
+    void Repeat (std::int32_t from, std::int32_t to);
     void LowerEach (const CwSFor& node, const Variable& variable);
     void LowerForCondition (const CwSFor& node, Label& end);
     void LowerTry (const CwSTry& node);

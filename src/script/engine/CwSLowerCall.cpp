@@ -671,7 +671,7 @@ void CwSLowerer::EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place)
         EmitP (CwSOp::Piece, &call, place);
     EmitP (op, &call, place);
     if (isShort)
-        landed_ = static_cast<std::int32_t> (body_->code.size ());
+        landed_ = Here ();
 }
 
 // Without a record the method is chosen when the script runs.

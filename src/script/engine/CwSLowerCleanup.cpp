@@ -10,7 +10,6 @@
 
 void CwSLowerer::LowerTry (const CwSTry& node)
 {
-    const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
     if (known_ != 0)
         Emit (CwSOp::Try);
     if (node.body.empty ())
@@ -25,12 +24,12 @@ void CwSLowerer::LowerTry (const CwSTry& node)
         EmitK (CwSOp::LoadK, 0, success.state);
         cleanups_.push_back (&success);
     }
-    const std::int32_t from = here ();
+    const std::int32_t from = Here ();
     const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;
     Lower (node.body);
     if (machine_.check && node.handler == CwSCatch::CatchAll)
         machine_.check->Suppress (found);
-    const std::int32_t to = here ();
+    const std::int32_t to = Here ();
     if (hasSuccess)
         cleanups_.pop_back ();
     Bind (success.start);
@@ -38,7 +37,7 @@ void CwSLowerer::LowerTry (const CwSTry& node)
     GoOn (success);
     EmitJump (CwSOp::Jump, end);
     body_->regions.push_back (
-        {from, to, here (),
+        {from, to, Here (),
          node.handler == CwSCatch::CatchAll ? CwSBody::RegionKind::CatchAll : CwSBody::RegionKind::Catch});
     Emit (CwSOp::Catch);
     Lower (node.catchPart);
@@ -47,14 +46,13 @@ void CwSLowerer::LowerTry (const CwSTry& node)
 
 void CwSLowerer::LowerUsing (const CwSUsing& node)
 {
-    const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
     Cleanup cleanup;
     cleanup.state = LastingNumber ();
     const CwSPlace count = LastingNumber (), kept = LastingValue ();
     EmitK (CwSOp::LoadK, 0, cleanup.state);
     EmitK (CwSOp::LoadK, 0, count);
 
-    const std::int32_t from = here ();
+    const std::int32_t from = Here ();
     std::size_t declared = 0;
     for (std::size_t i = 0; i < node.items.size (); ++i)
     {
@@ -74,7 +72,7 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
     Lower (node.body);
     cleanups_.pop_back ();
     Bind (cleanup.start);
-    body_->regions.push_back ({from, here (), here (), CwSBody::RegionKind::Release, cleanup.state, kept});
+    body_->regions.push_back ({from, Here (), Here (), CwSBody::RegionKind::Release, cleanup.state, kept});
 
     struct Failure
     {
@@ -87,14 +85,14 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
     {
         const CwSUsingItem& item = node.items[i];
         EmitJump (CwSOp::JumpLessK, failures[i].next, count, 0, static_cast<std::int32_t> (i + 1));
-        const std::int32_t start = here ();
+        const std::int32_t start = Here ();
         {
             const At at (*this, item.cleanup);
             Discard (item.cleanup.node->As<CwSFuncCall> ());
         }
         failures[i].region = body_->regions.size ();
         failures[i].name = StripStructNameSuffix (item.declaration ? item.declaration->name : item.acquire->name);
-        body_->regions.push_back ({start, here (), 0, CwSBody::RegionKind::InCleanup, cleanup.state, kept});
+        body_->regions.push_back ({start, Here (), 0, CwSBody::RegionKind::InCleanup, cleanup.state, kept});
         Bind (failures[i].next);
     }
     EndCleanup (cleanup, kept);
@@ -103,7 +101,7 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
     EmitJump (CwSOp::Jump, end);
     for (Failure& failure : failures)
     {
-        body_->regions[failure.region].handler = here ();
+        body_->regions[failure.region].handler = Here ();
         EmitP (CwSOp::CleanupFailed,
                &body_->errors.emplace_back (CwSKnownError {
                    0, CuFormat ({"Bei der automatischen Freigabe von \"[*]\" ist ein Fehler aufgetreten:",
@@ -122,15 +120,14 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
 
 void CwSLowerer::FinallyPart (Cleanup& cleanup, std::int32_t from)
 {
-    const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
     const CwSPlace kept = LastingValue ();
     cleanups_.pop_back ();
     Bind (cleanup.start);
-    body_->regions.push_back ({from, here (), here (), CwSBody::RegionKind::Finally, cleanup.state, kept});
+    body_->regions.push_back ({from, Here (), Here (), CwSBody::RegionKind::Finally, cleanup.state, kept});
 
     // A RETURN here takes the place of that of the body, but an error or END of the body stays what it was.
     Label end, returned, failed;
-    const std::int32_t start = here ();
+    const std::int32_t start = Here ();
     finallyEnd_ = &end;
     finallyReturn_ = &returned;
     Lower (function_->node->finallyPart);
@@ -145,7 +142,7 @@ void CwSLowerer::FinallyPart (Cleanup& cleanup, std::int32_t from)
         EmitK (CwSOp::LoadK, id, cleanup.state);
         EmitJump (CwSOp::Jump, end);
     }
-    body_->regions.push_back ({start, here (), here (), CwSBody::RegionKind::InCleanup, cleanup.state, kept});
+    body_->regions.push_back ({start, Here (), Here (), CwSBody::RegionKind::InCleanup, cleanup.state, kept});
     EmitP (CwSOp::CleanupFailed, nullptr, cleanup.state, kept);
     Bind (end);
     EndCleanup (cleanup, kept);

@@ -505,8 +505,8 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
 // that.
 void CwSLowerer::TakeReal ()
 {
-    const std::size_t at = body_->code.size () - 1;
-    if (at == 0 || std::cmp_equal (landed_, at) || known_ & BreakOnError || body_->code[at].op == CwSOp::ModF)
+    const std::int32_t at = Here () - 1;
+    if (at == 0 || landed_ == at || known_ & BreakOnError || body_->code[at].op == CwSOp::ModF)
         return;
     const CwSInstruction& before = body_->code[at - 1];
     if (!(before.op >= CwSOp::ToFloat && before.op <= CwSOp::SubMulFR) && before.op != CwSOp::Calculate)
@@ -633,7 +633,7 @@ std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Valu
 // The quick instruction that has just calculated the value, or -1. Then the value has its type with it.
 std::int32_t CwSLowerer::QuickResult (Value& value)
 {
-    const auto size = static_cast<std::int32_t> (body_->code.size ());
+    const std::int32_t size = Here ();
     if (quick_ < 0 || quickEnd_ < size - 1 || body_->code[quick_].op >= CwSOp::CompareAnyIK ||
         body_->code[quick_].a != value.place)
         return -1;
@@ -650,7 +650,7 @@ std::int32_t CwSLowerer::QuickResult (Value& value)
 void CwSLowerer::EndQuick (std::int32_t at)
 {
     quick_ = at;
-    landed_ = quickEnd_ = static_cast<std::int32_t> (body_->code.size ());
+    landed_ = quickEnd_ = Here ();
 }
 
 // ---- Literals

@@ -15,8 +15,7 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
     const At at (*this, statement);
     const Temporaries used (*this);
     const std::size_t number = body_->statements.size ();
-    const auto here = [&] { return static_cast<std::int32_t> (body_->code.size ()); };
-    body_->statements.push_back ({here (), 0, &statement});
+    body_->statements.push_back ({Here (), 0, &statement});
     if (machine_.IsDebugged ())
         Emit (CwSOp::Debug);
 
@@ -66,9 +65,9 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
 
     if (note != CwSNowhere)
         Emit (CwSOp::FinishCheck, note, breakOnFinish_, 0);
-    if (body_->statements[number].from == here ())
+    if (body_->statements[number].from == Here ())
         Emit (CwSOp::Nop);
-    body_->statements[number].to = here ();
+    body_->statements[number].to = Here ();
 }
 
 // ---- Choices and loops
@@ -134,11 +133,11 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         }
         if (selector.Is (CwSType::String) && !selector.literal && value.literal && value.Is (CwSType::String))
         {
-            if (texts.empty () || std::cmp_not_equal (texts.back ().at + 1, body_->code.size ()))
+            if (texts.empty () || texts.back ().at + 1 != Here ())
                 EmitP (CwSOp::SelectText, &body_->choices.emplace_back (), selector.place);
             CwSTextChoices& choices = body_->choices.back ();
             const CwSText& text = value.literal->GetText ();
-            texts.push_back ({&choices, choices.size (), i, static_cast<std::int32_t> (body_->code.size () - 1)});
+            texts.push_back ({&choices, choices.size (), i, Here () - 1});
             choices.push_back ({&text, text.Hash (), 0});
             continue;
         }
@@ -271,7 +270,7 @@ int readPlaces (CwSOp op) noexcept
 }
 
 // Whether the code only calculates, and gives the same before and after the counter has gone on.
-bool CwSLowerer::IsRepeatable (std::size_t from, std::size_t to, CwSPlace counter) const
+bool CwSLowerer::IsRepeatable (std::int32_t from, std::int32_t to, CwSPlace counter) const
 {
     return std::all_of (body_->code.begin () + from, body_->code.begin () + to,
                         [&] (const CwSInstruction& one)
@@ -291,7 +290,7 @@ bool CwSLowerer::IsRepeatable (std::size_t from, std::size_t to, CwSPlace counte
 }
 
 // Whether it gives the same behind the body of the loop too, since nothing there changes the variables that it reads.
-bool CwSLowerer::IsFixed (std::size_t from, std::size_t to) const
+bool CwSLowerer::IsFixed (std::int32_t from, std::int32_t to) const
 {
     const auto isChanged = [&] (CwSPlace place)
     {
@@ -312,9 +311,9 @@ bool CwSLowerer::IsFixed (std::size_t from, std::size_t to) const
                                                    });
 }
 
-void CwSLowerer::Repeat (std::size_t from, std::size_t to)
+void CwSLowerer::Repeat (std::int32_t from, std::int32_t to)
 {
-    for (std::size_t i = from; i < to; ++i)
+    for (std::int32_t i = from; i < to; ++i)
     {
         const At at (*this, *body_->nodes[i]);
         const CwSInstruction instruction = body_->code[i];
@@ -324,21 +323,21 @@ void CwSLowerer::Repeat (std::size_t from, std::size_t to)
 
 void CwSLowerer::LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end)
 {
-    const auto from = static_cast<std::int32_t> (body_->code.size ());
+    const auto from = Here ();
     loops_.push_back ({true, &end, cleanups_.size ()});
     Lower (node.body);
     loops_.pop_back ();
     if (!node.declaration) // nobody sees the others afterwards
-        body_->regions.push_back ({from, static_cast<std::int32_t> (body_->code.size ()), global,
-                                   CwSBody::RegionKind::Pass, count.counter, count.isOne ? CwSNowhere : count.step});
+        body_->regions.push_back (
+            {from, Here (), global, CwSBody::RegionKind::Pass, count.counter, count.isOne ? CwSNowhere : count.step});
 }
 
 // Most loops have a local variable and an end that only has to be calculated, by the code since `from`. Doing that once
 // more and the step to the next pass are all that stands between two passes.
 void CwSLowerer::LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace,
-                                  std::size_t from, Label& end)
+                                  std::int32_t from, Label& end)
 {
-    const std::size_t to = body_->code.size ();
+    const std::int32_t to = Here ();
     const std::int64_t number = last.literal ? last.literal->GetInteger () : 0;
     const auto small = static_cast<std::int32_t> (number);
     const bool isSmall = last.literal && count.isOne && number == small;
@@ -405,10 +404,10 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     const CwSPlace lastPlace = variable.global ? ReserveNumber () : LastingNumber ();
     Bind (test);
     RestartStep (started);
-    const std::size_t from = body_->code.size ();
+    const std::int32_t from = Here ();
     const Value last = Lower (*node.end, lastPlace);
     if (!variable.global && !node.condition && started == CwSNowhere && last.Is (CwSType::Integer) &&
-        IsRepeatable (from, body_->code.size (), counter))
+        IsRepeatable (from, Here (), counter))
     {
         used.GiveBack ();
         return LowerPlainCount (node, count, last, lastPlace, from, end);
@@ -417,7 +416,7 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     Put (last, CwSType::Integer, lastPlace);
     if (isOne)
         EmitK (CwSOp::LoadK, 1, count.step);
-    const auto global = static_cast<std::int32_t> (body_->code.size ()); // where the code gets at the variable
+    const auto global = Here (); // where the code gets at the variable
     load ();
     EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, count.step);
     used.GiveBack ();
