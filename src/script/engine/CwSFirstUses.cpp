@@ -39,9 +39,8 @@ void CwSFirstUses::VisitFor (CwSFor& node)
 void CwSFirstUses::VisitAssign (CwSAssign& node)
 {
     VisitExpr (node.value);
-    const CwSAccessElem& first = node.target->elements[0];
-    if (node.op == CwSOperator::Assign && node.target->elements.size () == 1 && first.indices.empty ())
-        Use (first.name, true);
+    if (node.op == CwSOperator::Assign && node.target->IsPlain ())
+        Use (node.target->elements[0].name, true);
     else
         VisitVarAccess (*node.target);
 }

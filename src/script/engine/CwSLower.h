@@ -299,6 +299,7 @@ private:
     // ---- Variables and elements: CwSLowerAccess.cpp
     Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);
     std::optional<Constant> FindConstant (std::string_view name) const;
+    bool IsConstant (std::string_view name); // of these, or declared in the script
     Value ReadConstant (const Constant& constant);
     const CwSValue* FixedValue (const Constant& constant); // null when there is none, which is raised
     void CheckGlobal ();
@@ -415,7 +416,6 @@ private:
     void LowerUsing (const CwSUsing& node);
     void LowerBlock (const CwSBlock& node);
     void Forget (const Variable& variable);
-    bool IsConstant (const CwSVarAccess& access);
     void LowerReturn (const CwSStmnt& statement);
     void FinallyPart (Cleanup& cleanup, std::int32_t from);
     void EndCleanup (Cleanup& cleanup, CwSPlace kept);

@@ -35,9 +35,8 @@ CwSLowerer::Type CwSLowerer::TypeOfElement (const Type& base, const CwSAccessEle
 CwSLowerer::Type CwSLowerer::TypeOfAccess (const CwSVarAccess& access)
 {
     const std::string_view name = access.elements[0].name;
-    const bool isPlain = access.elements.size () == 1 && access.elements[0].indices.empty ();
     Type type;
-    if (int which; isPlain && IsSystemName (name, which))
+    if (int which; access.IsPlain () && IsSystemName (name, which))
         return which < 2 ? CwSType::Bool : which == 2 ? CwSType::String : CwSType::Integer;
     if (const Variable* const local = FindLocal (name))
         type = local->type;
@@ -65,6 +64,14 @@ std::optional<CwSLowerer::Constant> CwSLowerer::FindConstant (std::string_view n
     if (const auto constant = extensions.FindLibraryConstant (name))
         return Constant {constant->constant->type, nullptr, *constant};
     return std::nullopt;
+}
+
+bool CwSLowerer::IsConstant (std::string_view name)
+{
+    if (FindLocal (name))
+        return false;
+    const CwSGlobal* const global = machine_.FindGlobal (name);
+    return FindConstant (name) || (global && global->isConst);
 }
 
 CwSLowerer::Value CwSLowerer::ReadConstant (const Constant& constant)
@@ -99,15 +106,14 @@ const CwSValue* CwSLowerer::FixedValue (const Constant& constant)
 CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace wanted)
 {
     const CwSAccessElem& first = access.elements[0];
-    const bool isPlain = access.elements.size () == 1 && first.indices.empty ();
-    if (int which; isPlain && IsSystemName (first.name, which))
+    if (int which; access.IsPlain () && IsSystemName (first.name, which))
     {
         const Type type = TypeOfAccess (access);
         const CwSPlace place = ReserveValue ();
         Emit (CwSOp::SystemGet, place, which);
         return FromTagged (type, place);
     }
-    if (isPlain)
+    if (access.IsPlain ())
     {
         if (const Variable* const local = FindLocal (first.name))
             return {local->type, local->place};

@@ -9,7 +9,7 @@ void CwSLowerer::LowerAssign (const CwSAssign& node)
     const At at (*this, node);
     const Temporaries used (*this);
     const CwSAccessElem& first = node.target->elements[0];
-    const bool isPlain = node.target->elements.size () == 1 && first.indices.empty ();
+    const bool isPlain = node.target->IsPlain ();
     if (int which; isPlain && IsSystemName (first.name, which))
         return AssignSystem (which, node);
     if (Lengthens (node))
@@ -170,10 +170,7 @@ bool CwSLowerer::AddInPlace (CwSOperator op, const Value& value, const Type& tar
 void CwSLowerer::AssignElement (const CwSAssign& node)
 {
     Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
-    const CwSAccessElem& first = node.target->elements[0];
-    const bool isLocal = FindLocal (first.name);
-    const CwSGlobal* const global = isLocal ? nullptr : machine_.FindGlobal (first.name);
-    if (!isLocal && (FindConstant (first.name) || (global && global->isConst)))
+    if (IsConstant (node.target->elements[0].name))
     {
         Raise (14650, {"Der Wert einer Konstanten kann nicht geändert werden", "Cannot change a constant value"});
         return;

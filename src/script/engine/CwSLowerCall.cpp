@@ -124,15 +124,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
         return CallInFile (call);
     if (call.receiver)
     {
-        const CwSAccessElem& first = call.receiver->elements[0];
-        const bool isConstant = !FindLocal (first.name) && (FindConstant (first.name) ||
-                                                            [&]
-                                                            {
-                                                                const CwSGlobal* const global =
-                                                                    machine_.FindGlobal (first.name);
-                                                                return global && global->isConst;
-                                                            }());
-        if (isConstant)
+        if (IsConstant (call.receiver->elements[0].name))
             return Raise (14644,
                           {"Für einen konstanten Wert kann keine Methode aufgerufen werden; bitte weisen Sie den "
                            "konstanten Wert einer Variablen zu, und rufen Sie die Methode für diese Variable auf",

@@ -113,7 +113,8 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
         Value value;
         if (condition.kind == CwSNodeKind::Lit && condition.As<CwSLit> ().type != CwSLitKind::ValueList)
             value = Literal (CwSLiteralValue (condition.As<CwSLit> ()));
-        else if (condition.kind == CwSNodeKind::VarAccess && IsConstant (condition.As<CwSVarAccess> ()))
+        else if (condition.kind == CwSNodeKind::VarAccess && condition.As<CwSVarAccess> ().IsPlain () &&
+                 IsConstant (condition.As<CwSVarAccess> ().elements[0].name))
             value = Lower (condition);
         else
         {
@@ -169,14 +170,6 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
     Bind (end);
     for (const TextCase& text : texts)
         (*text.choices)[text.position].distance = labels[text.label].target - text.at;
-}
-
-bool CwSLowerer::IsConstant (const CwSVarAccess& access)
-{
-    if (access.elements.size () != 1 || !access.elements[0].indices.empty () || FindLocal (access.elements[0].name))
-        return false;
-    const CwSGlobal* const global = machine_.FindGlobal (access.elements[0].name);
-    return FindConstant (access.elements[0].name) || (global && global->isConst);
 }
 
 // The condition stands at the end, wherever the script has it: one instruction tests it and goes back. One that comes

@@ -46,7 +46,7 @@ private:
     void VisitAssign (CwSAssign& node) override
     {
         const std::span<CwSAccessElem> target = node.target->elements;
-        if (target.size () == 1 && target[0].indices.empty ())
+        if (node.target->IsPlain ())
             renewed_.push_back (target[0].name);
         else if (!target.back ().indices.empty ())
             Store (node, node.value);
@@ -86,11 +86,12 @@ private:
     {
         if (depth_ == 0 || !value || value->kind != CwSNodeKind::VarAccess)
             return;
-        const std::span<CwSAccessElem> elements = value->As<CwSVarAccess> ().elements;
+        const CwSVarAccess& access = value->As<CwSVarAccess> ();
+        const std::string_view name = access.elements[0].name;
         const auto isThis = [&] (const CwSVarDecl* local)
-        { return local->type.Type () == CwSType::Struct && CuStrIEqual (local->name, elements[0].name); };
-        if (elements.size () == 1 && elements[0].indices.empty () && std::ranges::any_of (function_.locals, isThis))
-            stored_.push_back ({&node, elements[0].name});
+        { return local->type.Type () == CwSType::Struct && CuStrIEqual (local->name, name); };
+        if (access.IsPlain () && std::ranges::any_of (function_.locals, isThis))
+            stored_.push_back ({&node, name});
     }
 
     const CwSFunc& function_;

@@ -103,7 +103,7 @@ void CwSUnusedNames::VisitAssign (CwSAssign& node)
     CwSWalkTree::VisitVarAccess (*node.target); // its indexes are read
     if (Name* const target = Find (node.target->elements[0].name))
     {
-        const bool isPart = node.target->elements.size () + node.target->elements[0].indices.size () > 1;
+        const bool isPart = !node.target->IsPlain ();
         target->isChanged |= isPart && IsRefTypeCode (target->declaration->type.Type ());
         target->isShared |= !isPart && isOfOthers (node.value);
     }

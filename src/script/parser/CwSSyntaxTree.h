@@ -159,6 +159,11 @@ struct CwSAccessElem
 struct CwSVarAccess : CwSNode<CwSNodeKind::VarAccess, CwSExpr>
 {
     std::span<CwSAccessElem> elements;
+
+    bool IsPlain () const noexcept // the variable itself, and nothing in it
+    {
+        return elements.size () == 1 && elements[0].indices.empty ();
+    }
 };
 
 struct CwSNamedExpr
