@@ -282,13 +282,13 @@ private:
     static const CwSLit* SingleLiteral (const CwSExpr& expression);
 
     // ---- Comparisons and conditions: CwSLowerCondition.cpp
+    bool AreBools (std::span<const CwSTerm> terms);
     Value LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted);
     static Type NumberType (const Value& left, const Value& right);
     Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
     Value Relation (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted);
     Value CompareTexts (CwSOperator op, Value left, Value right, Temporaries& used);
     Value LowerNot (const CwSPrim& node, CwSPlace wanted);
-    void JumpUnless (const CwSExpr& condition, Label& target);
     void JumpOn (const CwSExpr& condition, bool when, Label& target);
     void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
     bool JumpOnKey (CwSPlace answer, bool when, Label& target);

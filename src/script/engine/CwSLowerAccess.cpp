@@ -268,10 +268,7 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
     const CwSType code = container && !container->IsGenericContainer () ? container->Type () : CwSType::Void;
     const bool areNumbers = std::all_of (element.indices.begin (), element.indices.end (),
                                          [&] (const CwSExpr* index)
-                                         {
-                                             const Type type = TypeOf (*index);
-                                             return type && type->Type () == CwSType::Integer;
-                                         });
+                                         { return IsSame (TypeOf (*index), CwSType::Integer); });
     const auto dimensions = code == CwSType::Array
                                 ? std::ranges::count_if (container->Detail ().sizes, [] (auto n) { return n != 0; })
                             : code == CwSType::Table ? 2

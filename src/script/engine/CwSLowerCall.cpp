@@ -162,8 +162,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
 bool CwSLowerer::CheckArgument (const CwSFuncCall& call, std::size_t argument)
 {
     const CwSExpr& expression = *call.arguments[argument].expr;
-    const Type type = expression.kind == CwSNodeKind::FuncCall ? TypeOf (expression) : Type ();
-    if (!type || type->Type () != CwSType::Void)
+    if (expression.kind != CwSNodeKind::FuncCall || !IsSame (TypeOf (expression), CwSType::Void))
         return true;
     const At at (*this, expression);
     Discard (expression);
@@ -179,8 +178,7 @@ bool CwSLowerer::CheckArgument (const CwSFuncCall& call, std::size_t argument)
 // Whether the argument is ccNoArg, which leaves an optional parameter out as if nothing stood there.
 bool CwSLowerer::IsNoArgument (const CwSExpr& argument)
 {
-    const Type type = argument.kind == CwSNodeKind::FuncCall ? Type () : TypeOf (argument);
-    return type && type->Type () == CwSType::Void;
+    return argument.kind != CwSNodeKind::FuncCall && IsSame (TypeOf (argument), CwSType::Void);
 }
 
 // "c ? ccNoArg : x" leaves the parameter out at times only.
@@ -202,7 +200,7 @@ void CwSLowerer::LowerChoice (const CwSExpr& argument, const std::function<void 
     if (const CwSCondExpr* const choice = FindChoice (argument))
     {
         Label otherwise, end;
-        JumpUnless (*choice->condition, otherwise);
+        JumpOn (*choice->condition, false, otherwise);
         LowerChoice (*choice->thenPart, take);
         EmitJump (CwSOp::Jump, end);
         Bind (otherwise);
@@ -523,12 +521,9 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         return used.Leave (CwSType::Integer, place);
     };
     const auto finish = [&] (CwSOp op, const Value& value) { return finishAt (op, value.place, value); };
-    const auto isText = [&] (std::size_t i)
-    {
-        const Type type = call.arguments[i].expr ? TypeOf (*call.arguments[i].expr) : Type ();
-        return type && type->Type () == CwSType::String;
-    };
-    if (name == "InStr" && call.arguments.size () == 2 && !call.hasNamedArguments && isText (0) && isText (1))
+    const auto isText = [&] (const CwSExpr* one) { return one && IsSame (TypeOf (*one), CwSType::String); };
+    if (name == "InStr" && call.arguments.size () == 2 && !call.hasNamedArguments &&
+        isText (call.arguments[0].expr) && isText (call.arguments[1].expr))
     {
         const Value text = AsValue (Lower (*call.arguments[0].expr)),
                     part = AsValue (Lower (*call.arguments[1].expr));
@@ -553,8 +548,7 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     if (!call.receiver)
     {
         const bool isLength = name == "Len";
-        const Type type = argument && (isLength || name == "GetCharCode") ? TypeOf (*argument) : Type ();
-        if (!type || type->Type () != CwSType::String)
+        if ((!isLength && name != "GetCharCode") || !isText (argument))
             return std::nullopt;
         return finish (isLength ? CwSOp::Length : CwSOp::CharCode, AsValue (Lower (*argument)));
     }

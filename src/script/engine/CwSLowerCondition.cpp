@@ -40,18 +40,18 @@ CwSOperator CwSMirrored (CwSOperator op) noexcept
 
 // ---- Values
 
+bool CwSLowerer::AreBools (std::span<const CwSTerm> terms)
+{
+    return std::ranges::all_of (terms, [&] (const CwSTerm& term)
+                                { return IsSame (TypeOf (*term.operand), CwSType::Bool); });
+}
+
 // AND and OR stop as soon as a BOOL decides.
 CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const CwSExpr& node, CwSPlace wanted)
 {
     const bool isOr = node.kind == CwSNodeKind::OrExpr;
-    const bool isPlain = std::all_of (terms.begin (), terms.end (),
-                                      [&] (const CwSTerm& term)
-                                      {
-                                          const Type type = TypeOf (*term.operand);
-                                          return type && type->Type () == CwSType::Bool;
-                                      });
     Label end;
-    if (isPlain)
+    if (AreBools (terms))
     {
         Label isFalse;
         JumpOn (node, false, isFalse);
@@ -176,11 +176,6 @@ CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right,
 
 // ---- Jumps
 
-void CwSLowerer::JumpUnless (const CwSExpr& condition, Label& target)
-{
-    JumpOn (condition, false, target);
-}
-
 // A condition that is a step of its own, whichever way it goes.
 void CwSLowerer::JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind)
 {
@@ -201,15 +196,10 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
 {
     const At at (*this, condition);
     const Temporaries used (*this);
-    const auto isBool = [&] (const CwSExpr& expression)
-    {
-        const Type type = TypeOf (expression);
-        return type && type->Type () == CwSType::Bool;
-    };
     if (condition.kind == CwSNodeKind::Prim)
     {
         const CwSPrim& node = condition.As<CwSPrim> ();
-        if (!node.isNot || isBool (*node.operand))
+        if (!node.isNot || IsSame (TypeOf (*node.operand), CwSType::Bool))
             return JumpOn (*node.operand, when != node.isNot, target);
     }
     if (condition.kind == CwSNodeKind::RelExpr)
@@ -219,7 +209,7 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
         const bool isOr = condition.kind == CwSNodeKind::OrExpr;
         const std::span<const CwSTerm> terms =
             isOr ? condition.As<CwSOrExpr> ().terms : condition.As<CwSAndExpr> ().terms;
-        if (std::all_of (terms.begin (), terms.end (), [&] (const CwSTerm& term) { return isBool (*term.operand); }))
+        if (AreBools (terms))
         {
             // The value that decides at once either jumps to the target or past the others.
             Label past;

@@ -56,8 +56,7 @@ bool CwSLowerer::IsSame (const Type& type, CwSTypeDesc wanted)
 
 bool CwSLowerer::IsJoin (CwSOperator op, const Type& left, const Type& right)
 {
-    const auto isText = [] (const Type& type) { return type && type->Type () == CwSType::String; };
-    return op == CwSOperator::Join && (isText (left) || isText (right));
+    return op == CwSOperator::Join && (IsSame (left, CwSType::String) || IsSame (right, CwSType::String));
 }
 
 // The pieces of a text are joined at once, unless a call could change what stands in one that has its turn before it:
@@ -336,7 +335,7 @@ CwSLowerer::Value CwSLowerer::LowerCond (const CwSCondExpr& node, CwSPlace wante
     const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted : Reserve (isNumber ? 1 : 2);
 
     Label otherwise, end;
-    JumpUnless (*node.condition, otherwise);
+    JumpOn (*node.condition, false, otherwise);
     const auto branch = [&] (const CwSExpr& expression)
     {
         const Temporaries used (*this);
