@@ -32,11 +32,8 @@ void CwSLowerer::AssignSystem (int which, const CwSAssign& node)
     {
         const CwSPlace current = ReserveValue ();
         Emit (CwSOp::SystemGet, current, which);
-        const CwSOperator op = node.op == CwSOperator::Increment   ? CwSOperator::Add
-                               : node.op == CwSOperator::Decrement ? CwSOperator::Subtract
-                                                                   : node.op;
         const Value result =
-            General (CwSOp::Operate, op, Temporary (std::nullopt, current), value, operands, std::nullopt);
+            General (CwSOp::Operate, node.op, Temporary (std::nullopt, current), value, operands, std::nullopt);
         PutTagged (Converted (result, type, {}), place);
     }
     const Value ready = Temporary (std::nullopt, place);
@@ -126,14 +123,10 @@ void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
         LowerAppend (node, variable.place);
     else
     {
-        const bool isStep = node.op == CwSOperator::Increment || node.op == CwSOperator::Decrement;
-        const CwSOperator op = !isStep                             ? node.op
-                               : node.op == CwSOperator::Increment ? CwSOperator::Add
-                                                                   : CwSOperator::Subtract;
         Temporaries used (*this);
-        const Value value = isStep ? Literal (CwSValue::Integer (1)) : Lower (*node.value);
-        Store (Arithmetic (op, {variable.type, variable.place}, value, used,
-                           PlaceFor (Combine (op, variable.type, value.type), variable.type, variable.place)),
+        const Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
+        Store (Arithmetic (node.op, {variable.type, variable.place}, value, used,
+                           PlaceFor (Combine (node.op, variable.type, value.type), variable.type, variable.place)),
                variable);
     }
 
@@ -207,17 +200,13 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
     Value operand;
     if (node.op != CwSOperator::Assign)
     {
-        const bool isStep = node.op == CwSOperator::Increment || node.op == CwSOperator::Decrement;
-        const CwSOperator op = !isStep                             ? node.op
-                               : node.op == CwSOperator::Increment ? CwSOperator::Add
-                                                                   : CwSOperator::Subtract;
-        if (op == CwSOperator::Join && Appends (target, value.type))
+        if (node.op == CwSOperator::Join && Appends (target, value.type))
         {
             CheckPieces ({&value, 1});
             EmitP (CwSOp::AppendAt, &body_->operands.emplace_back (CwSOperands {Operand (value)}));
             return FreeKeys (way);
         }
-        if (AddInPlace (op, value, target))
+        if (AddInPlace (node.op, value, target))
             return FreeKeys (way);
         // The keys lie between the operand and the result, so it stays held as long as they are.
         operand = value;
@@ -225,7 +214,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
         Temporaries used (*this);
         const CwSPlace current = Reserve (isNumber ? 1 : 2);
         Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, current);
-        value = Arithmetic (op, Temporary (target, current), value, used, CwSNowhere);
+        value = Arithmetic (node.op, Temporary (target, current), value, used, CwSNowhere);
         checkFit ();
     }
     if (isNumber && IsSame (value.type, *target) && !value.literal)

@@ -179,10 +179,13 @@ CwSObject* CwSParser::ParseAssign (Place start, CwSVarAccess& target)
 {
     CwSAssign* const node = New<CwSAssign> (start);
     node->target = &target;
-    const CwSOperator op = TakeOperator ();
-    node->op = op == CwSOperator::Equal ? CwSOperator::Assign : op;
-    if (op == CwSOperator::Increment || op == CwSOperator::Decrement)
-        return node;
+    switch (const CwSOperator op = TakeOperator ())
+    {
+    case CwSOperator::Increment: node->op = CwSOperator::Add; return node;
+    case CwSOperator::Decrement: node->op = CwSOperator::Subtract; return node;
+    case CwSOperator::Equal: node->op = CwSOperator::Assign; break;
+    default: node->op = op;
+    }
     node->value = ParseExpr ();
     return node->value ? node : nullptr;
 }

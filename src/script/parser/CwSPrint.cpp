@@ -12,8 +12,8 @@
 namespace
 {
 // In the order of CwSOperator.
-constexpr std::string_view operators[] = {"",  "OR", "AND", "<=",  ">=", "<>", "<", ">",  "=", "+",
-                                          "-", "*",  "/",   "MOD", "&",  "^",  "=", "++", "--"};
+constexpr std::string_view operators[] = {"",  "OR", "AND", "<=", ">=",  "<>", "<", ">", "=",
+                                          "+", "-",  "*",   "/",  "MOD", "&",  "^", "="};
 
 std::string_view textOf (CwSOperator op)
 {
@@ -293,8 +293,8 @@ void CwSPrinter::Assign (const CwSAssign& node)
     Access (*node.target);
     Add (" ");
     Add (textOf (node.op));
-    if (node.value && node.op != CwSOperator::Assign)
-        Add ("=");
+    if (node.op != CwSOperator::Assign)
+        Add (node.value ? "=" : textOf (node.op));
     Optional (" ", node.value);
 }
 

@@ -76,7 +76,8 @@ enum class CwSOperator : std::uint8_t
     LessEqual, GreaterEqual, NotEqual, Less, Greater, Equal,
     Add, Subtract,
     Multiply, Divide, Mod, Join, JoinPath, // the last two are "&" and "^"
-    Assign, Increment, Decrement           // only in a CwSAssign, as all of +, -, *, /, & and ^ are
+    Assign,                                // only in a CwSAssign, as all of +, -, *, /, & and ^ are
+    Increment, Decrement                   // only for the parser, which makes Add and Subtract of them
 };
 
 // a ? b : c

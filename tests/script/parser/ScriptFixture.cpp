@@ -6,7 +6,7 @@
 namespace
 {
 constexpr const char* signs[] = {"",  "OR", "AND", "<=",  ">=", "<>", "<", ">",  "=", "+",
-                                 "-", "*",  "/",   "MOD", "&",  "^",  "=", "++", "--"};
+                                 "-", "*",  "/",   "MOD", "&",  "^",  "="};
 
 std::string showDoc (CwSDoc documentation)
 {

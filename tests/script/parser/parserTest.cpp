@@ -117,7 +117,7 @@ TEST (Parser, statements)
         const char* source;
         const char* tree;
     } cases[] = {
-        {"x++ y -= 2 a[1].b &= \"c\" f () End", "x ++: -; y -: 2; a[1].b &: \"c\"; f(); END"},
+        {"x++ y -= 2 a[1].b &= \"c\" f () End", "x +: -; y -: 2; a[1].b &: \"c\"; f(); END"},
         {"IF (a) DIM i AS INTEGER = 1ELSEIF (b) ELSE c () ENDIF", "IF a {i =: 1} IF b {} ELSE {c()}"},
         {"{ STRING s DIM i AS INTEGER = 1 }", "BLOCK DIM STRING s, DIM i AS INTEGER, {i =: 1}"},
         {"SELECT (a) CASE (1) b () CASE (\"c\") DEFAULT RETURN () ENDSELECT",
@@ -245,7 +245,7 @@ ENDFUNCTION)");
     const std::string suffix (name.substr (1)), body = showStmnts (script.lists->functions[2]->body);
     EXPECT_EQ (StripStructNameSuffix (name), "a");
     EXPECT_EQ (showStmnts (script.lists->functions[1]->body), "a =: P" + suffix + "(); x.a =: 1");
-    std::string expected = "a# =: a#; FOR i t a# - - - - {a#.P(a#)}; FOR a AS INTEGER - - 1 2 - - {a ++: -}; "
+    std::string expected = "a# =: a#; FOR i t a# - - - - {a#.P(a#)}; FOR a AS INTEGER - - 1 2 - - {a +: -}; "
                            "BLOCK DIM a AS INTEGER, {a =: 2}; a# =: 3";
     for (std::size_t at = 0; (at = expected.find ('#', at)) != std::string::npos; at += suffix.size ())
         expected.replace (at, 1, suffix);
