@@ -5,6 +5,7 @@
 #include "script/catalogue/CwSConstDef.h"
 #include "script/engine/CwSCalculation.h"
 #include "script/engine/CwSMachine.h"
+#include "script/parser/CwSPrint.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSValueText.h"
 
@@ -16,28 +17,6 @@
 
 namespace
 {
-constexpr const char* operatorText (CwSOperator op) noexcept
-{
-    switch (op)
-    {
-    case CwSOperator::Or: return "OR";
-    case CwSOperator::And: return "AND";
-    case CwSOperator::LessEqual: return "<=";
-    case CwSOperator::GreaterEqual: return ">=";
-    case CwSOperator::NotEqual: return "<>";
-    case CwSOperator::Less: return "<";
-    case CwSOperator::Greater: return ">";
-    case CwSOperator::Equal: return "=";
-    case CwSOperator::Add: return "+";
-    case CwSOperator::Subtract: return "-";
-    case CwSOperator::Multiply: return "*";
-    case CwSOperator::Divide: return "/";
-    case CwSOperator::Mod: return "MOD";
-    case CwSOperator::Join: return "&";
-    default: return "^";
-    }
-}
-
 constexpr CuText notBoolean {"Ein boolescher Operator kann nicht auf einen Wert vom Typ [*] angewendet werden",
                              "A boolean operator cannot be used on a value of type [*]"};
 
@@ -130,7 +109,7 @@ bool CwSMachine::MatchOperands (CwSOperator op, CwSValue& left, CwSValue& right)
            "The two operands are incompatibel (types [*] and [*] cannot be combined with each other)"},
           nameOf (left), nameOf (right));
     return CuFail (0, {"Ungültige Operanden für den Operator [*]:", "Invalid operands for operator [*]:"},
-                   operatorText (op));
+                   CwSTextOf (op));
 }
 
 bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)

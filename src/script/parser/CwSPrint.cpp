@@ -15,11 +15,6 @@ namespace
 constexpr std::string_view operators[] = {"",  "OR", "AND", "<=", ">=",  "<>", "<", ">", "=",
                                           "+", "-",  "*",   "/",  "MOD", "&",  "^", "="};
 
-std::string_view textOf (CwSOperator op)
-{
-    return operators[static_cast<int> (op)];
-}
-
 // In a form that reads as a number with a point again.
 std::string floatText (double value)
 {
@@ -41,9 +36,14 @@ bool beginsLikeRange (const CwSFor& node)
 }
 }
 
-void CwSPrint (std::string& out, const CwSObject& node, unsigned flags, int indent)
+void CwSPrint (std::string& out, const CwSObject& node, unsigned flags)
 {
-    CwSPrinter (out, flags).Print (node, indent);
+    CwSPrinter (out, flags).Print (node);
+}
+
+std::string_view CwSTextOf (CwSOperator op) noexcept
+{
+    return operators[static_cast<int> (op)];
 }
 
 std::string CwSPrintLine (const CwSObject& node, const CwSFindFunction& find)
@@ -107,7 +107,7 @@ void CwSPrinter::Terms (std::span<const CwSTerm> terms)
     for (const CwSTerm& term : terms)
     {
         if (term.op != CwSOperator::None)
-            ((out_ += ' ') += textOf (term.op)) += ' ';
+            ((out_ += ' ') += CwSTextOf (term.op)) += ' ';
         Print (*term.operand);
     }
 }
@@ -292,9 +292,9 @@ void CwSPrinter::Assign (const CwSAssign& node)
 {
     Access (*node.target);
     Add (" ");
-    Add (textOf (node.op));
+    Add (CwSTextOf (node.op));
     if (node.op != CwSOperator::Assign)
-        Add (node.value ? "=" : textOf (node.op));
+        Add (node.value ? "=" : CwSTextOf (node.op));
     Optional (" ", node.value);
 }
 

@@ -18,7 +18,8 @@ enum CwSPrintFlags : unsigned
     PrintNoSecrets = 8 // passwords and keys among the arguments of functions read "***"
 };
 
-void CwSPrint (std::string& out, const CwSObject& node, unsigned flags = 0, int indent = 0);
+void CwSPrint (std::string& out, const CwSObject& node, unsigned flags = 0);
+std::string_view CwSTextOf (CwSOperator op) noexcept;
 
 // What stands between the quotes of a literal, for a text.
 std::string QuoteScriptString (std::string_view text);
