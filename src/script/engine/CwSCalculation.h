@@ -31,7 +31,13 @@ struct CwSCalculation
     }
 };
 
-// One of + - * / MOD. The divisor is neither 0 nor, for whole numbers, -1.
+// + - * / MOD
+constexpr bool CwSIsArithmetic (CwSOperator op) noexcept
+{
+    return op >= CwSOperator::Add && op <= CwSOperator::Mod;
+}
+
+// One of these. The divisor is neither 0 nor, for whole numbers, -1.
 constexpr std::int64_t CwSApply (CwSOperator op, std::int64_t a, std::int64_t b) noexcept
 {
     const std::uint64_t x = a, y = b; // which wrap around

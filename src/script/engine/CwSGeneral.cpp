@@ -40,11 +40,6 @@ bool isRelation (CwSOperator op) noexcept
     return op >= CwSOperator::LessEqual && op <= CwSOperator::Equal;
 }
 
-bool isArithmetic (CwSOperator op) noexcept
-{
-    return op >= CwSOperator::Add && op <= CwSOperator::Mod;
-}
-
 CwSValue& valueAt (CwSCell* frame, CwSPlace place) noexcept
 {
     return reinterpret_cast<CwSValue&> (frame[place]);
@@ -204,7 +199,7 @@ bool CwSMachine::Operate (const CwSInstruction& instruction, CwSCell* frame)
 {
     CwSValue &left = valueAt (frame, instruction.b), &right = valueAt (frame, instruction.c);
     const auto op = static_cast<CwSOperator> (instruction.jump.small);
-    if (isArithmetic (op) && !(left.IsAny () && right.IsAny ()) &&
+    if (CwSIsArithmetic (op) && !(left.IsAny () && right.IsAny ()) &&
         CwSCalculate (op, left, right, frame + instruction.a))
         return true;
     CwSValue result = left;

@@ -71,6 +71,10 @@ private:
 
         bool IsNumber () const noexcept { return type && CwSIsNumber (type->Type ()); }
         bool Is (CwSType code) const noexcept { return type && type->Type () == code; }
+        double Real () const noexcept // of a literal number, as a FLOAT
+        {
+            return Is (CwSType::Float) ? literal->GetFloat () : static_cast<double> (literal->GetInteger ());
+        }
     };
 
     struct Variable

@@ -338,9 +338,7 @@ void CwSLowerer::JumpOnFloats (Value left, Value right, CwSOperator op, Label& t
     using Operator = CwSOperator;
     if (right.literal)
     {
-        const double number = right.Is (CwSType::Integer) ? static_cast<double> (right.literal->GetInteger ())
-                                                          : right.literal->GetFloat ();
-        const auto bits = std::bit_cast<std::uint64_t> (number); // in b, c and `small`
+        const auto bits = std::bit_cast<std::uint64_t> (right.Real ()); // in b, c and `small`
         EmitJump (op == Operator::Less        ? CwSOp::JumpLessFK
                   : op == Operator::LessEqual ? CwSOp::JumpLessEqualFK
                   : op == Operator::Greater   ? CwSOp::JumpGreaterFK

@@ -30,11 +30,6 @@ bool isShared (const std::optional<CwSTypeDesc>& type) noexcept
     return !type || type->Type () == CwSType::Any || IsRefTypeCode (type->Type ());
 }
 
-bool isMultiplicative (CwSOperator op) noexcept
-{
-    return op >= CwSOperator::Add && op <= CwSOperator::Mod;
-}
-
 CwSOp offset (CwSOp first, CwSOperator op, int forms = 1) noexcept
 {
     return static_cast<CwSOp> (static_cast<int> (first) +
@@ -153,9 +148,7 @@ CwSPlace CwSLowerer::AsFloat (const Value& value)
 {
     const CwSPlace place = value.Is (CwSType::Float) && !value.literal ? value.place : ReserveNumber ();
     if (value.literal)
-        EmitK (CwSOp::LoadK, 0, place).f = value.Is (CwSType::Float)
-                                               ? value.literal->GetFloat ()
-                                               : static_cast<double> (value.literal->GetInteger ());
+        EmitK (CwSOp::LoadK, 0, place).f = value.Real ();
     else if (value.Is (CwSType::Integer))
         Emit (CwSOp::ToFloat, place, value.place);
     return place;
@@ -432,7 +425,7 @@ CwSPlace CwSLowerer::ResultPlace (Temporaries& used, CwSPlace wanted)
 CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted)
 {
     const Type type = Combine (op, left.type, right.type);
-    const bool isNumeric = isMultiplicative (op) && type && left.IsNumber () && right.IsNumber () &&
+    const bool isNumeric = CwSIsArithmetic (op) && type && left.IsNumber () && right.IsNumber () &&
                            !(left.isAny && right.isAny) &&
                            (type->Type () == CwSType::Integer || type->Type () == CwSType::Float);
     if (!isNumeric)
@@ -470,22 +463,17 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     }
     if (left.literal && !right.literal && (op == CwSOperator::Add || op == CwSOperator::Multiply))
         std::swap (left, right);
-    const auto number = [] (const Value& literal)
-    {
-        return literal.Is (CwSType::Float) ? literal.literal->GetFloat ()
-                                           : static_cast<double> (literal.literal->GetInteger ());
-    };
     if (left.literal && !right.literal && op == CwSOperator::Divide)
     {
         const CwSPlace b = AsFloat (right), place = result ();
-        EmitK (CwSOp::IntoKF, 0, place, b).f = number (left);
+        EmitK (CwSOp::IntoKF, 0, place, b).f = left.Real ();
         TakeReal ();
         return {type, place};
     }
     const CwSPlace a = AsFloat (left);
     if (right.literal && op != CwSOperator::Mod)
     {
-        const double k = number (right);
+        const double k = right.Real ();
         if (op != CwSOperator::Divide || k != 0)
         {
             const CwSPlace place = result ();
@@ -608,7 +596,7 @@ std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Valu
         code = CwSMirrored (code);
     }
     const Kind kind = kindOf (right);
-    const bool isThere = isRelation ? kind >= WholeK && kind <= Open : isMultiplicative (code) && kind <= WholeK;
+    const bool isThere = isRelation ? kind >= WholeK && kind <= Open : CwSIsArithmetic (code) && kind <= WholeK;
     if (!isThere || kindOf (left) != Open)
         return -1;
 
