@@ -121,11 +121,11 @@ std::unique_ptr<CwSBody> CwSLowerer::Function ()
         const At at (*this, node);
         if (node.result.Type () != CwSType::Void && !machine_.check)
             Raise (14648, CwSNoResult, StripStructNameSuffix (node.name), node.result.GetName ());
-        Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom, body_->valuesTo);
+        Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom);
         if (!functionReturn_.jumps.empty ())
         {
             Bind (functionReturn_);
-            ReturnResult ();
+            EmitReturn (resultPlace_ == CwSNowhere ? 0 : resultPlace_);
         }
         Undeclare (variables_.size ());
         FitValues ();

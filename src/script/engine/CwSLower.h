@@ -421,11 +421,11 @@ private:
     void LowerBlock (const CwSBlock& node);
     void Forget (const Variable& variable);
     void LowerReturn (const CwSStmnt& statement);
+    void EmitReturn (CwSPlace place);
     void FinallyPart (Cleanup& cleanup, std::int32_t from);
     void EndCleanup (Cleanup& cleanup, CwSPlace kept);
     void GoOn (Cleanup& cleanup);
     void Exit (Label& target, std::size_t depth);
-    void ReturnResult ();
 
     CwSMachine& machine_;
     CwSScriptFunction* function_;

@@ -203,49 +203,38 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
         return;
     }
 
-    const bool isDirect = cleanups_.empty () && !finallyReturn_;
     const bool isNumber = CwSIsNumber (type.Type ());
     const CwSPlace started = StartStep ();
-    if (givesValue && !isDirect && resultPlace_ == CwSNowhere)
-        resultPlace_ = isNumber ? LastingNumber () : LastingValue ();
-    if (isDirect && !givesValue)
+    if (!cleanups_.empty () || finallyReturn_)
     {
+        if (givesValue && resultPlace_ == CwSNowhere)
+            resultPlace_ = isNumber ? LastingNumber () : LastingValue ();
+        if (givesValue)
+            Store (Lower (static_cast<const CwSExpr&> (*statement.node)), {{}, type, resultPlace_});
         EndStep (started, CwSProfiled::Return);
-        Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom, body_->valuesTo);
-        return;
+        return Exit (finallyReturn_ ? *finallyReturn_ : functionReturn_, 0);
     }
+
+    CwSPlace place = 0;
     if (givesValue)
     {
+        // The variables go anyway: a value that fits is taken from where it is.
         const Value value = Lower (static_cast<const CwSExpr&> (*statement.node));
-        if (!isDirect)
-            Store (value, {{}, type, resultPlace_});
-        else if (IsSame (value.type, type) && !value.literal)
-        {
-            // The variables go anyway: the value is taken from where it is.
-            EndStep (started, CwSProfiled::Return);
-            Emit (isNumber ? CwSOp::ReturnNumber : CwSOp::ReturnValue, value.place, body_->valuesFrom,
-                  body_->valuesTo);
-            return;
-        }
-        else
-        {
-            const CwSPlace place = Reserve (isNumber ? 1 : 2);
+        const bool isReady = IsSame (value.type, type) && !value.literal;
+        place = isReady ? value.place : Reserve (isNumber ? 1 : 2);
+        if (!isReady)
             Put (value, type, place);
-            EndStep (started, CwSProfiled::Return);
-            Emit (isNumber ? CwSOp::ReturnNumber : CwSOp::ReturnValue, place, body_->valuesFrom, body_->valuesTo);
-            return;
-        }
     }
     EndStep (started, CwSProfiled::Return);
-    Exit (finallyReturn_ ? *finallyReturn_ : functionReturn_, 0);
+    EmitReturn (place);
 }
 
-// What a RETURN has left for the time after the clean-up parts.
-void CwSLowerer::ReturnResult ()
+// Gives back what lies there, if the function gives anything. FitValues adds which values go with the frame.
+void CwSLowerer::EmitReturn (CwSPlace place)
 {
     const CwSType type = function_->node->result.Type ();
     Emit (type == CwSType::Void ? CwSOp::ReturnNothing
           : CwSIsNumber (type)  ? CwSOp::ReturnNumber
                                 : CwSOp::ReturnValue,
-          resultPlace_ == CwSNowhere ? 0 : resultPlace_, body_->valuesFrom, body_->valuesTo);
+          place, body_->valuesFrom);
 }
