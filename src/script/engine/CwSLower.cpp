@@ -10,7 +10,6 @@ namespace
 {
 constexpr std::array<std::string_view, 4> functionVariables {"BREAKONERROR", "LASTERRORNUM", "LASTERRORTEXT",
                                                              "BREAKONFINISH"};
-constexpr std::array<std::string_view, 4> engineVariables {"NEEDSFINISH", "SILENT", "LOGFILE", "LOGFILTER"};
 
 constexpr CuText localCollision {
     "Die Variable \"[*]\" ist bereits als lokale Variable oder Funktionsparameter definiert",
@@ -360,12 +359,17 @@ std::optional<CwSLowerer::Variable> CwSLowerer::FindVariable (std::string_view n
     return std::nullopt;
 }
 
-bool CwSLowerer::IsSystemName (std::string_view name, int& which) const
+const CwSLowerer::EngineVariable* CwSLowerer::FindEngineVariable (const CwSVarAccess& access) noexcept
 {
-    const auto found = std::find_if (engineVariables.begin (), engineVariables.end (),
-                                     [&] (std::string_view one) { return CuStrIEqual (one, name); });
-    which = static_cast<int> (found - engineVariables.begin ());
-    return found != engineVariables.end ();
+    static constexpr EngineVariable variables[] {{"NEEDSFINISH", 0, CwSType::Bool},
+                                                 {"SILENT", 1, CwSType::Bool},
+                                                 {"LOGFILE", 2, CwSType::String},
+                                                 {"LOGFILTER", 3, CwSType::Integer}};
+    if (access.IsPlain ())
+        for (const EngineVariable& one : variables)
+            if (CuStrIEqual (one.name, access.elements[0].name))
+                return &one;
+    return nullptr;
 }
 
 // A name that is taken is an error when the script gets here.

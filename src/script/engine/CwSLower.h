@@ -87,6 +87,13 @@ private:
         std::int32_t from = 0;
     };
 
+    struct EngineVariable
+    {
+        std::string_view name;
+        CwSPlace number; // for GetSystem and SetSystem
+        CwSType type;
+    };
+
     // Of the language, of the host, or of an extension library.
     struct Constant
     {
@@ -243,7 +250,7 @@ private:
     // ---- Names
     Variable* FindLocal (std::string_view name);
     std::optional<Variable> FindVariable (std::string_view name);
-    bool IsSystemName (std::string_view name, int& which) const;
+    static const EngineVariable* FindEngineVariable (const CwSVarAccess& access) noexcept;
     void Declare (const CwSVarDecl& declaration, bool isSetLater = false);
     bool IsSetFirst (const CwSVarDecl& declaration);
     void CheckCollision (const CwSVarDecl& declaration, const CuText& collision, const std::string& explanation = {});
@@ -390,7 +397,7 @@ private:
     void Lower (CwSStmnts statements);
     void Lower (const CwSStmnt& statement);
     void LowerAssign (const CwSAssign& node);
-    void AssignSystem (int which, const CwSAssign& node);
+    void AssignSystem (const EngineVariable& variable, const CwSAssign& node);
     void AssignElement (const CwSAssign& node);
     bool AddInPlace (CwSOperator op, const Value& value, const Type& target);
     void AssignLocal (const CwSAssign& node, const Variable& variable);

@@ -36,8 +36,8 @@ CwSLowerer::Type CwSLowerer::TypeOfAccess (const CwSVarAccess& access)
 {
     const std::string_view name = access.elements[0].name;
     Type type;
-    if (int which; access.IsPlain () && IsSystemName (name, which))
-        return which < 2 ? CwSType::Bool : which == 2 ? CwSType::String : CwSType::Integer;
+    if (const EngineVariable* const variable = FindEngineVariable (access))
+        return variable->type;
     if (const Variable* const local = FindLocal (name))
         type = local->type;
     else if (const auto constant = FindConstant (name))
@@ -106,12 +106,11 @@ const CwSValue* CwSLowerer::FixedValue (const Constant& constant)
 CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace wanted)
 {
     const CwSAccessElem& first = access.elements[0];
-    if (int which; access.IsPlain () && IsSystemName (first.name, which))
+    if (const EngineVariable* const variable = FindEngineVariable (access))
     {
-        const Type type = TypeOfAccess (access);
         const CwSPlace place = ReserveValue ();
-        Emit (CwSOp::SystemGet, place, which);
-        return FromTagged (type, place);
+        Emit (CwSOp::SystemGet, place, variable->number);
+        return FromTagged (variable->type, place);
     }
     if (access.IsPlain ())
     {

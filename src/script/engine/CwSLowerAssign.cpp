@@ -8,36 +8,34 @@ void CwSLowerer::LowerAssign (const CwSAssign& node)
 {
     const At at (*this, node);
     const Temporaries used (*this);
-    const CwSAccessElem& first = node.target->elements[0];
-    const bool isPlain = node.target->IsPlain ();
-    if (int which; isPlain && IsSystemName (first.name, which))
-        return AssignSystem (which, node);
+    if (const EngineVariable* const variable = FindEngineVariable (*node.target))
+        return AssignSystem (*variable, node);
     if (Lengthens (node))
         return LowerLengthen (node);
-    if (isPlain && !FindConstant (first.name))
-        if (const auto variable = FindVariable (first.name); variable && !variable->global)
+    const std::string_view name = node.target->elements[0].name;
+    if (node.target->IsPlain () && !FindConstant (name))
+        if (const auto variable = FindVariable (name); variable && !variable->global)
             return AssignLocal (node, *variable);
     AssignElement (node);
 }
 
-void CwSLowerer::AssignSystem (int which, const CwSAssign& node)
+void CwSLowerer::AssignSystem (const EngineVariable& variable, const CwSAssign& node)
 {
-    const CwSType type = which < 2 ? CwSType::Bool : which == 2 ? CwSType::String : CwSType::Integer;
     const CwSPlace place = ReserveValue ();
     Temporaries operands (*this);
     const Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
     if (node.op == CwSOperator::Assign)
-        PutTagged (Converted (value, type, {}), place);
+        PutTagged (Converted (value, variable.type, {}), place);
     else
     {
         const CwSPlace current = ReserveValue ();
-        Emit (CwSOp::SystemGet, current, which);
+        Emit (CwSOp::SystemGet, current, variable.number);
         const Value result =
             General (CwSOp::Operate, node.op, Temporary (std::nullopt, current), value, operands, std::nullopt);
-        PutTagged (Converted (result, type, {}), place);
+        PutTagged (Converted (result, variable.type, {}), place);
     }
     const Value ready = Temporary (std::nullopt, place);
-    Emit (CwSOp::SystemSet, place, which);
+    Emit (CwSOp::SystemSet, place, variable.number);
     Free (ready);
 }
 
