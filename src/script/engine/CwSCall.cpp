@@ -149,10 +149,7 @@ bool CwSMachine::CallMethod (const CwSBuiltinCall& call, CwSCell* frame, CwSPlac
         const CwSTypeDesc type = CwSTypeDesc::InitFromValue (receiver);
         record = CwSFindMethod (call.name, type);
         if (!record)
-            return Fail (14644,
-                         {"Die Methode \"[*]\" ist für Objekte vom Typ [*] nicht definiert",
-                          "Method \"[*]\" is not defined for objects of type [*]"},
-                         call.name, type.GetName ());
+            return Fail (14644, CwSUndefinedMethod, call.name, type.GetName ());
     }
     if (!IsRefTypeCode (receiver.GetType ()))
         return CallBuiltin (call, frame, place, record, &receiver);

@@ -4,6 +4,7 @@
 // The outer call starts a run whose code is a loop itself: call the function, then ask the built-in for the next
 // arguments.
 #include "base/CuStr.h"
+#include "script/engine/CwSCallTexts.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSSortSteps.h"
@@ -81,12 +82,8 @@ bool CwSOuterCall::FailCount ()
 {
     const std::size_t count = function_.node->parameters.size ();
     return machine_.Report (14648,
-                            count == 1 ? CuFormat ({"Die Funktion \"[*]\" erwartet einen Parameter",
-                                                    "The function \"[*]\" expects one parameter"},
-                                                   shownName (function_))
-                                       : CuFormat ({"Die Funktion \"[*]\" erwartet [*] Parameter",
-                                                    "The function \"[*]\" expects [*] parameters"},
-                                                   shownName (function_), count),
+                            count == 1 ? CuFormat (CwSOneParameter, shownName (function_))
+                                       : CuFormat (CwSManyParameters, shownName (function_), count),
                             nullptr, false);
 }
 
@@ -104,10 +101,7 @@ bool CwSOuterCall::PutConverted (CwSCell* frame, std::size_t argument, CwSValue 
     const CwSTypeDesc type = function_.node->parameters[argument]->type;
     if (!Convert (value, type))
     {
-        CuFail (0,
-                {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
-                 "Parameter #[*] of function \"[*]\" has an invalid value:"},
-                argument + 1, shownName (function_));
+        CuFail (0, CwSBadParameter, argument + 1, shownName (function_));
         while (argument-- > 0)
             if (!CwSIsNumber (function_.node->parameters[argument]->type.Type ()))
                 reinterpret_cast<CwSValue&> (frame[function_.parameters[argument]]).~CwSValue ();
@@ -208,12 +202,9 @@ public:
         if (function && function->node->isCallback)
             return std::make_unique<SortOrder> (*engine.machine_, *function);
         if (function)
-            CuFail (14688,
-                    {"Bei der Funktion \"[*]\" handelt es sich nicht um einen Callback.",
-                     "Function \"[*]\" is not a callback."},
-                    name);
+            CuFail (14688, CwSNoCallback, name);
         else
-            CuFail (14688, {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""}, name);
+            CuFail (14688, CwSUndefinedFunction, name);
         return nullptr;
     }
 

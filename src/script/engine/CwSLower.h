@@ -8,6 +8,7 @@
 // Instructions read all their operands before they write their result, so a result may take the place of an operand.
 #pragma once
 
+#include "script/engine/CwSCallTexts.h"
 #include "script/engine/CwSCheck.h"
 #include "script/engine/CwSFirstUses.h"
 #include "script/engine/CwSMachine.h"
@@ -21,27 +22,8 @@
 
 struct CwSParam;
 struct CwSSignature;
+
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
-inline constexpr CuText CwSNoResult {
-    "Die Funktion \"[*]\" soll laut ihrer Definition einen Wert vom Typ [*] zurückgeben, gibt aber keinen zurück",
-    "The function \"[*]\" is defined to return a value of type [*], while it actually returns no value"};
-
-inline constexpr CuText CwSOneParameter {"Die Funktion \"[*]\" erwartet einen Parameter",
-                                         "The function \"[*]\" expects one parameter"};
-inline constexpr CuText CwSManyParameters {"Die Funktion \"[*]\" erwartet [*] Parameter",
-                                           "The function \"[*]\" expects [*] parameters"};
-inline constexpr CuText CwSNoSuchParameter {"Die Funktion \"[*]\" besitzt keinen Parameter mit Namen \"[*]\".",
-                                            "The function \"[*]\" does not have a parameter named \"[*]\"."};
-inline constexpr CuText CwSTakenParameter {
-    "Der [*]. Funktionsparameter hat bereits einen Wert; er kann nicht mehrfach gesetzt werden.",
-    "The [*]. function parameter already has a value; it cannot be set more than once."};
-inline constexpr CuText CwSMissingParameter {"Bitte geben Sie einen Wert für den Parameter an.",
-                                             "Please specify a value for the parameter."};
-inline constexpr CuText CwSNeededParameter {"Der Parameter ist nicht optional", "The parameter is not optional"};
-inline constexpr CuText CwSBadParameter {"Parameter #[*] der Funktion \"[*]\" hat einen ungültigen Wert:",
-                                         "Parameter #[*] of function \"[*]\" has an invalid value:"};
-inline constexpr CuText CwSUndefinedFunction {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""};
-
 CwSOperator CwSMirrored (CwSOperator op) noexcept; // x < y is y > x
 const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver);
 

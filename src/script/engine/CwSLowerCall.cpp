@@ -135,10 +135,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
             return CallBuiltin (call, nullptr, wanted);
         if (const CwSFuncDef* const record = CwSFindMethod (call.name, *receiver))
             return CallBuiltin (call, record, wanted);
-        return Raise (14644,
-                      {"Die Methode \"[*]\" ist für Objekte vom Typ [*] nicht definiert",
-                       "Method \"[*]\" is not defined for objects of type [*]"},
-                      call.name, receiver->GetName ());
+        return Raise (14644, CwSUndefinedMethod, call.name, receiver->GetName ());
     }
     if (const CwSFuncDef* const record = FindRecord (call.name))
     {

@@ -1,6 +1,7 @@
 #include "script/engine/CwScriptMappingCB.h"
 
 #include "base/CuFail.h"
+#include "script/engine/CwSCallTexts.h"
 #include "script/engine/CwSMachine.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSDynStruct.h"
@@ -58,12 +59,9 @@ bool CwScriptMappingCB::Ask (CwRegMapRequest& request)
 {
     const CwSScriptFunction* const function = engine_.FindFunction (request.function);
     if (!function)
-        return CuFail (messageId, {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""}, request.function);
+        return CuFail (messageId, CwSUndefinedFunction, request.function);
     if (!function->node->isCallback)
-        return CuFail (messageId,
-                       {"Bei der Funktion \"[*]\" handelt es sich nicht um einen Callback.",
-                        "Function \"[*]\" is not a callback."},
-                       request.function);
+        return CuFail (messageId, CwSNoCallback, request.function);
     Fill (request);
     CwSValue ignored;
     return engine_.CallScriptFunction (*function, arguments_, ignored) && Read (request);

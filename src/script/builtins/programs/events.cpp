@@ -9,6 +9,7 @@
 #include "programs/CwAutoEvent.h"
 #include "script/builtins/common.h"
 #include "script/engine/CwSBody.h"
+#include "script/engine/CwSCallTexts.h"
 #include "script/value/CwSTable.h"
 #include "time/CuFileTime.h"
 
@@ -117,7 +118,7 @@ bool Func_SetEventHandler (CwSCall& call)
         call.result.SetString (former->node->name);
     const CwSScriptFunction* const function = engine.FindFunction (call.Text (0));
     if (!function)
-        return CuFail (14612, {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""}, call.Text (0));
+        return CuFail (14612, CwSUndefinedFunction, call.Text (0));
     const CwSFunc& declared = *function->node;
     const CwSTypeDesc event = CwSTypeDesc::InitStructName ("ccEvent");
     if (declared.result.Type () != CwSType::Void || declared.parameters.size () != 1 ||
