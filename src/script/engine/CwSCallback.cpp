@@ -162,7 +162,9 @@ bool CwSMachine::Call (const CwSScriptFunction& function, std::span<const CwSVal
 
 // ---- LIST.Sort
 
-class CwSMachine::SortOrder : private CwSOuterCall, public CwSList::SortCB
+namespace
+{
+class SortOrder : private CwSOuterCall, public CwSList::SortCB
 {
 public:
     SortOrder (CwSMachine& machine, const CwSScriptFunction& function) : CwSOuterCall (machine, function, 2) {}
@@ -189,23 +191,11 @@ public:
                     {"Beim Aufruf des Callbacks \"[*]\" ist ein Fehler aufgetreten:",
                      "An error occurred when calling the callback \"[*]\":"},
                     shownName (function_));
-            if (machine_.engine_.endRequested_)
+            if (machine_.Engine ().HasEnded ())
                 steps.Stop ();
             else
                 steps.Fail ();
         }
-    }
-
-    static std::unique_ptr<CwSList::SortCB> Find (CwScript& engine, std::string_view name)
-    {
-        const CwSScriptFunction* const function = engine.machine_->FindFunction (name);
-        if (function && function->node->isCallback)
-            return std::make_unique<SortOrder> (*engine.machine_, *function);
-        if (function)
-            CuFail (14688, CwSNoCallback, name);
-        else
-            CuFail (14688, CwSUndefinedFunction, name);
-        return nullptr;
     }
 
 private:
@@ -236,5 +226,15 @@ private:
     CwSPlace places_[2] {};
     bool areNumbers_ = false, hasAsked_ = false;
 };
+}
 
-const bool CwSMachine::isKnownToLists = (CwSList::SortCB::find = SortOrder::Find, true);
+bool CwScript::SortList (CwSList& list, bool ascending, std::string_view callback)
+{
+    const CwSScriptFunction* const function = FindFunction (callback);
+    if (!function)
+        return CuFail (14688, CwSUndefinedFunction, callback);
+    if (!function->node->isCallback)
+        return CuFail (14688, CwSNoCallback, callback);
+    SortOrder order (*machine_, *function);
+    return list.Sort (ascending, &order);
+}

@@ -174,8 +174,6 @@ public:
 private:
     friend class CwSCheck;
     friend class CwSOuterCall;
-    class SortOrder;
-    static const bool isKnownToLists; // which so find the callbacks of scripts
     bool IsLinking () const noexcept;
     std::string Source (const CwSObject& node) const;
     const CwSStmnt* RunningStatement () const noexcept;

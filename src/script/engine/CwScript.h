@@ -152,6 +152,7 @@ public:
     const CwSScriptFunction* FindFunction (std::string_view name);
     bool CallScriptFunction (const CwSScriptFunction& function, std::span<const CwSValue> arguments,
                              CwSValue& result);
+    bool SortList (CwSList& list, bool ascending, std::string_view callback); // which gives the order
 
     // Hotkeys and tray icons: the function that gets their events between two statements, null for none. Any thread may
     // post.

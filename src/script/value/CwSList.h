@@ -8,13 +8,11 @@
 #include "script/value/CwSValueRow.h"
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
-class CwScript;
 class CwSSortSteps;
 
 class CwSList : public CwSContainer
@@ -73,10 +71,6 @@ public:
     public:
         virtual ~SortCB () = default;
         virtual void Answer (CwSSortSteps& steps) = 0;
-
-        // Finds the order that a callback of the running script gives; null after a message. The engine puts its
-        // function here at start-up.
-        static inline std::unique_ptr<SortCB> (*find) (CwScript& engine, std::string_view callback) = nullptr;
     };
     bool Sort (bool ascending, SortCB* order = nullptr);
 

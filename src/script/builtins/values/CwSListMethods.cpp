@@ -1,5 +1,7 @@
 // The methods that scripts call on lists.
 #include "script/catalogue/CwSFuncDef.h"
+#include "script/engine/CwSCallTexts.h"
+#include "script/engine/CwScript.h"
 #include "script/value/CwSList.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStringMode.h"
@@ -108,10 +110,8 @@ bool Func_List_Sort (CwSCall& call)
     const std::string_view callback = call.Text (1);
     if (callback.empty ())
         return receiver (call).Sort (ascending);
-    if (!call.engine || !CwSList::SortCB::find)
-        return CuFail (14688, {"Unbekannte Funktion \"[*]\"", "Undefined function \"[*]\""}, callback);
-    const auto order = CwSList::SortCB::find (*call.engine, callback);
-    return order && receiver (call).Sort (ascending, order.get ());
+    return call.engine ? call.engine->SortList (receiver (call), ascending, callback)
+                       : CuFail (14688, CwSUndefinedFunction, callback);
 }
 
 bool Func_StringList_Replace (CwSCall& call)
