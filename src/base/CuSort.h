@@ -3,12 +3,11 @@
 #pragma once
 
 #include <algorithm>
-#include <functional>
 #include <iterator>
 #include <vector>
 
-template <std::random_access_iterator Iterator, class Less = std::less<>>
-void CuStableSort (Iterator first, Iterator last, Less less = {})
+template <std::random_access_iterator Iterator, class Less>
+void CuStableSort (Iterator first, Iterator last, Less less)
 {
     using Value = typename std::iterator_traits<Iterator>::value_type;
     const std::ptrdiff_t count = last - first;

@@ -20,7 +20,7 @@ struct CuSysError
 std::string CuSysErrorText (platform::ErrorCode code, std::string_view function = {});
 
 // The same with a description that the caller has; an empty one is replaced.
-std::string CuSysErrorLine (platform::ErrorCode code, std::string_view description, std::string_view function = {});
+std::string CuSysErrorLine (platform::ErrorCode code, std::string_view description, std::string_view function);
 
 // Finds the number again in a text that holds such a line, whose label is one of the two; 0 when there is none.
 platform::ErrorCode CuFindErrorCode (std::string_view text, std::string_view label, std::string_view otherLabel);

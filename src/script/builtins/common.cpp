@@ -18,9 +18,9 @@ void CwSNoteDrive (CwSCall& call, std::string_view path)
     call.engine->usedDriveMask = mask.drives;
 }
 
-std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise)
+std::string CwSPath (CwSCall& call, std::size_t i)
 {
-    std::string path = CwSPathOf (call.Text (i, otherwise));
+    std::string path = CwSPathOf (call.Text (i));
     CwSNoteDrive (call, path);
     return path;
 }
@@ -44,9 +44,9 @@ std::string_view CwSCharText (const CwSCall& call, std::size_t i, std::string_vi
     return text.empty () ? otherwise : text.substr (0, platform::nameCharLength (text));
 }
 
-double CwSFloat (const CwSCall& call, std::size_t i, double otherwise) noexcept
+double CwSFloat (const CwSCall& call, std::size_t i) noexcept
 {
-    return call.Has (i) ? call[i].GetFloat () : otherwise;
+    return call.Has (i) ? call[i].GetFloat () : 0;
 }
 
 std::vector<std::string_view> CwSTexts (const CwSCall& call, std::size_t i)

@@ -34,7 +34,7 @@
 void CwSNoteDrive (CwSCall& call, std::string_view path);
 
 // A path argument as CwSPathOf gives it, noted.
-std::string CwSPath (CwSCall& call, std::size_t i, std::string_view otherwise = {});
+std::string CwSPath (CwSCall& call, std::size_t i);
 
 // The path of a file that may do what the script may itself: see CwSPathOfCode.
 std::string CwSCodePath (CwSCall& call, std::size_t i);
@@ -43,7 +43,7 @@ std::string CwSCodePath (CwSCall& call, std::size_t i);
 char CwSChar (const CwSCall& call, std::size_t i, char otherwise) noexcept;
 std::string_view CwSCharText (const CwSCall& call, std::size_t i, std::string_view otherwise); // any letter, whole
 
-double CwSFloat (const CwSCall& call, std::size_t i, double otherwise = 0) noexcept;
+double CwSFloat (const CwSCall& call, std::size_t i) noexcept; // 0 when it is left out
 
 // The elements of a LIST OF STRING, none when it is left out. The views last as long as the list stays as it is.
 std::vector<std::string_view> CwSTexts (const CwSCall& call, std::size_t i);

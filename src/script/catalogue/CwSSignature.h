@@ -39,4 +39,4 @@ struct CwSSignature
 };
 
 // Takes one parameter from the front of a signature; nothing after a message, and then the text stays as it was.
-std::optional<CwSParam> ParseSignatureParam (std::string_view& signature, const CwSStructMan* structs = nullptr);
+std::optional<CwSParam> ParseSignatureParam (std::string_view& signature, const CwSStructMan* structs);

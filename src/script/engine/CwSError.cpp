@@ -162,10 +162,10 @@ bool CwSMachine::Report (int id, std::string_view text, const CwSObject* node, b
     return false;
 }
 
-bool CwSMachine::ReportNested (const CwSObject* node, const CuText& prefix, bool isCatchable)
+bool CwSMachine::ReportNested (const CwSObject* node, const CuText& prefix)
 {
     const CwSMessage message = CwSMessage::Take ();
-    return Report (message.id, std::string (CuPickText (prefix)) + message.text, node, isCatchable);
+    return Report (message.id, std::string (CuPickText (prefix)) + message.text, node, true);
 }
 
 bool CwSMachine::Raise (const CwSKnownError& error)

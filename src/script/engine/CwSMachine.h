@@ -168,7 +168,7 @@ public:
     }
 
     // The same for an operation whose message the thread has already.
-    bool ReportNested (const CwSObject* node, const CuText& prefix = "", bool isCatchable = true);
+    bool ReportNested (const CwSObject* node, const CuText& prefix = "");
     const CwSObject* Here () const noexcept;
 
 private:

@@ -72,8 +72,8 @@ public:
     // The program must live until FinishRun. The script may have ended itself (HasEnded): that is no failure.
     bool RunFunction (const CwSProgram& program, const CwSFuncCall& call, CwSValue* result = nullptr);
     bool PrepareProgram (const CwSProgram& program);
-    bool EvalCall (const CwSExpr& call, CwSValue* result = nullptr); // any expression, in fact
-    bool FinishRun (bool succeeded);                                 // gives false when anything failed
+    bool EvalCall (const CwSExpr& call, CwSValue* result); // any expression, in fact
+    bool FinishRun (bool succeeded);                       // gives false when anything failed
 
     bool HasEnded () const noexcept { return endRequested_; }
     void RequestEnd () noexcept { endRequested_ = true; }

@@ -353,7 +353,6 @@ struct CwSExtDll : CwSNode<CwSNodeKind::ExtDll>
 {
     bool complainIfMissing = true;
     std::string_view file;
-    int loadCount = 0; // for the loader
 };
 
 struct CwSDynDll : CwSNode<CwSNodeKind::DynDll>

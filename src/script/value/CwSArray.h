@@ -37,8 +37,7 @@ public:
 
     // The place of an element; indexes that the array does not have must be 0. Nothing after a message.
     std::optional<std::int64_t> CheckIndices (std::int64_t i1, std::int64_t i2 = 0, std::int64_t i3 = 0) const;
-    CwSValue* GetElementAddress (std::int64_t i1, std::int64_t i2 = 0,
-                                 std::int64_t i3 = 0) const; // null after a message
+    CwSValue* GetElementAddress (std::int64_t i1, std::int64_t i2, std::int64_t i3) const; // null after a message
 
     bool SetAt (std::int64_t position, CwSValue value); // a place behind the end is ignored
 

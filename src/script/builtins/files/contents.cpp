@@ -26,7 +26,7 @@ constexpr std::pair<std::int64_t, CuTextEncoding> encodings[] {{4, CuTextEncodin
 
 constexpr std::size_t block = 1 << 20;
 
-void appendLine (CuStrVar& text, std::string_view line, bool hasLineFeeds = false)
+void appendLine (CuStrVar& text, std::string_view line, bool hasLineFeeds)
 {
     if (hasLineFeeds)
     {
