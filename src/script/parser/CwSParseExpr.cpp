@@ -467,11 +467,8 @@ CwSExpr* CwSParser::ParseExternalCall ()
         return nullptr;
     if (!Take (CwSKeyword::IN))
         return Fail (14623, CwSParseTexts::missingIn);
-    if (!(node->inFile = ParseExpr ()))
-        return nullptr;
-    if (context_.mayCall && !context_.mayCall (context_.fileName, *node->inFile))
-        return FailQuietly ();
-    return node;
+    node->inFile = ParseExpr ();
+    return node->inFile ? node : nullptr;
 }
 
 // zrp-call = CALLZRP name arguments

@@ -10,7 +10,6 @@
 #include "script/parser/CwSMsg.h"
 #include "script/parser/CwSSyntaxTree.h"
 
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -24,9 +23,6 @@ struct CwSParseContext
     std::string fileName;                    // empty for a text that is no file: its nodes have no lines
     bool reportErrors = true;                // off: an error only fails the parse
     std::vector<CwSMsg>* messages = nullptr; // collects the errors, in place of the thread's messages
-
-    // Whether the script may call functions of the file that the expression names; false fails the parse.
-    std::function<bool (const std::string& callingFile, const CwSExpr& file)> mayCall;
 };
 
 class CwSScanner
@@ -151,13 +147,6 @@ protected:
     Failure Fail (int id, const CuText& text, Arguments&&... arguments)
     {
         return Fail (BehindLastToken (), id, text, arguments...);
-    }
-
-    // For a refusal that has been reported, or needs no words.
-    Failure FailQuietly () noexcept
-    {
-        failed_ = true;
-        return {};
     }
 
     // A further message about the error that has just been reported: where the thing began that it broke.
