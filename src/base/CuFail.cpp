@@ -3,10 +3,10 @@
 CuStrBuf& CuMsgLines::Buffer (int id)
 {
     CuThreadContext& context = CuThreadContext::Get ();
-    const bool quiet = context.quietDepth > 0;
+    CuStrBuf& lines = context.Lines ();
     if (id != 0)
-        (quiet ? context.nestedId : context.messageId) = id;
-    return quiet ? context.nested : context.details;
+        context.LinesId () = id;
+    return lines;
 }
 
 void CuMsgLines::ClearError ()

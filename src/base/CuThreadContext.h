@@ -64,6 +64,10 @@ struct CuThreadContext
     int nestedId = 0;
     int quietDepth = 0;
 
+    // Where the next line goes, and the number of those that are there.
+    CuStrVar& Lines () noexcept { return quietDepth > 0 ? nested : details; }
+    int& LinesId () noexcept { return quietDepth > 0 ? nestedId : messageId; }
+
     std::uint32_t exitCode = 0;
     bool terminating = false;
 

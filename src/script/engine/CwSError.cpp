@@ -52,18 +52,10 @@ private:
 };
 }
 
-int CwSMessage::PendingId () noexcept
-{
-    const CuThreadContext& context = CuThreadContext::Get ();
-    return context.quietDepth > 0 ? context.nestedId : context.messageId;
-}
-
 CwSMessage CwSMessage::Take ()
 {
     CuThreadContext& context = CuThreadContext::Get ();
-    const bool quiet = context.quietDepth > 0;
-    return {std::exchange (quiet ? context.nestedId : context.messageId, 0),
-            (quiet ? context.nested : context.details).Detach ()};
+    return {std::exchange (context.LinesId (), 0), context.Lines ().Detach ()};
 }
 
 void CwSMessage::Put () &&

@@ -32,7 +32,6 @@ struct CwSMessage
     std::string text; // the outermost line first
 
     static CwSMessage Take ();
-    static int PendingId () noexcept;
     void Put () &&; // behind what the thread has collected meanwhile
 };
 

@@ -66,7 +66,7 @@ bool CwSMachine::CallInFile (const CwSFuncCall& call, std::span<CwSValue> values
     engine_.TakeOverChildState (child);
     isStopping_ = isStopping_ || child.machine_->isStopping_;
     if (!ok)
-        return Report (CwSMessage::PendingId (),
+        return Report (CuThreadContext::Get ().LinesId (),
                        CuFormat ({"Die Funktion \"[*]\" der Datei \"[*]\" konnte nicht aufgerufen werden",
                                   "Couldn't call function \"[*]\" in file \"[*]\""},
                                  StripStructNameSuffix (call.name), file),

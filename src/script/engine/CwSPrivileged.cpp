@@ -20,9 +20,7 @@ struct Approval : CwSState
 bool isAccessDenied ()
 {
     constexpr platform::ErrorCode accessDenied = 5, privilegeNotHeld = 1314;
-    const CuThreadContext& context = CuThreadContext::Get ();
-    const platform::ErrorCode code =
-        CuSysErrorCodeOf ((context.quietDepth > 0 ? context.nested : context.details).Peek ());
+    const platform::ErrorCode code = CuSysErrorCodeOf (CuMsgLines::Buffer (0).Peek ());
     return code == accessDenied || code == privilegeNotHeld;
 }
 

@@ -129,11 +129,10 @@ bool CwScript::FinishRun (bool succeeded)
     succeeded &= State<CwSImpersonation> ().context.Release ();
     if (succeeded)
         return true;
-    const CuThreadContext& context = CuThreadContext::Get ();
-    const int error = CwSMessage::PendingId ();
+    const int error = CuThreadContext::Get ().LinesId ();
     WriteScriptLog (CuFormat ({"Bei der Ausführung des Skripts ist der Fehler [*] aufgetreten:\n[*]",
                                "Error [*] occured while processing the script:\n[*]"},
-                              error, (context.quietDepth > 0 ? context.nested : context.details).Peek ()),
+                              error, CuMsgLines::Buffer (0).Peek ()),
                     0x42);
     CuMsgLines::Buffer (error); // the number to report, also when the log could not be written
     return false;

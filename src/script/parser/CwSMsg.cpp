@@ -59,7 +59,6 @@ bool ReportCheckMessages (std::span<const CwSMsg> messages)
         return true;
     errors.pop_back ();
     const auto numbered = std::ranges::find_if (messages, [] (const CwSMsg& message) { return message.code != 0; });
-    const CuThreadContext& context = CuThreadContext::Get ();
-    const int pending = context.quietDepth > 0 ? context.nestedId : context.messageId;
+    const int pending = CuThreadContext::Get ().LinesId ();
     return CuFail (pending != 0 || numbered == messages.end () ? pending : numbered->code, "[*]", errors);
 }
