@@ -4,6 +4,8 @@
 #include "script/engine/CwSCheck.h"
 #include "script/value/CwSStructMan.h"
 
+static const CwSInstruction prepare {CwSOp::Prepare}; // stands for the code of functions that have none yet
+
 CwSScriptFunction* CwSMachine::FindFunction (std::string_view name) const
 {
     const auto found = functionNames_.find (name);
@@ -80,7 +82,6 @@ void CwSMachine::UnlinkGlobals () noexcept
 
 void CwSMachine::AddFunction (const CwSLoadedFile& file, const CwSFunc& node)
 {
-    static const CwSInstruction prepare {CwSOp::Prepare};
     CwSScriptFunction& function = functions_.emplace_back ();
     function.start = &prepare;
     function.node = &node;
@@ -92,7 +93,6 @@ void CwSMachine::AddFunction (const CwSLoadedFile& file, const CwSFunc& node)
 void CwSMachine::DropCode ()
 {
     sharedTexts_.clear ();
-    static const CwSInstruction prepare {CwSOp::Prepare};
     if (!stack_->run)
         dropped_.clear ();
     for (CwSScriptFunction& function : functions_)

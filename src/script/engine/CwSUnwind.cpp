@@ -39,16 +39,6 @@ bool passesErrors (const CwSBody& body, const CwSCell* frame) noexcept
 const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t place, CwSReason reason, CwSCell* frame)
 {
     using Kind = CwSBody::RegionKind;
-    const auto at = [&] (std::int32_t target)
-    {
-        for (std::int32_t held = body.held[place]; held >= 0; held = body.holders[held].older)
-        {
-            reinterpret_cast<CwSValue*> (frame + body.holders[held].place)->~CwSValue ();
-            frame[body.holders[held].place].i = 0;
-        }
-        return body.code.data () + target;
-    };
-
     const bool isError = reason == CwSReason::Error;
     const CwSBody::Statement* const skipped =
         isError && passesErrors (body, frame) ? innermostStatement (body.statements, place) : nullptr;
@@ -105,12 +95,12 @@ const CwSInstruction* CwSMachine::Handle (const CwSBody& body, std::int32_t plac
             }
             break;
         }
-        return at (region.handler);
+        return body.code.data () + region.handler;
     }
     if (!skipped)
         return nullptr;
     SetLastError (frame, CwSMessage::Take ());
-    return at (skipped->to);
+    return body.code.data () + skipped->to;
 }
 
 // Leaves frames until somebody takes the error, runs a clean-up part, or this run of the loop is left too: then null.
@@ -121,8 +111,7 @@ const CwSInstruction* CwSMachine::Unwind (Run& run, CwSReason reason)
     {
         const CwSBody& body = RunningBody ();
         const auto place = static_cast<std::int32_t> (stack.pc - body.code.data ());
-        if (const CwSInstruction* const target = Handle (body, place, reason, stack.frame))
-            return target;
+        const CwSInstruction* const target = Handle (body, place, reason, stack.frame);
 
         // The caller still lists the arguments that it has handed over: what is released here says so.
         const auto release = [&] (CwSPlace value)
@@ -132,6 +121,8 @@ const CwSInstruction* CwSMachine::Unwind (Run& run, CwSReason reason)
         };
         for (std::int32_t held = body.held[place]; held >= 0; held = body.holders[held].older)
             release (body.holders[held].place);
+        if (target)
+            return target;
         if (stack.top == run.base)
         {
             run.hasFailed = reason == CwSReason::Error || (reason == CwSReason::End && stack.hasFailedAtEnd);
