@@ -30,6 +30,9 @@ bool CWizardScript::End ()
 
 namespace
 {
+constexpr CuText invalidAnswer {"Die Funktion \"[*]\" hat ungültige Daten zurückgegeben:",
+                                "The function \"[*]\" returned invalid data:"};
+
 // As people read it in the list of calls. A password stays secret.
 std::string shownCall (WizardEntry entry, const std::string& name, std::span<const CwSValue> arguments)
 {
@@ -111,11 +114,7 @@ bool CWizardScript::RunFunction (const std::string& name, std::span<const CwSVal
     if (!ok || !result)
         return ok;
     *result = std::move (value);
-    return CwSValue::ConvertToType (0, *result, type) ||
-           CuFail (0,
-                   {"Die Funktion \"[*]\" hat ungültige Daten zurückgegeben:",
-                    "The function \"[*]\" returned invalid data:"},
-                   name);
+    return CwSValue::ConvertToType (0, *result, type) || CuFail (0, invalidAnswer, name);
 }
 
 bool CWizardScript::SendChangeEvents ()
@@ -188,33 +187,27 @@ bool CWizardScript::CustomAction (WizardPage& page, int id)
 }
 
 // A misspelt answer would take the user back to the first page without a word.
-bool CWizardScript::CheckLeaveAnswer (const CwSValue& answer) const
+std::optional<std::string> CWizardScript::AskToLeave (WizardEntry entry, std::string_view id, WizardPage* page)
 {
-    return extension_.CheckResult (
-        answer.GetString (), {WizardAnswer::Continue, WizardAnswer::Close, WizardAnswer::Stay, WizardAnswer::Reset},
-        true);
+    CwSValue answer;
+    if (Run (entry, id, {ActionId (), ComboValue ()}, CwSType::String, &answer, page) &&
+        extension_.CheckResult (
+            answer.GetString (),
+            {WizardAnswer::Continue, WizardAnswer::Close, WizardAnswer::Stay, WizardAnswer::Reset}, true))
+        return std::string (answer.GetString ());
+    Report (entry, 122);
+    return std::nullopt;
 }
 
 std::optional<std::string> CWizardScript::LeavePage (WizardPage& page)
 {
-    if (!IsActive (page))
-        return std::string (WizardAnswer::Continue);
-    CwSValue answer;
-    if (Run (WizardEntry::LeavePage, page.id, {ActionId (), ComboValue ()}, CwSType::String, &answer, &page) &&
-        CheckLeaveAnswer (answer))
-        return std::string (answer.GetString ());
-    Report (WizardEntry::LeavePage, 122);
-    return std::nullopt;
+    return IsActive (page) ? AskToLeave (WizardEntry::LeavePage, page.id, &page)
+                           : std::string (WizardAnswer::Continue);
 }
 
 std::optional<std::string> CWizardScript::LeaveActionPage ()
 {
-    CwSValue answer;
-    if (Run (WizardEntry::LeaveActionPage, {}, {ActionId (), ComboValue ()}, CwSType::String, &answer) &&
-        CheckLeaveAnswer (answer))
-        return std::string (answer.GetString ());
-    Report (WizardEntry::LeaveActionPage, 122);
-    return std::nullopt;
+    return AskToLeave (WizardEntry::LeaveActionPage, {}, nullptr);
 }
 
 // ---- The wizard as a whole
@@ -439,10 +432,7 @@ bool CWizardScript::Define (WizardEntry entry, std::span<const std::string> ids)
             return false;
         if (!(isPage ? extension_.ReadPageDefinition (id, definition)
                      : extension_.ReadActionDefinition (id, definition)))
-            return CuFail (0,
-                           {"Die Funktion \"[*]\" hat ungültige Daten zurückgegeben:",
-                            "The function \"[*]\" returned invalid data:"},
-                           std::string (WizardEntryName (entry)) + id);
+            return CuFail (0, invalidAnswer, std::string (WizardEntryName (entry)) + id);
     }
     extension_.RegisterConstants (engine_);
     return true;

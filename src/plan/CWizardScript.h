@@ -92,7 +92,7 @@ private:
 
     bool FindIds ();
     bool CheckEntryPoints () const;
-    bool CheckLeaveAnswer (const CwSValue& answer) const;
+    std::optional<std::string> AskToLeave (WizardEntry entry, std::string_view id, WizardPage* page);
     std::optional<bool> Ask (WizardEntry entry);
     Started Login ();
     std::string CheckLogin (const WizardLoginData& data);
