@@ -2,6 +2,7 @@
 
 #include "base/CuStr.h"
 #include "script/engine/CwSCalculation.h"
+#include "script/parser/CwSWalkTree.h"
 
 #include <algorithm>
 #include <array>
@@ -10,6 +11,37 @@ namespace
 {
 constexpr std::array<std::string_view, 4> functionVariables {"BREAKONERROR", "LASTERRORNUM", "LASTERRORTEXT",
                                                              "BREAKONFINISH"};
+
+// How many places the statements of a function can need, for variables and for the engine's own notes.
+class PlaceCount : public CwSWalkTree
+{
+public:
+    std::uint32_t values = 0, numbers = 0;
+
+    void VisitVarDecl (CwSVarDecl& node) override { ++(CwSIsNumber (node.type.Type ()) ? numbers : values); }
+
+private:
+    void VisitAssign (CwSAssign&) override {}
+    void VisitExpr (CwSExpr&) override {}
+    void VisitFuncCall (CwSFuncCall&) override {}
+
+    void VisitTry (CwSTry& node) override
+    {
+        if (!node.successPart.empty ()) // whence it comes, and what is to be returned
+            ++values, numbers += 2;
+        CwSWalkTree::VisitTry (node);
+    }
+    void VisitUsing (CwSUsing& node) override
+    {
+        values += 2, numbers += 3;
+        CwSWalkTree::VisitUsing (node);
+    }
+    void VisitFor (CwSFor& node) override
+    {
+        values += node.type != CwSForKind::Count, numbers += 2;
+        CwSWalkTree::VisitFor (node);
+    }
+};
 
 constexpr CuText localCollision {
     "Die Variable \"[*]\" ist bereits als lokale Variable oder Funktionsparameter definiert",
@@ -160,19 +192,19 @@ bool CwSLowerer::Setup ()
 
     // What the function names, what clean-up parts keep; then what the declarations and statements need.
     const bool hasFinally = !node.finallyPart.empty ();
-    valueCount_ = bool (known_ & LastErrorText) + bool (known_ & Scope) + 2 * hasFinally;
-    numberCount_ = std::popcount (known_ & (BreakOnError | LastErrorNum | BreakOnFinish)) + 2 * hasFinally;
-    for (const CwSVarDecl* local : node.locals)
-        ++(CwSIsNumber (local->type.Type ()) ? numberCount_ : valueCount_);
-    CountPlaces (node.body);
-    CountPlaces (node.finallyPart);
+    PlaceCount count;
+    count.values = bool (known_ & LastErrorText) + bool (known_ & Scope) + 2 * hasFinally;
+    count.numbers = std::popcount (known_ & (BreakOnError | LastErrorNum | BreakOnFinish)) + 2 * hasFinally;
+    count.VisitVarDeclList (node.locals);
+    count.VisitStmntList (node.body);
+    count.VisitStmntList (node.finallyPart);
 
-    const std::uint32_t end = function_->parametersEnd + 2 * valueCount_ + numberCount_;
+    const std::uint32_t end = function_->parametersEnd + 2 * count.values + count.numbers;
     isTooLarge_ = end > 50000;
     if (isTooLarge_)
         return false;
     nextValue_ = function_->parametersEnd;
-    nextNumber_ = nextValue_ + 2 * valueCount_;
+    nextNumber_ = nextValue_ + 2 * count.values;
     body_->valuesFrom = function_->valuesFrom;
     body_->valuesTo = nextNumber_;
     top_ = firstTemporary_ = end;
@@ -201,60 +233,6 @@ void CwSLowerer::FitValues ()
         }
         last = &instruction;
     }
-}
-
-// How many places for variables and for the engine's own notes a list of statements can need.
-void CwSLowerer::CountPlaces (CwSStmnts statements)
-{
-    const auto count = [&] (const CwSVarDecl* variable)
-    {
-        if (variable)
-            ++(CwSIsNumber (variable->type.Type ()) ? numberCount_ : valueCount_);
-    };
-    for (const CwSStmnt& statement : statements)
-        switch (statement.type)
-        {
-        case CwSStmntKind::Try:
-            CountPlaces (statement.node->As<CwSTry> ().body);
-            CountPlaces (statement.node->As<CwSTry> ().catchPart);
-            CountPlaces (statement.node->As<CwSTry> ().successPart);
-            if (!statement.node->As<CwSTry> ().successPart.empty ()) // whence it comes, and what is to be returned
-            {
-                ++valueCount_;
-                numberCount_ += 2;
-            }
-            break;
-        case CwSStmntKind::Using:
-            valueCount_ += 2;
-            numberCount_ += 3;
-            for (const CwSUsingItem& item : statement.node->As<CwSUsing> ().items)
-                count (item.declaration);
-            CountPlaces (statement.node->As<CwSUsing> ().body);
-            break;
-        case CwSStmntKind::If:
-            for (const CwSExprStmnts& part : statement.node->As<CwSIf> ().parts)
-                CountPlaces (part.statements);
-            CountPlaces (statement.node->As<CwSIf> ().elsePart);
-            break;
-        case CwSStmntKind::Select:
-            for (const CwSExprStmnts& part : statement.node->As<CwSSelect> ().cases)
-                CountPlaces (part.statements);
-            CountPlaces (statement.node->As<CwSSelect> ().defaultPart);
-            break;
-        case CwSStmntKind::Block:
-            for (const CwSVarDecl* local : statement.node->As<CwSBlock> ().locals)
-                count (local);
-            CountPlaces (statement.node->As<CwSBlock> ().statements);
-            break;
-        case CwSStmntKind::Loop: CountPlaces (statement.node->As<CwSLoop> ().body.statements); break;
-        case CwSStmntKind::For:
-            valueCount_ += statement.node->As<CwSFor> ().type != CwSForKind::Count;
-            numberCount_ += 2;
-            count (statement.node->As<CwSFor> ().declaration);
-            CountPlaces (statement.node->As<CwSFor> ().body);
-            break;
-        default: break;
-        }
 }
 
 void CwSLowerer::Prologue ()

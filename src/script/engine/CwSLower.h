@@ -224,7 +224,6 @@ private:
     void Prologue ();
     void Default (const CwSVarDecl& parameter, std::size_t number);
     void SystemVariables ();
-    void CountPlaces (CwSStmnts statements);
     void FitValues ();
     CwSPlace LastingNumber () { return nextNumber_++; }
     CwSPlace LastingValue () { return std::exchange (nextValue_, nextValue_ + 2); }
@@ -432,7 +431,6 @@ private:
     std::size_t indexed_ = 0;
     std::optional<CwSFirstUses> firstUses_;
     CwSPlace nextValue_ = 0, nextNumber_ = 0; // lasting places not given away yet
-    std::uint32_t valueCount_ = 0, numberCount_ = 0;
     CwSPlace resultPlace_ = CwSNowhere; // of a RETURN that has to wait for clean-up parts
 
     std::vector<Loop> loops_;
