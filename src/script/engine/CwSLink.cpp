@@ -2,9 +2,36 @@
 // members, functions get their places in the tables, and the global variables their first values, file by file.
 #include "base/CuStr.h"
 #include "script/engine/CwSCheck.h"
+#include "script/parser/CwSWalkTree.h"
 #include "script/value/CwSStructMan.h"
 
 static const CwSInstruction prepare {CwSOp::Prepare}; // stands for the code of functions that have none yet
+
+// Makes the types of declarations known, wherever they stand, until one of them fails.
+class CwSMachine::ResolvesTypes : public CwSWalkTree
+{
+public:
+    explicit ResolvesTypes (CwSMachine& machine) : machine_ (machine) {}
+
+    bool hasFailed = false;
+
+    void VisitVarDecl (CwSVarDecl& node) override
+    {
+        hasFailed = hasFailed || !machine_.ResolveType (node.type, node);
+    }
+
+private:
+    void VisitAssign (CwSAssign&) override {}
+    void VisitExpr (CwSExpr&) override {}
+
+    // The profiler gives nothing back, so it can only be started by a statement.
+    void VisitFuncCall (CwSFuncCall& node) override
+    {
+        machine_.isMeasured_ |= CuStrIEqual (node.name, "ProfilerStart");
+    }
+
+    CwSMachine& machine_;
+};
 
 CwSScriptFunction* CwSMachine::FindFunction (std::string_view name) const
 {
@@ -38,16 +65,22 @@ bool CwSMachine::Link (const CwSProgram& program)
         for (CwSStructDecl* const declaration : file.lists.structs)
             if (linkedFile_ = file.path; !LinkStruct (*declaration))
                 return false;
+    ResolvesTypes types (*this);
     for (const CwSLoadedFile& file : program.files)
-        if (linkedFile_ = file.path; !ResolveDeclarations (file.lists.variables))
+    {
+        linkedFile_ = file.path;
+        types.VisitVarDeclList (file.lists.variables);
+        if (types.hasFailed)
             return false;
+    }
     for (const CwSLoadedFile& file : program.files)
         for (CwSFunc* const function : file.lists.functions)
         {
             linkedFile_ = file.path;
-            if (!ResolveType (function->result, *function) || !ResolveDeclarations (function->parameters) ||
-                !ResolveDeclarations (function->locals) || !ResolveStatements (function->body) ||
-                !ResolveStatements (function->finallyPart))
+            if (!ResolveType (function->result, *function))
+                return false;
+            types.VisitFunc (*function);
+            if (types.hasFailed)
                 return false;
             AddFunction (file, *function);
         }
@@ -114,74 +147,11 @@ bool CwSMachine::ResolveType (CwSTypeDesc& type, const CwSObject& node)
     return Report (14719, message.text, &node, true);
 }
 
-bool CwSMachine::ResolveDeclarations (CwSNodeList<CwSVarDecl> declarations)
-{
-    for (CwSVarDecl* const declaration : declarations)
-        if (!ResolveType (declaration->type, *declaration))
-            return false;
-    return true;
-}
-
-// Declarations inside of statements. The profiler gives nothing back, so it can only be started by a statement.
-bool CwSMachine::ResolveStatements (CwSStmnts statements)
-{
-    const auto resolve = [this] (CwSVarDecl* declaration)
-    { return !declaration || ResolveType (declaration->type, *declaration); };
-    const auto resolveParts = [this] (std::span<CwSExprStmnts> parts)
-    {
-        for (const CwSExprStmnts& part : parts)
-            if (!ResolveStatements (part.statements))
-                return false;
-        return true;
-    };
-    for (const CwSStmnt& statement : statements)
-    {
-        bool ok = true;
-        switch (statement.type)
-        {
-        case CwSStmntKind::Try:
-        {
-            const CwSTry& node = statement.node->As<CwSTry> ();
-            ok = ResolveStatements (node.body) && ResolveStatements (node.catchPart) &&
-                 ResolveStatements (node.successPart);
-            break;
-        }
-        case CwSStmntKind::Using:
-            for (const CwSUsingItem& item : statement.node->As<CwSUsing> ().items)
-                ok = ok && resolve (item.declaration);
-            ok = ok && ResolveStatements (statement.node->As<CwSUsing> ().body);
-            break;
-        case CwSStmntKind::If:
-            ok = resolveParts (statement.node->As<CwSIf> ().parts) &&
-                 ResolveStatements (statement.node->As<CwSIf> ().elsePart);
-            break;
-        case CwSStmntKind::Select:
-            ok = resolveParts (statement.node->As<CwSSelect> ().cases) &&
-                 ResolveStatements (statement.node->As<CwSSelect> ().defaultPart);
-            break;
-        case CwSStmntKind::Block:
-            ok = ResolveDeclarations (statement.node->As<CwSBlock> ().locals) &&
-                 ResolveStatements (statement.node->As<CwSBlock> ().statements);
-            break;
-        case CwSStmntKind::Call:
-            isMeasured_ |= CuStrIEqual (statement.node->As<CwSFuncCall> ().name, "ProfilerStart");
-            break;
-        case CwSStmntKind::Loop: ok = ResolveStatements (statement.node->As<CwSLoop> ().body.statements); break;
-        case CwSStmntKind::For:
-            ok = resolve (statement.node->As<CwSFor> ().declaration) &&
-                 ResolveStatements (statement.node->As<CwSFor> ().body);
-            break;
-        default: break;
-        }
-        if (!ok)
-            return false;
-    }
-    return true;
-}
-
 bool CwSMachine::LinkStruct (CwSStructDecl& declaration)
 {
-    if (!ResolveDeclarations (declaration.members))
+    ResolvesTypes types (*this);
+    types.VisitVarDeclList (declaration.members);
+    if (types.hasFailed)
         return false;
     std::vector<CwSMember> members;
     for (const CwSVarDecl* member : declaration.members)

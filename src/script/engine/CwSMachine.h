@@ -315,12 +315,11 @@ private:
     void ListCalls (CwSDebugger::Message& reply) const;
 
     // Linking: CwSLink.cpp
+    class ResolvesTypes;
     void AddFunction (const CwSLoadedFile& file, const CwSFunc& node);
     bool LinkStruct (CwSStructDecl& declaration);
     bool LinkGlobal (const CwSVarDecl& declaration);
     bool ResolveType (CwSTypeDesc& type, const CwSObject& node);
-    bool ResolveStatements (CwSStmnts statements);
-    bool ResolveDeclarations (CwSNodeList<CwSVarDecl> declarations);
 
     CwScript& engine_;
     std::shared_ptr<Stack> stack_;
