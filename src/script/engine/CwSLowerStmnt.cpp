@@ -417,11 +417,9 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     EndStep (started, CwSProfiled::For);
     LowerPasses (node, count, variable.global ? global : -1, end);
     load ();
-    Label over;
-    EmitJump (CwSOp::ForStep, over, counter, count.step);
+    EmitJump (CwSOp::ForStep, end, counter, count.step);
     store ();
     EmitJump (CwSOp::Jump, test);
-    Bind (over);
     Bind (end);
 }
 
