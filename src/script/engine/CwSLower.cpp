@@ -5,12 +5,14 @@
 #include "script/parser/CwSWalkTree.h"
 
 #include <algorithm>
-#include <array>
 
 namespace
 {
-constexpr std::array<std::string_view, 4> functionVariables {"BREAKONERROR", "LASTERRORNUM", "LASTERRORTEXT",
-                                                             "BREAKONFINISH"};
+// In the order of SystemVariable.
+constexpr std::pair<std::string_view, CwSType> functionVariables[] {{"BREAKONERROR", CwSType::Bool},
+                                                                    {"LASTERRORNUM", CwSType::Integer},
+                                                                    {"LASTERRORTEXT", CwSType::String},
+                                                                    {"BREAKONFINISH", CwSType::Integer}};
 
 // How many places the statements of a function can need, for variables and for the engine's own notes.
 class PlaceCount : public CwSWalkTree
@@ -277,19 +279,19 @@ void CwSLowerer::Default (const CwSVarDecl& parameter, std::size_t number)
 
 void CwSLowerer::SystemVariables ()
 {
-    const auto add = [&] (SystemVariable which, CwSType type)
+    const auto add = [&] (SystemVariable which)
     {
         if (!(known_ & which))
             return CwSNowhere;
+        const auto& [name, type] = functionVariables[std::countr_zero (unsigned (which))];
         const CwSPlace place = CwSIsNumber (type) ? LastingNumber () : LastingValue ();
-        variables_.push_back (
-            {functionVariables[std::countr_zero (unsigned (which))], type, place, nullptr, nullptr, 0});
+        variables_.push_back ({name, type, place, nullptr, nullptr, 0});
         return place;
     };
-    body_->breakOnError = add (BreakOnError, CwSType::Bool);
-    body_->lastErrorNumber = add (LastErrorNum, CwSType::Integer);
-    body_->lastErrorText = add (LastErrorText, CwSType::String);
-    breakOnFinish_ = add (BreakOnFinish, CwSType::Integer);
+    body_->breakOnError = add (BreakOnError);
+    body_->lastErrorNumber = add (LastErrorNum);
+    body_->lastErrorText = add (LastErrorText);
+    breakOnFinish_ = add (BreakOnFinish);
     if (known_ & Scope)
         body_->scope = LastingValue ();
     if (body_->breakOnError != CwSNowhere)
@@ -325,12 +327,11 @@ std::optional<CwSLowerer::Variable> CwSLowerer::FindVariable (std::string_view n
     if (const Variable* const local = FindLocal (name))
         return *local;
     if (function_)
-        for (std::size_t i = 0; i < functionVariables.size (); ++i)
-            if (CuStrIEqual (functionVariables[i], name))
+        for (std::size_t i = 0; i < std::size (functionVariables); ++i)
+            if (const auto& [known, type] = functionVariables[i]; CuStrIEqual (known, name))
             {
                 named_ |= 1u << i;
-                const CwSType types[] = {CwSType::Bool, CwSType::Integer, CwSType::String, CwSType::Integer};
-                return Variable {functionVariables[i], types[i], 0};
+                return Variable {known, type, 0};
             }
     if (CwSGlobal* const global = machine_.FindGlobal (name))
         return Variable {global->name, global->type, CwSNowhere, global};
