@@ -326,6 +326,15 @@ private:
     Key LowerKey (const CwSExpr& expression, CwSType type);
     void JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target);
     Keys LowerKeys (const CwSAccessElem& element, const Type& container, Way& way);
+    struct Start
+    {
+        CwSTypeDesc type;
+        CwSPlace place = CwSNowhere;
+        const CwSValue* value = nullptr; // of a constant or a global variable, which have no place
+    };
+    std::optional<Start> FindStart (std::string_view name);
+    void ToMember (const Type& structure, std::string_view name, CwSStep& step);
+    void ToElement (const Type& base, const CwSAccessElem& element, const Keys& keys, CwSStep& step);
     Way Reach (const CwSVarAccess& access, bool create);
     bool IsReached (CwSOp op, CwSPlace key);
     void EmitStep (CwSOp op, CwSStep& step, CwSPlace key = 0, CwSPlace column = 0);

@@ -308,97 +308,95 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
     return {CwSOp::AtIndex, place};
 }
 
+// Where the way to a value begins. Nothing when there is no such variable, which is raised.
+std::optional<CwSLowerer::Start> CwSLowerer::FindStart (std::string_view name)
+{
+    if (const Variable* const local = FindLocal (name))
+        return Start {local->type, local->place};
+    if (const auto constant = FindConstant (name))
+    {
+        const CwSValue* const value = FixedValue (*constant);
+        return value ? std::optional (Start {constant->type, CwSNowhere, value}) : std::nullopt;
+    }
+    if (const auto variable = FindVariable (name))
+    {
+        if (!variable->global)
+            return Start {variable->type, variable->place};
+        CheckGlobal ();
+        return Start {variable->type, CwSNowhere, &variable->global->value};
+    }
+    RaiseText (14641, CuFormat ({"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""},
+                                StripStructNameSuffix (name)) +
+                          machine_.MissingLibraries ());
+    return std::nullopt;
+}
+
+void CwSLowerer::ToMember (const Type& structure, std::string_view name, CwSStep& step)
+{
+    const int member =
+        structure && structure->Type () == CwSType::Struct ? structure->Detail ().FindMember (name) : -1;
+    if (member >= 0)
+    {
+        step.type = *structure;
+        step.member = member;
+        return EmitStep (CwSOp::AtMember, step);
+    }
+    EmitP (CwSOp::AtName, &step);
+    if (CwSCheck* const check = Check ())
+        check->Member (structure, step);
+}
+
+void CwSLowerer::ToElement (const Type& base, const CwSAccessElem& element, const Keys& keys, CwSStep& step)
+{
+    step.key = keys.text;
+    if (keys.op >= CwSOp::AtList)
+        EmitStep (keys.op, step, keys.place, keys.column);
+    else
+        EmitP (keys.op, &step, keys.place, element.indices.size ());
+    if (CwSCheck* const check = keys.op == CwSOp::AtIndex ? Check () : nullptr)
+    {
+        std::vector<Type> types;
+        for (const CwSExpr* const index : element.indices)
+            types.push_back (TypeOf (*index));
+        check->Index (TypeOfElement (base, {element.name, {}}, step.element == 0), step, types);
+    }
+}
+
 // Leaves the loop at the value; a map gets missing entries where `create` is set.
 CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
 {
     const At at (*this, access);
-    const std::string_view name = access.elements[0].name;
-    const Variable* const found = FindLocal (name);
-    Variable base = found ? *found : Variable {};
-    const CwSValue* fixed = nullptr;
-    if (!found)
-    {
-        if (const auto constant = FindConstant (name))
-        {
-            base.type = constant->type;
-            if (!(fixed = FixedValue (*constant)))
-                return {.failed = true};
-        }
-        else if (const auto variable = FindVariable (name))
-        {
-            base = *variable;
-            if (base.global)
-            {
-                CheckGlobal ();
-                fixed = &base.global->value;
-            }
-        }
-        else
-        {
-            RaiseText (14641, CuFormat ({"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""},
-                                        StripStructNameSuffix (name)) +
-                                  machine_.MissingLibraries ());
-            return {.failed = true};
-        }
-    }
+    const std::optional<Start> start = FindStart (access.elements[0].name);
+    if (!start)
+        return {.failed = true};
 
     // First all keys.
-    std::vector<Keys> steps (access.elements.size ());
-    Way way {base.type};
-    for (std::size_t i = 0; i < access.elements.size (); ++i)
+    const std::span<const CwSAccessElem> elements = access.elements;
+    std::vector<Keys> keys (elements.size ());
+    std::vector<Type> types (elements.size ()); // in front of each element
+    Way way {start->type};
+    for (std::size_t i = 0; i < elements.size (); ++i)
     {
-        const CwSAccessElem& element = access.elements[i];
-        if (!element.indices.empty ())
-            steps[i] = LowerKeys (element, TypeOfElement (way.type, {element.name, {}}, i == 0), way);
-        way.type = TypeOfElement (way.type, element, i == 0);
+        types[i] = way.type;
+        if (!elements[i].indices.empty ())
+            keys[i] = LowerKeys (elements[i], TypeOfElement (way.type, {elements[i].name, {}}, i == 0), way);
+        way.type = TypeOfElement (way.type, elements[i], i == 0);
     }
 
     // The way, now that the indexes are there.
-    if (fixed)
-        EmitP (CwSOp::AtGlobal, fixed);
+    if (start->value)
+        EmitP (CwSOp::AtGlobal, start->value);
     else
-        Emit (CwSOp::AtPlace, AsValue ({base.type, base.place}).place);
-    Type type = base.type;
-    for (std::size_t i = 0; i < access.elements.size (); ++i)
+        Emit (CwSOp::AtPlace, AsValue ({start->type, start->place}).place);
+    for (std::size_t i = 0; i < elements.size (); ++i)
     {
-        const CwSAccessElem& element = access.elements[i];
         const auto step = [&] () -> CwSStep& {
             return body_->steps.emplace_back (CwSStep {&access, i, create});
         };
         if (i > 0)
-        {
-            const int member =
-                type && type->Type () == CwSType::Struct ? type->Detail ().FindMember (element.name) : -1;
-            CwSStep& name = step ();
-            if (member >= 0)
-            {
-                name.type = *type;
-                name.member = member;
-            }
-            if (member >= 0)
-                EmitStep (CwSOp::AtMember, name);
-            else
-                EmitP (CwSOp::AtName, &name);
-            if (CwSCheck* const check = member >= 0 ? nullptr : Check ())
-                check->Member (type, name);
-        }
-        if (!element.indices.empty ())
-        {
-            CwSStep& index = step ();
-            index.key = steps[i].text;
-            if (steps[i].op >= CwSOp::AtList)
-                EmitStep (steps[i].op, index, steps[i].place, steps[i].column);
-            else
-                EmitP (steps[i].op, &index, steps[i].place, element.indices.size ());
-            if (CwSCheck* const check = steps[i].op == CwSOp::AtIndex ? Check () : nullptr)
-            {
-                std::vector<Type> keys;
-                for (const CwSExpr* const key : element.indices)
-                    keys.push_back (TypeOf (*key));
-                check->Index (TypeOfElement (type, {element.name, {}}, i == 0), index, keys);
-            }
-        }
-        type = TypeOfElement (type, element, i == 0);
+            ToMember (types[i], elements[i].name, step ());
+        if (!elements[i].indices.empty ())
+            ToElement (types[i], elements[i], keys[i], step ());
     }
     return way;
 }
