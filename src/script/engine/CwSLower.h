@@ -350,6 +350,8 @@ private:
     using Bits = std::vector<std::uint64_t>;                          // one for each parameter that a call gives
     using ChosenBits = std::vector<std::pair<std::size_t, CwSPlace>>; // where only the running script knows
     Value CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function);
+    CwSPlace PutChoice (const CwSExpr& argument, const CwSScriptFunction& function, std::size_t number,
+                        CwSPlace frame, const std::string& explanation);
     bool CheckGiven (const CwSFuncCall& call, const CwSFunc& callee, const Bits& given, bool isTooMany);
     void EmitGiven (CwSPlace place, Bits given, const ChosenBits& chosen);
     Value CallInFile (const CwSFuncCall& call);

@@ -311,6 +311,29 @@ void CwSLowerer::EmitGiven (CwSPlace place, Bits given, const ChosenBits& chosen
     }
 }
 
+// An argument that leaves its parameter out at times only. Gives the place that tells, with the parameter's bit or 0.
+CwSPlace CwSLowerer::PutChoice (const CwSExpr& argument, const CwSScriptFunction& function, std::size_t number,
+                                CwSPlace frame, const std::string& explanation)
+{
+    const CwSVarDecl& parameter = *function.node->parameters[number];
+    const bool isNumber = CwSIsNumber (parameter.type.Type ());
+    const CwSPlace target = frame + function.parameters[number], bit = ReserveNumber ();
+    LowerChoice (argument,
+                 [&] (const CwSExpr* chosen)
+                 {
+                     if (chosen)
+                         Put (Lower (*chosen), parameter.type, target, explanation);
+                     else if (!parameter.value)
+                         RaiseText (14648, CuFormat (CwSNeededParameter), explanation);
+                     else if (!isNumber)
+                         EmitP (CwSOp::CopyK, Literal ({}).literal, target);
+                     EmitK (CwSOp::LoadK, chosen ? std::int64_t (1) << number % 64 : 0, bit);
+                 });
+    if (!isNumber)
+        Hold (target);
+    return bit;
+}
+
 CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSScriptFunction& function)
 {
     const CwSFunc& callee = *function.node;
@@ -360,25 +383,8 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
             continue;
         if (FindChoice (*argument))
         {
-            const CwSPlace bit = ReserveNumber ();
-            const CwSPlace target = frame + function.parameters[place];
-            const bool isNumber = CwSIsNumber (callee.parameters[place]->type.Type ());
-            LowerChoice (*argument,
-                         [&] (const CwSExpr* chosen)
-                         {
-                             if (chosen)
-                                 Put (Lower (*chosen), callee.parameters[place]->type, target,
-                                      badParameter (place, name));
-                             else if (!callee.parameters[place]->value)
-                                 RaiseText (14648, CuFormat (CwSNeededParameter), badParameter (place, name));
-                             else if (!isNumber)
-                                 EmitP (CwSOp::CopyK, Literal ({}).literal, target);
-                             EmitK (CwSOp::LoadK, chosen ? std::int64_t (1) << place % 64 : 0, bit);
-                         });
-            if (!isNumber)
-                Hold (target);
+            chosenBits.push_back ({place, PutChoice (*argument, function, place, frame, badParameter (place, name))});
             given[place / 64] |= std::uint64_t (1) << place % 64;
-            chosenBits.push_back ({place, bit});
             mark = top_;
             continue;
         }
