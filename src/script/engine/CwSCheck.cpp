@@ -36,20 +36,6 @@ bool fitsQuietly (CwSValue value, CwSTypeDesc type)
     return CwSValue::ConvertToType (ConvCheckOnly, value, type);
 }
 
-// How many indexes lead to an element; 0 for what has none.
-std::size_t countDimensions (CwSTypeDesc type)
-{
-    switch (type.Type ())
-    {
-    case CwSType::Array: return std::ranges::count_if (type.Detail ().sizes, [] (auto size) { return size != 0; });
-    case CwSType::Table: return 2;
-    case CwSType::List:
-    case CwSType::ValueList:
-    case CwSType::Map: return 1;
-    default: return 0;
-    }
-}
-
 // As texts, 10 stands before 9, and 1.9 is not the version 1.9.0.0.
 constexpr bool isMisleading (CwSOperator op, CwSType text, CwSType other) noexcept
 {
@@ -342,7 +328,7 @@ void CwSCheck::Index (const Type& base, const CwSStep& step, std::span<const Typ
     if (!Example ({base}, example))
         return;
     std::vector<CwSValue> values (keys.size ());
-    bool isWrong = countDimensions (*base) != keys.size ();
+    bool isWrong = CwSCountDimensions (*base) != keys.size ();
     for (std::size_t i = 0; i < keys.size () && !isWrong; ++i)
         isWrong = Example ({keys[i]}, values[i]) &&
                   !fitsQuietly (values[i], base->Type () == CwSType::Map ? base->GetKeyType () : CwSType::Integer);

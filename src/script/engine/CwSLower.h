@@ -26,6 +26,7 @@ struct CwSSignature;
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
 CwSOperator CwSMirrored (CwSOperator op) noexcept; // x < y is y > x
 const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver);
+std::size_t CwSCountDimensions (CwSTypeDesc type); // the indexes that lead to an element; 0 for what has none
 
 class CwSLowerer
 {

@@ -12,6 +12,19 @@
 
 // ---- Types
 
+std::size_t CwSCountDimensions (CwSTypeDesc type)
+{
+    switch (type.Type ())
+    {
+    case CwSType::Array: return std::ranges::count_if (type.Detail ().sizes, [] (auto size) { return size != 0; });
+    case CwSType::Table: return 2;
+    case CwSType::List:
+    case CwSType::ValueList:
+    case CwSType::Map: return 1;
+    default: return 0;
+    }
+}
+
 // What an element of an access leads to; nothing where only the running script can tell.
 CwSLowerer::Type CwSLowerer::TypeOfElement (const Type& base, const CwSAccessElem& element, bool isFirst) const
 {
@@ -268,12 +281,7 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
     const bool areNumbers = std::all_of (element.indices.begin (), element.indices.end (),
                                          [&] (const CwSExpr* index)
                                          { return IsSame (TypeOf (*index), CwSType::Integer); });
-    const auto dimensions = code == CwSType::Array
-                                ? std::ranges::count_if (container->Detail ().sizes, [] (auto n) { return n != 0; })
-                            : code == CwSType::Table ? 2
-                                                     : 1;
-    if (areNumbers && std::cmp_equal (count, dimensions) &&
-        (code == CwSType::List || code == CwSType::ValueList || code == CwSType::Array || code == CwSType::Table))
+    if (areNumbers && code != CwSType::Void && code != CwSType::Map && count == CwSCountDimensions (*container))
     {
         if (count == 1)
             return {code == CwSType::Array ? CwSOp::AtArray : CwSOp::AtList, AsNumber (Lower (*element.indices[0]))};
