@@ -2,6 +2,7 @@
 
 #include "base/CuChars.h"
 #include "base/CuStr.h"
+#include "text/CuTextList.h"
 
 #include <algorithm>
 #include <array>
@@ -9,19 +10,13 @@
 namespace
 {
 using Kind = CuRtfToken::Kind;
+using List = CuTextList;
 
 // Groups whose content is no text of the document; so is what begins with \*.
 constexpr std::string_view Asides[] = {"fonttbl", "colortbl", "stylesheet", "info",       "pict",    "object",
                                        "header",  "headerl",  "headerr",    "headerf",    "footer",  "footerl",
                                        "footerr", "footerf",  "footnote",   "fldinst",    "filetbl", "listtable",
                                        "revtbl",  "xe",       "tc",         "nonshppict", "shp",     "annotation"};
-
-enum class List
-{
-    None,
-    Bulleted,
-    Numbered
-};
 
 struct Style
 {

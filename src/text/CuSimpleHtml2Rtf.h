@@ -1,6 +1,7 @@
 // Simple HTML as the text of an editor.
 #pragma once
 
+#include "text/CuTextList.h"
 #include "text/CuTokenizeHtml.h"
 
 class CuSimpleHtml2Rtf : public CuTokenizeHtml
@@ -12,12 +13,7 @@ protected:
     void Consume (CuHtmlTokens tokens) override;
 
 private:
-    enum class List
-    {
-        None,
-        Bulleted,
-        Numbered
-    };
+    using List = CuTextList;
 
     void FlushIndent ();
     void OnTag (const CuHtmlToken& tag, int quotes);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/CuStrBuf.h"
+#include "text/CuTextList.h"
 #include "text/CuTokenizeRtf.h"
 
 #include <array>
@@ -16,12 +17,7 @@ protected:
     void Consume (CuRtfTokens tokens) override;
 
 private:
-    enum class List
-    {
-        None,
-        Bulleted,
-        Numbered
-    };
+    using List = CuTextList;
 
     // Bold, italic and underlined text. What is on at the end of a paragraph goes on in the next one.
     struct Style

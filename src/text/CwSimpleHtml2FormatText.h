@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/CuStrBuf.h"
+#include "text/CuTextList.h"
 #include "text/CuTokenizeHtml.h"
 
 class CwSimpleHtml2FormatText : public CuTokenizeHtml
@@ -13,12 +14,7 @@ protected:
     void Consume (CuHtmlTokens tokens) override;
 
 private:
-    enum class List
-    {
-        None,
-        Bulleted,
-        Numbered
-    };
+    using List = CuTextList;
     using Styles = unsigned; // bits: bold, italic, underlined
 
     struct State
