@@ -10,6 +10,7 @@
 #include "text/CuTextConvert.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 namespace
@@ -86,7 +87,7 @@ bool CuIniText::Save (const Lines& lines)
     std::string text;
     text.reserve (bytes_.size () + bytes_.size () / 16 + 256);
     for (std::size_t i = 0; i < lines.size (); ++i)
-        (text += i ? lineEnd : "") += lines[i];
+        (text += i ? lineEnd : "") += AsItStands (lines[i]);
     if (form_.hasLineFeeds && bytes_.ends_with ('\n'))
         text += lineEnd;
     if (const auto page = widePage (form_.letters))
@@ -110,6 +111,19 @@ bool CuIniText::Save (const Lines& lines)
         }
     }
     return CuFile::ReplaceContent (name_, text.insert (0, form_.Mark ()));
+}
+
+// With the blanks at its start, which tell other programs that a line goes on with the one above.
+std::string_view CuIniText::AsItStands (std::string_view line) const
+{
+    const std::less<const char*> isBefore;
+    const char *const first = bytes_.data (), *const end = line.data () + line.size ();
+    if (isBefore (line.data (), first) || isBefore (first + bytes_.size (), end)) // a new one
+        return line;
+    const char* start = line.data ();
+    while (start != first && CuIsBlank (start[-1]))
+        --start;
+    return {start, end};
 }
 
 bool CuIniText::Next ()

@@ -49,6 +49,7 @@ public:
 private:
     void SetForm (const CuTextForm& form);
     CuTextEncoding Letters ();
+    std::string_view AsItStands (std::string_view line) const;
 
     std::string name_, bytes_; // without a mark; UTF-8 for a file in UTF-16
     CuTextForm form_;

@@ -117,6 +117,7 @@ TEST (Ini, changesOnePlace)
     } cases[] = {
         {"[S]\r\na=1\r\n\r\n[T]", [&] { return ini.WriteValue ("s", "b", "2"); }, "[S]\r\na=1\r\nb=2\r\n\r\n[T]"},
         {"[S]\r\na=1\r\n[T]", [&] { return ini.WriteValue ("S", "b", "2"); }, "[S]\r\na=1\r\nb=2\r\n[T]"},
+        {"[S]\n  a = 1\n\t2\n b=3\n", [&] { return ini.WriteValue ("S", "b", "4"); }, "[S]\n  a = 1\n\t2\nb=4\n"},
         {"[S]\r\nK = 1\r\nk=2", [&] { return ini.WriteValue ("S", "k", "3"); }, "[S]\r\nk=3\r\nk=2"},
         {"[S]\nk=1\n", [&] { return ini.WriteValue ("S", "k", "3", false); }, "[S]\nk=1\n"},
         {"[S] ; old\nk=1", [&] { return ini.WriteValue ("S", "k", "2"); }, "[S] ; old\nk=2"},
