@@ -307,7 +307,7 @@ std::string CuPath::FromHostForm (std::string_view path)
     {
         std::string text (path);
         const bool isAddress = path.find ("://") != path.npos || CuStartsWith (path, "mailto:");
-        if (rootLength (path) == 0 && !isAddress)
+        if (!isAddress)
             std::ranges::replace (text, '/', '\\');
         return text;
     }

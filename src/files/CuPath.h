@@ -59,7 +59,7 @@ std::optional<std::string> RelativePath (std::string_view from, std::string_view
 // drives. Nothing for any other text.
 std::optional<std::string> FromFileLink (std::string_view link);
 
-// A path as people of this host write it: /srv/data with a drive, sub/data with backslashes; any other as it is.
+// A path as people of this host write it: /srv/data with a drive, other slashes as backslashes; addresses as they are.
 // Whoever takes a path that somebody has typed asks here before looking at it.
 std::string FromHostForm (std::string_view path);
 

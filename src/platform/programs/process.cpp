@@ -212,11 +212,14 @@ void endFamily (pid_t first, std::string_view mark)
 // A separator at the end stays: programs that copy take it for "what is in the directory".
 std::string hostArgument (const std::string& argument, bool is64)
 {
+    std::string path = argument;
     const bool isDrivePath = argument.size () > 2 && argument[1] == ':' && argument[2] == '\\';
-    const std::size_t end = argument.find_last_not_of ('\\') + 1;
-    if (isDrivePath || argument.starts_with ("\\\\"))
-        if (auto path = newHostPath ({argument.substr (0, std::max<std::size_t> (end, 3)), is64}))
-            return end < argument.size () && !path->ends_with ('/') ? *path + '/' : *path;
+    if (isDrivePath && path.find (" /") == path.npos) // behind a blank it begins a switch
+        std::ranges::replace (path, '/', '\\');
+    const std::size_t end = path.find_last_not_of ('\\') + 1;
+    if (isDrivePath || path.starts_with ("\\\\"))
+        if (auto host = newHostPath ({path.substr (0, std::max<std::size_t> (end, 3)), is64}))
+            return end < path.size () && !host->ends_with ('/') ? *host + '/' : *host;
     return toHostText (argument);
 }
 

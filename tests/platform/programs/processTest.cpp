@@ -53,7 +53,7 @@ TEST (Process, getsExactlyTheseArguments)
     // It is a program of the host, so paths reach it in the host's form, also those that it may be about to make.
     const std::string drive = std::string (std::getenv ("VELANTIS_HOME")) + "/drive_c";
     EXPECT_EQ (
-        outputOf (Process::start (command ("/usr/bin/printf", {"[%s]", "Z:\\usr\\bin\\", "C:\\new\\sub\\x", "C:\\",
+        outputOf (Process::start (command ("/usr/bin/printf", {"[%s]", "Z:\\usr\\bin\\", "C:\\new\\sub/x", "C:\\",
                                                                "\\\\no\\share", "C:\\a;C:\\b", "C:\\*.txt"}))),
         "[/usr/bin/][" + drive + "/new/sub/x][" + drive + "/][\\\\no\\share][C:\\a;C:\\b][C:\\*.txt]");
 }
