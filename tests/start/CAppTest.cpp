@@ -209,6 +209,17 @@ TEST (Start, printsInOrderWhereverTheOutputLeads)
     EXPECT_EQ (run ("rm written; $V order.qtz >>written; cat written").output, "1\n2\n3\n4\n5\n");
     const Outcome unheard = run ("rm written; $V order.qtz >&- && cat written");
     EXPECT_EQ (unheard.output, "3\r\n") << unheard.errors;
+
+    // What is written there does not take the place of the rest.
+    writeText (home () / "stream.qtz", "FUNCTION Main\n"
+                                       "  PrintLine (\"1\")\n"
+                                       "  WriteTextFile (\"/dev/stdout\", { \"2\" })\n"
+                                       "  PrintLine (\"3\")\n"
+                                       "  AppendTextLine (\"/dev/stderr\", \"4\")\n"
+                                       "  PrintLine (\"5\")\n"
+                                       "ENDFUNCTION\n");
+    EXPECT_EQ (run ("timeout -s KILL 20 $V stream.qtz | cat").output, "1\n2\r\n3\n5\n");
+    EXPECT_EQ (run ("$V stream.qtz >written 2>&1; cat written").output, "1\n2\r\n3\n4\n5\n");
 }
 
 TEST (Start, endsWhenItsTerminalStandsStill)

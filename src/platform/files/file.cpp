@@ -260,6 +260,8 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
     Opened opened = claim (handle, *info, mode);
     if (opened.handle >= 0 && mode.disposition == Disposition::CreateAlways && info->isFile () && info->size > 0)
     {
+        if (namesHandle (*host))
+            return fcntl (handle, F_SETFL, O_APPEND) == 0 ? opened : failOpened (handle, errorOf (errno));
         if (ftruncate (handle, 0) != 0)
             return failOpened (handle, errorOf (errno));
         opened.size = 0;

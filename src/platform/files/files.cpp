@@ -8,6 +8,7 @@
 #include "platform/files/inside/place.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
+#include "platform/files/output.h"
 #include "platform/files/presence.h"
 #include "platform/inside/descriptor.h"
 #include "platform/inside/servers.h"
@@ -244,7 +245,7 @@ bool isStream (const Path& path)
 {
     const auto entry = findExisting (path);
     const auto info = entry ? hostInfo (entry->host, true) : std::nullopt;
-    return info && !info->isFile () && !info->isDirectory ();
+    return info && !info->isDirectory () && (!info->isFile () || namesHandle (entry->host));
 }
 
 std::optional<FileTimes> timesOf (const Path& path)

@@ -15,6 +15,7 @@
 #include <chrono>
 #include <climits>
 #include <condition_variable>
+#include <filesystem>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -172,6 +173,14 @@ private:
 
 constinit char lastLog[PATH_MAX] = "";
 
+// Else what is printed next would stand in the place of what was written there meanwhile.
+void writeAtEnd (int stream)
+{
+    const int flags = fcntl (stream, F_GETFL);
+    if (flags >= 0 && (flags & O_APPEND) == 0)
+        fcntl (stream, F_SETFL, flags | O_APPEND);
+}
+
 // Lives until the very end, like the thread.
 Output& output ()
 {
@@ -219,11 +228,33 @@ bool isOutputWaiting ()
 
 bool noteOpened (const HostInfo& file)
 {
-    static const std::optional<HostInfo> own = hostInfo (STDOUT_FILENO);
+    static const std::optional<HostInfo> own = hostInfo (STDOUT_FILENO), errors = hostInfo (STDERR_FILENO);
     const bool isOutput = own && own->isSameFile (file);
     if (isOutput)
         output ().printAtOnce ();
+    if (isOutput && file.isFile ())
+        writeAtEnd (STDOUT_FILENO);
+    if (errors && errors->isSameFile (file) && file.isFile ())
+        writeAtEnd (STDERR_FILENO);
     return isOutput;
+}
+
+bool namesHandle (const std::string& host)
+{
+    std::error_code error;
+    std::filesystem::path path = host;
+    constexpr int mostLinks = 40; // the host follows no more
+    for (int i = 0; i < mostLinks; ++i)
+    {
+        const std::filesystem::path target = std::filesystem::read_symlink (path, error);
+        if (error)
+            return false;
+        const std::filesystem::path directory = std::filesystem::canonical (path.parent_path (), error);
+        if (error || directory == std::filesystem::canonical ("/proc/self/fd", error))
+            return !error;
+        path = directory / target;
+    }
+    return false;
 }
 
 void printLastLine (std::string_view line, std::string_view logLine) noexcept

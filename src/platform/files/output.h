@@ -45,6 +45,10 @@ void nameLastLog (std::string_view hostPath) noexcept;
 // it was written. What has been asked about the file before is old.
 bool noteOpened (const HostInfo& file);
 
+// Whether a path of the host is, also behind links, one of its names for what this program has open: /dev/stdout,
+// /dev/fd/3. What is written there comes behind the rest, and nothing takes its place.
+bool namesHandle (const std::string& host);
+
 // Standard streams that the program was started without lead nowhere from now on. Else the first files that it opens
 // would take their places, and get what is printed. A handle stays free for libraries that are read late. To be called
 // once, at the start.

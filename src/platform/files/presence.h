@@ -30,7 +30,8 @@ Making makeDirectory (const Path& path);
 // Of a plain file that can be read. Whoever gets nothing opens the file, which tells why.
 std::optional<std::uint64_t> sizeOf (const Path& path);
 
-// Whether what is written there is read meanwhile, and does not stay: a pipe or a device, also behind links.
+// Whether nothing may take the place of what is there: a pipe, a device, or what the program itself has open, as
+// /dev/stdout; also behind links.
 bool isStream (const Path& path);
 
 // Of a link, its own. That of the creation may be another one, which only this program notes.

@@ -10,6 +10,7 @@
 #include "platform/files/leftovers.h"
 #include "platform/files/newFile.h"
 #include "platform/files/openDirectory.h"
+#include "platform/files/output.h"
 #include "platform/files/plainContent.h"
 #include "platform/files/replaceTogether.h"
 #include "platform/inside/descriptor.h"
@@ -234,9 +235,10 @@ bool replaceFile (const Path& path, std::string_view content)
     if (!host)
         return false;
     const auto info = hostInfo (*host, true);
-    if (info && !info->isFile () && !info->isDirectory ()) // a pipe or a device has no content that could stay
+    // A pipe or a device has no content that could stay, and that of this program's output is not to go.
+    if (info && !info->isDirectory () && (!info->isFile () || namesHandle (*host)))
     {
-        File stream (path, {.access = Access::Write});
+        File stream (path, {.access = Access::Write, .appendOnly = true});
         return stream && stream.write (content) == content.size () && stream.close ();
     }
     File old = info ? File (path, {.access = Access::ReadWrite}) : File ();
