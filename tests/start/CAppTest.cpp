@@ -233,6 +233,20 @@ TEST (Start, endsWhenItsTerminalStandsStill)
     close (reader);
 }
 
+TEST (Start, endsWhileItWaitsForAPipe)
+{
+    for (const std::string wait : {"ReadTextFile (\"pipe\")", "WriteTextFile (\"pipe\", { Duplicate (200000) })"})
+    {
+        writeText (home () / "wait.qtz", "FUNCTION Main\n  WriteTextFile (\"started\", {})\n  " + wait +
+                                             "\n  FINALLY PrintLine (\"put away\") ENDFINALLY\nENDFUNCTION\n");
+        const Outcome seen = run ("mkfifo pipe; exec 3<>pipe; timeout --preserve-status -s KILL 20 $V wait.qtz & "
+                                  "for i in $(seq 1000); do [ -e started ] && break; sleep 0.01; done; sleep 0.1; "
+                                  "kill $!; wait $!; c=$?; rm -f pipe started; exit $c");
+        EXPECT_EQ (seen.exitCode, 143) << wait << seen.errors;
+        EXPECT_EQ (seen.output, "put away\n") << wait;
+    }
+}
+
 TEST (Start, handsConfigurationValuesToTheScript)
 {
     writeText (home () / "values.qtz", "FUNCTION Main\n"
@@ -330,23 +344,6 @@ TEST (Start, letsScriptsWriteToTheOutputByItsName)
 {
     writeText (home () / "out.qtz", "FUNCTION Main\n  WriteTextFile (\"/dev/stdout\", { \"out\" })\nENDFUNCTION\n");
     EXPECT_EQ (run ("timeout -k 1 20 $V out.qtz | cat").output, "out\r\n");
-}
-
-TEST (Start, endsWhereNobodyWritesToAPipe)
-{
-    writeText (home () / "read.qtz", R"(FUNCTION Main
-  WriteTextFile ("begun", {})
-  DIM x AS BINARY = ReadBinaryFile ("pipe")
-  FINALLY
-    PrintLine ("end")
-  ENDFINALLY
-ENDFUNCTION
-)");
-    EXPECT_EQ (run ("mkfifo pipe; sleep 60 <>pipe & other=$!; $V read.qtz & reader=$!;"
-                    "until [ -e begun ]; do sleep 0.05; done; sleep 0.2; kill $reader;"
-                    "(sleep 10; kill -9 $reader) >/dev/null 2>&1 & wait $reader; kill $other $!")
-                   .output,
-               "end\n");
 }
 
 TEST (Start, findsLinksOfTheDesktopByTheirNamesAndNoLaunchersOfOthers)

@@ -30,6 +30,17 @@ std::string attributeOf (const std::string& path, const char* name)
     return size < 0 ? std::string () : value.substr (0, static_cast<std::size_t> (size));
 }
 
+// Who ends the program does not want to wait for the other end of a pipe. What is written to a disk gets there.
+bool isGivenUp (int handle)
+{
+    struct stat info;
+    const bool isIt =
+        stopCode () != 0 && stopRequest ().isSet () && fstat (handle, &info) == 0 && !S_ISREG (info.st_mode);
+    if (isIt)
+        errno = ECANCELED;
+    return isIt;
+}
+
 // Whether nobody has written to a file meanwhile.
 bool hasStayed (int handle, const struct stat& before)
 {
@@ -57,25 +68,21 @@ std::uint32_t newFileMode ()
     return 0666 & ~mask;
 }
 
-// After a call that did not do all. Who waits for the other end of a pipe is woken when the program shall end; all else
-// that interrupts him is no reason to stop.
-static bool mayGoOn (bool isInterrupted)
-{
-    return isInterrupted ? !stopRequest ().isSet () || fail (error::cancelled) : failHost ();
-}
-
 std::optional<std::size_t> readFrom (int handle, void* data, std::size_t size)
 {
     std::size_t done = 0;
     while (done < size)
     {
-        const ssize_t count = read (handle, static_cast<char*> (data) + done, size - done);
+        const ssize_t count = isGivenUp (handle) ? -1 : read (handle, static_cast<char*> (data) + done, size - done);
         if (count == 0)
             break;
         if (count > 0)
             done += static_cast<std::size_t> (count);
-        else if (!mayGoOn (errno == EINTR))
+        else if (errno != EINTR)
+        {
+            failHost ();
             return std::nullopt;
+        }
     }
     return done;
 }
@@ -85,11 +92,14 @@ std::optional<std::size_t> writeTo (int handle, std::string_view data)
     std::size_t done = 0;
     while (done < data.size ())
     {
-        const ssize_t count = write (handle, data.data () + done, data.size () - done);
-        const bool isInterrupted = count >= 0 || errno == EINTR; // perhaps in the middle
-        done += static_cast<std::size_t> (std::max<ssize_t> (count, 0));
-        if (done < data.size () && !mayGoOn (isInterrupted))
+        const ssize_t count = isGivenUp (handle) ? -1 : write (handle, data.data () + done, data.size () - done);
+        if (count >= 0)
+            done += static_cast<std::size_t> (count);
+        else if (errno != EINTR)
+        {
+            failHost ();
             return done > 0 ? std::optional (done) : std::nullopt;
+        }
     }
     return done;
 }
