@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <thread>
 
 namespace
 {
@@ -32,6 +33,7 @@ const QtzExtFunction<CwSExtTypeV4> functions[] = {
     {"SampleFails", {}, "OS'sText'", 0, nullptr},
     {"SampleForgets", {String}, "", 0, "SampleNothing"},
     {"SampleMissing", {}, "", 0, nullptr},
+    {"SampleServes", {}, "", 0, nullptr},
 };
 
 const QtzExtConstant<CwSExtTypeV4> constants[] = {{"SampleNumber", {Integer}, nullptr},
@@ -102,6 +104,13 @@ extern "C"
             call->result = copyOf (call->arguments[0]);
         call->messageId = 20001;
         return 0;
+    }
+
+    std::uint32_t SampleServes (QtzCallInfo* call)
+    {
+        call->servesMessages ();
+        std::thread (call->servesMessages).join ();
+        return 1;
     }
 
     void* SampleNumber (const char* name)

@@ -28,11 +28,13 @@ public:
     CallInfo& operator= (const CallInfo&) = delete;
 };
 
-// What the library calls has no place for an object of ours.
+// What the library calls has no place for an object of ours. It may call from threads of its own, for which nothing
+// waits, and what it lets work may call a library in turn.
 thread_local std::function<void ()> messagePump;
 void serveMessages ()
 {
-    messagePump ();
+    if (const auto pump = messagePump)
+        pump ();
 }
 
 // Tells the library about the script that calls it.

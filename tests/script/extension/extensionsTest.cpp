@@ -86,6 +86,24 @@ TEST_F (Extensions, callFunctions)
     EXPECT_THAT (constant ("SampleGone"), HasSubstr ("does not export a function with name \"SampleGone\""));
 }
 
+TEST_F (Extensions, letWindowsWorkMeanwhile)
+{
+    struct : CwScriptAdd
+    {
+        std::function<void ()> GetMessagePump () override
+        {
+            return [this] { ++count; };
+        }
+        int count = 0;
+    } host;
+    CwScript engine (CwScript::Globals::PerRun, &host);
+    ASSERT_TRUE (Load ("EXTENSIONDLL (\"sample.dll\")")) << takeMessages ();
+    CwSValue none;
+    CwSCall call {&engine, nullptr, nullptr, 0, false, none};
+    EXPECT_TRUE (CallExtensionFunction (*extensions_.FindLibraryFunction ("SampleServes"), call));
+    EXPECT_EQ (host.count, 1); // the library's own thread has no windows
+}
+
 TEST_F (Extensions, areLoadedOnce)
 {
     setenv ("SAMPLE_DETACHED", "", 1);
