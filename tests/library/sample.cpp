@@ -30,7 +30,7 @@ const QtzExtFunction<CwSExtTypeV4> functions[] = {
     {"SamplePairOf", {Struct, "SamplePair"}, "MS'sName'", 0, "MakePair"},
     {"SampleAny", {Any}, "", 0, nullptr},
     {"SampleNothing", {}, "", 0, nullptr},
-    {"SampleFails", {}, "OS'sText'", 0, nullptr},
+    {"SampleFails", {Integer}, "OS'sText'", 0, nullptr},
     {"SampleForgets", {String}, "", 0, "SampleNothing"},
     {"SampleMissing", {}, "", 0, nullptr},
     {"SampleServes", {}, "", 0, nullptr},

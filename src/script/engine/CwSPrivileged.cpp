@@ -49,8 +49,8 @@ CwAdmService::Call::Library libraryOf (const CwSFuncDef& record, const CwSExtens
     const auto& function = static_cast<const CwSExtFunction&> (record);
     for (const auto& library : extensions.Libraries ())
         if (library->FindFunction (record.name) == &record)
-            return {library->Path (), record.name, function.exportName ? function.exportName : "", record.result,
-                    record.signature};
+            return {library->Path (), record.name, function.exportName ? function.exportName : "",
+                    function.ownSignature.result.GetCode (), record.signature};
     return {};
 }
 
@@ -110,6 +110,7 @@ bool CwSMachine::CallByService (const CwSFuncDef& record, CwSCall& call)
     request.logFilter = engine_.logFilter;
     request.logFile = engine_.logFile;
     request.drives.drives = engine_.usedDriveMask;
+    request.drives.AddPath (request.library.path);
     if (!CwAdmService::ZrpCall (request, patience))
     {
         const CwSMessage remote = CwSMessage::Take ();

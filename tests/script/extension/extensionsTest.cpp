@@ -1,7 +1,9 @@
 // Extension libraries, with two that are built for these tests.
+#include "admService.h"
 #include "messages.h"
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
+#include "script/builtins/runScript.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSExtCall.h"
 #include "script/engine/CwSNumericConstant.h"
@@ -102,6 +104,31 @@ TEST_F (Extensions, letWindowsWorkMeanwhile)
     CwSCall call {&engine, nullptr, nullptr, 0, false, none};
     EXPECT_TRUE (CallExtensionFunction (*extensions_.FindLibraryFunction ("SampleServes"), call));
     EXPECT_EQ (host.count, 1); // the library's own thread has no windows
+}
+
+TEST_F (Extensions, areDescribedToTheService)
+{
+    std::string described;
+    const Service service (
+        [&] (std::uint32_t type, CuByteReader question)
+        {
+            if (type == 3)
+                return Service::Frame (plain ({2, 1}));
+            for (const std::size_t size : {6, 4, 4}) // the version, the argument and the log, each with two texts
+            {
+                question.GetBytes (size);
+                question.GetText (), question.GetText ();
+            }
+            for (auto drives = question.Get<std::uint16_t> (); drives > 0; --drives)
+                question.GetBytes (1), question.GetText (), question.GetBytes (2);
+            for (int i = 0; i < 5; ++i)
+                (described += question.GetText ()) += '\n';
+            return Service::Frame (plain ({2, 1, 0}, std::string_view ("I\0005\0\0\0\0\0\0", 9)));
+        });
+    trust (service.account);
+    const std::string library = directory_ + "\\sample.dll";
+    EXPECT_EQ (runScript ("SampleFails (\"system error code 5 (denied)\")", "EXTENSIONDLL (\"" + library + "\")"), "");
+    EXPECT_EQ (described, library + "\nSampleFails\nSampleFails\nI\nOS'sText'\n");
 }
 
 TEST_F (Extensions, areLoadedOnce)
