@@ -143,7 +143,8 @@ bool keysBefore (QWidget* control, const QKeyEvent& key)
 bool mayAnswer (const QKeyEvent& key)
 {
     const QWidget* const control = QApplication::focusWidget ();
-    const bool isWritten = control && control->testAttribute (Qt::WA_InputMethodEnabled);
+    const bool isWritten = control && control->testAttribute (Qt::WA_InputMethodEnabled) &&
+                           !(key.modifiers () & Qt::AltModifier); // letters of buttons
     return !isWritten || key.key () == Qt::Key_Return || key.key () == Qt::Key_Enter || key.key () == Qt::Key_Escape;
 }
 

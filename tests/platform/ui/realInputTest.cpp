@@ -232,13 +232,13 @@ TEST (RealInput, whatIsTypedElsewhereAnswersNothing)
     UiDialog form;
     QVBoxLayout layout (&form);
     QLineEdit name;
-    QPushButton ok;
+    QPushButton ok (QStringLiteral ("&Ok"));
     layout.addWidget (&name);
     layout.addWidget (&ok);
     ok.setDefault (true);
     QObject::connect (&ok, &QPushButton::clicked, [&] { form.end (UiDialog::Ok); });
     display.use ("key a");
-    QTimer::singleShot (300, [&] { display.use ("key x Return y sleep 1 key z Return"); });
+    QTimer::singleShot (300, [&] { display.use ("key x Return alt+o y sleep 1 key z Return"); });
     EXPECT_EQ (form.run (), UiDialog::Ok);
     EXPECT_EQ (platform::fromQt (name.text ()), "xyz");
 }
