@@ -39,13 +39,11 @@ platform::HeldInput::Key platform::HeldInput::look (QWindow& window, const QKeyE
     const QWidget* const popup = QApplication::activePopupWidget ();
     if (!isHeld)
     {
-        // Lists close when the toolkit asks them about a key. Under Wayland, the key itself then comes to the window
-        // below, which it would close too.
-        if (event.type () == QEvent::KeyPress && popup_ && popup_ != popup)
-            return Key::LeftOver;
+        // A list closes when it is asked whether the key is a shortcut, and the key itself goes to the window below.
+        const bool hasClosedList = event.type () == QEvent::KeyPress && popup_ && popup_ != popup;
         window_ = &window;
         popup_ = popup;
-        return Key::Pressed;
+        return hasClosedList ? Key::LeftOver : Key::Pressed;
     }
     // Lists open and close while people type, and the typing goes on.
     const bool isElsewhere = window_ != &window || (decides (event) && popup_ != popup);
