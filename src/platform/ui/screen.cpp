@@ -7,6 +7,7 @@
 #include "platform/ui/UiKeys.h"
 #include "platform/ui/UiTextAccess.h"
 #include "platform/ui/activeWindow.h"
+#include "platform/ui/composedLetters.h"
 #include "platform/ui/foundScreen.h"
 #include "platform/ui/heldInput.h"
 #include "platform/ui/icons.h"
@@ -200,19 +201,23 @@ bool clicks (QWidget* control, const QShortcutEvent& letter)
     return true;
 }
 
-// Still one of the display, for screen readers: others would overtake those that they are asked about.
-struct RepeatedKey : QKeyEvent
+// With what is known better here. Still one of the display, for screen readers: others would overtake those that they
+// are asked about.
+struct CorrectedKey : QKeyEvent
 {
-    explicit RepeatedKey (const QKeyEvent& key) : QKeyEvent (key) { m_autoRepeat = true; }
+    CorrectedKey (const QKeyEvent& key, const QString& text, bool isRepeated) : QKeyEvent (key)
+    {
+        m_autoRepeat |= isRepeated;
+        if (text != m_text)
+            m_key = text.front ().toUpper ().unicode ();
+        m_text = text;
+    }
 };
 
 class Application : public QApplication
 {
 public:
-    Application (int& count, char** arguments) : QApplication (count, arguments)
-    {
-        installNativeEventFilter (&letters_);
-    }
+    using QApplication::QApplication;
 
     bool notify (QObject* receiver, QEvent* event) override
     {
@@ -245,16 +250,13 @@ private:
             if (receiver->isWidgetType () && isInput (*event)) // others may come on any thread
             {
                 keysOfControls_ += isKey (*event);
-                if (letters_.take (*event) || takes (static_cast<QWidget*> (receiver), event))
+                if (takes (static_cast<QWidget*> (receiver), event))
                     return true;
             }
-            if (receiver->isWindowType () && event->spontaneous () &&
-                (isKey (*event) || event->type () == QEvent::MouseButtonPress))
+            if (receiver->isWindowType () && event->spontaneous () && overtakesKeys (*event))
             {
                 const QPointer<QObject> window (receiver);
-                letters_.bringUntil (static_cast<const QInputEvent&> (*event).timestamp ());
-                if (overtakesKeys (*event))
-                    spokenKeys.bringAll ();
+                spokenKeys.bringAll ();
                 if (!window)
                     return true;
             }
@@ -278,16 +280,17 @@ private:
     {
         const HeldInput::Key found = held_.look (window, event);
         const bool isStray = event.type () != QEvent::KeyRelease && isStrayKey () && mayAnswer (event);
-        if (found == HeldInput::Key::LeftOver || isStray)
+        const bool isLost = found == HeldInput::Key::LeftOver || isStray;
+        const std::optional<QString> text =
+            isLost || event.type () != QEvent::KeyPress ? event.text () : composedText (event);
+        if (isLost || !text)
         {
             event.accept ();
             return true;
         }
-        if (found == HeldInput::Key::Pressed || event.isAutoRepeat ())
-            return pass (window, event);
-        RepeatedKey repeated (event);
-        const bool isHandled = pass (window, repeated);
-        event.setAccepted (repeated.isAccepted ());
+        CorrectedKey key (event, *text, found == HeldInput::Key::Repeated);
+        const bool isHandled = pass (window, key);
+        event.setAccepted (key.isAccepted ());
         return isHandled;
     }
 
@@ -341,7 +344,6 @@ private:
     }
 
     HeldInput held_;
-    ComposedLetters letters_ {spokenKeys};
     unsigned keysOfControls_ = 0;
 };
 }
@@ -400,7 +402,13 @@ void startScreen ()
     static char name[] = "velantis", option[] = "-platform", themeOption[] = "-platformtheme", theme[] = "generic";
     static char* arguments[] = {name, option, kind.data (), themeOption, theme, nullptr};
     static int count = qgetenv ("XDG_CURRENT_DESKTOP").contains ("KDE") ? 3 : 5;
+    // Nor shall it put letters together from several keys, except where an input method does it.
+    const bool composes = kind.startsWith ("xcb") && qEnvironmentVariableIsEmpty ("QT_IM_MODULE");
+    if (composes)
+        qputenv ("QT_IM_MODULE", "none");
     new Application (count, arguments); // lives as long as the process, which may end at any place
+    if (composes)
+        qunsetenv ("QT_IM_MODULE");
     std::setlocale (LC_ALL, locale.c_str ());
     // When a program that it has started asks something on the terminal of a background job, the host stops the whole
     // job. The windows go on, and only that program waits until somebody brings the job to the foreground.

@@ -4,14 +4,10 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
-#include <QInputMethodEvent>
 #include <QScopedValueRollback>
 #include <QTimer>
 
-#include <xcb/xcb.h>
-
 #include <algorithm>
-#include <limits>
 
 void platform::WaitingInput::keep (QObject& receiver, const QEvent& event)
 {
@@ -77,49 +73,4 @@ void platform::SpokenKeys::bringAll ()
     }
     underway_ = 0; // screen readers keep some for themselves
     keys_.bring ();
-}
-
-bool platform::ComposedLetters::nativeEventFilter (const QByteArray& type, void* message, qintptr*)
-{
-    const auto* const event = static_cast<const xcb_key_press_event_t*> (message);
-    isReadingKey_ = type == "xcb_generic_event_t" && (event->response_type & 0x7F) == XCB_KEY_PRESS;
-    if (isReadingKey_)
-        lastKey_ = event->time;
-    return false;
-}
-
-bool platform::ComposedLetters::take (const QEvent& event)
-{
-    if (!std::exchange (isReadingKey_, false) || event.type () != QEvent::InputMethod ||
-        static_cast<const QInputMethodEvent&> (event).commitString ().isEmpty ())
-        return false;
-    letters_.emplace_back (lastKey_, event.clone ());
-    bringWhenIdle (eventDepth ());
-    return true;
-}
-
-void platform::ComposedLetters::bringUntil (std::uint64_t time)
-{
-    while (!letters_.empty () && letters_.front ().first < time)
-    {
-        const std::unique_ptr<QEvent> letter = std::move (letters_.front ().second);
-        letters_.pop_front ();
-        keys_.bringAll ();
-        if (QObject* const focus = QGuiApplication::focusObject ())
-            QCoreApplication::sendEvent (focus, letter.get ());
-    }
-}
-
-// Not while a key before them is still at work.
-void platform::ComposedLetters::bringWhenIdle (int depth, int delay)
-{
-    constexpr int patience = 10; // milliseconds
-    QTimer::singleShot (delay, qApp,
-                        [this, depth]
-                        {
-                            if (eventDepth () > depth)
-                                bringWhenIdle (depth, patience);
-                            else
-                                bringUntil (std::numeric_limits<std::uint64_t>::max ());
-                        });
 }

@@ -2,11 +2,8 @@
 // For this room only.
 #pragma once
 
-#include <QAbstractNativeEventFilter>
 #include <QPointer>
 
-#include <cstdint>
-#include <deque>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -48,28 +45,5 @@ private:
     WaitingInput keys_;
     int underway_ = 0;
     int depth_ = -1; // of the events that wait
-};
-
-// Letters that are put together from several keys, as é is from ´ and e. The toolkit brings them at once, ahead of the
-// keys before them that it has only read so far.
-class ComposedLetters : public QAbstractNativeEventFilter
-{
-public:
-    explicit ComposedLetters (SpokenKeys& keys) : keys_ (keys) {}
-
-    // For all input of controls: whether it is such a letter, which has to wait until those keys are through.
-    bool take (const QEvent& event);
-
-    // For a key or click from the display: brings what was typed before it.
-    void bringUntil (std::uint64_t time);
-
-private:
-    bool nativeEventFilter (const QByteArray& type, void* message, qintptr*) override;
-    void bringWhenIdle (int depth, int delay = 0);
-
-    SpokenKeys& keys_;
-    std::uint64_t lastKey_ = 0; // when
-    bool isReadingKey_ = false;
-    std::deque<std::pair<std::uint64_t, std::unique_ptr<QEvent>>> letters_; // with their times
 };
 }

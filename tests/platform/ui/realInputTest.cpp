@@ -294,23 +294,35 @@ TEST (RealInput, lettersWithAltAreNotWritten)
     EXPECT_EQ (box.currentIndex (), 0);
 }
 
-// Whoever types faster than the window works. The toolkit has put the é together before it brings the first key.
-TEST (RealInput, accentedLettersStayInTheirPlace)
+// Whoever types faster than the window works.
+TEST (RealInput, keysCountWhereTheyAreMeantFor)
 {
-    setenv ("LC_ALL", "en_US.UTF-8", 1); // where the toolkit looks for such letters
+    setenv ("LC_ALL", "en_US.UTF-8", 1); // tells how letters are put together
     const RealDisplay display;
     ASSERT_EQ (std::system ("setxkbmap de"), 0);
     UiDialog window;
     QVBoxLayout layout (&window);
+    QComboBox list;
     QLineEdit edit;
+    QPushButton ok;
+    list.addItems ({QStringLiteral ("One"), QStringLiteral ("Two")});
+    layout.addWidget (&list);
     layout.addWidget (&edit);
-    QObject::connect (&edit, &QLineEdit::textEdited, [] { QTest::qSleep (50); });
+    layout.addWidget (&ok);
+    ok.setDefault (true);
+    int presses = 0;
+    QObject::connect (&ok, &QPushButton::clicked, [&] { ++presses; });
+    const auto work = [] { QTest::qSleep (50); };
+    QObject::connect (&list, &QComboBox::currentIndexChanged, work);
+    QObject::connect (&edit, &QLineEdit::textEdited, work);
     display.show (window);
-    edit.setFocus ();
-    display.use ("key --delay 1 r e n dead_acute e x dead_acute e");
+    list.setFocus ();
+    display.use ("key --delay 1 t alt+Down Up Return Tab dead_acute e r e n dead_acute e x");
     QTest::qWait (50);
     unsetenv ("LC_ALL");
-    EXPECT_EQ (platform::fromQt (edit.text ()), "ren\u00E9x\u00E9");
+    EXPECT_EQ (list.currentIndex (), 0);
+    EXPECT_EQ (presses, 0) << "the list has had the key";
+    EXPECT_EQ (edit.text (), QStringLiteral ("\u00E9ren\u00E9x"));
 }
 
 // The toolkit asks screen readers about each key, and brings it when they have answered.
