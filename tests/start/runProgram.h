@@ -34,10 +34,10 @@ struct Outcome
     std::string output, errors; // the latter without the breaks of its lines
 };
 
-// A command for the shell, in the home; "$V" is the program.
+// A command for the shell, in the home; $V is the program, also where its path has blanks.
 inline Outcome run (const std::string& command)
 {
-    const std::string line = "cd '" + home ().string () + "' && V='" VELANTIS_PROGRAM "' && { " + command +
+    const std::string line = "cd '" + home ().string () + "' && V='" VELANTIS_PROGRAM "' IFS='\n' && { " + command +
                              "\n} >output 2>errors </dev/null";
     const int status = std::system (line.c_str ());
     Outcome outcome {WIFEXITED (status) ? WEXITSTATUS (status) : -1, readText (home () / "output"),
