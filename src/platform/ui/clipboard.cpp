@@ -1,5 +1,9 @@
 #include "platform/ui/clipboard.h"
 
+#include "platform/files/drives.h"
+#include "platform/inside/descriptor.h"
+#include "platform/machine/inside/hostWork.h"
+#include "platform/programs/process.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "platform/ui/x11.h"
@@ -8,9 +12,10 @@
 #include <QClipboard>
 #include <QDeadlineTimer>
 #include <QMimeData>
-#include <QPointer>
 #include <QThread>
 
+#include <sys/mman.h>
+#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include <cstdlib>
@@ -41,30 +46,6 @@ std::string withLineEnds (std::string_view text)
     return result;
 }
 
-void fill (QMimeData& data, std::string_view text, std::span<const ClipboardFormat> more)
-{
-    data.setText (toQt (withLineEnds (text)));
-    for (const ClipboardFormat& format : more)
-        data.setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
-}
-
-// Knows when somebody has fetched it.
-class Offer : public QMimeData
-{
-public:
-    bool isFetched () const noexcept { return isFetched_; }
-
-protected:
-    QVariant retrieveData (const QString& format, QMetaType type) const override
-    {
-        isFetched_ = true;
-        return QMimeData::retrieveData (format, type);
-    }
-
-private:
-    mutable bool isFetched_ = false;
-};
-
 // The display server asks the program itself for what it has copied, which nobody can paste any more once the program
 // has ended. Desktops keep it for those who ask them to; the toolkit does so too late for a program that ends anywhere.
 void letDesktopKeep ()
@@ -91,19 +72,59 @@ void letDesktopKeep ()
     }
 }
 
-// There, desktops keep what programs copy without being asked, but have to fetch it before the program ends.
-void waitForWayland (const QPointer<Offer>& offer)
+bool isWayland ()
 {
-    QDeadlineTimer patience (std::getenv ("WAYLAND_DISPLAY") ? 100 : 0);
-    for (; offer && !offer->isFetched () && !patience.hasExpired (); QThread::msleep (1))
+    return std::getenv ("WAYLAND_DISPLAY");
+}
+
+// There, desktops keep what programs copy without being asked, but have to fetch it before the program ends. They are
+// not done yet when they have asked for it.
+void waitForWayland ()
+{
+    for (QDeadlineTimer patience (isWayland () ? 100 : 0); !patience.hasExpired (); QThread::msleep (1))
         QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
+}
+
+// Under Wayland, only the program in front reaches the clipboard, except by a protocol that these tools speak. GNOME
+// does not know it, but shares the clipboard with X11, and so with the toolkit.
+constexpr char copyTool[] = "/usr/bin/wl-copy", pasteTool[] = "/usr/bin/wl-paste";
+
+bool isBehind ()
+{
+    startScreen ();
+    return isWayland () && !QGuiApplication::focusWindow () && !qgetenv ("XDG_CURRENT_DESKTOP").contains ("GNOME");
+}
+
+// The tool stays and answers whoever pastes the text, until somebody copies something else.
+bool copyBehind (const std::string& text)
+{
+    const Descriptor content (memfd_create ("clipboard", MFD_CLOEXEC));
+    if (!content || write (content.get (), text.data (), text.size ()) != static_cast<ssize_t> (text.size ()))
+        return false;
+    ProcessStart what;
+    what.program = programPath (copyTool);
+    what.arguments = {"--type", "text/plain"};
+    what.inheritStreams = false;
+    what.handles = {content.get ()};
+    what.redirections = {{.stream = 0, .kind = Redirection::Kind::Reads, .file = openPath (content.get ())}};
+    auto process = Process::start (what);
+    return process && process->wait (2000) == 0u;
+}
+
+// Whoever has copied something may not answer any more.
+std::string pasteBehind ()
+{
+    const auto result = runHostTool ("/usr/bin/timeout", {"2", pasteTool, "--no-newline", "--type", "text"});
+    return result && result->exitCode == 0 ? fromQt (QString::fromStdString (result->output)) : "";
 }
 }
 
 std::unique_ptr<QMimeData> makeClipboardData (std::string_view text, std::span<const ClipboardFormat> more)
 {
     auto data = std::make_unique<QMimeData> ();
-    fill (*data, text, more);
+    data->setText (toQt (withLineEnds (text)));
+    for (const ClipboardFormat& format : more)
+        data->setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
     return data;
 }
 
@@ -115,17 +136,19 @@ std::optional<std::string> clipboardDataIn (const QMimeData& data, std::string_v
 
 bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
 {
-    return hasScreen () && askGui (
-                               [&]
-                               {
-                                   startScreen ();
-                                   const QPointer<Offer> offer = new Offer;
-                                   fill (*offer, text, more);
-                                   QApplication::clipboard ()->setMimeData (offer);
-                                   letDesktopKeep ();
-                                   waitForWayland (offer);
-                                   return true;
-                               });
+    if (!hasScreen ())
+        return false;
+    if (more.empty () && askGui (isBehind) && copyBehind (toQt (withLineEnds (text)).toStdString ()))
+        return true;
+    return askGui (
+        [&]
+        {
+            startScreen ();
+            QApplication::clipboard ()->setMimeData (makeClipboardData (text, more).release ());
+            letDesktopKeep ();
+            waitForWayland ();
+            return true;
+        });
 }
 
 void keepCopied ()
@@ -138,6 +161,9 @@ std::optional<std::string> clipboardText ()
 {
     if (!hasScreen ())
         return std::nullopt;
+    const auto isOthers = [] { return isBehind () && !QApplication::clipboard ()->ownsClipboard (); };
+    if (access (pasteTool, X_OK) == 0 && askGui (isOthers))
+        return pasteBehind ();
     return askGui (
         [] () -> std::optional<std::string>
         {
