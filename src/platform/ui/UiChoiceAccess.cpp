@@ -51,7 +51,8 @@ public:
 
     QStringList actionNames () const override
     {
-        return QStringList (toggleAction ()) + QAccessibleWidget::actionNames ();
+        const QStringList others = QAccessibleWidget::actionNames ();
+        return button_.isEnabled () ? QStringList (toggleAction ()) + others : others;
     }
     void doAction (const QString& name) override
     {
