@@ -39,8 +39,7 @@ platform::HeldInput::Key platform::HeldInput::look (QWindow& window, const QKeyE
     const QWidget* const popup = QApplication::activePopupWidget ();
     if (!isHeld)
     {
-        // A list closes when it is asked whether the key is a shortcut, and the key itself goes to the window below.
-        const bool hasClosedList = event.type () == QEvent::KeyPress && popup_ && popup_ != popup;
+        const bool hasClosedList = std::exchange (hasClosedPopup_, false) && event.type () == QEvent::KeyPress;
         window_ = &window;
         popup_ = popup;
         return hasClosedList ? Key::LeftOver : Key::Pressed;
@@ -48,6 +47,11 @@ platform::HeldInput::Key platform::HeldInput::look (QWindow& window, const QKeyE
     // Lists open and close while people type, and the typing goes on.
     const bool isElsewhere = window_ != &window || (decides (event) && popup_ != popup);
     return isElsewhere || pressesButton (event) ? Key::LeftOver : Key::Repeated;
+}
+
+void platform::HeldInput::noteAsked (const QWidget* popup)
+{
+    hasClosedPopup_ = popup && popup != QApplication::activePopupWidget ();
 }
 
 bool platform::HeldInput::isLeftOver (const QWidget& control, const QMouseEvent& event)

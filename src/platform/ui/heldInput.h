@@ -24,6 +24,10 @@ public:
     // For each key event that comes from the display to a window, before anybody else sees it.
     Key look (QWindow& window, const QKeyEvent& event);
 
+    // Lists close when the toolkit asks them about a key. Under Wayland, the key itself then comes to the window below,
+    // which it would close too. To be called when all have been asked, with what was open before.
+    void noteAsked (const QWidget* popup);
+
     // Whether the second half of a double click has come to another window than the first.
     bool isLeftOver (const QWidget& control, const QMouseEvent& event);
 
@@ -32,6 +36,7 @@ private:
     quint32 releasedKey_ = 0;
     QPointer<QWindow> window_; // where the key that is down was pressed
     const void* popup_ = nullptr; // the list or menu that was open
+    bool hasClosedPopup_ = false; // the key that comes next
     QPointer<QWidget> clicked_;
     bool wasClicked_ = false;
 };

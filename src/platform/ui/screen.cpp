@@ -297,8 +297,11 @@ private:
     bool pass (QWindow& window, QKeyEvent& event)
     {
         const unsigned before = keysOfControls_;
+        const QWidget* const popup = QApplication::activePopupWidget ();
         const bool isHandled = QApplication::notify (&window, &event);
-        if (keysOfControls_ == before && event.type () != QEvent::ShortcutOverride)
+        if (event.type () == QEvent::ShortcutOverride)
+            held_.noteAsked (popup);
+        else if (keysOfControls_ == before)
             spokenKeys.noteAsked ();
         return isHandled;
     }

@@ -453,6 +453,14 @@ TEST (Screen, closesAListWithoutItsDialog)
         EXPECT_EQ (list->currentIndex (), chosen);
         EXPECT_TRUE (box.isVisible ());
     }
+
+    // Nor when the choice opens another one, which is closed with a key of its own.
+    Box question ("Question");
+    user.expect ("Question", [&] (UiWindow&) { QTest::keyClick (question.windowHandle (), Qt::Key_Return); });
+    QObject::connect (list, &QComboBox::activated, [&] { EXPECT_EQ (question.run (), 7); });
+    list->showPopup ();
+    QTest::keyClick (box.windowHandle (), Qt::Key_Return);
+    EXPECT_TRUE (box.isVisible ());
 }
 
 // Texts come from files and servers, and could name pictures without end.
