@@ -14,23 +14,42 @@ namespace platform
 {
 namespace
 {
+void fit (QWidget& window, QWindow& host)
+{
+    const Qt::WindowStates states = host.windowStates ();
+    if (states & Qt::WindowMinimized) // until somebody wants to see it
+    {
+        QObject::connect (
+            &host, &QWindow::windowStateChanged, &window, [&] { fit (window, host); }, Qt::SingleShotConnection);
+        return;
+    }
+    if (states == Qt::WindowNoState)
+    {
+        const QRect room = host.screen ()->availableGeometry ().marginsRemoved (frameOf (&window));
+        QRect place (host.position (), window.size ().boundedTo (room.size ()));
+        place.moveBottomRight (
+            {std::min (place.right (), room.right ()), std::min (place.bottom (), room.bottom ())});
+        place.moveTopLeft ({std::max (place.left (), room.left ()), std::max (place.top (), room.top ())});
+        host.setGeometry (place.adjusted (0, 0, 1, 1)); // it does nothing for a place that it knows
+        host.setGeometry (place);
+    }
+    else // the desktop would no longer maximize a window that asks for a size
+    {
+        host.setWindowStates (Qt::WindowNoState);
+        host.setWindowStates (states);
+    }
+    if (QBackingStore* const picture = window.backingStore ())
+        picture->resize ({});
+    window.update ();
+}
+
 void fitToScale (const QScreen& screen)
 {
     for (QWidget* const window : QApplication::topLevelWidgets ())
     {
         QWindow* const host = window->windowHandle (); // menus that were open before have one too
-        if (!host || host->screen () != &screen)
-            continue;
-        const QRect room = screen.availableGeometry ().marginsRemoved (frameOf (window));
-        QRect place (host->position (), window->size ().boundedTo (room.size ()));
-        place.moveBottomRight (
-            {std::min (place.right (), room.right ()), std::min (place.bottom (), room.bottom ())});
-        place.moveTopLeft ({std::max (place.left (), room.left ()), std::max (place.top (), room.top ())});
-        host->setGeometry (place.adjusted (0, 0, 1, 1)); // it does nothing for a place that it knows
-        host->setGeometry (place);
-        if (QBackingStore* const picture = window->backingStore ())
-            picture->resize ({});
-        window->update ();
+        if (host && host->screen () == &screen)
+            fit (*window, *host);
     }
 }
 
