@@ -88,6 +88,23 @@ protected:
         painter.fillRect (rect (), platform::systemColor (platform::SystemColor::Border));
         painter.fillRect (contentsRect (), palette ().color (QPalette::Base));
     }
+
+    void showEvent (QShowEvent* event) override
+    {
+        QCalendarWidget::showEvent (event);
+        before_ = selectedDate ();
+    }
+
+    // Each arrow key has changed the date already.
+    void keyPressEvent (QKeyEvent* event) override
+    {
+        if (event->matches (QKeySequence::Cancel))
+            setSelectedDate (before_);
+        QCalendarWidget::keyPressEvent (event);
+    }
+
+private:
+    QDate before_;
 };
 
 // Takes dates and times as people write them. The toolkit goes on by itself behind the last digit that a part can have,

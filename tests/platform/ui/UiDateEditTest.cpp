@@ -7,6 +7,8 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QPointer>
+#include <QTest>
 
 // Over a day in February, as people in Germany write dates.
 TEST (UiDateEdit, takesTheDateThatWasMeant)
@@ -46,4 +48,24 @@ TEST (UiDateEdit, takesTheDateThatWasMeant)
     window.key (Qt::Key_Backspace);
     window.type ("8");
     EXPECT_EQ (edit.value ()->date ().year (), 2028) << "it is what stands there";
+}
+
+TEST (UiDateEdit, keepsTheDateWhenTheCalendarIsLeft)
+{
+    const UiDriver user;
+    UiDialog dialog;
+    UiDateEdit edit (&dialog, UiDateEdit::Kind::Date, false, QLocale (QLocale::German));
+    dialog.show ();
+    edit.setFocus ();
+    edit.setValue (QDate (2027, 2, 8).startOfDay ());
+    for (const auto& [key, day] : {std::pair (Qt::Key_Escape, 8), std::pair (Qt::Key_Return, 15)})
+    {
+        UiWindow (&dialog).key (Qt::Key_F4);
+        const QPointer<QWidget> calendar = QApplication::activePopupWidget ();
+        ASSERT_TRUE (calendar);
+        for (const Qt::Key pressed : {Qt::Key_Down, key})
+            QTest::keyClick (calendar->focusWidget (), pressed);
+        EXPECT_FALSE (calendar && calendar->isVisible ());
+        EXPECT_EQ (edit.value ()->date (), QDate (2027, 2, day));
+    }
 }
