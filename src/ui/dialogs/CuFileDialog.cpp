@@ -183,9 +183,7 @@ void Dialog::prepare ()
 
 QPushButton* makeButton (const CuText& text)
 {
-    auto* const button = new QPushButton (platform::toQt (CuPickText (text)));
-    button->setAutoDefault (false);
-    return button;
+    return new QPushButton (platform::toQt (CuPickText (text)));
 }
 
 QLabel* makeLabel (const CuText& text, QWidget* control)

@@ -452,6 +452,14 @@ TEST (CuFileDialog, choosesFilesToOpen)
                  });
     EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), (Texts {"C:\\Files\\a.txt", "C:\\Files\\Sub\\e.txt"}));
 
+    user.expect ("Open",
+                 [] (UiWindow& window)
+                 {
+                     window.type ("a");
+                     for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Return}) // on "Cancel"
+                         window.key (key);
+                 });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts ());
     user.expect ("Open", [] (UiWindow& window) { window.key (Qt::Key_Escape); });
     EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts ());
     EXPECT_EQ (platform::currentDirectory (), current);
