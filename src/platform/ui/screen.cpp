@@ -23,12 +23,16 @@
 #include <QAbstractItemView>
 #include <QAbstractSlider>
 #include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QLoggingCategory>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QPushButton>
+#include <QRadioButton>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTextEdit>
@@ -167,6 +171,18 @@ bool isMissedButton (const QWidget& control, const QKeyEvent& key)
     const Qt::KeyboardModifiers held = key.modifiers () & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     return held == Qt::AltModifier && !key.text ().isEmpty () && key.text ().front ().isPrint () &&
            !qobject_cast<const QMenu*> (&control);
+}
+
+// Under GNOME and its kin, the toolkit lets Return open a list or tick a box, where it is meant for the default button.
+bool isForDefaultButton (const QWidget& control, const QKeyEvent& key)
+{
+    if ((key.key () != Qt::Key_Return && key.key () != Qt::Key_Enter) || control.isWindow ())
+        return false;
+    if (const auto* const button = qobject_cast<const QPushButton*> (&control))
+        return !button->autoDefault () && !button->isDefault ();
+    const auto* const list = qobject_cast<const QComboBox*> (&control);
+    return (list && !list->isEditable ()) || qobject_cast<const QCheckBox*> (&control) ||
+           qobject_cast<const QRadioButton*> (&control);
 }
 
 bool goesOnWhileHeld (QWidget& control)
@@ -340,9 +356,14 @@ private:
         if (event->type () != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&> (*event);
-        if (!keysBefore (window, key) && !opensMenu (*window, key) && !isMissedButton (*window, key))
+        if (keysBefore (window, key) || opensMenu (*window, key) || isMissedButton (*window, key))
+        {
+            event->accept ();
+            return true;
+        }
+        if (!isForDefaultButton (*window, key))
             return false;
-        event->accept ();
+        QApplication::notify (window->parentWidget (), event);
         return true;
     }
 
@@ -400,12 +421,10 @@ void startScreen ()
     static QByteArray kind = foundScreen ().value_or (QStringLiteral ("offscreen")).toLocal8Bit ();
     quietToolkit ();
     const std::string locale = std::setlocale (LC_ALL, nullptr);
-    // Under GNOME and its kin, the toolkit would let Return open a list or tick a box, where it is meant for the
-    // default button. From KDE it only takes how fast people click, and the like.
-    static char name[] = "velantis", option[] = "-platform", themeOption[] = "-platformtheme", theme[] = "generic";
-    static char* arguments[] = {name, option, kind.data (), themeOption, theme, nullptr};
-    static int count = qgetenv ("XDG_CURRENT_DESKTOP").contains ("KDE") ? 3 : 5;
-    // Nor shall it put letters together from several keys, except where an input method does it.
+    static char name[] = "velantis", option[] = "-platform";
+    static char* arguments[] = {name, option, kind.data (), nullptr};
+    static int count = kind.isEmpty () ? 1 : 3;
+    // Letters are put together from several keys here, except where an input method does it.
     const bool composes = kind.startsWith ("xcb") && qEnvironmentVariableIsEmpty ("QT_IM_MODULE");
     if (composes)
         qputenv ("QT_IM_MODULE", "none");
