@@ -14,7 +14,7 @@ std::vector<std::string_view> partsOf (std::string_view text, std::string_view d
     std::vector<std::string_view> parts;
     while (!text.empty ())
     {
-        const std::string_view part = text.substr (0, text.find (delimiter));
+        const std::string_view part = text.substr (0, CuStrStr (text, delimiter));
         if (!part.empty ())
             parts.push_back (part);
         text.remove_prefix (std::min (part.size () + delimiter.size (), text.size ()));
@@ -80,7 +80,7 @@ bool Func_GetStringPart (CwSCall& call)
     std::string_view rest = call.Text (0);
     for (std::int64_t i = 1;; ++i)
     {
-        const std::size_t end = rest.find (delimiter);
+        const std::size_t end = CuStrStr (rest, delimiter);
         if (i == *index)
         {
             call.result.SetString (rest.substr (0, end));

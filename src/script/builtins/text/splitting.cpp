@@ -4,6 +4,7 @@
 
 #include "base/CuFail.h"
 #include "base/CuListText.h"
+#include "base/CuStr.h"
 #include "files/CuFindExecutable.h"
 #include "script/builtins/text/variableSources.h"
 #include "script/value/CwSRange.h"
@@ -14,6 +15,7 @@
 
 #include <array>
 #include <bit>
+#include <cctype>
 #include <cstring>
 #include <stdexcept>
 
@@ -65,10 +67,10 @@ std::size_t endOfPiece (std::string_view text, std::size_t from, char delimiter)
     return from;
 }
 
-// For one that takes several bytes.
+// For one that takes several bytes, or may stand in the codes of those that do.
 bool splitAtLetter (CwSList& list, std::string_view text, std::string_view letter)
 {
-    for (std::size_t end; (end = text.find (letter)) != text.npos; text.remove_prefix (end + letter.size ()))
+    for (std::size_t end; (end = CuStrStr (text, letter)) != text.npos; text.remove_prefix (end + letter.size ()))
         list.AddPiece (text.substr (0, end));
     list.AddPiece (text);
     return true;
@@ -84,7 +86,7 @@ bool Func_SplitString (CwSCall& call)
     if (!call.Text (3).empty ())
         return splitByExpression (call);
     const std::string_view letter = CwSCharText (call, 1, "|");
-    if (letter.size () > 1)
+    if (letter.size () > 1 || std::isxdigit (static_cast<unsigned char> (letter[0])))
         return splitAtLetter (list, text, letter);
     const char delimiter = letter[0];
     // Found first and added then: a list that knows its size does not grow in steps.
