@@ -1,23 +1,29 @@
 // Root asks the kernel itself, which gets every value on its own: no separator in a password can change another option,
 // and no list of programs shows it. Other users ask their desktop, whose tool reads the password from its input.
+#include "platform/files/inside/driveTable.h"
 #include "platform/inside/descriptor.h"
 #include "platform/machine/inside/hostWork.h"
 #include "platform/names.h"
 #include "platform/network/resolver.h"
 
 #include <fcntl.h>
+#include <netdb.h>
 #include <sys/mount.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
+#include <thread>
 
 namespace platform
 {
 namespace
 {
 constexpr ErrorCode noNetwork = 1222; // of the kind that is asked for
+constexpr ErrorCode badNetworkName = 67; // the computer has no such share
 constexpr ErrorCode filesAreOpen = 2401;
 
 ErrorCode errorOfMount (int hostError)
@@ -30,7 +36,7 @@ ErrorCode errorOfMount (int hostError)
     case EKEYREJECTED:
     case EKEYEXPIRED: return error::logonFailure;
     case ENOENT:
-    case ENXIO: return 67; // the computer has no such share
+    case ENXIO: return badNetworkName;
     default: return errorOf (hostError);
     }
 }
@@ -91,7 +97,23 @@ std::string escaped (std::string_view text)
     return result;
 }
 
-bool mountOnDesktop (std::string_view server, std::string_view share, const NetworkAccount& account)
+bool isFileServer (const std::string& address)
+{
+    addrinfo wanted {}, *found = nullptr;
+    wanted.ai_flags = AI_NUMERICHOST | AI_NUMERICSERV;
+    wanted.ai_socktype = SOCK_STREAM;
+    if (getaddrinfo (address.c_str (), "445", &wanted, &found) != 0)
+        return false;
+    const Descriptor connection (socket (found->ai_family, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    const timeval patience {5, 0};
+    setsockopt (connection.get (), SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
+    const bool answers = connect (connection.get (), found->ai_addr, found->ai_addrlen) == 0;
+    freeaddrinfo (found);
+    return answers;
+}
+
+bool mountOnDesktop (std::string_view server, const std::vector<std::string>& addresses, std::string_view share,
+                     const NetworkAccount& account)
 {
     constexpr std::array parts {"/usr/libexec/gvfsd-smb", "/usr/lib/gvfs/gvfsd-smb"};
     if (std::ranges::none_of (parts, [] (const char* part) { return access (part, X_OK) == 0; }))
@@ -101,10 +123,35 @@ bool mountOnDesktop (std::string_view server, std::string_view share, const Netw
     std::vector<std::string> arguments {"mount", "smb://" + who + escaped (server) + '/' + escaped (share)};
     if (account.user.empty ())
         arguments.insert (arguments.begin () + 1, "--anonymous");
-    const auto result = runHostTool ("/usr/bin/gio", std::move (arguments), toHostText (account.password) + '\n');
-    if (!result)
-        return fail (lastError () == error::timeout ? error::logonFailure : noNetwork); // it asks again and again
-    return result->exitCode == 0 || fail (account.user.empty () ? error::accessDenied : error::logonFailure);
+    // It asks for the domain first, unless the address names one.
+    const std::string answers = (account.domain.empty () ? "\n" : "") + toHostText (account.password) + '\n';
+    const auto result = runHostTool ("/usr/bin/gio", std::move (arguments), answers);
+    if (result && result->exitCode == 0)
+        return true;
+    if (!result && lastError () != error::timeout)
+        return fail (noNetwork);
+    // Its words are those of the desktop's language.
+    if (!result || std::ranges::none_of (addresses, isFileServer))
+        return fail (error::badNetworkPath);
+    if (account.user.empty ())
+        return fail (error::accessDenied);
+    // After a wrong password it asks once more and ends without a word.
+    return fail (result->output.find ("gio: smb:") == std::string::npos ? error::logonFailure : badNetworkName);
+}
+
+// A share that has been mounted before answers with errors for about a second. Without the part of the desktop that
+// shows shares as directories, it never has a place.
+bool hasPlace (const std::string& remote)
+{
+    constexpr int mostTries = 50;
+    for (int i = 0; i < mostTries; ++i)
+    {
+        const auto entry = findDriveEntry (remote);
+        if (entry && access (entry->target.c_str (), F_OK) == 0)
+            return true;
+        std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    }
+    return fail (noNetwork);
 }
 }
 
@@ -117,7 +164,8 @@ bool mountNetworkShare (std::string_view server, std::string_view share, const N
     if (account.password.find_first_of (std::string_view ("\0\n", 2)) != account.password.npos)
         return fail (error::logonFailure);
     if (geteuid () != 0)
-        return mountOnDesktop (server, share, account);
+        return mountOnDesktop (server, *addresses, share, account) &&
+               hasPlace ("\\\\" + std::string (server) + '\\' + std::string (share));
     return mountAsRoot ("//" + toHostText (server) + '/' + toHostText (share), addresses->front (), account,
                         directory);
 }
