@@ -63,13 +63,18 @@ bool CuFileB::Open (const CuFileBOpenArgs& args)
     const bool isDirectory = row.disposition != platform::Disposition::OpenExisting && name_.ends_with ('\\');
     if (const auto full = isDirectory ? std::nullopt : CuPath::FullPath (name_))
     {
-        const platform::OpenMode mode = {.access = row.access,
-                                         .disposition = row.disposition,
-                                         .appendOnly = args.shared,
-                                         .isPrivate = args.isPrivate,
-                                         .isCopied = args.isCopied,
-                                         .waits = args.waits};
+        platform::OpenMode mode = {.access = row.access,
+                                   .disposition = row.disposition,
+                                   .appendOnly = args.shared,
+                                   .isPrivate = args.isPrivate,
+                                   .isCopied = args.isCopied,
+                                   .waits = args.waits};
         file_ = CuStuff::CreateFileRetry (*full, mode);
+        if (!file_ && args.mode == CuFileBOpenArgs::Append && platform::lastError () == platform::error::notSupported)
+        {
+            mode.appendOnly = true; // all that some network drives allow
+            file_ = CuStuff::CreateFileRetry (*full, mode);
+        }
         if (!file_ && args.mode == CuFileBOpenArgs::Create && canPrepare (platform::lastError ()))
         {
             if (!CuDrive::PrepareCreate (name_, true))

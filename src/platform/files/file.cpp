@@ -206,6 +206,24 @@ std::optional<Opened> make (const std::string& host, const OpenMode& mode)
     return Opened {};
 }
 
+// Shares that the desktop has mounted let a file be emptied, added to and replaced, but not changed where it is. To set
+// its times, or to ask whether it may be replaced, reading is enough.
+int openUnchangeable (const std::string& host, int flags, const OpenMode& mode)
+{
+    if (mode.disposition == Disposition::OpenExisting)
+        return openUnlessTrap (host, flags);
+    Descriptor old (openUnlessTrap (host, flags));
+    const auto info = old ? hostInfo (old.get ()) : std::nullopt;
+    const bool mayEmpty = info && (info->size == 0 || mode.disposition == Disposition::CreateAlways);
+    if (mayEmpty && !isOpenElsewhere (old.get ()))
+    {
+        old.close (); // later, that would end the writing too
+        return openUnlessTrap (host, flags | O_RDWR | O_TRUNC);
+    }
+    errno = mayEmpty ? EBUSY : EOPNOTSUPP;
+    return -1;
+}
+
 Opened openForWriting (const Path& path, const OpenMode& mode)
 {
     const auto plain = plainHostPath (path);
@@ -249,6 +267,8 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
     int handle = openUnlessTrap (*host, flags | (reads ? O_RDWR : O_WRONLY), rightsFor (mode));
     if (handle < 0 && errno == EACCES && (mode.access == Access::Write || mode.appendOnly))
         handle = openUnlessTrap (*host, flags | O_WRONLY, 0666);
+    if (handle < 0 && errno == EOPNOTSUPP)
+        handle = openUnchangeable (*host, flags, mode);
     if (handle < 0)
         return failOpen (errno == EEXIST ? error::fileExists : errorOf (errno));
 

@@ -70,8 +70,10 @@ std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string&
     // In a directory that is open to all, the host may keep us from somebody else's, but only where the file would also
     // be made.
     const int makes = known->owner != geteuid () ? O_CREAT : 0;
-    Descriptor file (
-        openat (get (), name.c_str (), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | makes, 0600));
+    constexpr int always = O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC;
+    Descriptor file (openat (get (), name.c_str (), O_RDWR | always | makes, 0600));
+    if (!file && errno == EOPNOTSUPP) // shares that the desktop has mounted let it be replaced, but not changed
+        file = Descriptor (openat (get (), name.c_str (), O_RDONLY | always));
     const auto info = file ? hostInfo (file.get ()) : std::nullopt;
     const bool isFree = isPlain (info) && !noteOpened (*info) && !isOpenElsewhere (file.get ());
     return isFree ? std::optional (OldFile {std::move (file), *info}) : std::nullopt;

@@ -160,6 +160,8 @@ std::optional<Successor> prepareReplacement (const Path& path, const Path& fresh
     const auto failed = [] (bool) -> std::optional<Successor> { return std::nullopt; };
     Place to = Place::behindLinks (*host, known), from (*beside, &to);
     Descriptor content = to && from ? from.open (O_RDWR) : Descriptor ();
+    if (!content && to && from && errno == EOPNOTSUPP) // see openUnchangeable
+        content = from.open (O_RDONLY);
     if (!content || (flushes && fsync (content.get ()) != 0))
         return failed (failHost ());
     if (const auto written = hostInfo (content.get ());

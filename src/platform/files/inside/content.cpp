@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <cstdio>
 #include <fstream>
 #include <limits>
@@ -151,7 +152,8 @@ bool copyRights (const std::string& from, int to)
     if (stat (from.c_str (), &info) != 0)
         return false;
     constexpr uid_t unchanged = -1;
-    const bool keepsOwner = fchown (to, info.st_uid, info.st_gid) == 0;
+    // Shares that the desktop has mounted know neither owners nor rights that could change.
+    const bool keepsOwner = fchown (to, info.st_uid, info.st_gid) == 0 || errno == ENOSYS;
     const bool keepsGroup = keepsOwner || fchown (to, unchanged, info.st_gid) == 0;
 
     std::string names (static_cast<std::size_t> (std::max<ssize_t> (listxattr (from.c_str (), nullptr, 0), 0)), '\0');
@@ -171,7 +173,8 @@ bool copyRights (const std::string& from, int to)
         mode &= ~(S_ISUID | S_ISGID); // a program would run as somebody else
     if (!keepsGroup)
         mode &= ~S_IRWXG | (mode & S_IRWXO) << 3; // another group may do no more than everybody
-    return fchmod (to, mode) == 0 && keepsOwner;
+    const bool keepsMode = fchmod (to, mode) == 0 || errno == EOPNOTSUPP;
+    return keepsMode && keepsOwner;
 }
 
 bool copyRecord (const std::string& from, int to, bool isMoved)
