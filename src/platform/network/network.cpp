@@ -122,7 +122,8 @@ bool hasLetter (const RemoteShare& remote)
 std::vector<Connection> connections ()
 {
     std::vector<Connection> result;
-    std::vector<NetworkMount> mounts = networkMounts ();
+    const std::vector<NetworkMount> mounts = networkMounts ();
+    std::vector<bool> haveLetters (mounts.size ()); // some have several
     const auto entries = driveEntries ();
     for (const DriveEntry& entry : *entries)
     {
@@ -133,10 +134,11 @@ std::vector<Connection> connections ()
                                                  { return remote && isSameName (one.remote, remote->path ()); });
         result.push_back ({entry.name, entry.target, mount == mounts.end () ? "" : mount->kind});
         if (mount != mounts.end ())
-            mounts.erase (mount);
+            haveLetters[static_cast<std::size_t> (mount - mounts.begin ())] = true;
     }
-    for (const NetworkMount& mount : mounts)
-        result.push_back ({"", mount.remote, mount.kind});
+    for (std::size_t i = 0; i < mounts.size (); ++i)
+        if (!haveLetters[i])
+            result.push_back ({"", mounts[i].remote, mounts[i].kind});
     return result;
 }
 
