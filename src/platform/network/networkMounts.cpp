@@ -16,6 +16,7 @@
 #include <array>
 #include <cerrno>
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 namespace platform
@@ -112,33 +113,6 @@ bool isFileServer (const std::string& address)
     return answers;
 }
 
-bool mountOnDesktop (std::string_view server, const std::vector<std::string>& addresses, std::string_view share,
-                     const NetworkAccount& account)
-{
-    constexpr std::array parts {"/usr/libexec/gvfsd-smb", "/usr/lib/gvfs/gvfsd-smb"};
-    if (std::ranges::none_of (parts, [] (const char* part) { return access (part, X_OK) == 0; }))
-        return fail (noNetwork);
-    std::string who = account.domain.empty () ? "" : escaped (account.domain) + ';';
-    who = account.user.empty () ? "" : who + escaped (account.user) + '@';
-    std::vector<std::string> arguments {"mount", "smb://" + who + escaped (server) + '/' + escaped (share)};
-    if (account.user.empty ())
-        arguments.insert (arguments.begin () + 1, "--anonymous");
-    // It asks for the domain first, unless the address names one.
-    const std::string answers = (account.domain.empty () ? "\n" : "") + toHostText (account.password) + '\n';
-    const auto result = runHostTool ("/usr/bin/gio", std::move (arguments), answers);
-    if (result && result->exitCode == 0)
-        return true;
-    if (!result && lastError () != error::timeout)
-        return fail (noNetwork);
-    // Its words are those of the desktop's language.
-    if (!result || std::ranges::none_of (addresses, isFileServer))
-        return fail (error::badNetworkPath);
-    if (account.user.empty ())
-        return fail (error::accessDenied);
-    // After a wrong password it asks once more and ends without a word.
-    return fail (result->output.find ("gio: smb:") == std::string::npos ? error::logonFailure : badNetworkName);
-}
-
 // A share that has been mounted before answers with errors for about a second. Without the part of the desktop that
 // shows shares as directories, it never has a place.
 bool hasPlace (const std::string& remote)
@@ -151,7 +125,59 @@ bool hasPlace (const std::string& remote)
             return true;
         std::this_thread::sleep_for (std::chrono::milliseconds (100));
     }
-    return fail (noNetwork);
+    return false;
+}
+
+// The desktop does not look at that itself.
+bool isInUse (const std::string& directory)
+{
+    std::error_code error;
+    for (std::filesystem::directory_iterator process ("/proc", error), end; !error && process != end;
+         process.increment (error))
+    {
+        std::error_code others;
+        for (std::filesystem::directory_iterator file (process->path () / "fd", others); !others && file != end;
+             file.increment (others))
+        {
+            std::error_code closed;
+            if (std::filesystem::read_symlink (file->path (), closed).string ().starts_with (directory + '/'))
+                return true;
+        }
+    }
+    return false;
+}
+
+bool mountOnDesktop (std::string_view server, const std::vector<std::string>& addresses, std::string_view share,
+                     const NetworkAccount& account)
+{
+    constexpr std::array parts {"/usr/libexec/gvfsd-smb", "/usr/lib/gvfs/gvfsd-smb"};
+    if (std::ranges::none_of (parts, [] (const char* part) { return access (part, X_OK) == 0; }))
+        return fail (noNetwork);
+    std::string who = account.domain.empty () ? "" : escaped (account.domain) + ';';
+    who = account.user.empty () ? "" : who + escaped (account.user) + '@';
+    const std::string address = "smb://" + who + escaped (server) + '/' + escaped (share);
+    std::vector<std::string> arguments {"mount", address};
+    if (account.user.empty ())
+        arguments.insert (arguments.begin () + 1, "--anonymous");
+    // It asks for the domain first, unless the address names one.
+    const std::string answers = (account.domain.empty () ? "\n" : "") + toHostText (account.password) + '\n';
+    const auto result = runHostTool ("/usr/bin/gio", std::move (arguments), answers);
+    if (result && result->exitCode == 0)
+    {
+        if (hasPlace ("\\\\" + std::string (server) + '\\' + std::string (share)))
+            return true;
+        runHostTool ("/usr/bin/gio", {"mount", "--unmount", address});
+        return fail (noNetwork);
+    }
+    if (!result && lastError () != error::timeout)
+        return fail (noNetwork);
+    // Its words are those of the desktop's language.
+    if (!result || std::ranges::none_of (addresses, isFileServer))
+        return fail (error::badNetworkPath);
+    if (account.user.empty ())
+        return fail (error::accessDenied);
+    // After a wrong password it asks once more and ends without a word.
+    return fail (result->output.find ("gio: smb:") == std::string::npos ? error::logonFailure : badNetworkName);
 }
 }
 
@@ -164,8 +190,7 @@ bool mountNetworkShare (std::string_view server, std::string_view share, const N
     if (account.password.find_first_of (std::string_view ("\0\n", 2)) != account.password.npos)
         return fail (error::logonFailure);
     if (geteuid () != 0)
-        return mountOnDesktop (server, *addresses, share, account) &&
-               hasPlace ("\\\\" + std::string (server) + '\\' + std::string (share));
+        return mountOnDesktop (server, *addresses, share, account);
     return mountAsRoot ("//" + toHostText (server) + '/' + toHostText (share), addresses->front (), account,
                         directory);
 }
@@ -174,6 +199,8 @@ bool unmountNetworkShare (const std::string& directory, bool force)
 {
     if (geteuid () != 0)
     {
+        if (!force && isInUse (directory))
+            return fail (filesAreOpen);
         std::vector<std::string> arguments {"mount", "--unmount", directory};
         if (force)
             arguments.insert (arguments.begin () + 1, "--force");
