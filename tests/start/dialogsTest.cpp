@@ -203,13 +203,15 @@ TEST (Dialogs, findADisplayThatComesLater)
   DIM iAnswer AS INTEGER
   DO UNTIL (iAnswer <> 0)
     iAnswer = MsgBox ("Good morning", iTimeout := 1)
+    WriteTextFile ("asked", { "" })
     Sleep (100)
   LOOP
   PrintLine (iAnswer)
 ENDFUNCTION
 )");
     const Outcome seen = run (ownDisplay + R"(env -u QT_QPA_PLATFORM DISPLAY=:$D timeout 20 $V ask.qtz & P=$!
-sleep 0.5; Xvfb :$D 2>/dev/null & X=$!
+for i in $(seq 100); do [ -e asked ] && break; sleep 0.1; done
+Xvfb :$D 2>/dev/null & X=$!
 wait $P; kill $X)");
     EXPECT_EQ (seen.output, "-1\n");
     EXPECT_THAT (seen.errors, HasSubstr ("Good morning")) << "as long as there is none";
