@@ -15,9 +15,11 @@
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSValue.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <initializer_list>
 #include <list>
 #include <memory>
 #include <span>
@@ -121,6 +123,53 @@ enum class CwSOp : std::uint16_t
     CWS_INSTRUCTIONS (CWS_NAME)
 #undef CWS_NAME
 };
+
+// A form of an instruction is found by its distance in the list, which is the same for all that have this form.
+enum CwSForm : int
+{
+    CwSTakesLeft = 1, // "L" and "R"
+    CwSTakesRight = 2,
+    CwSJumping = 3,
+    CwSInto = 4,
+    CwSFromVariable = 1, // of a step: "In"
+    CwSGetting = 2,
+    CwSSetting = 4,
+    CwSStepForms = 6
+};
+constexpr int CwSDistance (CwSOp from, CwSOp to) noexcept
+{
+    return static_cast<int> (to) - static_cast<int> (from);
+}
+constexpr CwSOp CwSFormOf (CwSOp op, int distance) noexcept
+{
+    return static_cast<CwSOp> (static_cast<int> (op) + distance);
+}
+
+// Whoever changes the order of the list is told here when something counts on it.
+consteval bool CwSAreFormsInOrder ()
+{
+    using enum CwSOp;
+    const auto areApart = [] (int distance, std::initializer_list<CwSOp> ops)
+    {
+        const auto isWrong = [=] (CwSOp one, CwSOp next) { return CwSDistance (one, next) != distance; };
+        return std::adjacent_find (ops.begin (), ops.end (), isWrong) == ops.end ();
+    };
+    return static_cast<int> (CwSOperator::Mod) - static_cast<int> (CwSOperator::Add) == CwSDistance (AddI, ModI) &&
+           areApart (1, {AddI, SubI, MulI, DivI, ModI}) && areApart (1, {AddIK, SubIK, MulIK, DivIK, ModIK}) &&
+           areApart (3, {AddF, SubF, MulF, DivF, ModF}) && areApart (2, {AddFK, SubFK, MulFK, DivFK, IntoKF}) &&
+           areApart (CwSTakesLeft, {AddF, AddFL, AddFR}) && areApart (CwSTakesLeft, {AddFK, AddFKL}) &&
+           areApart (CwSTakesLeft, {IntoKF, IntoKFL, MulAddF, MulAddFL, MulAddFR, SubMulF, SubMulFL, SubMulFR}) &&
+           areApart (1, {SameText, SameTextK, LessText, JumpSameText, JumpSameTextK, JumpLessText}) &&
+           areApart (1, {OperateAnyI, OperateAnyF, OperateAnyFK, OperateAnyIK, OperateAnyIInto, OperateAnyFInto,
+                         OperateAnyFKInto, OperateAnyIKInto, CompareAnyIK, CompareAnyTextK, CompareAnyValue,
+                         JumpAnyIK, JumpAnyTextK, JumpAnyValue}) &&
+           areApart (CwSStepForms,
+                     {AtList, AtArray, AtGrid, AtMember, AtMapText, AtMapNumber, AtMapFloat, AtMapConst}) &&
+           areApart (1, {AtList, AtListIn, GetList, GetListIn, SetList, SetListIn}) &&
+           areApart (1, {HasText, HasNumber, HasFloat, HasKey}) && areApart (1, {JumpText, JumpNumber, JumpFloat}) &&
+           areApart (1, {JumpTextIn, JumpNumberIn, JumpFloatIn});
+}
+static_assert (CwSAreFormsInOrder ());
 
 struct CwSInstruction
 {

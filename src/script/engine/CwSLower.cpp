@@ -466,7 +466,7 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
             last->c ^= when ? 0 : 4;
         else
             last->jump.small ^= when ? 0 : 4;
-        last->op = static_cast<CwSOp> (static_cast<int> (last->op) + 3);
+        last->op = CwSFormOf (last->op, CwSJumping);
     }
     if (quickEnd_ != Here () || body_->code[quick_].a != tested ||
         !isOneOf (body_->code[quick_], CwSOp::CompareAnyIK, CwSOp::CompareAnyValue))
@@ -477,7 +477,7 @@ void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
         quick.jump.small ^= other;
     else
         quick.c ^= other;
-    quick.op = static_cast<CwSOp> (static_cast<int> (quick.op) + 3);
+    quick.op = CwSFormOf (quick.op, CwSJumping);
 }
 
 void CwSLowerer::Bind (Label& label)

@@ -166,24 +166,6 @@ void CwSLowerer::CheckGlobal ()
 
 // ---- The way to a value
 
-namespace
-{
-// The forms of a step follow each other in the list of instructions.
-enum Form
-{
-    FromVariable = 1,
-    Getting = 2,
-    Setting = 4,
-    FormCount = 6
-};
-
-CwSOp formOf (CwSOp op, int form) noexcept
-{
-    return static_cast<CwSOp> (static_cast<int> (op) + form);
-}
-static_assert (static_cast<int> (CwSOp::SetMapConstIn) - static_cast<int> (CwSOp::AtList) == 8 * FormCount - 1);
-}
-
 // Behind "IF (m.HasKey (k))", the way to m[k] has been gone already. The start of a new one is taken back then.
 bool CwSLowerer::IsReached (CwSOp op, CwSPlace key)
 {
@@ -194,8 +176,8 @@ bool CwSLowerer::IsReached (CwSOp op, CwSPlace key)
     const CwSInstruction &map = code[size - 1], &jump = code[size - 2], &before = code[size - 3];
     const auto isJump = [&] (CwSOp first)
     {
-        const int kind = (static_cast<int> (op) - static_cast<int> (CwSOp::AtMapText)) / FormCount;
-        return static_cast<int> (jump.op) == static_cast<int> (first) + kind && jump.a == key && !jump.c;
+        const int kind = CwSDistance (CwSOp::AtMapText, op) / CwSStepForms;
+        return jump.op == CwSFormOf (first, kind) && jump.a == key && !jump.c;
     };
     const bool isSame = map.op == CwSOp::AtPlace ? isJump (CwSOp::JumpTextIn) && jump.b == map.a
                                                  : map.op == CwSOp::AtGlobal && isJump (CwSOp::JumpText) &&
@@ -218,7 +200,7 @@ void CwSLowerer::EmitStep (CwSOp op, CwSStep& step, CwSPlace key, CwSPlace colum
         return;
     }
     step.variable = last->a;
-    *last = {formOf (op, FromVariable), 0, key, op == CwSOp::AtGrid ? column : step.variable, {}};
+    *last = {CwSFormOf (op, CwSFromVariable), 0, key, op == CwSOp::AtGrid ? column : step.variable, {}};
     last->p = &step;
 }
 
@@ -227,11 +209,11 @@ void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
 {
     CwSInstruction* const last = Newest ();
     const bool isGet = op == CwSOp::GetNumber;
-    const int form = last ? static_cast<int> (last->op) - static_cast<int> (CwSOp::AtList) : -1;
+    const int form = last ? CwSDistance (CwSOp::AtList, last->op) : -1;
     if (last && last->op == CwSOp::AtGlobal)
         last->op = isGet ? CwSOp::GetGlobal : CwSOp::SetGlobal;
-    else if (form >= 0 && last->op <= CwSOp::SetMapConstIn && form % FormCount < Getting)
-        last->op = formOf (last->op, isGet ? Getting : Setting);
+    else if (form >= 0 && last->op <= CwSOp::SetMapConstIn && form % CwSStepForms < CwSGetting)
+        last->op = CwSFormOf (last->op, isGet ? CwSGetting : CwSSetting);
     else
     {
         Emit (op, number);
@@ -303,7 +285,8 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
         const Key key = LowerKey (*element.indices[0], type);
         if (key.value.isOwned)
             way.keys.push_back (key.value);
-        return {key.kind == KeyKind::Value ? CwSOp::AtMap : formOf (CwSOp::AtMapText, int (key.kind) * FormCount),
+        return {key.kind == KeyKind::Value ? CwSOp::AtMap
+                                           : CwSFormOf (CwSOp::AtMapText, int (key.kind) * CwSStepForms),
                 key.place};
     }
     const CwSPlace place = Reserve (2 * count);

@@ -570,8 +570,7 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     if (!isMap)
         return finish (CwSOp::ListAdd, AsValue (Lower (*argument)));
     const Key key = LowerKey (*argument, wanted.Type ());
-    Value result = finishAt (static_cast<CwSOp> (static_cast<int> (CwSOp::HasText) + static_cast<int> (key.kind)),
-                             key.place, key.value);
+    Value result = finishAt (CwSFormOf (CwSOp::HasText, int (key.kind)), key.place, key.value);
     result.type = CwSType::Bool;
     return result;
 }

@@ -240,7 +240,7 @@ bool CwSLowerer::JumpOnKey (CwSPlace answer, bool when, Label& target)
     if (!last || last->op < CwSOp::HasText || last->op > CwSOp::HasFloat || last->c || last->a != answer)
         return false;
     const CwSPlace key = last->b;
-    const int kind = static_cast<int> (last->op) - static_cast<int> (CwSOp::HasText);
+    const int kind = CwSDistance (CwSOp::HasText, last->op);
     Withdraw ();
     JumpToKey (static_cast<KeyKind> (kind), key, when, target);
     return true;
@@ -249,7 +249,7 @@ bool CwSLowerer::JumpOnKey (CwSPlace answer, bool when, Label& target)
 // Jumps when the map that has been reached has the key, or when it lacks it.
 void CwSLowerer::JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target)
 {
-    const auto jump = [&] (CwSOp first) { return static_cast<CwSOp> (static_cast<int> (first) + int (kind)); };
+    const auto jump = [&] (CwSOp first) { return CwSFormOf (first, int (kind)); };
     const CwSInstruction* const last = Newest ();
     if (!last || last->op != CwSOp::AtPlace)
         return EmitJump (jump (CwSOp::JumpText), target, key, 0, 0, when);

@@ -32,11 +32,8 @@ bool isShared (const std::optional<CwSTypeDesc>& type) noexcept
 
 CwSOp offset (CwSOp first, CwSOperator op, int forms = 1) noexcept
 {
-    return static_cast<CwSOp> (static_cast<int> (first) +
-                               forms * (static_cast<int> (op) - static_cast<int> (CwSOperator::Add)));
+    return CwSFormOf (first, forms * (static_cast<int> (op) - static_cast<int> (CwSOperator::Add)));
 }
-static_assert (static_cast<int> (CwSOp::ModI) - static_cast<int> (CwSOp::AddI) ==
-               static_cast<int> (CwSOperator::Mod) - static_cast<int> (CwSOperator::Add));
 
 constexpr int realForms = 3, constantForms = 2;
 }
@@ -281,7 +278,7 @@ void CwSLowerer::Store (Value value, const Variable& variable)
         if (quick >= 0)
         {
             CwSInstruction& instruction = body_->code[quick];
-            instruction.op = static_cast<CwSOp> (static_cast<int> (instruction.op) + 4); // "Into"
+            instruction.op = CwSFormOf (instruction.op, CwSInto);
             instruction.a = variable.place;
             EndQuick (quick);
         }
@@ -505,9 +502,9 @@ void CwSLowerer::TakeReal ()
         std::swap (now.b, now.c);
     const bool isRight = isProduct ? now.jump.small == result : !hasConstant && now.c == result;
     if (now.b == result)
-        now.op = static_cast<CwSOp> (static_cast<int> (now.op) + 1);
+        now.op = CwSFormOf (now.op, CwSTakesLeft);
     else if (isRight)
-        now.op = static_cast<CwSOp> (static_cast<int> (now.op) + 2);
+        now.op = CwSFormOf (now.op, CwSTakesRight);
 }
 
 // Where one side has just been multiplied, a single instruction does both. Gives the place of the result.
@@ -600,9 +597,9 @@ std::int32_t CwSLowerer::EmitQuick (CwSOp op, CwSOperator code, Value left, Valu
     if (!isThere || kindOf (left) != Open)
         return -1;
 
-    const int form =
-        isRelation ? static_cast<int> (CwSOp::CompareAnyIK) - WholeK : static_cast<int> (CwSOp::OperateAnyI);
-    const std::int32_t at = Emit (static_cast<CwSOp> (form + kind), place, left.place, right.place);
+    const CwSOp form =
+        isRelation ? CwSFormOf (CwSOp::CompareAnyIK, kind - WholeK) : CwSFormOf (CwSOp::OperateAnyI, kind);
+    const std::int32_t at = Emit (form, place, left.place, right.place);
     CwSInstruction& instruction = body_->code[at];
     const unsigned what =
         isRelation ? CwSOrdersOf (code) | (left.isOwned || right.isOwned) * CwSOwned : static_cast<unsigned> (code);
