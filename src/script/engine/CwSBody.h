@@ -25,6 +25,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 struct CwSFuncDef;
@@ -363,16 +364,10 @@ struct CwSBody
     CwSPlace scope = CwSNowhere; // see CwSScope
 
     // What the instructions point at. Most functions need few of them, and an empty list takes no memory.
-    std::list<CwSValue> literals;
-    std::list<CwSOperands> operands;
-    std::list<CwSBuiltinCall> calls;
-    std::list<CwSStep> steps;
-    std::list<CwSKnownError> errors;
-    std::list<CwSEach> loops;
-    std::list<CwSTextChoices> choices;
-    std::list<CwSTypeDesc> types;
-    std::list<CwSConversion> conversions;
-    std::list<CwSMeasured> measured;
+    std::tuple<std::list<CwSValue>, std::list<CwSOperands>, std::list<CwSBuiltinCall>, std::list<CwSStep>,
+               std::list<CwSKnownError>, std::list<CwSEach>, std::list<CwSTextChoices>, std::list<CwSTypeDesc>,
+               std::list<CwSConversion>, std::list<CwSMeasured>>
+        kept;
 };
 
 struct CwSScriptFunction

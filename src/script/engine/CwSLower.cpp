@@ -92,27 +92,27 @@ CwSLowerer::CwSLowerer (CwSMachine& machine, CwSScriptFunction* function) : mach
 {
 }
 
-std::unique_ptr<CwSBody> CwSLowerer::Expression (const CwSExpr& expression)
+std::unique_ptr<CwSBody> CwSLowerer::Expression (const CwSExpr& expression, CwSPlace top)
 {
-    body_ = std::make_unique<CwSBody> ();
-    const At at (*this, expression);
-    const CwSPlace result = ReserveValue ();
-    PutTagged (Lower (expression), result);
-    Emit (CwSOp::Exit, result);
-    if (isTooLarge_)
+    code_ = CwSEmitter (top);
+    const At at (code_, expression);
+    const CwSPlace result = code_.ReserveValue ();
+    code_.PutTagged (Lower (expression), result);
+    code_.Emit (CwSOp::Exit, result);
+    if (code_.IsTooLarge ())
     {
-        body_ = std::make_unique<CwSBody> ();
-        held_ = -1;
+        code_ = CwSEmitter (top);
+        const At again (code_, expression);
         Raise (14644, {"Der Ausdruck ist zu groß", "The expression is too large"});
     }
-    return std::move (body_);
+    return code_.Take ();
 }
 
 void CwSLowerer::FirstValue (const CwSExpr& expression, CwSTypeDesc type)
 {
-    body_ = std::make_unique<CwSBody> ();
-    const At at (*this, expression);
-    Into (expression, type, ReserveValue ());
+    code_ = CwSEmitter (0);
+    const At at (code_, expression);
+    Into (expression, type, code_.ReserveValue ());
 }
 
 std::unique_ptr<CwSBody> CwSLowerer::Watch (const CwSExpr& expression, const CwSBody& around, std::int32_t place)
@@ -120,8 +120,7 @@ std::unique_ptr<CwSBody> CwSLowerer::Watch (const CwSExpr& expression, const CwS
     for (const CwSBody::Name& name : around.names)
         if (place >= name.from && place < name.to)
             variables_.push_back ({name.name, name.type, name.place, nullptr, nullptr, 0});
-    top_ = static_cast<CwSPlace> (around.cells);
-    return Expression (expression);
+    return Expression (expression, static_cast<CwSPlace> (around.cells));
 }
 
 std::unique_ptr<CwSBody> CwSLowerer::Function ()
@@ -139,49 +138,44 @@ std::unique_ptr<CwSBody> CwSLowerer::Function ()
         const CwSFunc& node = *function_->node;
 
         Cleanup cleanup;
-        const std::int32_t from = Here ();
+        const std::int32_t from = code_.Here ();
         if (!node.finallyPart.empty ())
         {
-            cleanup.state = LastingNumber ();
-            EmitK (CwSOp::LoadK, 0, cleanup.state);
+            cleanup.state = code_.LastingNumber ();
+            code_.EmitK (CwSOp::LoadK, 0, cleanup.state);
             cleanups_.push_back (&cleanup);
         }
         Lower (node.body);
-        Bind (functionEnd_);
+        code_.Bind (functionEnd_);
         if (!node.finallyPart.empty ())
             FinallyPart (cleanup, from);
 
-        const At at (*this, node);
+        const At at (code_, node);
         if (node.result.Type () != CwSType::Void && !machine_.check)
             Raise (14648, CwSNoResult, StripStructNameSuffix (node.name), node.result.GetName ());
-        Emit (CwSOp::ReturnNothing, 0, body_->valuesFrom);
+        code_.Emit (CwSOp::ReturnNothing);
         if (!functionReturn_.jumps.empty ())
         {
-            Bind (functionReturn_);
+            code_.Bind (functionReturn_);
             EmitReturn (resultPlace_ == CwSNowhere ? 0 : resultPlace_);
         }
         Undeclare (variables_.size ());
-        FitValues ();
+        code_.FitValues ();
     } while (named_ & ~known_);
 
-    if (isTooLarge_)
+    if (code_.IsTooLarge ())
     {
-        body_ = std::make_unique<CwSBody> ();
-        body_->valuesFrom = function_->valuesFrom;
-        body_->valuesTo = function_->parametersEnd;
-        body_->cells = function_->cells;
-        const At at (*this, *function_->node);
+        code_ = CwSEmitter (*function_, 0, 0);
+        const At at (code_, *function_->node);
         Raise (14644, {"Die Funktion \"[*]\" ist zu groß", "The function \"[*]\" is too large"},
                StripStructNameSuffix (function_->node->name));
     }
-    return std::move (body_);
+    return code_.Take ();
 }
 
 bool CwSLowerer::Setup ()
 {
     const CwSFunc& node = *function_->node;
-    body_ = std::make_unique<CwSBody> ();
-    held_ = landed_ = quick_ = quickEnd_ = -1;
     variables_.clear ();
     places_.clear ();
     indexed_ = 0;
@@ -201,55 +195,23 @@ bool CwSLowerer::Setup ()
     count.VisitStmntList (node.body);
     count.VisitStmntList (node.finallyPart);
 
-    const std::uint32_t end = function_->parametersEnd + 2 * count.values + count.numbers;
-    isTooLarge_ = end > 50000;
-    if (isTooLarge_)
-        return false;
-    nextValue_ = function_->parametersEnd;
-    nextNumber_ = nextValue_ + 2 * count.values;
-    body_->valuesFrom = function_->valuesFrom;
-    body_->valuesTo = nextNumber_;
-    top_ = firstTemporary_ = end;
-    body_->cells = end + 2;
-    return true;
-}
-
-// Now it is known how many lasting values there are: a function without any neither prepares nor releases them.
-void CwSLowerer::FitValues ()
-{
-    body_->valuesTo = nextValue_;
-    body_->code[0].b = nextValue_ - function_->parametersEnd;
-    body_->start = nextValue_ == function_->parametersEnd;
-    const bool hasValues = body_->valuesFrom != body_->valuesTo;
-    CwSInstruction* last = nullptr;
-    for (CwSInstruction& instruction : body_->code)
-    {
-        if (instruction.op == CwSOp::ReturnNothing || instruction.op == CwSOp::ReturnNumber ||
-            instruction.op == CwSOp::ReturnValue)
-            instruction.c = body_->valuesTo;
-        if (instruction.op == CwSOp::ReturnNumber && !hasValues)
-        {
-            instruction.op = CwSOp::ReturnCell;
-            if (last->op == CwSOp::LoadK && last->a == instruction.a)
-                last->op = CwSOp::ReturnK;
-        }
-        last = &instruction;
-    }
+    code_ = CwSEmitter (*function_, count.values, count.numbers);
+    return !code_.IsTooLarge ();
 }
 
 void CwSLowerer::Prologue ()
 {
     const CwSFunc& node = *function_->node;
-    const At at (*this, node);
-    Emit (CwSOp::Enter, function_->parametersEnd);
+    const At at (code_, node);
+    code_.Emit (CwSOp::Enter, function_->parametersEnd);
     if (node.isCallback)
-        Emit (CwSOp::SetCallback, true);
+        code_.Emit (CwSOp::SetCallback, true);
     SystemVariables ();
 
     for (std::size_t i = 0; i < node.parameters.size (); ++i)
     {
         const CwSVarDecl& parameter = *node.parameters[i];
-        const At here (*this, parameter);
+        const At here (code_, parameter);
         CheckCollision (parameter, parameterCollision,
                         CuFormat (CwSBadParameter, i + 1, StripStructNameSuffix (node.name)));
         if (parameter.value)
@@ -258,7 +220,7 @@ void CwSLowerer::Prologue ()
     }
     for (const CwSVarDecl* local : node.locals)
     {
-        const At here (*this, *local);
+        const At here (code_, *local);
         Declare (*local, IsSetFirst (*local));
     }
 }
@@ -267,14 +229,14 @@ void CwSLowerer::Prologue ()
 // theirs.
 void CwSLowerer::Default (const CwSVarDecl& parameter, std::size_t number)
 {
-    const Temporaries used (*this);
+    const Temporaries used (code_);
     Label given;
-    EmitJump (CwSOp::JumpGiven, given, function_->given + number / 64, number % 64);
+    code_.EmitJump (CwSOp::JumpGiven, given, function_->given + number / 64, number % 64);
     Into (*parameter.value, parameter.type, function_->parameters[number],
           CuFormat (CwSBadParameter, number + 1, StripStructNameSuffix (function_->node->name)) + '\n' +
               CuFormat ({"Der Funktionsparameter hat einen ungültigen Standardwert:",
                          "The function parameter has an invalid default value:"}));
-    Bind (given);
+    code_.Bind (given);
 }
 
 void CwSLowerer::SystemVariables ()
@@ -284,24 +246,25 @@ void CwSLowerer::SystemVariables ()
         if (!(known_ & which))
             return CwSNowhere;
         const auto& [name, type] = functionVariables[std::countr_zero (unsigned (which))];
-        const CwSPlace place = CwSIsNumber (type) ? LastingNumber () : LastingValue ();
+        const CwSPlace place = CwSIsNumber (type) ? code_.LastingNumber () : code_.LastingValue ();
         variables_.push_back ({name, type, place, nullptr, nullptr, 0});
         return place;
     };
-    body_->breakOnError = add (BreakOnError);
-    body_->lastErrorNumber = add (LastErrorNum);
-    body_->lastErrorText = add (LastErrorText);
+    CwSBody& body = code_.Body ();
+    body.breakOnError = add (BreakOnError);
+    body.lastErrorNumber = add (LastErrorNum);
+    body.lastErrorText = add (LastErrorText);
     breakOnFinish_ = add (BreakOnFinish);
     if (known_ & Scope)
-        body_->scope = LastingValue ();
-    if (body_->breakOnError != CwSNowhere)
-        EmitK (CwSOp::LoadK, 1, body_->breakOnError);
-    if (body_->lastErrorNumber != CwSNowhere)
-        EmitK (CwSOp::LoadK, 0, body_->lastErrorNumber);
-    if (body_->lastErrorText != CwSNowhere)
-        EmitP (CwSOp::Init, Keep (CwSType::String), body_->lastErrorText);
+        body.scope = code_.LastingValue ();
+    if (body.breakOnError != CwSNowhere)
+        code_.EmitK (CwSOp::LoadK, 1, body.breakOnError);
+    if (body.lastErrorNumber != CwSNowhere)
+        code_.EmitK (CwSOp::LoadK, 0, body.lastErrorNumber);
+    if (body.lastErrorText != CwSNowhere)
+        code_.EmitP (CwSOp::Init, &code_.Keep (CwSTypeDesc (CwSType::String)), body.lastErrorText);
     if (breakOnFinish_ != CwSNowhere)
-        EmitK (CwSOp::LoadK, 1, breakOnFinish_);
+        code_.EmitK (CwSOp::LoadK, 1, breakOnFinish_);
 }
 
 // ---- Names
@@ -396,12 +359,12 @@ void CwSLowerer::Declare (const CwSVarDecl& declaration, bool isSetLater)
 {
     CheckCollision (declaration, localCollision);
     const bool isNumber = CwSIsNumber (declaration.type.Type ());
-    const CwSPlace place = isNumber ? LastingNumber () : LastingValue ();
+    const CwSPlace place = isNumber ? code_.LastingNumber () : code_.LastingValue ();
     if (isNumber && !isSetLater)
-        EmitK (CwSOp::LoadK, 0, place);
+        code_.EmitK (CwSOp::LoadK, 0, place);
     else if (!isSetLater)
-        EmitP (CwSOp::Init, Keep (declaration.type), place);
-    variables_.push_back ({declaration.name, declaration.type, place, nullptr, &declaration, Here ()});
+        code_.EmitP (CwSOp::Init, &code_.Keep (declaration.type), place);
+    variables_.push_back ({declaration.name, declaration.type, place, nullptr, &declaration, code_.Here ()});
 }
 
 void CwSLowerer::Undeclare (std::size_t count)
@@ -410,7 +373,8 @@ void CwSLowerer::Undeclare (std::size_t count)
     {
         const Variable& variable = variables_.back ();
         if (variable.declaration)
-            body_->names.push_back ({variable.name, variable.type, variable.place, variable.from, Here ()});
+            code_.Body ().names.push_back (
+                {variable.name, variable.type, variable.place, variable.from, code_.Here ()});
         if (indexed_ == variables_.size ())
         {
             places_[variable.name].pop_back ();
@@ -422,158 +386,18 @@ void CwSLowerer::Undeclare (std::size_t count)
 
 // ---- Code
 
-std::int32_t CwSLowerer::Emit (CwSOp op, CwSPlace a, CwSPlace b, CwSPlace c)
-{
-    body_->code.push_back ({op, a, b, c, {}});
-    body_->nodes.push_back (node_);
-    body_->held.push_back (held_);
-    return Here () - 1;
-}
-
-CwSInstruction& CwSLowerer::EmitK (CwSOp op, std::int64_t k, CwSPlace a, CwSPlace b, CwSPlace c)
-{
-    CwSInstruction& instruction = body_->code[Emit (op, a, b, c)];
-    instruction.k = k;
-    return instruction;
-}
-
-CwSInstruction& CwSLowerer::EmitP (CwSOp op, const void* p, CwSPlace a, CwSPlace b, CwSPlace c)
-{
-    CwSInstruction& instruction = body_->code[Emit (op, a, b, c)];
-    instruction.p = p;
-    return instruction;
-}
-
-void CwSLowerer::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std::int32_t small, CwSPlace c)
-{
-    if (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse)
-        JumpAtOnce (a, op == CwSOp::JumpTrue);
-    const std::int32_t at = Emit (op, a, b, c);
-    body_->code[at].jump = {target.target - at, small};
-    if (target.target < 0)
-        target.jumps.push_back (at);
-}
-
-// The comparison that has just been made does the work of the jump that comes now.
-void CwSLowerer::JumpAtOnce (CwSPlace tested, bool when)
-{
-    const auto isOneOf = [] (const CwSInstruction& one, CwSOp first, CwSOp last)
-    { return one.op >= first && one.op <= last; };
-    CwSInstruction* const last = Newest ();
-    if (last && last->a == tested && isOneOf (*last, CwSOp::SameText, CwSOp::LessText))
-    {
-        if (last->op == CwSOp::SameTextK)
-            last->c ^= when ? 0 : 4;
-        else
-            last->jump.small ^= when ? 0 : 4;
-        last->op = CwSFormOf (last->op, CwSJumping);
-    }
-    if (quickEnd_ != Here () || body_->code[quick_].a != tested ||
-        !isOneOf (body_->code[quick_], CwSOp::CompareAnyIK, CwSOp::CompareAnyValue))
-        return;
-    CwSInstruction& quick = body_->code[quick_];
-    const unsigned other = when ? 0 : CwSBefore | CwSSame | CwSBehind;
-    if (quick.op == CwSOp::CompareAnyValue)
-        quick.jump.small ^= other;
-    else
-        quick.c ^= other;
-    quick.op = CwSFormOf (quick.op, CwSJumping);
-}
-
-void CwSLowerer::Bind (Label& label)
-{
-    label.target = Here ();
-    for (const std::int32_t at : label.jumps)
-        body_->code[at].jump.distance = label.target - at;
-    landed_ = label.target;
-}
-
-CwSInstruction* CwSLowerer::Newest () noexcept
-{
-    return body_->code.empty () || landed_ == Here () ? nullptr : &body_->code.back ();
-}
-
-// Takes the newest instruction back, for one that does its work as well.
-void CwSLowerer::Withdraw ()
-{
-    body_->code.pop_back ();
-    body_->nodes.pop_back ();
-    body_->held.pop_back ();
-}
-
-CwSPlace CwSLowerer::Reserve (CwSPlace cells)
-{
-    if (top_ + cells > 65000)
-    {
-        isTooLarge_ = true;
-        return top_;
-    }
-    const CwSPlace place = top_;
-    top_ += cells;
-    body_->cells = std::max<std::uint32_t> (body_->cells, top_ + 2u);
-    return place;
-}
-
-void CwSLowerer::Hold (CwSPlace place)
-{
-    body_->holders.push_back ({place, held_});
-    held_ = static_cast<std::int32_t> (body_->holders.size () - 1);
-}
-
-void CwSLowerer::Unhold (CwSPlace place)
-{
-    std::vector<CwSPlace> newer;
-    while (held_ >= 0)
-    {
-        const CwSBody::Held holder = body_->holders[held_];
-        held_ = holder.older;
-        if (holder.place == place)
-            break;
-        newer.push_back (holder.place);
-    }
-    for (; !newer.empty (); newer.pop_back ())
-        Hold (newer.back ());
-}
-
 void CwSLowerer::Discard (const CwSExpr& expression)
 {
-    const Temporaries used (*this);
-    Free (Lower (expression));
-}
-
-CwSLowerer::Value CwSLowerer::Temporaries::Leave (const Type& type, CwSPlace place)
-{
-    const bool isFirst = place == first_;
-    const CwSPlace top = lowerer_.top_;
-    GiveBack ();
-    if (isFirst)
-        lowerer_.Reserve (type && CwSIsNumber (type->Type ()) ? 1 : 2);
-    else if (place > first_)
-        lowerer_.top_ = top;
-    return lowerer_.Temporary (type, place);
-}
-
-CwSLowerer::Value CwSLowerer::Literal (CwSValue value)
-{
-    const CwSTypeDesc type = CwSTypeDesc::InitFromValue (value);
-    return {type, CwSNowhere, false, &body_->literals.emplace_back (std::move (value))};
-}
-
-CwSLowerer::Value CwSLowerer::Temporary (const Type& type, CwSPlace place)
-{
-    const bool isNumber = type && CwSIsNumber (type->Type ());
-    if (!isNumber)
-        Hold (place);
-    return {type, place, !isNumber, nullptr};
+    const Temporaries used (code_);
+    code_.Free (Lower (expression));
 }
 
 CwSLowerer::Value CwSLowerer::RaiseText (int id, std::string text, std::string explanation)
 {
     if (CwSCheck* const check = Check ())
         check->Raised (id, text, explanation);
-    EmitP (CwSOp::Raise,
-           &body_->errors.emplace_back (CwSKnownError {id, std::move (text), false, std::move (explanation)}));
-    return Nothing ();
+    code_.EmitP (CwSOp::Raise, &code_.Keep (CwSKnownError {id, std::move (text), false, std::move (explanation)}));
+    return code_.Nothing ();
 }
 
 // What comes next is an error in a callback, as long as no other one has run inside of it.
@@ -584,26 +408,14 @@ void CwSLowerer::ForbidInCallback (int id, const CuText& text)
     std::string line (CuPickText (text));
     if (CwSCheck* const check = Check ())
         check->Raised (id, line, {});
-    EmitP (CwSOp::CheckCallback, &body_->errors.emplace_back (CwSKnownError {id, std::move (line)}));
-}
-
-CwSLowerer::Value CwSLowerer::Nothing ()
-{
-    Value nothing = Literal ({});
-    nothing.type.reset ();
-    return nothing;
-}
-
-const void* CwSLowerer::Keep (const CwSTypeDesc& type)
-{
-    return &body_->types.emplace_back (type);
+    code_.EmitP (CwSOp::CheckCallback, &code_.Keep (CwSKnownError {id, std::move (line)}));
 }
 
 // ---- Measuring
 
 CwSPlace CwSLowerer::StartStep ()
 {
-    const CwSPlace start = machine_.IsMeasured () ? ReserveNumber () : CwSNowhere;
+    const CwSPlace start = machine_.IsMeasured () ? code_.ReserveNumber () : CwSNowhere;
     RestartStep (start);
     return start;
 }
@@ -611,11 +423,11 @@ CwSPlace CwSLowerer::StartStep ()
 void CwSLowerer::RestartStep (CwSPlace start)
 {
     if (start != CwSNowhere)
-        Emit (CwSOp::Mark, start);
+        code_.Emit (CwSOp::Mark, start);
 }
 
 void CwSLowerer::EndStep (CwSPlace start, int kind, std::string_view name)
 {
     if (start != CwSNowhere)
-        EmitP (CwSOp::Measure, &body_->measured.emplace_back (CwSMeasured {kind, std::string (name)}), start);
+        code_.EmitP (CwSOp::Measure, &code_.Keep (CwSMeasured {kind, std::string (name)}), start);
 }

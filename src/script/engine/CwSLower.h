@@ -1,15 +1,12 @@
 // Lowering: the syntax tree of one function becomes typed register code.
 //
-// An expression says, as a Value, where its result is and what is known of its type. Results that nobody has a place
-// for go to temporaries, which are used like a stack; a temporary that holds a share of something is listed as held
-// until an instruction takes it over, so that an error can release it. `Temporaries` gives both back. Variables are
-// used where they are.
-//
-// Instructions read all their operands before they write their result, so a result may take the place of an operand.
+// An expression says, as a Value, where its result is and what is known of its type. Names and types are found out here,
+// and errors that show before the code runs; CwSEmitter writes the instructions.
 #pragma once
 
 #include "script/engine/CwSCallTexts.h"
 #include "script/engine/CwSCheck.h"
+#include "script/engine/CwSEmit.h"
 #include "script/engine/CwSFirstUses.h"
 #include "script/engine/CwSMachine.h"
 
@@ -24,7 +21,6 @@ struct CwSParam;
 struct CwSSignature;
 
 CwSValue CwSLiteralValue (const CwSLit& node); // not of a value list
-CwSOperator CwSMirrored (CwSOperator op) noexcept; // x < y is y > x
 const CwSFuncDef* CwSFindMethod (std::string_view name, CwSTypeDesc receiver);
 std::size_t CwSCountDimensions (CwSTypeDesc type); // the indexes that lead to an element; 0 for what has none
 
@@ -35,30 +31,19 @@ public:
     CwSLowerer (CwSMachine& machine, CwSScriptFunction* function);
 
     std::unique_ptr<CwSBody> Function ();
-    std::unique_ptr<CwSBody> Expression (const CwSExpr& expression);
+    std::unique_ptr<CwSBody> Expression (const CwSExpr& expression, CwSPlace top = 0);
     void FirstValue (const CwSExpr& expression, CwSTypeDesc type);
 
     // The same with the variables of a running function, for the frame of that one.
     std::unique_ptr<CwSBody> Watch (const CwSExpr& expression, const CwSBody& around, std::int32_t place);
 
 private:
-    using Type = std::optional<CwSTypeDesc>; // nothing: not known before the script runs
-
-    struct Value
-    {
-        Type type;
-        CwSPlace place = CwSNowhere;
-        bool isOwned = false;              // a temporary that whoever uses it has to release
-        const CwSValue* literal = nullptr; // then there is no place
-        bool isAny = false;                // a number that the language takes for an ANY
-
-        bool IsNumber () const noexcept { return type && CwSIsNumber (type->Type ()); }
-        bool Is (CwSType code) const noexcept { return type && type->Type () == code; }
-        double Real () const noexcept // of a literal number, as a FLOAT
-        {
-            return Is (CwSType::Float) ? literal->GetFloat () : static_cast<double> (literal->GetInteger ());
-        }
-    };
+    using Type = CwSEmitter::Type;
+    using Value = CwSEmitter::Value;
+    using Label = CwSEmitter::Label;
+    using Temporaries = CwSEmitter::Temporaries;
+    using At = CwSEmitter::At;
+    using KeyKind = CwSEmitter::KeyKind;
 
     struct Variable
     {
@@ -85,12 +70,6 @@ private:
         CwSExtensions::LibraryConstant ofLibrary {};
     };
 
-    struct Label
-    {
-        std::vector<std::int32_t> jumps;
-        std::int32_t target = -1;
-    };
-
     // A part of a function that must not be left without its clean-up part.
     struct Cleanup
     {
@@ -112,91 +91,7 @@ private:
         std::size_t depth;
     };
 
-    // The temporaries of a piece of code. Its end gives them back, and what was held before is held again: instructions
-    // in between may look at that, but not take it over. Whoever leaves a result gives them back himself, behind the
-    // last instruction that can fail; what is reserved then stays.
-    class Temporaries
-    {
-    public:
-        explicit Temporaries (CwSLowerer& lowerer) noexcept
-            : lowerer_ (lowerer), first_ (lowerer.top_), held_ (lowerer.held_)
-        {
-        }
-        ~Temporaries ()
-        {
-            if (!areGivenBack_)
-                GiveBack ();
-        }
-        Temporaries (const Temporaries&) = delete;
-        Temporaries& operator= (const Temporaries&) = delete;
-
-        CwSPlace First () const noexcept { return first_; }
-        void GiveBack () noexcept
-        {
-            areGivenBack_ = true;
-            lowerer_.top_ = first_;
-            lowerer_.held_ = held_;
-        }
-        Value Leave (const Type& type, CwSPlace place); // a result, at the first place or behind those still needed
-
-    private:
-        CwSLowerer& lowerer_;
-        const CwSPlace first_;
-        const std::int32_t held_;
-        bool areGivenBack_ = false;
-    };
-
-    // Where errors of the instructions made meanwhile point.
-    class At
-    {
-    public:
-        At (CwSLowerer& lowerer, const CwSObject& node) noexcept
-            : lowerer_ (lowerer), before_ (std::exchange (lowerer.node_, &node))
-        {
-        }
-        ~At () { lowerer_.node_ = before_; }
-        At (const At&) = delete;
-        At& operator= (const At&) = delete;
-
-    private:
-        CwSLowerer& lowerer_;
-        const CwSObject* before_;
-    };
-
-    // ---- Code and temporaries: CwSLower.cpp
-    std::int32_t Here () const noexcept // where the next instruction comes
-    {
-        return static_cast<std::int32_t> (body_->code.size ());
-    }
-    std::int32_t Emit (CwSOp op, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
-    CwSInstruction& EmitK (CwSOp op, std::int64_t k, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
-    CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
-    void EmitJump (CwSOp op, Label& target, CwSPlace a = 0, CwSPlace b = 0, std::int32_t small = 0, CwSPlace c = 0);
-    void JumpAtOnce (CwSPlace tested, bool when);
-    void Bind (Label& label);
-
-    // The last instruction, for one that can do its work as well; null where a jump leads to behind it.
-    CwSInstruction* Newest () noexcept;
-    void Withdraw ();
-    CwSPlace Reserve (CwSPlace cells);
-    CwSPlace ReserveNumber () { return Reserve (1); }
-    CwSPlace ReserveValue () { return Reserve (2); }
-    void Hold (CwSPlace place);
-    void Unhold (CwSPlace place);
-    void Drop (const Value& value) // an instruction has taken it over
-    {
-        if (value.isOwned)
-            Unhold (value.place);
-    }
-    void Free (const Value& value) // the last use of its temporaries
-    {
-        if (value.isOwned)
-            Emit (CwSOp::Free, value.place);
-    }
     void Discard (const CwSExpr& expression); // runs it, but nobody wants the value
-    Value Literal (CwSValue value);
-    Value Nothing ();                                   // for the code behind an error, which never runs
-    Value Temporary (const Type& type, CwSPlace place); // holds it, if it is a value
     template <class... Arguments>
     Value Raise (int id, const CuPattern<Arguments...>& pattern, Arguments&&... arguments)
     {
@@ -204,7 +99,6 @@ private:
     }
     Value RaiseText (int id, std::string text, std::string explanation = {});
     void ForbidInCallback (int id, const CuText& text);
-    const void* Keep (const CwSTypeDesc& type);
 
     // For programs that measure themselves. Other programs have no start of a step, and then nothing is recorded.
     CwSPlace StartStep ();
@@ -216,7 +110,7 @@ private:
     CwSCheck* Check () const noexcept
     {
         if (machine_.check)
-            machine_.check->node = node_;
+            machine_.check->node = code_.Node ();
         return machine_.check;
     }
     static CwSCheck::Operand Seen (const Value& value) { return {value.type, value.literal}; }
@@ -225,9 +119,6 @@ private:
     void Prologue ();
     void Default (const CwSVarDecl& parameter, std::size_t number);
     void SystemVariables ();
-    void FitValues ();
-    CwSPlace LastingNumber () { return nextNumber_++; }
-    CwSPlace LastingValue () { return std::exchange (nextValue_, nextValue_ + 2); }
 
     // ---- Names
     Variable* FindLocal (std::string_view name);
@@ -246,30 +137,18 @@ private:
     Value LowerTerms (std::span<const CwSTerm> terms, CwSPlace wanted);
     Value LowerLiteral (const CwSLit& node);
     Value Arithmetic (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted);
-    void TakeReal ();
-    std::optional<CwSPlace> AddToProduct (CwSOperator op, const Value& left, const Value& right, Temporaries& used,
-                                          CwSPlace wanted);
-    CwSPlace ResultPlace (Temporaries& used, CwSPlace wanted);
     Value General (CwSOp op, CwSOperator code, Value left, Value right, Temporaries& used, const Type& result);
-    std::int32_t EmitQuick (CwSOp op, CwSOperator code, Value left, Value right, CwSPlace place);
-    std::int32_t QuickResult (Value& value);
-    void EndQuick (std::int32_t at);
     void CheckPieces (std::span<const Value> pieces) const;
     Value JoinPieces (std::span<const Value> pieces, Temporaries& used);
     static bool IsJoin (CwSOperator op, const Type& left, const Type& right);
     bool JoinsInSteps (std::span<const CwSTerm> terms);
-    CwSOperand Operand (const Value& value) const;
 
     // Brings a value to a place, in a given type. The place is a temporary or a number.
     void Into (const CwSExpr& expression, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
     static CwSPlace PlaceFor (const Type& value, CwSTypeDesc type, CwSPlace place);
+    static std::optional<CwSValue> ConvertedLiteral (const Value& value, CwSTypeDesc type);
     void Put (Value value, CwSTypeDesc type, CwSPlace place, std::string_view explanation = {});
-    void PutTagged (const Value& value, CwSPlace place); // as it is, into a place for values
-    void Store (Value value, const Variable& variable);  // into a local variable
-    CwSPlace AsNumber (const Value& value);
-    CwSPlace AsFloat (const Value& value);
-    Value AsValue (const Value& value); // with its type in a place for values
-    Value FromTagged (const Type& type, CwSPlace place);
+    void Store (Value value, const Variable& variable); // into a local variable
     static bool IsSame (const Type& type, CwSTypeDesc wanted);
     static const CwSExpr& WithoutBrackets (const CwSExpr& expression);
     static const CwSLit* SingleLiteral (const CwSExpr& expression);
@@ -280,14 +159,10 @@ private:
     static Type NumberType (const Value& left, const Value& right);
     Value LowerRelation (const CwSRelExpr& node, CwSPlace wanted);
     Value Relation (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted);
-    Value CompareTexts (CwSOperator op, Value left, Value right, Temporaries& used);
     Value LowerNot (const CwSPrim& node, CwSPlace wanted);
     void JumpOn (const CwSExpr& condition, bool when, Label& target);
     void JumpOnStep (const CwSExpr& condition, bool when, Label& target, int kind);
-    bool JumpOnKey (CwSPlace answer, bool when, Label& target);
     void JumpOnRelation (const CwSRelExpr& node, bool when, Label& target);
-    bool JumpOnRest (const Value& value, bool isEqual, std::int32_t number, Label& target);
-    void JumpOnFloats (Value left, Value right, CwSOperator op, Label& target);
 
     // ---- Variables and elements: CwSLowerAccess.cpp
     Value LowerAccess (const CwSVarAccess& access, CwSPlace wanted);
@@ -310,13 +185,6 @@ private:
         CwSPlace place = 0, column = 0;
         const CwSValue* text = nullptr; // a constant one
     };
-    enum class KeyKind // in the order of the instructions for them
-    {
-        Text,
-        Number,
-        Float,
-        Value
-    };
     static KeyKind KindOf (CwSType key) noexcept;
     struct Key
     {
@@ -325,7 +193,6 @@ private:
         Value value {}; // to be freed when the key has been used
     };
     Key LowerKey (const CwSExpr& expression, CwSType type);
-    void JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target);
     Keys LowerKeys (const CwSAccessElem& element, const Type& container, Way& way);
     struct Start
     {
@@ -337,10 +204,6 @@ private:
     void ToMember (const Type& structure, std::string_view name, CwSStep& step);
     void ToElement (const Type& base, const CwSAccessElem& element, const Keys& keys, CwSStep& step);
     Way Reach (const CwSVarAccess& access, bool create);
-    bool IsReached (CwSOp op, CwSPlace key);
-    void EmitStep (CwSOp op, CwSStep& step, CwSPlace key = 0, CwSPlace column = 0);
-    void EmitEnd (CwSOp op, CwSPlace number);
-    void KeepApart (CwSPlace wanted);
     void FreeKeys (const Way& way);
 
     // ---- Calls: CwSLowerCall.cpp
@@ -400,6 +263,8 @@ private:
     void LowerLengthen (const CwSAssign& node);
     void LowerIf (const CwSIf& node);
     void LowerSelect (const CwSSelect& node);
+    std::optional<Value> CaseValue (const CwSExpr& condition);
+    const CwSValue* JumpOnCase (const Value& selector, const CwSExpr& condition, Label& target, bool isFirst);
     void LowerLoop (const CwSLoop& node);
     void LowerFor (const CwSFor& node);
     struct Count // what a counting loop runs on
@@ -411,9 +276,6 @@ private:
     void LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace,
                           std::int32_t from, Label& end);
     void LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end);
-    bool IsRepeatable (std::int32_t from, std::int32_t to, CwSPlace counter) const;
-    bool IsFixed (std::int32_t from, std::int32_t to) const;
-    void Repeat (std::int32_t from, std::int32_t to);
     void LowerEach (const CwSFor& node, const Variable& variable);
     void LowerForCondition (const CwSFor& node, Label& end);
     void LowerTry (const CwSTry& node);
@@ -429,20 +291,13 @@ private:
 
     CwSMachine& machine_;
     CwSScriptFunction* function_;
-    std::unique_ptr<CwSBody> body_;
-    const CwSObject* node_ = nullptr;
-    CwSPlace top_ = 0, firstTemporary_ = 0;
-    std::int32_t held_ = -1;
-    std::int32_t landed_ = -1;   // where a jump led last
-    std::int32_t quick_ = -1;    // the last instruction that can leave general ones out
-    std::int32_t quickEnd_ = -1; // where it goes on then
+    CwSEmitter code_;
 
     std::vector<Variable> variables_;
     // Where the first `indexed_` variables are, by their names; used once there are many.
     std::unordered_map<std::string_view, std::vector<std::size_t>, CuNameHash, CuNameEqual> places_;
     std::size_t indexed_ = 0;
     std::optional<CwSFirstUses> firstUses_;
-    CwSPlace nextValue_ = 0, nextNumber_ = 0; // lasting places not given away yet
     CwSPlace resultPlace_ = CwSNowhere; // of a RETURN that has to wait for clean-up parts
 
     std::vector<Loop> loops_;
@@ -461,5 +316,4 @@ private:
     };
     unsigned named_ = 0, known_ = 0;
     CwSPlace breakOnFinish_ = CwSNowhere;
-    bool isTooLarge_ = false;
 };

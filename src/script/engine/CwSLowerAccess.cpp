@@ -92,17 +92,17 @@ CwSLowerer::Value CwSLowerer::ReadConstant (const Constant& constant)
     if (!constant.record || !constant.record->compute)
     {
         const CwSValue* const value = FixedValue (constant);
-        return value ? Literal (*value) : Nothing ();
+        return value ? code_.Literal (*value) : code_.Nothing ();
     }
-    const CwSPlace place = ReserveValue ();
-    EmitP (CwSOp::Constant, constant.record, place);
-    return FromTagged (constant.type, place);
+    const CwSPlace place = code_.ReserveValue ();
+    code_.EmitP (CwSOp::Constant, constant.record, place);
+    return code_.FromTagged (constant.type, place);
 }
 
 const CwSValue* CwSLowerer::FixedValue (const Constant& constant)
 {
     if (constant.record)
-        return Literal (constant.record->value.Get ()).literal;
+        return code_.Literal (constant.record->value.Get ()).literal;
     ForbidInCallback (14641, {"Innerhalb von Callbacks kann nicht auf globale Konstanten von Extension-DLLs "
                               "zugegriffen werden.",
                               "Global constants of extension DLLs cannot be accessed in callbacks."});
@@ -121,9 +121,9 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
     const CwSAccessElem& first = access.elements[0];
     if (const EngineVariable* const variable = FindEngineVariable (access))
     {
-        const CwSPlace place = ReserveValue ();
-        Emit (CwSOp::SystemGet, place, variable->number);
-        return FromTagged (variable->type, place);
+        const CwSPlace place = code_.ReserveValue ();
+        code_.Emit (CwSOp::SystemGet, place, variable->number);
+        return code_.FromTagged (variable->type, place);
     }
     if (access.IsPlain ())
     {
@@ -139,19 +139,19 @@ CwSLowerer::Value CwSLowerer::LowerAccess (const CwSVarAccess& access, CwSPlace 
         }
     }
 
-    Temporaries used (*this);
-    KeepApart (wanted);
+    Temporaries used (code_);
+    code_.KeepApart (wanted);
     const Way way = Reach (access, false);
     if (way.failed)
-        return Nothing ();
+        return code_.Nothing ();
     const bool isNumber = way.type && CwSIsNumber (way.type->Type ());
     const CwSPlace place = isNumber && wanted != CwSNowhere ? wanted
                            : way.keys.empty ()              ? used.First ()
-                                                            : Reserve (isNumber ? 1 : 2);
+                                                            : code_.Reserve (isNumber ? 1 : 2);
     if (isNumber)
-        EmitEnd (CwSOp::GetNumber, place);
+        code_.EmitEnd (CwSOp::GetNumber, place);
     else
-        Emit (CwSOp::GetValue, place);
+        code_.Emit (CwSOp::GetValue, place);
     FreeKeys (way);
     return used.Leave (way.type, place);
 }
@@ -166,74 +166,10 @@ void CwSLowerer::CheckGlobal ()
 
 // ---- The way to a value
 
-// Behind "IF (m.HasKey (k))", the way to m[k] has been gone already. The start of a new one is taken back then.
-bool CwSLowerer::IsReached (CwSOp op, CwSPlace key)
-{
-    const std::vector<CwSInstruction>& code = body_->code;
-    const std::size_t size = code.size ();
-    if (op < CwSOp::AtMapText || op > CwSOp::AtMapFloat || size < 3 || std::cmp_greater_equal (landed_, size - 1))
-        return false;
-    const CwSInstruction &map = code[size - 1], &jump = code[size - 2], &before = code[size - 3];
-    const auto isJump = [&] (CwSOp first)
-    {
-        const int kind = CwSDistance (CwSOp::AtMapText, op) / CwSStepForms;
-        return jump.op == CwSFormOf (first, kind) && jump.a == key && !jump.c;
-    };
-    const bool isSame = map.op == CwSOp::AtPlace ? isJump (CwSOp::JumpTextIn) && jump.b == map.a
-                                                 : map.op == CwSOp::AtGlobal && isJump (CwSOp::JumpText) &&
-                                                       before.op == map.op && before.p == map.p;
-    if (isSame)
-        Withdraw ();
-    return isSame;
-}
-
-// One of the commonest steps: `op` is the first of its forms. Where the way begins at a local variable, it begins there
-// itself.
-void CwSLowerer::EmitStep (CwSOp op, CwSStep& step, CwSPlace key, CwSPlace column)
-{
-    if (IsReached (op, key))
-        return;
-    CwSInstruction* const last = Newest ();
-    if (!last || last->op != CwSOp::AtPlace)
-    {
-        EmitP (op, &step, 0, key, column);
-        return;
-    }
-    step.variable = last->a;
-    *last = {CwSFormOf (op, CwSFromVariable), 0, key, op == CwSOp::AtGrid ? column : step.variable, {}};
-    last->p = &step;
-}
-
-// GetNumber or SetNumber, which the last step does itself if it can.
-void CwSLowerer::EmitEnd (CwSOp op, CwSPlace number)
-{
-    CwSInstruction* const last = Newest ();
-    const bool isGet = op == CwSOp::GetNumber;
-    const int form = last ? CwSDistance (CwSOp::AtList, last->op) : -1;
-    if (last && last->op == CwSOp::AtGlobal)
-        last->op = isGet ? CwSOp::GetGlobal : CwSOp::SetGlobal;
-    else if (form >= 0 && last->op <= CwSOp::SetMapConstIn && form % CwSStepForms < CwSGetting)
-        last->op = CwSFormOf (last->op, isGet ? CwSGetting : CwSSetting);
-    else
-    {
-        Emit (op, number);
-        return;
-    }
-    last->a = number;
-}
-
-// The place that is wanted for a number may be the next temporary. Keys, which are freed behind the instruction that
-// writes there, must lie elsewhere, and so must the time at which a measured call has begun.
-void CwSLowerer::KeepApart (CwSPlace wanted)
-{
-    if (wanted == top_)
-        ReserveNumber ();
-}
-
 void CwSLowerer::FreeKeys (const Way& way)
 {
     for (std::size_t i = way.keys.size (); i-- > 0;)
-        Free (way.keys[i]);
+        code_.Free (way.keys[i]);
 }
 
 CwSLowerer::KeyKind CwSLowerer::KindOf (CwSType key) noexcept
@@ -250,8 +186,8 @@ CwSLowerer::Key CwSLowerer::LowerKey (const CwSExpr& expression, CwSType type)
     const KeyKind kind = KindOf (type);
     const Value value = Lower (expression);
     if (CwSIsNumber (type))
-        return {kind, kind == KeyKind::Float ? AsFloat (value) : AsNumber (value)};
-    const Value key = AsValue (value);
+        return {kind, kind == KeyKind::Float ? code_.AsFloat (value) : code_.AsNumber (value)};
+    const Value key = code_.AsValue (value);
     return {kind, static_cast<CwSPlace> (key.place + (kind == KeyKind::Number)), key};
 }
 
@@ -266,13 +202,14 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
     if (areNumbers && code != CwSType::Void && code != CwSType::Map && count == CwSCountDimensions (*container))
     {
         if (count == 1)
-            return {code == CwSType::Array ? CwSOp::AtArray : CwSOp::AtList, AsNumber (Lower (*element.indices[0]))};
+            return {code == CwSType::Array ? CwSOp::AtArray : CwSOp::AtList,
+                    code_.AsNumber (Lower (*element.indices[0]))};
         if (count == 2 && code == CwSType::Array)
         {
-            const CwSPlace row = AsNumber (Lower (*element.indices[0]));
-            return {CwSOp::AtGrid, row, AsNumber (Lower (*element.indices[1]))};
+            const CwSPlace row = code_.AsNumber (Lower (*element.indices[0]));
+            return {CwSOp::AtGrid, row, code_.AsNumber (Lower (*element.indices[1]))};
         }
-        const CwSPlace place = Reserve (count);
+        const CwSPlace place = code_.Reserve (count);
         for (std::size_t k = 0; k < count; ++k)
             Into (*element.indices[k], CwSType::Integer, place + k);
         return {CwSOp::AtArrays, place};
@@ -289,12 +226,12 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
                                            : CwSFormOf (CwSOp::AtMapText, int (key.kind) * CwSStepForms),
                 key.place};
     }
-    const CwSPlace place = Reserve (2 * count);
+    const CwSPlace place = code_.Reserve (2 * count);
     for (std::size_t k = 0; k < count; ++k)
     {
         const CwSPlace own = place + 2 * k;
-        PutTagged (Lower (*element.indices[k]), own);
-        way.keys.push_back (Temporary (std::nullopt, own));
+        code_.PutTagged (Lower (*element.indices[k]), own);
+        way.keys.push_back (code_.Temporary (std::nullopt, own));
     }
     return {CwSOp::AtIndex, place};
 }
@@ -330,9 +267,9 @@ void CwSLowerer::ToMember (const Type& structure, std::string_view name, CwSStep
     {
         step.type = *structure;
         step.member = member;
-        return EmitStep (CwSOp::AtMember, step);
+        return code_.EmitStep (CwSOp::AtMember, step);
     }
-    EmitP (CwSOp::AtName, &step);
+    code_.EmitP (CwSOp::AtName, &step);
     if (CwSCheck* const check = Check ())
         check->Member (structure, step);
 }
@@ -341,9 +278,9 @@ void CwSLowerer::ToElement (const Type& base, const CwSAccessElem& element, cons
 {
     step.key = keys.text;
     if (keys.op >= CwSOp::AtList)
-        EmitStep (keys.op, step, keys.place, keys.column);
+        code_.EmitStep (keys.op, step, keys.place, keys.column);
     else
-        EmitP (keys.op, &step, keys.place, element.indices.size ());
+        code_.EmitP (keys.op, &step, keys.place, element.indices.size ());
     if (CwSCheck* const check = keys.op == CwSOp::AtIndex ? Check () : nullptr)
     {
         std::vector<Type> types;
@@ -356,7 +293,7 @@ void CwSLowerer::ToElement (const Type& base, const CwSAccessElem& element, cons
 // Leaves the loop at the value; a map gets missing entries where `create` is set.
 CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
 {
-    const At at (*this, access);
+    const At at (code_, access);
     const std::optional<Start> start = FindStart (access.elements[0].name);
     if (!start)
         return {.failed = true};
@@ -376,13 +313,13 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
 
     // The way, now that the indexes are there.
     if (start->value)
-        EmitP (CwSOp::AtGlobal, start->value);
+        code_.EmitP (CwSOp::AtGlobal, start->value);
     else
-        Emit (CwSOp::AtPlace, AsValue ({start->type, start->place}).place);
+        code_.Emit (CwSOp::AtPlace, code_.AsValue ({start->type, start->place}).place);
     for (std::size_t i = 0; i < elements.size (); ++i)
     {
         const auto step = [&] () -> CwSStep& {
-            return body_->steps.emplace_back (CwSStep {&access, i, create});
+            return code_.Keep (CwSStep {&access, i, create});
         };
         if (i > 0)
             ToMember (types[i], elements[i].name, step ());

@@ -6,8 +6,8 @@
 
 void CwSLowerer::LowerAssign (const CwSAssign& node)
 {
-    const At at (*this, node);
-    const Temporaries used (*this);
+    const At at (code_, node);
+    const Temporaries used (code_);
     if (const EngineVariable* const variable = FindEngineVariable (*node.target))
         return AssignSystem (*variable, node);
     if (Lengthens (node))
@@ -21,22 +21,22 @@ void CwSLowerer::LowerAssign (const CwSAssign& node)
 
 void CwSLowerer::AssignSystem (const EngineVariable& variable, const CwSAssign& node)
 {
-    const CwSPlace place = ReserveValue ();
-    Temporaries operands (*this);
-    const Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
+    const CwSPlace place = code_.ReserveValue ();
+    Temporaries operands (code_);
+    const Value value = node.value ? Lower (*node.value) : code_.Literal (CwSValue::Integer (1));
     if (node.op == CwSOperator::Assign)
-        PutTagged (Converted (value, variable.type, {}), place);
+        code_.PutTagged (Converted (value, variable.type, {}), place);
     else
     {
-        const CwSPlace current = ReserveValue ();
-        Emit (CwSOp::SystemGet, current, variable.number);
+        const CwSPlace current = code_.ReserveValue ();
+        code_.Emit (CwSOp::SystemGet, current, variable.number);
         const Value result =
-            General (CwSOp::Operate, node.op, Temporary (std::nullopt, current), value, operands, std::nullopt);
-        PutTagged (Converted (result, variable.type, {}), place);
+            General (CwSOp::Operate, node.op, code_.Temporary (std::nullopt, current), value, operands, std::nullopt);
+        code_.PutTagged (Converted (result, variable.type, {}), place);
     }
-    const Value ready = Temporary (std::nullopt, place);
-    Emit (CwSOp::SystemSet, place, variable.number);
-    Free (ready);
+    const Value ready = code_.Temporary (std::nullopt, place);
+    code_.Emit (CwSOp::SystemSet, place, variable.number);
+    code_.Free (ready);
 }
 
 // s = s & x, where s is any variable, element or member. Which element it is shows when the code runs.
@@ -61,7 +61,7 @@ bool CwSLowerer::Lengthens (const CwSAssign& node)
 
 void CwSLowerer::LowerLengthen (const CwSAssign& node)
 {
-    const At at (*this, *node.value);
+    const At at (code_, *node.value);
     std::vector<Value> pieces;
     for (const CwSTerm& term : WithoutBrackets (*node.value).As<CwSMulExpr> ().terms)
         pieces.push_back (Lower (*term.operand));
@@ -69,10 +69,7 @@ void CwSLowerer::LowerLengthen (const CwSAssign& node)
     const Way way = Reach (*node.target, true);
     if (way.failed)
         return;
-    CwSOperands& operands = body_->operands.emplace_back ();
-    for (const Value& piece : std::span (pieces).subspan (1))
-        operands.push_back (Operand (piece));
-    EmitP (CwSOp::LengthenAt, &operands, pieces[0].place);
+    code_.EmitP (CwSOp::LengthenAt, code_.Operands (std::span (pieces).subspan (1)), pieces[0].place);
     FreeKeys (way);
 }
 
@@ -86,7 +83,7 @@ bool CwSLowerer::Appends (const Type& target, const Type& piece)
 // s &= x
 void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
 {
-    Temporaries used (*this);
+    Temporaries used (code_);
     std::vector<Value> pieces;
     const bool isChain = node.value->kind == CwSNodeKind::MulExpr;
     const std::span<const CwSTerm> terms = isChain ? node.value->As<CwSMulExpr> ().terms : std::span<CwSTerm> ();
@@ -107,10 +104,7 @@ void CwSLowerer::LowerAppend (const CwSAssign& node, CwSPlace place)
         pieces = {JoinPieces (pieces, used)};
     else
         CheckPieces (pieces);
-    CwSOperands& operands = body_->operands.emplace_back ();
-    for (const Value& piece : pieces)
-        operands.push_back (Operand (piece));
-    EmitP (CwSOp::Append, &operands, place);
+    code_.EmitP (CwSOp::Append, code_.Operands (pieces), place);
 }
 
 void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
@@ -121,19 +115,20 @@ void CwSLowerer::AssignLocal (const CwSAssign& node, const Variable& variable)
         LowerAppend (node, variable.place);
     else
     {
-        Temporaries used (*this);
-        const Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
+        Temporaries used (code_);
+        const Value value = node.value ? Lower (*node.value) : code_.Literal (CwSValue::Integer (1));
         Store (Arithmetic (node.op, {variable.type, variable.place}, value, used,
                            PlaceFor (Combine (node.op, variable.type, value.type), variable.type, variable.place)),
                variable);
     }
 
-    if (variable.place == body_->breakOnError && body_->breakOnError != CwSNowhere)
+    if (const CwSPlace breakOnError = code_.Body ().breakOnError;
+        variable.place == breakOnError && breakOnError != CwSNowhere)
     {
         Label isOn;
-        EmitJump (CwSOp::JumpTrue, isOn, variable.place);
-        Emit (CwSOp::Try);
-        Bind (isOn);
+        code_.EmitJump (CwSOp::JumpTrue, isOn, variable.place);
+        code_.Emit (CwSOp::Try);
+        code_.Bind (isOn);
     }
 }
 
@@ -146,13 +141,16 @@ bool CwSLowerer::AddInPlace (CwSOperator op, const Value& value, const Type& tar
     if (value.Is (CwSType::Integer) && value.literal)
     {
         const std::uint64_t number = value.literal->GetInteger ();
-        EmitK (CwSOp::AddAtIK, static_cast<std::int64_t> (isSum ? number : 0 - number));
+        code_.EmitK (CwSOp::AddAtIK, static_cast<std::int64_t> (isSum ? number : 0 - number));
         return true;
     }
     const bool isWhole = value.Is (CwSType::Integer);
     if (value.literal || (!isWhole && !value.Is (CwSType::Float)))
         return false;
-    Emit (isSum ? (isWhole ? CwSOp::AddAtI : CwSOp::AddAtF) : isWhole ? CwSOp::SubAtI : CwSOp::SubAtF, value.place);
+    code_.Emit (isSum     ? (isWhole ? CwSOp::AddAtI : CwSOp::AddAtF)
+                : isWhole ? CwSOp::SubAtI
+                          : CwSOp::SubAtF,
+                value.place);
     return true;
 }
 
@@ -160,7 +158,7 @@ bool CwSLowerer::AddInPlace (CwSOperator op, const Value& value, const Type& tar
 // may not fit the target is converted at the end: a wrong index is told first, and a new entry of a map stays.
 void CwSLowerer::AssignElement (const CwSAssign& node)
 {
-    Value value = node.value ? Lower (*node.value) : Literal (CwSValue::Integer (1));
+    Value value = node.value ? Lower (*node.value) : code_.Literal (CwSValue::Integer (1));
     if (IsConstant (node.target->elements[0].name))
     {
         Raise (14650, {"Der Wert einer Konstanten kann nicht geändert werden", "Cannot change a constant value"});
@@ -184,12 +182,12 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
     if (value.literal && node.op == CwSOperator::Assign)
     {
         const bool isReady = isNumber && IsSame (value.type, *target);
-        const CwSPlace place = Reserve (isReady ? 1 : 2);
+        const CwSPlace place = code_.Reserve (isReady ? 1 : 2);
         if (isReady)
             Put (value, *target, place);
         else
-            PutTagged (value, place);
-        value = Temporary (!isReady && value.IsNumber () ? Type () : value.type, place);
+            code_.PutTagged (value, place);
+        value = code_.Temporary (!isReady && value.IsNumber () ? Type () : value.type, place);
     }
 
     const Way way = Reach (*node.target, true);
@@ -201,7 +199,7 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
         if (node.op == CwSOperator::Join && Appends (target, value.type))
         {
             CheckPieces ({&value, 1});
-            EmitP (CwSOp::AppendAt, &body_->operands.emplace_back (CwSOperands {Operand (value)}));
+            code_.EmitP (CwSOp::AppendAt, code_.Operands ({&value, 1}));
             return FreeKeys (way);
         }
         if (AddInPlace (node.op, value, target))
@@ -209,23 +207,23 @@ void CwSLowerer::AssignElement (const CwSAssign& node)
         // The keys lie between the operand and the result, so it stays held as long as they are.
         operand = value;
         value.isOwned = false;
-        Temporaries used (*this);
-        const CwSPlace current = Reserve (isNumber ? 1 : 2);
-        Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, current);
-        value = Arithmetic (node.op, Temporary (target, current), value, used, CwSNowhere);
+        Temporaries used (code_);
+        const CwSPlace current = code_.Reserve (isNumber ? 1 : 2);
+        code_.Emit (isNumber ? CwSOp::GetNumber : CwSOp::GetValue, current);
+        value = Arithmetic (node.op, code_.Temporary (target, current), value, used, CwSNowhere);
         checkFit ();
     }
     if (isNumber && IsSame (value.type, *target) && !value.literal)
-        EmitEnd (CwSOp::SetNumber, value.place);
+        code_.EmitEnd (CwSOp::SetNumber, value.place);
     else
     {
-        value = AsValue (value);
+        value = code_.AsValue (value);
         const bool isSame = target && IsSame (value.type, *target);
-        Emit (!isSame         ? CwSOp::SetAny
-              : value.isOwned ? CwSOp::SetTaken
-                              : CwSOp::SetValue,
-              value.place, value.isOwned);
+        code_.Emit (!isSame         ? CwSOp::SetAny
+                    : value.isOwned ? CwSOp::SetTaken
+                                    : CwSOp::SetValue,
+                    value.place, value.isOwned);
     }
     FreeKeys (way);
-    Free (operand);
+    code_.Free (operand);
 }

@@ -118,7 +118,7 @@ CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wante
             arguments.push_back (argument.expr ? Seen (Lower (*argument.expr)) : CwSCheck::Operand {});
         check->node = &call;
         check->CallInFile (call, arguments);
-        return Nothing ();
+        return code_.Nothing ();
     }
     if (call.inFile)
         return CallInFile (call);
@@ -161,7 +161,7 @@ bool CwSLowerer::CheckArgument (const CwSFuncCall& call, std::size_t argument)
     const CwSExpr& expression = *call.arguments[argument].expr;
     if (expression.kind != CwSNodeKind::FuncCall || !IsSame (TypeOf (expression), CwSType::Void))
         return true;
-    const At at (*this, expression);
+    const At at (code_, expression);
     Discard (expression);
     RaiseText (14647,
                CuFormat ({"Eine Funktion ohne Rückgabewert kann nicht als Parameter eines anderen Funktionsaufrufs "
@@ -193,16 +193,16 @@ const CwSCondExpr* CwSLowerer::FindChoice (const CwSExpr& argument)
 // Takes each value that can be chosen, and null where the parameter is left out.
 void CwSLowerer::LowerChoice (const CwSExpr& argument, const std::function<void (const CwSExpr*)>& take)
 {
-    const Temporaries used (*this);
+    const Temporaries used (code_);
     if (const CwSCondExpr* const choice = FindChoice (argument))
     {
         Label otherwise, end;
         JumpOn (*choice->condition, false, otherwise);
         LowerChoice (*choice->thenPart, take);
-        EmitJump (CwSOp::Jump, end);
-        Bind (otherwise);
+        code_.EmitJump (CwSOp::Jump, end);
+        code_.Bind (otherwise);
         LowerChoice (*choice->elsePart, take);
-        Bind (end);
+        code_.Bind (end);
     }
     else
         take (IsNoArgument (argument) ? nullptr : &argument);
@@ -212,22 +212,22 @@ CwSLowerer::Value CwSLowerer::LowerOptional (const CwSExpr& argument, const CwSP
                                              std::string_view explanation)
 {
     const CwSTypeDesc type = parameter.type;
-    const CwSPlace place = ReserveValue ();
+    const CwSPlace place = code_.ReserveValue ();
     LowerChoice (argument,
                  [&] (const CwSExpr* chosen)
                  {
                      if (!chosen && parameter.isMandatory)
                          RaiseText (14647, CuFormat (CwSNeededParameter), std::string (explanation));
                      else if (!chosen)
-                         PutTagged (Literal ({}), place);
+                         code_.PutTagged (code_.Literal ({}), place);
                      else if (const Value value = Lower (*chosen); fits (value.type, type))
-                         PutTagged (value, place);
+                         code_.PutTagged (value, place);
                      else if (CwSIsNumber (type.Type ()))
-                         PutTagged (Converted (value, type, explanation), place);
+                         code_.PutTagged (Converted (value, type, explanation), place);
                      else
                          Put (value, type, place, explanation);
                  });
-    return Temporary (std::nullopt, place);
+    return code_.Temporary (std::nullopt, place);
 }
 
 // Gives each argument the number of its parameter. Positions behind a name count on.
@@ -303,11 +303,11 @@ void CwSLowerer::EmitGiven (CwSPlace place, Bits given, const ChosenBits& chosen
     for (const auto& [parameter, bit] : chosen)
         given[parameter / 64] &= ~(std::uint64_t (1) << parameter % 64);
     for (std::size_t i = 0; i < given.size (); ++i)
-        EmitK (CwSOp::LoadK, static_cast<std::int64_t> (given[i]), place + i);
+        code_.EmitK (CwSOp::LoadK, static_cast<std::int64_t> (given[i]), place + i);
     for (const auto& [parameter, bit] : chosen)
     {
         const CwSPlace bits = place + parameter / 64;
-        Emit (CwSOp::AddI, bits, bits, bit);
+        code_.Emit (CwSOp::AddI, bits, bits, bit);
     }
 }
 
@@ -317,7 +317,7 @@ CwSPlace CwSLowerer::PutChoice (const CwSExpr& argument, const CwSScriptFunction
 {
     const CwSVarDecl& parameter = *function.node->parameters[number];
     const bool isNumber = CwSIsNumber (parameter.type.Type ());
-    const CwSPlace target = frame + function.parameters[number], bit = ReserveNumber ();
+    const CwSPlace target = frame + function.parameters[number], bit = code_.ReserveNumber ();
     LowerChoice (argument,
                  [&] (const CwSExpr* chosen)
                  {
@@ -326,11 +326,11 @@ CwSPlace CwSLowerer::PutChoice (const CwSExpr& argument, const CwSScriptFunction
                      else if (!parameter.value)
                          RaiseText (14648, CuFormat (CwSNeededParameter), explanation);
                      else if (!isNumber)
-                         EmitP (CwSOp::CopyK, Literal ({}).literal, target);
-                     EmitK (CwSOp::LoadK, chosen ? std::int64_t (1) << number % 64 : 0, bit);
+                         code_.EmitP (CwSOp::CopyK, code_.Literal ({}).literal, target);
+                     code_.EmitK (CwSOp::LoadK, chosen ? std::int64_t (1) << number % 64 : 0, bit);
                  });
     if (!isNumber)
-        Hold (target);
+        code_.Hold (target);
     return bit;
 }
 
@@ -342,22 +342,22 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
     const auto places = MatchArguments (
         call, count, [&] (std::size_t i) { return StripStructNameSuffix (callee.parameters[i]->name); });
     if (!places)
-        return Nothing ();
+        return code_.Nothing ();
 
-    const CwSPlace note = breakOnFinish_ != CwSNowhere ? ReserveNumber () : CwSNowhere; // outlives the call
+    const CwSPlace note = breakOnFinish_ != CwSNowhere ? code_.ReserveNumber () : CwSNowhere; // outlives the call
     const CwSPlace started = StartStep ();
-    Temporaries used (*this);
-    const CwSPlace frame = Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
-    CwSPlace mark = top_;
+    Temporaries used (code_);
+    const CwSPlace frame = code_.Reserve (std::max<CwSPlace> (function.parametersEnd, 2));
+    CwSPlace mark = code_.Top ();
     Bits given ((count + 63) / 64);
     const auto take = [&] (std::size_t parameter, const Value& value)
     {
-        const At at (*this, call);
+        const At at (code_, call);
         const CwSPlace target = frame + function.parameters[parameter];
         const CwSTypeDesc type = callee.parameters[parameter]->type;
         Put (value, type, target, badParameter (parameter, name));
         if (!CwSIsNumber (type.Type ()))
-            Hold (target);
+            code_.Hold (target);
         given[parameter / 64] |= std::uint64_t (1) << parameter % 64;
     };
     std::vector<std::pair<std::size_t, Value>> converted;
@@ -370,9 +370,9 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         if (!argument)
             continue;
         const std::size_t place = (*places)[i];
-        const At at (*this, *argument);
+        const At at (code_, *argument);
         if (!CheckArgument (call, i))
-            return Nothing ();
+            return code_.Nothing ();
         if (place >= count)
         {
             Discard (*argument);
@@ -385,49 +385,49 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         {
             chosenBits.push_back ({place, PutChoice (*argument, function, place, frame, badParameter (place, name))});
             given[place / 64] |= std::uint64_t (1) << place % 64;
-            mark = top_;
+            mark = code_.Top ();
             continue;
         }
         const CwSTypeDesc type = callee.parameters[place]->type;
         if (!IsSame (TypeOf (*argument), type))
         {
             converted.push_back ({place, Lower (*argument)});
-            mark = top_;
+            mark = code_.Top ();
             continue;
         }
         // A call leaves its result where its frame has begun: at the argument's own place, if nothing is behind that
         // yet.
         const CwSPlace own = frame + function.parameters[place];
         if (own >= filled && converted.empty ())
-            top_ = own;
+            code_.GoOnAt (own);
         filled = std::max<CwSPlace> (filled, own + 1);
         take (place, Lower (*argument, CwSIsNumber (type.Type ()) ? own : CwSNowhere));
-        top_ = mark;
+        code_.GoOnAt (mark);
     }
     // What can fail here comes after all arguments have been computed.
     for (const auto& [place, value] : converted)
         take (place, value);
 
     if (!CheckGiven (call, callee, given, isTooMany))
-        return Nothing ();
+        return code_.Nothing ();
     if (function.given != CwSNowhere)
         EmitGiven (frame + function.given, given, chosenBits);
     for (std::size_t i = 0; i < count; ++i)
         if (!(given[i / 64] >> i % 64 & 1) && !CwSIsNumber (callee.parameters[i]->type.Type ()))
-            EmitP (CwSOp::CopyK, Literal ({}).literal, frame + function.parameters[i]);
+            code_.EmitP (CwSOp::CopyK, code_.Literal ({}).literal, frame + function.parameters[i]);
 
     if (note != CwSNowhere)
-        Emit (CwSOp::FinishNote, note);
+        code_.Emit (CwSOp::FinishNote, note);
     EndStep (started, CwSProfiled::FuncArg, name);
     RestartStep (started);
-    EmitP (CwSOp::Call, &function, frame);
-    const Value result =
-        callee.result.Type () == CwSType::Void ? (used.GiveBack (), Literal ({})) : used.Leave (callee.result, frame);
+    code_.EmitP (CwSOp::Call, &function, frame);
+    const Value result = callee.result.Type () == CwSType::Void ? (used.GiveBack (), code_.Literal ({}))
+                                                                : used.Leave (callee.result, frame);
     if (callee.isCallback)
-        Emit (CwSOp::SetCallback, false);
+        code_.Emit (CwSOp::SetCallback, false);
     EndStep (started, CwSProfiled::CallScript, name);
     if (note != CwSNowhere)
-        Emit (CwSOp::FinishCheck, note, breakOnFinish_, 2);
+        code_.Emit (CwSOp::FinishCheck, note, breakOnFinish_, 2);
     return result;
 }
 
@@ -435,32 +435,32 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
 CwSLowerer::Value CwSLowerer::CallInFile (const CwSFuncCall& call)
 {
     const std::size_t count = call.arguments.size () + 1;
-    Temporaries used (*this);
-    const CwSPlace values = Reserve (static_cast<CwSPlace> (2 * count)), mark = top_;
+    Temporaries used (code_);
+    const CwSPlace values = code_.Reserve (static_cast<CwSPlace> (2 * count)), mark = code_.Top ();
     const auto put = [&] (const Value& value, std::size_t i)
     {
         const auto place = static_cast<CwSPlace> (values + 2 * i);
-        PutTagged (value, place);
-        Hold (place);
-        top_ = mark;
+        code_.PutTagged (value, place);
+        code_.Hold (place);
+        code_.GoOnAt (mark);
     };
     for (std::size_t i = 1; i < count; ++i)
     {
         const CwSNamedExpr& argument = call.arguments[i - 1];
-        const At at (*this, argument.expr ? static_cast<const CwSObject&> (*argument.expr) : call);
+        const At at (code_, argument.expr ? static_cast<const CwSObject&> (*argument.expr) : call);
         if (argument.expr && !CheckArgument (call, i - 1))
-            return Literal ({});
-        put (argument.expr ? Lower (*argument.expr) : Literal ({}), i);
+            return code_.Literal ({});
+        put (argument.expr ? Lower (*argument.expr) : code_.Literal ({}), i);
         if (!argument.name.empty ())
             return Raise (14647,
                           {"In dieser Art von Aufruf können keine benannten Funktionsparameter verwendet werden.",
                            "Named function parameters cannot be used in this sort of call."});
     }
     {
-        const At at (*this, *call.inFile);
+        const At at (code_, *call.inFile);
         put (Converted (Lower (*call.inFile), CwSType::String, {}), 0);
     }
-    EmitP (CwSOp::CallInFile, &call, values, static_cast<CwSPlace> (count), breakOnFinish_);
+    code_.EmitP (CwSOp::CallInFile, &call, values, static_cast<CwSPlace> (count), breakOnFinish_);
     return used.Leave (std::nullopt, values);
 }
 
@@ -489,17 +489,19 @@ std::optional<CwSLowerer::Value> CwSLowerer::Calculate (const CwSFuncCall& call,
         return std::nullopt;
 
     const bool isFloat = calculation->argument == CwSType::Float;
-    Temporaries used (*this);
+    Temporaries used (code_);
     const Value first = Lower (*call.arguments[0].expr);
-    const CwSPlace a = isFloat ? AsFloat (first) : AsNumber (first);
+    const CwSPlace a = isFloat ? code_.AsFloat (first) : code_.AsNumber (first);
     const Value second = calculation->count > 1 ? Lower (*call.arguments[1].expr) : Value ();
     const bool isConstant = second.literal && calculation->withConstant != CwSOp::Nop;
-    const CwSPlace b = calculation->count == 1 || isConstant ? 0 : isFloat ? AsFloat (second) : AsNumber (second);
-    const CwSPlace place = ResultPlace (used, wanted);
+    const CwSPlace b = calculation->count == 1 || isConstant ? 0
+                       : isFloat                             ? code_.AsFloat (second)
+                                                             : code_.AsNumber (second);
+    const CwSPlace place = code_.ResultPlace (used, wanted);
     if (isConstant)
-        EmitK (calculation->withConstant, second.literal->GetInteger (), place, a);
+        code_.EmitK (calculation->withConstant, second.literal->GetInteger (), place, a);
     else
-        EmitP (calculation->op, calculation, place, a, b);
+        code_.EmitP (calculation->op, calculation, place, a, b);
     return Value {.type = calculation->result, .place = place, .isAny = calculation->givesAny};
 }
 
@@ -509,17 +511,17 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     const std::string_view name = record.name;
     if (name == "Get")
         return GetOrDefault (call);
-    Temporaries used (*this);
-    const CwSPlace place = ReserveNumber ();
+    Temporaries used (code_);
+    const CwSPlace place = code_.ReserveNumber ();
     const CwSExpr* const argument =
         call.arguments.size () == 1 && !call.hasNamedArguments ? call.arguments[0].expr : nullptr;
     const auto finishAt = [&] (CwSOp op, CwSPlace operand, const Value& value)
     {
         const Way way = call.receiver ? Reach (*call.receiver, false) : Way ();
-        if (CwSInstruction* const last = Newest (); op == CwSOp::Count && last && last->op == CwSOp::AtPlace)
-            *last = {CwSOp::CountIn, place, last->a, 0, {}};
+        if (op == CwSOp::Count)
+            code_.EmitCount (place);
         else
-            Emit (op, place, operand, value.isOwned);
+            code_.Emit (op, place, operand, value.isOwned);
         FreeKeys (way);
         return used.Leave (CwSType::Integer, place);
     };
@@ -528,10 +530,9 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
     if (name == "InStr" && call.arguments.size () == 2 && !call.hasNamedArguments &&
         isText (call.arguments[0].expr) && isText (call.arguments[1].expr))
     {
-        const Value text = AsValue (Lower (*call.arguments[0].expr)),
-                    part = AsValue (Lower (*call.arguments[1].expr));
-        const std::int32_t at = Emit (CwSOp::Find, place, text.place, part.place);
-        body_->code[at].jump.small = text.isOwned + 2 * part.isOwned;
+        const Value text = code_.AsValue (Lower (*call.arguments[0].expr)),
+                    part = code_.AsValue (Lower (*call.arguments[1].expr));
+        code_.Emit (CwSOp::Find, place, text.place, part.place).jump.small = text.isOwned + 2 * part.isOwned;
         return used.Leave (CwSType::Integer, place);
     }
     // Scripts ask for the type of what may be anything. It stays where it is.
@@ -543,8 +544,8 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
             return std::nullopt;
         const Way way = Reach (access, false);
         if (way.failed)
-            return Nothing ();
-        Emit (CwSOp::TypeAt, place);
+            return code_.Nothing ();
+        code_.Emit (CwSOp::TypeAt, place);
         FreeKeys (way);
         return used.Leave (CwSType::Integer, place);
     }
@@ -553,7 +554,7 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         const bool isLength = name == "Len";
         if ((!isLength && name != "GetCharCode") || !isText (argument))
             return std::nullopt;
-        return finish (isLength ? CwSOp::Length : CwSOp::CharCode, AsValue (Lower (*argument)));
+        return finish (isLength ? CwSOp::Length : CwSOp::CharCode, code_.AsValue (Lower (*argument)));
     }
 
     const Type receiver = TypeOfAccess (*call.receiver);
@@ -568,7 +569,7 @@ std::optional<CwSLowerer::Value> CwSLowerer::CallDirectly (const CwSFuncCall& ca
         name != (isMap ? "HasKey" : "Add"))
         return std::nullopt;
     if (!isMap)
-        return finish (CwSOp::ListAdd, AsValue (Lower (*argument)));
+        return finish (CwSOp::ListAdd, code_.AsValue (Lower (*argument)));
     const Key key = LowerKey (*argument, wanted.Type ());
     Value result = finishAt (CwSFormOf (CwSOp::HasText, int (key.kind)), key.place, key.value);
     result.type = CwSType::Bool;
@@ -588,24 +589,24 @@ std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& ca
         (!isNumber && type != CwSType::String) || !IsSame (TypeOf (*otherwise), type))
         return std::nullopt;
 
-    Temporaries used (*this);
-    const CwSPlace place = Reserve (isNumber ? 1 : 2);
+    Temporaries used (code_);
+    const CwSPlace place = code_.Reserve (isNumber ? 1 : 2);
     const Key key = LowerKey (*keyPart, keyType);
     Into (*otherwise, type, place);
     if (!isNumber)
-        Hold (place);
+        code_.Hold (place);
     const Way way = Reach (*call.receiver, false);
     if (!way.failed)
     {
         Label end;
-        JumpToKey (key.kind, key.place, false, end);
-        Emit (isNumber ? CwSOp::GetNumber : CwSOp::AssignAt, place);
-        Bind (end);
+        code_.JumpToKey (key.kind, key.place, false, end);
+        code_.Emit (isNumber ? CwSOp::GetNumber : CwSOp::AssignAt, place);
+        code_.Bind (end);
         if (!isNumber)
-            Emit (CwSOp::Wrap, place);
+            code_.Emit (CwSOp::Wrap, place);
     }
     FreeKeys (way);
-    Free (key.value);
+    code_.Free (key.value);
     Value result = used.Leave (isNumber ? Type (type) : Type (), place);
     result.isAny = isNumber;
     return result;
@@ -639,7 +640,7 @@ bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signatur
                 values[i] = Converted (values[i], type, badParameter (i, call.name));
             values[i].isAny = false; // the parameter says what it is
         }
-        call.operands.push_back (Operand (values[i]));
+        call.operands.push_back (code_.Operand (values[i]));
         call.operands.back ().isWrapped |= isWrapped;
     }
     return true;
@@ -652,14 +653,14 @@ void CwSLowerer::EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place)
     const bool isShort =
         IsInEngine (call.record) && !call.isPrivileged && (isLetter (call) || isPiece (call) || isRemoval (call));
     if (isShort && isRemoval (call))
-        EmitP (CwSOp::ListRemove, &call);
+        code_.EmitP (CwSOp::ListRemove, &call);
     else if (isShort && isLetter (call))
-        EmitP (CwSOp::Letter, operands[0].literal, place, operands[0].place, operands[1].place);
+        code_.EmitP (CwSOp::Letter, operands[0].literal, place, operands[0].place, operands[1].place);
     else if (isShort)
-        EmitP (CwSOp::Piece, &call, place);
-    EmitP (op, &call, place);
+        code_.EmitP (CwSOp::Piece, &call, place);
+    code_.EmitP (op, &call, place);
     if (isShort)
-        landed_ = Here ();
+        code_.Land ();
 }
 
 // Without a record the method is chosen when the script runs.
@@ -674,9 +675,9 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         if (const auto result = CallDirectly (call, *record))
             return *result;
     }
-    KeepApart (wanted);
+    code_.KeepApart (wanted);
     const CwSPlace started = StartStep ();
-    Temporaries used (*this);
+    Temporaries used (code_);
     static const CwSSignature open {{}, {}, {}, true};
     const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
     const std::size_t parameters = signature.params.size ();
@@ -686,7 +687,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
                       : MatchArguments (call, parameters,
                                         [&] (std::size_t i) -> std::string_view { return signature.params[i].name; });
     if (!places)
-        return Nothing ();
+        return code_.Nothing ();
     if (isLate)
         std::iota (places->begin (), places->end (), 0);
 
@@ -699,7 +700,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         if (const CwSExpr* const argument = call.arguments[i].expr)
         {
             if (!CheckArgument (call, i))
-                return Nothing ();
+                return code_.Nothing ();
             const std::size_t place = (*places)[i];
             const CwSParam* const parameter = place < parameters ? &signature.params[place] : nullptr;
             const bool canLack = parameter && !(parameter->isMandatory && parameter->type.Type () == CwSType::Any);
@@ -718,7 +719,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         return parameters == 1 ? Raise (14647, CwSOneParameter, call.name)
                                : Raise (14647, CwSManyParameters, call.name, parameters);
 
-    CwSBuiltinCall& builtin = body_->calls.emplace_back ();
+    CwSBuiltinCall& builtin = code_.Keep (CwSBuiltinCall ());
     builtin.record = record;
     builtin.name = call.name;
     builtin.isPrivileged = call.isZrp;
@@ -726,7 +727,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
         for (const CwSNamedExpr& argument : call.arguments)
             builtin.names.push_back (argument.name);
     if (!AddOperands (builtin, signature, values, given, call.hasNamedArguments ? count : call.arguments.size ()))
-        return Nothing ();
+        return code_.Nothing ();
 
     Way way;
     if (call.receiver)
@@ -739,7 +740,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     const CwSPlace place = isVoid                             ? CwSNowhere
                            : isNumber && wanted != CwSNowhere ? wanted
                            : way.keys.empty ()                ? used.First ()
-                                                              : Reserve (2); // they live a little longer
+                                                              : code_.Reserve (2); // they live a little longer
 
     const std::string measuredAs = started == CwSNowhere ? std::string () : MeasuredName (call);
     EndStep (started, CwSProfiled::FuncArg, measuredAs);
@@ -748,7 +749,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     FreeKeys (way);
     const bool isInLibrary = record && record->flags & CwSFuncDef::InLibrary;
     EndStep (started, isInLibrary ? CwSProfiled::CallLibrary : CwSProfiled::CallBuiltin, measuredAs);
-    return isVoid ? Literal ({}) : used.Leave (result, place);
+    return isVoid ? code_.Literal ({}) : used.Leave (result, place);
 }
 
 // The value in another type, as an operand: a constant at once, anything else when the script runs.
@@ -759,10 +760,10 @@ CwSLowerer::Value CwSLowerer::Converted (const Value& value, CwSTypeDesc type, s
         const CuMsgSuppress quiet;
         CwSValue converted = *value.literal;
         if (converted.GetType () != CwSType::Void && CwSValue::ConvertToType (0, converted, type))
-            return Literal (std::move (converted));
+            return code_.Literal (std::move (converted));
     }
     const bool isNumber = CwSIsNumber (type.Type ());
-    const CwSPlace place = Reserve (isNumber ? 1 : 2);
+    const CwSPlace place = code_.Reserve (isNumber ? 1 : 2);
     Put (value, type, place, explanation);
-    return Temporary (type, place);
+    return code_.Temporary (type, place);
 }

@@ -11,7 +11,7 @@
 void CwSLowerer::LowerTry (const CwSTry& node)
 {
     if (known_ != 0)
-        Emit (CwSOp::Try);
+        code_.Emit (CwSOp::Try);
     if (node.body.empty ())
         return;
 
@@ -20,59 +20,60 @@ void CwSLowerer::LowerTry (const CwSTry& node)
     const bool hasSuccess = !node.successPart.empty ();
     if (hasSuccess)
     {
-        success.state = LastingNumber ();
-        EmitK (CwSOp::LoadK, 0, success.state);
+        success.state = code_.LastingNumber ();
+        code_.EmitK (CwSOp::LoadK, 0, success.state);
         cleanups_.push_back (&success);
     }
-    const std::int32_t from = Here ();
+    const std::int32_t from = code_.Here ();
     const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;
     Lower (node.body);
     if (machine_.check && node.handler == CwSCatch::CatchAll)
         machine_.check->Suppress (found);
-    const std::int32_t to = Here ();
+    const std::int32_t to = code_.Here ();
     if (hasSuccess)
         cleanups_.pop_back ();
-    Bind (success.start);
+    code_.Bind (success.start);
     Lower (node.successPart);
     GoOn (success);
-    EmitJump (CwSOp::Jump, end);
-    body_->regions.push_back (
-        {from, to, Here (),
+    code_.EmitJump (CwSOp::Jump, end);
+    code_.Body ().regions.push_back (
+        {from, to, code_.Here (),
          node.handler == CwSCatch::CatchAll ? CwSBody::RegionKind::CatchAll : CwSBody::RegionKind::Catch});
-    Emit (CwSOp::Catch);
+    code_.Emit (CwSOp::Catch);
     Lower (node.catchPart);
-    Bind (end);
+    code_.Bind (end);
 }
 
 void CwSLowerer::LowerUsing (const CwSUsing& node)
 {
     Cleanup cleanup;
-    cleanup.state = LastingNumber ();
-    const CwSPlace count = LastingNumber (), kept = LastingValue ();
-    EmitK (CwSOp::LoadK, 0, cleanup.state);
-    EmitK (CwSOp::LoadK, 0, count);
+    cleanup.state = code_.LastingNumber ();
+    const CwSPlace count = code_.LastingNumber (), kept = code_.LastingValue ();
+    code_.EmitK (CwSOp::LoadK, 0, cleanup.state);
+    code_.EmitK (CwSOp::LoadK, 0, count);
 
-    const std::int32_t from = Here ();
+    const std::int32_t from = code_.Here ();
     std::size_t declared = 0;
     for (std::size_t i = 0; i < node.items.size (); ++i)
     {
-        const Temporaries used (*this);
+        const Temporaries used (code_);
         if (const CwSVarDecl* const declaration = node.items[i].declaration)
         {
-            const At at (*this, *declaration);
+            const At at (code_, *declaration);
             Declare (*declaration);
             ++declared;
             Store (Lower (*declaration->value), *FindLocal (declaration->name));
         }
         else
             Discard (*node.items[i].acquire);
-        EmitK (CwSOp::LoadK, static_cast<std::int64_t> (i + 1), count);
+        code_.EmitK (CwSOp::LoadK, static_cast<std::int64_t> (i + 1), count);
     }
     cleanups_.push_back (&cleanup);
     Lower (node.body);
     cleanups_.pop_back ();
-    Bind (cleanup.start);
-    body_->regions.push_back ({from, Here (), Here (), CwSBody::RegionKind::Release, cleanup.state, kept});
+    code_.Bind (cleanup.start);
+    code_.Body ().regions.push_back (
+        {from, code_.Here (), code_.Here (), CwSBody::RegionKind::Release, cleanup.state, kept});
 
     struct Failure
     {
@@ -84,33 +85,34 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
     for (std::size_t i = node.items.size (); i-- > 0;)
     {
         const CwSUsingItem& item = node.items[i];
-        EmitJump (CwSOp::JumpLessK, failures[i].next, count, 0, static_cast<std::int32_t> (i + 1));
-        const std::int32_t start = Here ();
+        code_.EmitJump (CwSOp::JumpLessK, failures[i].next, count, 0, static_cast<std::int32_t> (i + 1));
+        const std::int32_t start = code_.Here ();
         {
-            const At at (*this, item.cleanup);
+            const At at (code_, item.cleanup);
             Discard (item.cleanup.node->As<CwSFuncCall> ());
         }
-        failures[i].region = body_->regions.size ();
+        failures[i].region = code_.Body ().regions.size ();
         failures[i].name = StripStructNameSuffix (item.declaration ? item.declaration->name : item.acquire->name);
-        body_->regions.push_back ({start, Here (), 0, CwSBody::RegionKind::InCleanup, cleanup.state, kept});
-        Bind (failures[i].next);
+        code_.Body ().regions.push_back (
+            {start, code_.Here (), 0, CwSBody::RegionKind::InCleanup, cleanup.state, kept});
+        code_.Bind (failures[i].next);
     }
     EndCleanup (cleanup, kept);
 
     Label end;
-    EmitJump (CwSOp::Jump, end);
+    code_.EmitJump (CwSOp::Jump, end);
     for (Failure& failure : failures)
     {
-        body_->regions[failure.region].handler = Here ();
-        EmitP (CwSOp::CleanupFailed,
-               &body_->errors.emplace_back (CwSKnownError {
-                   0, CuFormat ({"Bei der automatischen Freigabe von \"[*]\" ist ein Fehler aufgetreten:",
-                                 "An error occurred during automatic release of \"[*]\":"},
-                                failure.name)}),
-               cleanup.state, kept);
-        EmitJump (CwSOp::Jump, failure.next);
+        code_.Body ().regions[failure.region].handler = code_.Here ();
+        code_.EmitP (CwSOp::CleanupFailed,
+                     &code_.Keep (CwSKnownError {
+                         0, CuFormat ({"Bei der automatischen Freigabe von \"[*]\" ist ein Fehler aufgetreten:",
+                                       "An error occurred during automatic release of \"[*]\":"},
+                                      failure.name)}),
+                     cleanup.state, kept);
+        code_.EmitJump (CwSOp::Jump, failure.next);
     }
-    Bind (end);
+    code_.Bind (end);
     for (; declared > 0; --declared)
     {
         Forget (variables_.back ());
@@ -120,37 +122,39 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
 
 void CwSLowerer::FinallyPart (Cleanup& cleanup, std::int32_t from)
 {
-    const CwSPlace kept = LastingValue ();
+    const CwSPlace kept = code_.LastingValue ();
     cleanups_.pop_back ();
-    Bind (cleanup.start);
-    body_->regions.push_back ({from, Here (), Here (), CwSBody::RegionKind::Finally, cleanup.state, kept});
+    code_.Bind (cleanup.start);
+    code_.Body ().regions.push_back (
+        {from, code_.Here (), code_.Here (), CwSBody::RegionKind::Finally, cleanup.state, kept});
 
     // A RETURN here takes the place of that of the body, but an error or END of the body stays what it was.
     Label end, returned, failed;
-    const std::int32_t start = Here ();
+    const std::int32_t start = code_.Here ();
     finallyEnd_ = &end;
     finallyReturn_ = &returned;
     Lower (function_->node->finallyPart);
     finallyEnd_ = finallyReturn_ = nullptr;
-    EmitJump (CwSOp::Jump, end);
+    code_.EmitJump (CwSOp::Jump, end);
     if (!returned.jumps.empty ())
     {
-        Bind (returned);
-        EmitJump (CwSOp::JumpLessK, end, cleanup.state);
+        code_.Bind (returned);
+        code_.EmitJump (CwSOp::JumpLessK, end, cleanup.state);
         const std::int64_t id = static_cast<std::int64_t> (cleanup.exits.size ()) + 1;
         cleanup.exits.push_back ({id, &functionReturn_, 0});
-        EmitK (CwSOp::LoadK, id, cleanup.state);
-        EmitJump (CwSOp::Jump, end);
+        code_.EmitK (CwSOp::LoadK, id, cleanup.state);
+        code_.EmitJump (CwSOp::Jump, end);
     }
-    body_->regions.push_back ({start, Here (), Here (), CwSBody::RegionKind::InCleanup, cleanup.state, kept});
-    EmitP (CwSOp::CleanupFailed, nullptr, cleanup.state, kept);
-    Bind (end);
+    code_.Body ().regions.push_back (
+        {start, code_.Here (), code_.Here (), CwSBody::RegionKind::InCleanup, cleanup.state, kept});
+    code_.EmitP (CwSOp::CleanupFailed, nullptr, cleanup.state, kept);
+    code_.Bind (end);
     EndCleanup (cleanup, kept);
 }
 
 void CwSLowerer::EndCleanup (Cleanup& cleanup, CwSPlace kept)
 {
-    Emit (CwSOp::EndCleanup, cleanup.state, kept);
+    code_.Emit (CwSOp::EndCleanup, cleanup.state, kept);
     GoOn (cleanup);
 }
 
@@ -160,9 +164,9 @@ void CwSLowerer::GoOn (Cleanup& cleanup)
     for (const Cleanup::Exit& exit : cleanup.exits)
     {
         Label next;
-        EmitJump (CwSOp::JumpNotEqualK, next, cleanup.state, 0, static_cast<std::int32_t> (exit.id));
+        code_.EmitJump (CwSOp::JumpNotEqualK, next, cleanup.state, 0, static_cast<std::int32_t> (exit.id));
         Exit (*exit.target, exit.depth);
-        Bind (next);
+        code_.Bind (next);
     }
 }
 
@@ -170,7 +174,7 @@ void CwSLowerer::GoOn (Cleanup& cleanup)
 void CwSLowerer::Exit (Label& target, std::size_t depth)
 {
     if (cleanups_.size () <= depth)
-        return EmitJump (CwSOp::Jump, target);
+        return code_.EmitJump (CwSOp::Jump, target);
     Cleanup& cleanup = *cleanups_.back ();
     auto exit = std::ranges::find (cleanup.exits, &target, &Cleanup::Exit::target);
     if (exit == cleanup.exits.end ())
@@ -178,8 +182,8 @@ void CwSLowerer::Exit (Label& target, std::size_t depth)
         cleanup.exits.push_back ({static_cast<std::int64_t> (cleanup.exits.size ()) + 1, &target, depth});
         exit = cleanup.exits.end () - 1;
     }
-    EmitK (CwSOp::LoadK, exit->id, cleanup.state);
-    EmitJump (CwSOp::Jump, cleanup.start);
+    code_.EmitK (CwSOp::LoadK, exit->id, cleanup.state);
+    code_.EmitJump (CwSOp::Jump, cleanup.start);
 }
 
 void CwSLowerer::LowerReturn (const CwSStmnt& statement)
@@ -208,7 +212,7 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
     if (!cleanups_.empty () || finallyReturn_)
     {
         if (givesValue && resultPlace_ == CwSNowhere)
-            resultPlace_ = isNumber ? LastingNumber () : LastingValue ();
+            resultPlace_ = isNumber ? code_.LastingNumber () : code_.LastingValue ();
         if (givesValue)
             Store (Lower (static_cast<const CwSExpr&> (*statement.node)), {{}, type, resultPlace_});
         EndStep (started, CwSProfiled::Return);
@@ -221,7 +225,7 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
         // The variables go anyway: a value that fits is taken from where it is.
         const Value value = Lower (static_cast<const CwSExpr&> (*statement.node));
         const bool isReady = IsSame (value.type, type) && !value.literal;
-        place = isReady ? value.place : Reserve (isNumber ? 1 : 2);
+        place = isReady ? value.place : code_.Reserve (isNumber ? 1 : 2);
         if (!isReady)
             Put (value, type, place);
     }
@@ -233,8 +237,8 @@ void CwSLowerer::LowerReturn (const CwSStmnt& statement)
 void CwSLowerer::EmitReturn (CwSPlace place)
 {
     const CwSType type = function_->node->result.Type ();
-    Emit (type == CwSType::Void ? CwSOp::ReturnNothing
-          : CwSIsNumber (type)  ? CwSOp::ReturnNumber
-                                : CwSOp::ReturnValue,
-          place, body_->valuesFrom);
+    code_.Emit (type == CwSType::Void ? CwSOp::ReturnNothing
+                : CwSIsNumber (type)  ? CwSOp::ReturnNumber
+                                      : CwSOp::ReturnValue,
+                place);
 }

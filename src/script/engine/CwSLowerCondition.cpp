@@ -6,11 +6,6 @@
 
 namespace
 {
-bool fitsSmall (std::int64_t value) noexcept
-{
-    return value == static_cast<std::int32_t> (value);
-}
-
 // For whole numbers not (x < y) is x >= y.
 CwSOperator negated (CwSOperator op) noexcept
 {
@@ -24,18 +19,6 @@ CwSOperator negated (CwSOperator op) noexcept
     default: return CwSOperator::Equal;
     }
 }
-}
-
-CwSOperator CwSMirrored (CwSOperator op) noexcept
-{
-    switch (op)
-    {
-    case CwSOperator::Less: return CwSOperator::Greater;
-    case CwSOperator::Greater: return CwSOperator::Less;
-    case CwSOperator::LessEqual: return CwSOperator::GreaterEqual;
-    case CwSOperator::GreaterEqual: return CwSOperator::LessEqual;
-    default: return op;
-    }
 }
 
 // ---- Values
@@ -55,76 +38,53 @@ CwSLowerer::Value CwSLowerer::LowerLogic (std::span<const CwSTerm> terms, const 
     {
         Label isFalse;
         JumpOn (node, false, isFalse);
-        const CwSPlace place = wanted != CwSNowhere ? wanted : ReserveNumber ();
-        EmitK (CwSOp::LoadK, true, place);
-        EmitJump (CwSOp::Jump, end);
-        Bind (isFalse);
-        EmitK (CwSOp::LoadK, false, place);
-        Bind (end);
+        const CwSPlace place = wanted != CwSNowhere ? wanted : code_.ReserveNumber ();
+        code_.EmitK (CwSOp::LoadK, true, place);
+        code_.EmitJump (CwSOp::Jump, end);
+        code_.Bind (isFalse);
+        code_.EmitK (CwSOp::LoadK, false, place);
+        code_.Bind (end);
         return {CwSType::Bool, place};
     }
 
-    Temporaries used (*this);
-    const CwSPlace place = ReserveValue ();
+    Temporaries used (code_);
+    const CwSPlace place = code_.ReserveValue ();
     Type left = TypeOf (*terms[0].operand);
-    PutTagged (Lower (*terms[0].operand), place);
-    Hold (place);
+    code_.PutTagged (Lower (*terms[0].operand), place);
+    code_.Hold (place);
     for (const CwSTerm& term : terms.subspan (1))
     {
-        const Temporaries operand (*this);
-        EmitJump (CwSOp::JumpBool, end, place, isOr);
-        const Value right = AsValue (Lower (*term.operand));
+        const Temporaries operand (code_);
+        code_.EmitJump (CwSOp::JumpBool, end, place, isOr);
+        const Value right = code_.AsValue (Lower (*term.operand));
         if (CwSCheck* const check = Check ())
             check->Operator (term.op, {left}, {right.type});
         left = CwSType::Bool;
-        const std::int32_t at = Emit (CwSOp::Operate, place, place, right.place);
-        body_->code[at].jump = {1 + 2 * right.isOwned, static_cast<std::int32_t> (term.op)};
+        code_.Emit (CwSOp::Operate, place, place, right.place).jump = {1 + 2 * right.isOwned,
+                                                                       static_cast<std::int32_t> (term.op)};
     }
-    Bind (end);
+    code_.Bind (end);
     used.GiveBack ();
-    return FromTagged (CwSType::Bool, ReserveValue ());
+    return code_.FromTagged (CwSType::Bool, code_.ReserveValue ());
 }
 
 CwSLowerer::Value CwSLowerer::LowerNot (const CwSPrim& node, CwSPlace wanted)
 {
-    Temporaries used (*this);
+    Temporaries used (code_);
     const Value value = Lower (*node.operand);
     if (value.Is (CwSType::Bool))
     {
-        const CwSPlace place = AsNumber (value), result = ResultPlace (used, wanted);
-        Emit (CwSOp::Not, result, place);
+        const CwSPlace place = code_.AsNumber (value), result = code_.ResultPlace (used, wanted);
+        code_.Emit (CwSOp::Not, result, place);
         return {CwSType::Bool, result};
     }
     if (CwSCheck* const check = Check ())
         check->Operator (CwSOperator::None, Seen (value), {});
-    const Value operand = AsValue (value);
-    const std::int32_t at = Emit (CwSOp::Operate, used.First (), operand.place, operand.place);
-    body_->code[at].jump = {operand.isOwned, static_cast<std::int32_t> (CwSOperator::None)};
+    const Value operand = code_.AsValue (value);
+    code_.Emit (CwSOp::Operate, used.First (), operand.place, operand.place).jump = {
+        operand.isOwned, static_cast<std::int32_t> (CwSOperator::None)};
     used.GiveBack ();
-    return FromTagged (CwSType::Bool, ReserveValue ());
-}
-
-CwSLowerer::Value CwSLowerer::CompareTexts (CwSOperator op, Value left, Value right, Temporaries& used)
-{
-    using Operator = CwSOperator;
-    const bool isOrder = op != Operator::Equal && op != Operator::NotEqual;
-    if (isOrder ? op == Operator::Greater || op == Operator::LessEqual : left.literal != nullptr)
-    {
-        std::swap (left, right);
-        op = CwSMirrored (op);
-    }
-    left = AsValue (left);
-    const int flags = left.isOwned + 4 * (op == Operator::NotEqual || op == Operator::GreaterEqual);
-    if (right.literal && !isOrder)
-        EmitP (CwSOp::SameTextK, right.literal, used.First (), left.place, static_cast<CwSPlace> (flags));
-    else
-    {
-        right = AsValue (right);
-        const std::int32_t at =
-            Emit (isOrder ? CwSOp::LessText : CwSOp::SameText, used.First (), left.place, right.place);
-        body_->code[at].jump.small = flags + 2 * right.isOwned;
-    }
-    return used.Leave (CwSType::Bool, used.First ());
+    return code_.FromTagged (CwSType::Bool, code_.ReserveValue ());
 }
 
 // The type in which two numbers are compared.
@@ -137,41 +97,18 @@ CwSLowerer::Type CwSLowerer::NumberType (const Value& left, const Value& right)
 
 CwSLowerer::Value CwSLowerer::LowerRelation (const CwSRelExpr& node, CwSPlace wanted)
 {
-    Temporaries used (*this);
+    Temporaries used (code_);
     const Value left = Lower (*node.left), right = Lower (*node.right);
     return Relation (node.op, left, right, used, wanted);
 }
 
 CwSLowerer::Value CwSLowerer::Relation (CwSOperator op, Value left, Value right, Temporaries& used, CwSPlace wanted)
 {
-    using Operator = CwSOperator;
-    const Type both = NumberType (left, right);
-    const bool isFloat = IsSame (both, CwSType::Float);
     if (left.Is (CwSType::String) && right.Is (CwSType::String))
-        return CompareTexts (op, left, right, used);
-    if (!both)
-        return General (CwSOp::Compare, op, left, right, used, CwSType::Bool);
-
-    const bool isOrder = op != Operator::Equal && op != Operator::NotEqual;
-    if (op == Operator::Greater || op == Operator::LessEqual || (left.literal && !isOrder))
-    {
-        std::swap (left, right);
-        op = CwSMirrored (op);
-    }
-    const bool isConstant = right.literal && !isFloat && !isOrder,
-               isOpposite = op != Operator::Less && op != Operator::Equal;
-    const auto numberOf = [&] (const Value& value) { return isFloat ? AsFloat (value) : AsNumber (value); };
-    const CwSPlace a = numberOf (left), b = isConstant ? 0 : numberOf (right), place = ResultPlace (used, wanted);
-    if (isConstant)
-        EmitK (CwSOp::EqualIK, right.literal->GetInteger (), place, a);
-    else
-        Emit (isOrder   ? (isFloat ? CwSOp::LessF : CwSOp::LessI)
-              : isFloat ? CwSOp::EqualF
-                        : CwSOp::EqualI,
-              place, a, b);
-    if (isOpposite)
-        Emit (CwSOp::Not, place, place);
-    return {CwSType::Bool, place};
+        return code_.CompareTexts (op, left, right, used);
+    const Type both = NumberType (left, right);
+    return both ? code_.Compare (op, left, right, IsSame (both, CwSType::Float), used, wanted)
+                : General (CwSOp::Compare, op, left, right, used, CwSType::Bool);
 }
 
 // ---- Jumps
@@ -185,17 +122,17 @@ void CwSLowerer::JumpOnStep (const CwSExpr& condition, bool when, Label& target,
     Label decided, past;
     JumpOn (condition, when, decided);
     EndStep (start, kind);
-    EmitJump (CwSOp::Jump, past);
-    Bind (decided);
+    code_.EmitJump (CwSOp::Jump, past);
+    code_.Bind (decided);
     EndStep (start, kind);
-    EmitJump (CwSOp::Jump, target);
-    Bind (past);
+    code_.EmitJump (CwSOp::Jump, target);
+    code_.Bind (past);
 }
 
 void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
 {
-    const At at (*this, condition);
-    const Temporaries used (*this);
+    const At at (code_, condition);
+    const Temporaries used (code_);
     if (condition.kind == CwSNodeKind::Prim)
     {
         const CwSPrim& node = condition.As<CwSPrim> ();
@@ -218,50 +155,24 @@ void CwSLowerer::JumpOn (const CwSExpr& condition, bool when, Label& target)
                     JumpOn (*term.operand, when, target);
                 else
                     JumpOn (*term.operand, isOr, past);
-            Bind (past);
+            code_.Bind (past);
             return;
         }
     }
-    const CwSPlace place = ReserveNumber ();
+    const CwSPlace place = code_.ReserveNumber ();
     const Value value = Lower (condition, place);
     CwSPlace tested = place;
     if (value.Is (CwSType::Bool) && !value.literal)
         tested = value.place;
     else
         Put (value, CwSType::Bool, place);
-    if (!JumpOnKey (tested, when, target))
-        EmitJump (when ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, tested);
-}
-
-// The jump looks for the key itself, and what comes next can go on from the entry that it has found.
-bool CwSLowerer::JumpOnKey (CwSPlace answer, bool when, Label& target)
-{
-    const CwSInstruction* const last = Newest ();
-    if (!last || last->op < CwSOp::HasText || last->op > CwSOp::HasFloat || last->c || last->a != answer)
-        return false;
-    const CwSPlace key = last->b;
-    const int kind = CwSDistance (CwSOp::HasText, last->op);
-    Withdraw ();
-    JumpToKey (static_cast<KeyKind> (kind), key, when, target);
-    return true;
-}
-
-// Jumps when the map that has been reached has the key, or when it lacks it.
-void CwSLowerer::JumpToKey (KeyKind kind, CwSPlace key, bool when, Label& target)
-{
-    const auto jump = [&] (CwSOp first) { return CwSFormOf (first, int (kind)); };
-    const CwSInstruction* const last = Newest ();
-    if (!last || last->op != CwSOp::AtPlace)
-        return EmitJump (jump (CwSOp::JumpText), target, key, 0, 0, when);
-    const CwSPlace map = last->a;
-    Withdraw ();
-    EmitJump (jump (CwSOp::JumpTextIn), target, key, map, 0, when);
+    code_.JumpOnAnswer (tested, when, target);
 }
 
 void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& target)
 {
     using Operator = CwSOperator;
-    Temporaries used (*this);
+    Temporaries used (code_);
     Value left = Lower (*node.left), right = Lower (*node.right);
     const Type both = NumberType (left, right);
     const bool isFloat = IsSame (both, CwSType::Float);
@@ -269,89 +180,8 @@ void CwSLowerer::JumpOnRelation (const CwSRelExpr& node, bool when, Label& targe
     {
         const bool isOpposite = both && node.op == Operator::NotEqual;
         const Value result = Relation (isOpposite ? Operator::Equal : node.op, left, right, used, CwSNowhere);
-        return EmitJump (when != isOpposite ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, result.place);
+        return code_.EmitJump (when != isOpposite ? CwSOp::JumpTrue : CwSOp::JumpFalse, target, result.place);
     }
 
-    Operator op = when ? node.op : negated (node.op);
-    if (left.literal && !right.literal)
-    {
-        std::swap (left, right);
-        op = CwSMirrored (op);
-    }
-    if (isFloat)
-        JumpOnFloats (left, right, op, target);
-    else if (right.literal && fitsSmall (right.literal->GetInteger ()))
-    {
-        const auto number = static_cast<std::int32_t> (right.literal->GetInteger ());
-        if ((op == Operator::Equal || op == Operator::NotEqual) &&
-            JumpOnRest (left, op == Operator::Equal, number, target))
-            return;
-        const CwSOp jumps[] = {CwSOp::JumpLessEqualK, CwSOp::JumpGreaterEqualK, CwSOp::JumpNotEqualK,
-                               CwSOp::JumpLessK,      CwSOp::JumpGreaterK,      CwSOp::JumpEqualK};
-        EmitJump (jumps[static_cast<int> (op) - static_cast<int> (Operator::LessEqual)], target, AsNumber (left), 0,
-                  number);
-    }
-    else
-    {
-        if (op == Operator::Greater || op == Operator::GreaterEqual)
-        {
-            std::swap (left, right);
-            op = CwSMirrored (op);
-        }
-        const CwSPlace a = AsNumber (left), b = AsNumber (right);
-        EmitJump (op == Operator::Less        ? CwSOp::JumpLess
-                  : op == Operator::LessEqual ? CwSOp::JumpLessEqual
-                  : op == Operator::Equal     ? CwSOp::JumpEqual
-                                              : CwSOp::JumpNotEqual,
-                  target, a, b);
-    }
-}
-
-// Whether a constant divides a number, and whether some bits are set: the jump looks itself.
-bool CwSLowerer::JumpOnRest (const Value& value, bool isEqual, std::int32_t number, Label& target)
-{
-    constexpr std::int64_t end = CwSNowhere;
-    const CwSInstruction* const last = Newest ();
-    if (!last || last->a != value.place || value.place < firstTemporary_)
-        return false;
-    const CwSInstruction rest = *last;
-    if (number == 0 && (rest.op == CwSOp::AndIK || rest.op == CwSOp::RestIK) && fitsSmall (rest.k))
-    {
-        Withdraw ();
-        EmitJump (isEqual ? CwSOp::JumpNoBits : CwSOp::JumpBits, target, rest.b, 0,
-                  static_cast<std::int32_t> (rest.k));
-    }
-    else if (rest.op == CwSOp::ModIK && rest.k > 0 && rest.k < end)
-    {
-        Withdraw ();
-        EmitJump (isEqual ? CwSOp::JumpModEqualK : CwSOp::JumpModNotEqualK, target, rest.b,
-                  static_cast<CwSPlace> (rest.k), number);
-    }
-    else
-        return false;
-    return true;
-}
-
-// "Not a number" counts as equal, which is why "not less" is "greater or equal" here as well.
-void CwSLowerer::JumpOnFloats (Value left, Value right, CwSOperator op, Label& target)
-{
-    using Operator = CwSOperator;
-    if (right.literal)
-    {
-        const auto bits = std::bit_cast<std::uint64_t> (right.Real ()); // in b, c and `small`
-        EmitJump (op == Operator::Less        ? CwSOp::JumpLessFK
-                  : op == Operator::LessEqual ? CwSOp::JumpLessEqualFK
-                  : op == Operator::Greater   ? CwSOp::JumpGreaterFK
-                                              : CwSOp::JumpGreaterEqualFK,
-                  target, AsFloat (left), static_cast<CwSPlace> (bits >> 32), static_cast<std::int32_t> (bits),
-                  static_cast<CwSPlace> (bits >> 48));
-        return;
-    }
-    if (op == Operator::Greater || op == Operator::GreaterEqual)
-    {
-        std::swap (left, right);
-        op = CwSMirrored (op);
-    }
-    const CwSPlace a = AsFloat (left), b = AsFloat (right);
-    EmitJump (op == Operator::Less ? CwSOp::JumpLessF : CwSOp::JumpLessEqualF, target, a, b);
+    code_.JumpOnNumbers (when ? node.op : negated (node.op), left, right, isFloat, target);
 }

@@ -12,16 +12,17 @@ void CwSLowerer::Lower (CwSStmnts statements)
 
 void CwSLowerer::Lower (const CwSStmnt& statement)
 {
-    const At at (*this, statement);
-    const Temporaries used (*this);
-    const std::size_t number = body_->statements.size ();
-    body_->statements.push_back ({Here (), 0, &statement});
+    const At at (code_, statement);
+    const Temporaries used (code_);
+    std::vector<CwSBody::Statement>& statements = code_.Body ().statements;
+    const std::size_t number = statements.size ();
+    statements.push_back ({code_.Here (), 0, &statement});
     if (machine_.IsDebugged ())
-        Emit (CwSOp::Debug);
+        code_.Emit (CwSOp::Debug);
 
     CwSPlace note = CwSNowhere;
     if (breakOnFinish_ != CwSNowhere)
-        Emit (CwSOp::FinishNote, note = ReserveNumber ());
+        code_.Emit (CwSOp::FinishNote, note = code_.ReserveNumber ());
 
     switch (statement.type)
     {
@@ -59,15 +60,15 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
     case CwSStmntKind::EndAll:
         ForbidInCallback (14709, {"Die Anweisung END kann nicht innerhalb von Callbacks verwendet werden.",
                                   "Statement END cannot be used within callbacks."});
-        Emit (CwSOp::End, statement.type == CwSStmntKind::EndAll);
+        code_.Emit (CwSOp::End, statement.type == CwSStmntKind::EndAll);
         break;
     }
 
     if (note != CwSNowhere)
-        Emit (CwSOp::FinishCheck, note, breakOnFinish_, 0);
-    if (body_->statements[number].from == Here ())
-        Emit (CwSOp::Nop);
-    body_->statements[number].to = Here ();
+        code_.Emit (CwSOp::FinishCheck, note, breakOnFinish_, 0);
+    if (statements[number].from == code_.Here ())
+        code_.Emit (CwSOp::Nop);
+    statements[number].to = code_.Here ();
 }
 
 // ---- Choices and loops
@@ -82,73 +83,24 @@ void CwSLowerer::LowerIf (const CwSIf& node)
                     &part == node.parts.data () ? CwSProfiled::If : CwSProfiled::ElseIf);
         Lower (part.statements);
         if (&part != &node.parts.back () || !node.elsePart.empty ())
-            EmitJump (CwSOp::Jump, end);
-        Bind (next);
+            code_.EmitJump (CwSOp::Jump, end);
+        code_.Bind (next);
     }
     Lower (node.elsePart);
-    Bind (end);
+    code_.Bind (end);
 }
 
 void CwSLowerer::LowerSelect (const CwSSelect& node)
 {
     const CwSPlace started = StartStep ();
-    Temporaries used (*this);
+    Temporaries used (code_);
     const Value selector = Lower (*node.selector);
     EndStep (started, CwSProfiled::Select);
     RestartStep (started);
     std::vector<Label> labels (node.cases.size ());
     std::vector<const CwSValue*> values (node.cases.size ()); // those that are known
-    struct TextCase
-    {
-        CwSTextChoices* choices;
-        std::size_t position, label;
-        std::int32_t at;
-    };
-    std::vector<TextCase> texts;
     for (std::size_t i = 0; i < node.cases.size (); ++i)
-    {
-        const CwSExpr& condition = *node.cases[i].condition;
-        const At at (*this, condition);
-        Temporaries compared (*this);
-        Value value;
-        if (condition.kind == CwSNodeKind::Lit && condition.As<CwSLit> ().type != CwSLitKind::ValueList)
-            value = Literal (CwSLiteralValue (condition.As<CwSLit> ()));
-        else if (condition.kind == CwSNodeKind::VarAccess && condition.As<CwSVarAccess> ().IsPlain () &&
-                 IsConstant (condition.As<CwSVarAccess> ().elements[0].name))
-            value = Lower (condition);
-        else
-        {
-            Raise (14716,
-                   {"Innerhalb der CASE-Anweisung muss ein konstanter Wert angegeben werden; Ausdrücke, "
-                    "Funktionsaufrufe, Variablen usw. sind an dieser Position nicht erlaubt",
-                    "Within the CASE statement a constant value must be provided; expressions, function calls, "
-                    "variables etc. are not allowed at this position"});
-            continue;
-        }
-        values[i] = value.literal;
-        const std::int64_t number = value.literal && value.Is (CwSType::Integer) ? value.literal->GetInteger () : 0;
-        if (selector.Is (CwSType::Integer) && value.Is (CwSType::Integer) && number == std::int32_t (number))
-        {
-            EmitJump (CwSOp::JumpEqualK, labels[i], AsNumber (selector), 0, static_cast<std::int32_t> (number));
-            continue;
-        }
-        if (selector.Is (CwSType::String) && !selector.literal && value.literal && value.Is (CwSType::String))
-        {
-            if (texts.empty () || texts.back ().at + 1 != Here ())
-                EmitP (CwSOp::SelectText, &body_->choices.emplace_back (), selector.place);
-            CwSTextChoices& choices = body_->choices.back ();
-            const CwSText& text = value.literal->GetText ();
-            texts.push_back ({&choices, choices.size (), i, Here () - 1});
-            choices.push_back ({&text, text.Hash (), 0});
-            continue;
-        }
-        // The selector is used again, so the comparison only looks at it.
-        Value left = selector;
-        left.isOwned = false;
-        const Value result = General (CwSOp::Compare, CwSOperator::Equal, left, value, compared, CwSType::Bool);
-        EmitJump (CwSOp::JumpTrue, labels[i], result.place);
-    }
-
+        values[i] = JumpOnCase (selector, *node.cases[i].condition, labels[i], i == 0);
     if (CwSCheck* const check = Check ())
         check->Cases (node, values);
 
@@ -157,19 +109,56 @@ void CwSLowerer::LowerSelect (const CwSSelect& node)
     {
         used.GiveBack ();
         EndStep (started, CwSProfiled::Case);
-        Free (selector);
+        code_.Free (selector);
         Lower (statements);
     };
     lowerPart (node.defaultPart);
     for (std::size_t i = 0; i < node.cases.size (); ++i)
     {
-        EmitJump (CwSOp::Jump, end);
-        Bind (labels[i]);
+        code_.EmitJump (CwSOp::Jump, end);
+        code_.Bind (labels[i]);
         lowerPart (node.cases[i].statements);
     }
-    Bind (end);
-    for (const TextCase& text : texts)
-        (*text.choices)[text.position].distance = labels[text.label].target - text.at;
+    code_.Bind (end);
+}
+
+// What a CASE stands for: a constant. Nothing after an error that is raised.
+std::optional<CwSLowerer::Value> CwSLowerer::CaseValue (const CwSExpr& condition)
+{
+    if (condition.kind == CwSNodeKind::Lit && condition.As<CwSLit> ().type != CwSLitKind::ValueList)
+        return code_.Literal (CwSLiteralValue (condition.As<CwSLit> ()));
+    if (condition.kind == CwSNodeKind::VarAccess && condition.As<CwSVarAccess> ().IsPlain () &&
+        IsConstant (condition.As<CwSVarAccess> ().elements[0].name))
+        return Lower (condition);
+    Raise (14716, {"Innerhalb der CASE-Anweisung muss ein konstanter Wert angegeben werden; Ausdrücke, "
+                   "Funktionsaufrufe, Variablen usw. sind an dieser Position nicht erlaubt",
+                   "Within the CASE statement a constant value must be provided; expressions, function calls, "
+                   "variables etc. are not allowed at this position"});
+    return std::nullopt;
+}
+
+// Gives the value to compare with, if it is known.
+const CwSValue* CwSLowerer::JumpOnCase (const Value& selector, const CwSExpr& condition, Label& target, bool isFirst)
+{
+    const At at (code_, condition);
+    Temporaries compared (code_);
+    const auto value = CaseValue (condition);
+    if (!value)
+        return nullptr;
+    const std::int64_t number = value->literal && value->Is (CwSType::Integer) ? value->literal->GetInteger () : 0;
+    if (selector.Is (CwSType::Integer) && value->Is (CwSType::Integer) && number == std::int32_t (number))
+        code_.EmitJump (CwSOp::JumpEqualK, target, code_.AsNumber (selector), 0, static_cast<std::int32_t> (number));
+    else if (selector.Is (CwSType::String) && !selector.literal && value->literal && value->Is (CwSType::String))
+        code_.JumpOnText (selector.place, value->literal->GetText (), target, isFirst);
+    else
+    {
+        // The selector is used again, so the comparison only looks at it.
+        Value left = selector;
+        left.isOwned = false;
+        const Value result = General (CwSOp::Compare, CwSOperator::Equal, left, *value, compared, CwSType::Bool);
+        code_.EmitJump (CwSOp::JumpTrue, target, result.place);
+    }
+    return value->literal;
 }
 
 // The condition stands at the end, wherever the script has it: one instruction tests it and goes back. One that comes
@@ -182,21 +171,21 @@ void CwSLowerer::LowerLoop (const CwSLoop& node)
     if (isFirst && !Check ())
         JumpOnStep (*node.body.condition, !isWhile, end, CwSProfiled::Loop);
     else
-        Emit (CwSOp::Nop); // the statement's own: the loop does not come back to it
-    Bind (start);
+        code_.Emit (CwSOp::Nop); // the statement's own: the loop does not come back to it
+    code_.Bind (start);
     loops_.push_back ({false, &end, cleanups_.size ()});
     Lower (node.body.statements);
     if (node.type == CwSLoopKind::Endless)
-        EmitJump (CwSOp::Jump, start);
+        code_.EmitJump (CwSOp::Jump, start);
     else
         JumpOnStep (*node.body.condition, isWhile, start, CwSProfiled::Loop);
-    Bind (end);
+    code_.Bind (end);
     loops_.pop_back ();
 }
 
 void CwSLowerer::LowerFor (const CwSFor& node)
 {
-    const At at (*this, node);
+    const At at (code_, node);
     if (node.declaration) // a first value that is no constant could ask for it
         Declare (*node.declaration, node.type == CwSForKind::Count && SingleLiteral (*node.start));
     const std::string_view name = StripStructNameSuffix (node.variable);
@@ -228,7 +217,7 @@ void CwSLowerer::LowerFor (const CwSFor& node)
 void CwSLowerer::Forget (const Variable& variable)
 {
     if (!CwSIsNumber (variable.type.Type ()))
-        EmitP (CwSOp::AssignK, Literal ({}).literal, variable.place);
+        code_.EmitP (CwSOp::AssignK, code_.Literal ({}).literal, variable.place);
 }
 
 void CwSLowerer::LowerForCondition (const CwSFor& node, Label& end)
@@ -237,92 +226,15 @@ void CwSLowerer::LowerForCondition (const CwSFor& node, Label& end)
         JumpOn (*node.condition, !node.isWhile, end);
 }
 
-namespace
-{
-// How many places a calculation reads that nothing can stop, from b on; -1 for all other instructions.
-int readPlaces (CwSOp op) noexcept
-{
-    switch (op)
-    {
-    case CwSOp::LoadK: return 0;
-    case CwSOp::AddIK:
-    case CwSOp::SubIK:
-    case CwSOp::MulIK:
-    case CwSOp::DivIK:
-    case CwSOp::ModIK:
-    case CwSOp::ShareIK:
-    case CwSOp::RestIK:
-    case CwSOp::MulAddKK: return 1;
-    case CwSOp::AddI:
-    case CwSOp::SubI:
-    case CwSOp::MulI:
-    case CwSOp::MulAddIK: return 2;
-    default: return -1;
-    }
-}
-}
-
-// Whether the code only calculates, and gives the same before and after the counter has gone on.
-bool CwSLowerer::IsRepeatable (std::int32_t from, std::int32_t to, CwSPlace counter) const
-{
-    return std::all_of (body_->code.begin () + from, body_->code.begin () + to,
-                        [&] (const CwSInstruction& one)
-                        {
-                            switch (one.op)
-                            {
-                            case CwSOp::Length: return !one.c; // of a variable
-                            case CwSOp::CountIn:
-                            case CwSOp::AtGlobal:
-                            case CwSOp::Count:
-                            case CwSOp::GetGlobal: return true;
-                            default: break;
-                            }
-                            const int read = readPlaces (one.op);
-                            return read >= 0 && !(read > 0 && one.b == counter) && !(read > 1 && one.c == counter);
-                        });
-}
-
-// Whether it gives the same behind the body of the loop too, since nothing there changes the variables that it reads.
-bool CwSLowerer::IsFixed (std::int32_t from, std::int32_t to) const
-{
-    const auto isChanged = [&] (CwSPlace place)
-    {
-        const auto changes = [&] (const CwSInstruction& one)
-        {
-            const bool isJump = one.op >= CwSOp::Jump && one.op <= CwSOp::JumpGreaterEqualFK;
-            return (one.a == place && !isJump) || (one.op == CwSOp::EachNext && one.c == place);
-        };
-        return place < firstTemporary_ && (place == body_->lastErrorNumber ||
-                                           std::any_of (body_->code.begin () + to, body_->code.end (), changes));
-    };
-    return !machine_.IsDebugged () && std::all_of (body_->code.begin () + from, body_->code.begin () + to,
-                                                   [&] (const CwSInstruction& one)
-                                                   {
-                                                       const int read = readPlaces (one.op);
-                                                       return read >= 0 && !(read > 0 && isChanged (one.b)) &&
-                                                              !(read > 1 && isChanged (one.c));
-                                                   });
-}
-
-void CwSLowerer::Repeat (std::int32_t from, std::int32_t to)
-{
-    for (std::int32_t i = from; i < to; ++i)
-    {
-        const At at (*this, *body_->nodes[i]);
-        const CwSInstruction instruction = body_->code[i];
-        body_->code[Emit (instruction.op)] = instruction;
-    }
-}
-
 void CwSLowerer::LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end)
 {
-    const auto from = Here ();
+    const auto from = code_.Here ();
     loops_.push_back ({true, &end, cleanups_.size ()});
     Lower (node.body);
     loops_.pop_back ();
     if (!node.declaration) // nobody sees the others afterwards
-        body_->regions.push_back (
-            {from, Here (), global, CwSBody::RegionKind::Pass, count.counter, count.isOne ? CwSNowhere : count.step});
+        code_.Body ().regions.push_back ({from, code_.Here (), global, CwSBody::RegionKind::Pass, count.counter,
+                                          count.isOne ? CwSNowhere : count.step});
 }
 
 // Most loops have a local variable and an end that only has to be calculated, by the code since `from`. Doing that once
@@ -330,63 +242,63 @@ void CwSLowerer::LowerPasses (const CwSFor& node, const Count& count, std::int32
 void CwSLowerer::LowerPlainCount (const CwSFor& node, const Count& count, const Value& last, CwSPlace lastPlace,
                                   std::int32_t from, Label& end)
 {
-    const std::int32_t to = Here ();
+    const std::int32_t to = code_.Here ();
     const std::int64_t number = last.literal ? last.literal->GetInteger () : 0;
     const auto small = static_cast<std::int32_t> (number);
     const bool isSmall = last.literal && count.isOne && number == small;
     const CwSPlace bound = last.literal && !isSmall ? lastPlace : last.place;
     if (last.literal && !isSmall)
-        EmitK (CwSOp::LoadK, number, bound);
+        code_.EmitK (CwSOp::LoadK, number, bound);
     const CwSLit* const first = SingleLiteral (*node.start);
     const bool isEntered = isSmall && first && first->type == CwSLitKind::Integer && first->integer <= small;
     if (isSmall && !isEntered)
-        EmitJump (CwSOp::JumpGreaterK, end, count.counter, 0, small);
+        code_.EmitJump (CwSOp::JumpGreaterK, end, count.counter, 0, small);
     else if (!isSmall && count.isOne)
-        EmitJump (CwSOp::JumpLess, end, bound, count.counter);
+        code_.EmitJump (CwSOp::JumpLess, end, bound, count.counter);
     else if (!isSmall)
-        EmitJump (CwSOp::ForTest, end, count.counter, bound, 0, count.step);
+        code_.EmitJump (CwSOp::ForTest, end, count.counter, bound, 0, count.step);
 
     Label start;
-    Bind (start);
+    code_.Bind (start);
     LowerPasses (node, count, -1, end);
-    if (last.place != lastPlace || !IsFixed (from, to))
-        Repeat (from, to);
+    if (last.place != lastPlace || machine_.IsDebugged () || !code_.IsFixed (from, to))
+        code_.Repeat (from, to);
     if (isSmall)
-        EmitJump (CwSOp::ForNextK, start, count.counter, 0, small);
+        code_.EmitJump (CwSOp::ForNextK, start, count.counter, 0, small);
     else if (count.isOne)
-        EmitJump (CwSOp::ForNext, start, count.counter, bound);
+        code_.EmitJump (CwSOp::ForNext, start, count.counter, bound);
     else
-        EmitJump (CwSOp::ForNextStep, start, count.counter, bound, 0, count.step);
-    Bind (end);
+        code_.EmitJump (CwSOp::ForNextStep, start, count.counter, bound, 0, count.step);
+    code_.Bind (end);
 }
 
 void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 {
     // A global variable is read and written around each test.
-    const CwSPlace counter = variable.global ? LastingNumber () : variable.place;
+    const CwSPlace counter = variable.global ? code_.LastingNumber () : variable.place;
     const auto load = [&]
     {
         if (!variable.global)
             return;
-        EmitP (CwSOp::AtGlobal, &variable.global->value);
-        EmitEnd (CwSOp::GetNumber, counter);
+        code_.EmitP (CwSOp::AtGlobal, &variable.global->value);
+        code_.EmitEnd (CwSOp::GetNumber, counter);
     };
     const auto store = [&]
     {
         if (!variable.global)
             return;
-        EmitP (CwSOp::AtGlobal, &variable.global->value);
-        EmitEnd (CwSOp::SetNumber, counter);
+        code_.EmitP (CwSOp::AtGlobal, &variable.global->value);
+        code_.EmitEnd (CwSOp::SetNumber, counter);
     };
 
     const CwSPlace started = StartStep ();
-    Temporaries used (*this);
+    Temporaries used (code_);
     Into (*node.start, CwSType::Integer, counter);
     used.GiveBack ();
     store ();
     const CwSLit* const step = node.step ? SingleLiteral (*node.step) : nullptr;
     const bool isOne = !node.step || (step && step->type == CwSLitKind::Integer && step->integer == 1);
-    const Count count {counter, LastingNumber (), isOne};
+    const Count count {counter, code_.LastingNumber (), isOne};
     if (!isOne)
         Into (*node.step, CwSType::Integer, count.step);
     used.GiveBack ();
@@ -394,13 +306,13 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 
     // The end is read anew for each pass.
     Label test, end;
-    const CwSPlace lastPlace = variable.global ? ReserveNumber () : LastingNumber ();
-    Bind (test);
+    const CwSPlace lastPlace = variable.global ? code_.ReserveNumber () : code_.LastingNumber ();
+    code_.Bind (test);
     RestartStep (started);
-    const std::int32_t from = Here ();
+    const std::int32_t from = code_.Here ();
     const Value last = Lower (*node.end, lastPlace);
     if (!variable.global && !node.condition && started == CwSNowhere && last.Is (CwSType::Integer) &&
-        IsRepeatable (from, Here (), counter))
+        code_.IsRepeatable (from, code_.Here (), counter))
     {
         used.GiveBack ();
         return LowerPlainCount (node, count, last, lastPlace, from, end);
@@ -408,28 +320,28 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 
     Put (last, CwSType::Integer, lastPlace);
     if (isOne)
-        EmitK (CwSOp::LoadK, 1, count.step);
-    const auto global = Here (); // where the code gets at the variable
+        code_.EmitK (CwSOp::LoadK, 1, count.step);
+    const auto global = code_.Here (); // where the code gets at the variable
     load ();
-    EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, count.step);
+    code_.EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, count.step);
     used.GiveBack ();
     LowerForCondition (node, end);
     EndStep (started, CwSProfiled::For);
     LowerPasses (node, count, variable.global ? global : -1, end);
     load ();
-    EmitJump (CwSOp::ForStep, end, counter, count.step);
+    code_.EmitJump (CwSOp::ForStep, end, counter, count.step);
     store ();
-    EmitJump (CwSOp::Jump, test);
-    Bind (end);
+    code_.EmitJump (CwSOp::Jump, test);
+    code_.Bind (end);
 }
 
 void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
 {
-    const CwSPlace container = LastingValue ();
-    const CwSPlace position = LastingNumber ();
-    LastingNumber (); // the count, beside the position
+    const CwSPlace container = code_.LastingValue ();
+    const CwSPlace position = code_.LastingNumber ();
+    code_.LastingNumber (); // the count, beside the position
     const CwSPlace started = StartStep ();
-    Temporaries used (*this);
+    Temporaries used (code_);
     const bool isRepository = node.type == CwSForKind::Repository;
 
     const Value value = isRepository ? Value {variable.type, variable.place} : Lower (*node.container);
@@ -437,58 +349,57 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
                           : value.type->Type () == CwSType::Map ? Type (value.type->GetKeyType ())
                           : value.type->IsGenericContainer ()   ? Type ()
                                                                 : Type (value.type->GetElementType ());
-    const CwSPlace taken = ReserveValue ();
+    const CwSPlace taken = code_.ReserveValue ();
     if (isRepository && variable.global)
     {
-        EmitP (CwSOp::AtGlobal, &variable.global->value);
-        Emit (CwSOp::GetValue, taken);
+        code_.EmitP (CwSOp::AtGlobal, &variable.global->value);
+        code_.Emit (CwSOp::GetValue, taken);
     }
     else
-        PutTagged (value, taken);
-    Emit (CwSOp::AssignTaken, container, taken);
+        code_.PutTagged (value, taken);
+    code_.Emit (CwSOp::AssignTaken, container, taken);
     if (node.startNode)
         Into (*node.startNode, CwSType::Integer, position);
-    const CwSEach& each =
-        body_->loops.emplace_back (CwSEach {variable.type, node.startNode != nullptr, isRepository});
-    EmitP (CwSOp::EachStart, &each, container, position);
+    const CwSEach& each = code_.Keep (CwSEach {variable.type, node.startNode != nullptr, isRepository});
+    code_.EmitP (CwSOp::EachStart, &each, container, position);
     if (CwSCheck* const check = isRepository ? nullptr : Check ())
         check->Each (Seen (value), each);
     used.GiveBack ();
     EndStep (started, CwSProfiled::ForStart);
 
     Label start, body, end;
-    Bind (start);
+    code_.Bind (start);
     RestartStep (started);
     if (isRepository) // whose condition looks at the line of the pass
     {
-        EmitJump (CwSOp::EachNext, end, container, position);
+        code_.EmitJump (CwSOp::EachNext, end, container, position);
         LowerForCondition (node, end);
     }
     else
     {
         // A condition sees the variable of the pass before, but is only looked at when there is a further element.
         const bool isDirect = !node.condition && IsSame (elements, variable.type) && !variable.global;
-        const CwSPlace element = isDirect ? variable.place : ReserveValue ();
+        const CwSPlace element = isDirect ? variable.place : code_.ReserveValue ();
         const CwSEachTo to = !isDirect                             ? CwSEachTo::Temporary
                              : CwSIsNumber (variable.type.Type ()) ? CwSEachTo::Number
                                                                    : CwSEachTo::Variable;
-        EmitJump (CwSOp::EachNext, end, container, position, static_cast<std::int32_t> (to), element);
-        Bind (body);
+        code_.EmitJump (CwSOp::EachNext, end, container, position, static_cast<std::int32_t> (to), element);
+        code_.Bind (body);
         if (!isDirect)
         {
-            const Value found = Temporary (std::nullopt, element);
+            const Value found = code_.Temporary (std::nullopt, element);
             if (node.condition)
             {
                 Label pass;
                 JumpOn (*node.condition, node.isWhile, pass);
-                Emit (CwSOp::Free, element);
-                EmitJump (CwSOp::Jump, end);
-                Bind (pass);
+                code_.Emit (CwSOp::Free, element);
+                code_.EmitJump (CwSOp::Jump, end);
+                code_.Bind (pass);
             }
             if (variable.global)
             {
-                EmitP (CwSOp::AtGlobal, &variable.global->value);
-                Emit (CwSOp::SetAny, element, true);
+                code_.EmitP (CwSOp::AtGlobal, &variable.global->value);
+                code_.Emit (CwSOp::SetAny, element, true);
             }
             else
                 Store (found, variable);
@@ -499,19 +410,19 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     loops_.push_back ({true, &end, cleanups_.size ()});
     Lower (node.body);
     loops_.pop_back ();
-    if (const CwSInstruction first = body_->code[start.target]; first.op == CwSOp::EachNext && !isRepository)
-        EmitJump (CwSOp::EachAgain, body, first.a, first.b, first.jump.small, first.c);
+    if (isRepository)
+        code_.EmitJump (CwSOp::Jump, start);
     else
-        EmitJump (CwSOp::Jump, start);
-    Bind (end);
-    EmitP (CwSOp::AssignK, Literal ({}).literal, container);
+        code_.EmitAgain (start, body);
+    code_.Bind (end);
+    code_.EmitP (CwSOp::AssignK, code_.Literal ({}).literal, container);
 }
 
 void CwSLowerer::LowerBlock (const CwSBlock& node)
 {
     for (const CwSVarDecl* local : node.locals)
     {
-        const At at (*this, *local);
+        const At at (code_, *local);
         Declare (*local, IsSetFirst (*local));
     }
     Lower (node.statements);
