@@ -368,7 +368,7 @@ bool CwSCheck::FirstValue (const CwSVarDecl& declaration, CwSValue& value)
         value.InitFromType (declaration.type);
         return true;
     }
-    CwSLowerValue (machine_, *declaration.value, declaration.type);
+    CwSLowerer (machine_, nullptr).FirstValue (*declaration.value, declaration.type);
     const CwSExpr& expression = *declaration.value;
     if (expression.kind != CwSNodeKind::Lit || expression.As<CwSLit> ().type == CwSLitKind::ValueList)
         return true;

@@ -51,20 +51,6 @@ CwSInstruction& CwSEmitter::Emit (CwSOp op, CwSPlace a, CwSPlace b, CwSPlace c)
     return body_->code.emplace_back (CwSInstruction {op, a, b, c, {}});
 }
 
-CwSInstruction& CwSEmitter::EmitK (CwSOp op, std::int64_t k, CwSPlace a, CwSPlace b, CwSPlace c)
-{
-    CwSInstruction& instruction = Emit (op, a, b, c);
-    instruction.k = k;
-    return instruction;
-}
-
-CwSInstruction& CwSEmitter::EmitP (CwSOp op, const void* p, CwSPlace a, CwSPlace b, CwSPlace c)
-{
-    CwSInstruction& instruction = Emit (op, a, b, c);
-    instruction.p = p;
-    return instruction;
-}
-
 void CwSEmitter::EmitJump (CwSOp op, Label& target, CwSPlace a, CwSPlace b, std::int32_t small, CwSPlace c)
 {
     if (op == CwSOp::JumpTrue || op == CwSOp::JumpFalse)
@@ -85,8 +71,8 @@ void CwSEmitter::JumpOnText (CwSPlace value, const CwSText& text, Label& target,
     choices.push_back ({&text, text.Hash (), 0});
 }
 
-// Back to where a loop over a container begins. What looks for the next element there is done here as well, and leads to
-// the body at once.
+// Back to where a loop over a container begins. What looks for the next element there is done here as well, and leads
+// to the body at once.
 void CwSEmitter::EmitAgain (Label& start, Label& body)
 {
     const CwSInstruction first = body_->code[start.target];
@@ -313,7 +299,7 @@ CwSPlace CwSEmitter::AsFloat (const Value& value)
 {
     const CwSPlace place = value.Is (CwSType::Float) && !value.literal ? value.place : ReserveNumber ();
     if (value.literal)
-        EmitK (CwSOp::LoadK, 0, place).f = value.Real ();
+        Emit (CwSOp::LoadK, place).f = value.Real ();
     else if (value.Is (CwSType::Integer))
         Emit (CwSOp::ToFloat, place, value.place);
     return place;

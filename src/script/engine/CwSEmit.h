@@ -1,8 +1,9 @@
 // Writes typed register code: lowering says what comes next, with values whose places and types it knows.
 //
 // Each time, the newest instruction is looked at first, since it can often do the new work as well: a comparison jumps
-// itself, a product takes what is added to it, a step to an element also reads the number that lies there. None can
-// where a jump leads to behind it, so whoever lets one lead here says so, by a label or by Land.
+// itself, a product takes what is added to it, a step to an element also reads the number that lies there. That would
+// be wrong where the code gets behind the newest instruction by another way as well. So jumps go through labels, which
+// note where one leads; what goes on somewhere without a label says so with Land.
 //
 // Results that nobody has a place for go to temporaries, which are used like a stack; a temporary that holds a share of
 // something is listed as held until an instruction takes it over, so that an error can release it. `Temporaries` gives
@@ -130,8 +131,11 @@ public:
     }
     const CwSObject* Node () const noexcept { return node_; }
     CwSInstruction& Emit (CwSOp op, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
-    CwSInstruction& EmitK (CwSOp op, std::int64_t k, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
-    CwSInstruction& EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0);
+    void EmitK (CwSOp op, std::int64_t k, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0)
+    {
+        Emit (op, a, b, c).k = k;
+    }
+    void EmitP (CwSOp op, const void* p, CwSPlace a = 0, CwSPlace b = 0, CwSPlace c = 0) { Emit (op, a, b, c).p = p; }
     void EmitJump (CwSOp op, Label& target, CwSPlace a = 0, CwSPlace b = 0, std::int32_t small = 0, CwSPlace c = 0);
     void JumpOnText (CwSPlace value, const CwSText& text, Label& target, bool isFirst);
     void Bind (Label& label);
@@ -154,11 +158,6 @@ public:
     void KeepApart (CwSPlace wanted);
     CwSPlace ResultPlace (Temporaries& used, CwSPlace wanted);
     void Hold (CwSPlace place);
-    void Drop (const Value& value) // an instruction has taken it over
-    {
-        if (value.isOwned)
-            Unhold (value.place);
-    }
     void Free (const Value& value) // the last use of its temporaries
     {
         if (value.isOwned)
@@ -210,6 +209,11 @@ private:
     CwSInstruction* Newest (CwSOp op, CwSPlace a) noexcept;
     void Withdraw ();
     void Unhold (CwSPlace place);
+    void Drop (const Value& value) // an instruction has taken it over
+    {
+        if (value.isOwned)
+            Unhold (value.place);
+    }
     bool IsReached (CwSOp op, CwSPlace key);
 
     void JumpAtOnce (CwSPlace tested, bool when);

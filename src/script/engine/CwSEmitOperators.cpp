@@ -86,9 +86,9 @@ CwSPlace CwSEmitter::CalculateReal (CwSOperator op, const Value& left, const Val
     const bool hasConstant = right.literal && op != Operator::Mod && (op != Operator::Divide || right.Real () != 0);
     const CwSPlace b = hasConstant ? 0 : AsFloat (right), place = ResultPlace (used, wanted);
     if (isInto)
-        EmitK (CwSOp::IntoKF, 0, place, b).f = left.Real ();
+        Emit (CwSOp::IntoKF, place, b).f = left.Real ();
     else if (hasConstant)
-        EmitK (instructionFor (op, CwSOp::AddFK, 2), 0, place, a).f = right.Real ();
+        Emit (instructionFor (op, CwSOp::AddFK, 2), place, a).f = right.Real ();
     else
         Emit (instructionFor (op, CwSOp::AddF, 3), place, a, b);
     TakeReal ();

@@ -1,10 +1,10 @@
 #include "script/engine/CwSLower.h"
 
 #include "base/CuStr.h"
-#include "script/engine/CwSCalculation.h"
 #include "script/parser/CwSWalkTree.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace
 {
@@ -78,17 +78,16 @@ std::unique_ptr<CwSBody> CwSLowerFunction (CwSMachine& machine, CwSScriptFunctio
     return CwSLowerer (machine, &function).Function ();
 }
 
-std::unique_ptr<CwSBody> CwSLowerExpression (CwSMachine& machine, const CwSExpr& expression)
-{
-    return CwSLowerer (machine, nullptr).Expression (expression);
-}
-
-void CwSLowerValue (CwSMachine& machine, const CwSExpr& expression, CwSTypeDesc type)
-{
-    CwSLowerer (machine, nullptr).FirstValue (expression, type);
-}
-
 CwSLowerer::CwSLowerer (CwSMachine& machine, CwSScriptFunction* function) : machine_ (machine), function_ (function)
+{
+}
+
+CwSLowerer::CwSLowerer (CwSLowerer&& before)
+    : machine_ (before.machine_),
+      function_ (before.function_),
+      firstUses_ (std::move (before.firstUses_)),
+      named_ (before.named_),
+      known_ (before.named_)
 {
 }
 
@@ -126,67 +125,8 @@ std::unique_ptr<CwSBody> CwSLowerer::Watch (const CwSExpr& expression, const CwS
 std::unique_ptr<CwSBody> CwSLowerer::Function ()
 {
     const std::size_t found = machine_.check ? machine_.check->messages.size () : 0;
-    // The first pass may find system variables that the function names.
-    do
-    {
-        known_ = named_;
-        if (machine_.check)
-            machine_.check->messages.resize (found);
-        if (!Setup ())
-            break;
-        Prologue ();
-        const CwSFunc& node = *function_->node;
-
-        Cleanup cleanup;
-        const std::int32_t from = code_.Here ();
-        if (!node.finallyPart.empty ())
-        {
-            cleanup.state = code_.LastingNumber ();
-            code_.EmitK (CwSOp::LoadK, 0, cleanup.state);
-            cleanups_.push_back (&cleanup);
-        }
-        Lower (node.body);
-        code_.Bind (functionEnd_);
-        if (!node.finallyPart.empty ())
-            FinallyPart (cleanup, from);
-
-        const At at (code_, node);
-        if (node.result.Type () != CwSType::Void && !machine_.check)
-            Raise (14648, CwSNoResult, StripStructNameSuffix (node.name), node.result.GetName ());
-        code_.Emit (CwSOp::ReturnNothing);
-        if (!functionReturn_.jumps.empty ())
-        {
-            code_.Bind (functionReturn_);
-            EmitReturn (resultPlace_ == CwSNowhere ? 0 : resultPlace_);
-        }
-        Undeclare (variables_.size ());
-        code_.FitValues ();
-    } while (named_ & ~known_);
-
-    if (code_.IsTooLarge ())
-    {
-        code_ = CwSEmitter (*function_, 0, 0);
-        const At at (code_, *function_->node);
-        Raise (14644, {"Die Funktion \"[*]\" ist zu groß", "The function \"[*]\" is too large"},
-               StripStructNameSuffix (function_->node->name));
-    }
-    return code_.Take ();
-}
-
-bool CwSLowerer::Setup ()
-{
-    const CwSFunc& node = *function_->node;
-    variables_.clear ();
-    places_.clear ();
-    indexed_ = 0;
-    loops_.clear ();
-    cleanups_.clear ();
-    functionEnd_ = {};
-    functionReturn_ = {};
-    resultPlace_ = breakOnFinish_ = CwSNowhere;
-    finallyEnd_ = finallyReturn_ = nullptr;
-
     // What the function names, what clean-up parts keep; then what the declarations and statements need.
+    const CwSFunc& node = *function_->node;
     const bool hasFinally = !node.finallyPart.empty ();
     PlaceCount count;
     count.values = bool (known_ & LastErrorText) + bool (known_ & Scope) + 2 * hasFinally;
@@ -196,7 +136,49 @@ bool CwSLowerer::Setup ()
     count.VisitStmntList (node.finallyPart);
 
     code_ = CwSEmitter (*function_, count.values, count.numbers);
-    return !code_.IsTooLarge ();
+    if (!code_.IsTooLarge ())
+        LowerWhole (node);
+    if (code_.IsTooLarge ())
+    {
+        code_ = CwSEmitter (*function_, 0, 0);
+        const At at (code_, node);
+        Raise (14644, {"Die Funktion \"[*]\" ist zu groß", "The function \"[*]\" is too large"},
+               StripStructNameSuffix (node.name));
+    }
+    if (named_ == known_)
+        return code_.Take ();
+    if (machine_.check)
+        machine_.check->messages.resize (found);
+    return CwSLowerer (std::move (*this)).Function ();
+}
+
+void CwSLowerer::LowerWhole (const CwSFunc& node)
+{
+    Prologue ();
+    Cleanup cleanup;
+    const std::int32_t from = code_.Here ();
+    if (!node.finallyPart.empty ())
+    {
+        cleanup.state = code_.LastingNumber ();
+        code_.EmitK (CwSOp::LoadK, 0, cleanup.state);
+        cleanups_.push_back (&cleanup);
+    }
+    Lower (node.body);
+    code_.Bind (functionEnd_);
+    if (!node.finallyPart.empty ())
+        FinallyPart (cleanup, from);
+
+    const At at (code_, node);
+    if (node.result.Type () != CwSType::Void && !machine_.check)
+        Raise (14648, CwSNoResult, StripStructNameSuffix (node.name), node.result.GetName ());
+    code_.Emit (CwSOp::ReturnNothing);
+    if (!functionReturn_.jumps.empty ())
+    {
+        code_.Bind (functionReturn_);
+        EmitReturn (resultPlace_ == CwSNowhere ? 0 : resultPlace_);
+    }
+    Undeclare (variables_.size ());
+    code_.FitValues ();
 }
 
 void CwSLowerer::Prologue ()
@@ -218,11 +200,7 @@ void CwSLowerer::Prologue ()
             Default (parameter, i);
         variables_.push_back ({parameter.name, parameter.type, function_->parameters[i], nullptr, &parameter, 0});
     }
-    for (const CwSVarDecl* local : node.locals)
-    {
-        const At here (code_, *local);
-        Declare (*local, IsSetFirst (*local));
-    }
+    Declare (node.locals);
 }
 
 // For a parameter that the call may have left out. Its first value can name the parameters before it, which have
@@ -241,30 +219,27 @@ void CwSLowerer::Default (const CwSVarDecl& parameter, std::size_t number)
 
 void CwSLowerer::SystemVariables ()
 {
-    const auto add = [&] (SystemVariable which)
+    const auto add = [&] (SystemVariable which, std::int64_t first)
     {
         if (!(known_ & which))
             return CwSNowhere;
         const auto& [name, type] = functionVariables[std::countr_zero (unsigned (which))];
-        const CwSPlace place = CwSIsNumber (type) ? code_.LastingNumber () : code_.LastingValue ();
+        const bool isNumber = CwSIsNumber (type);
+        const CwSPlace place = isNumber ? code_.LastingNumber () : code_.LastingValue ();
         variables_.push_back ({name, type, place, nullptr, nullptr, 0});
+        if (isNumber)
+            code_.EmitK (CwSOp::LoadK, first, place);
+        else
+            code_.EmitP (CwSOp::Init, &code_.Keep (CwSTypeDesc (type)), place);
         return place;
     };
     CwSBody& body = code_.Body ();
-    body.breakOnError = add (BreakOnError);
-    body.lastErrorNumber = add (LastErrorNum);
-    body.lastErrorText = add (LastErrorText);
-    breakOnFinish_ = add (BreakOnFinish);
+    body.breakOnError = add (BreakOnError, 1);
+    body.lastErrorNumber = add (LastErrorNum, 0);
+    body.lastErrorText = add (LastErrorText, 0);
+    breakOnFinish_ = add (BreakOnFinish, 1);
     if (known_ & Scope)
         body.scope = code_.LastingValue ();
-    if (body.breakOnError != CwSNowhere)
-        code_.EmitK (CwSOp::LoadK, 1, body.breakOnError);
-    if (body.lastErrorNumber != CwSNowhere)
-        code_.EmitK (CwSOp::LoadK, 0, body.lastErrorNumber);
-    if (body.lastErrorText != CwSNowhere)
-        code_.EmitP (CwSOp::Init, &code_.Keep (CwSTypeDesc (CwSType::String)), body.lastErrorText);
-    if (breakOnFinish_ != CwSNowhere)
-        code_.EmitK (CwSOp::LoadK, 1, breakOnFinish_);
 }
 
 // ---- Names
@@ -365,6 +340,26 @@ void CwSLowerer::Declare (const CwSVarDecl& declaration, bool isSetLater)
     else if (!isSetLater)
         code_.EmitP (CwSOp::Init, &code_.Keep (declaration.type), place);
     variables_.push_back ({declaration.name, declaration.type, place, nullptr, &declaration, code_.Here ()});
+}
+
+void CwSLowerer::Declare (std::span<CwSVarDecl* const> locals)
+{
+    for (const CwSVarDecl* const local : locals)
+    {
+        const At at (code_, *local);
+        Declare (*local, IsSetFirst (*local));
+    }
+}
+
+// Variables whose part of the function has ended give up what they hold.
+void CwSLowerer::Forget (std::size_t count)
+{
+    for (; count > 0; --count)
+    {
+        if (const Variable& variable = variables_.back (); !CwSIsNumber (variable.type.Type ()))
+            code_.EmitP (CwSOp::AssignK, code_.Literal ({}).literal, variable.place);
+        Undeclare (1);
+    }
 }
 
 void CwSLowerer::Undeclare (std::size_t count)

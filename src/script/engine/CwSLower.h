@@ -1,7 +1,7 @@
 // Lowering: the syntax tree of one function becomes typed register code.
 //
-// An expression says, as a Value, where its result is and what is known of its type. Names and types are found out here,
-// and errors that show before the code runs; CwSEmitter writes the instructions.
+// Names and types are found out here, and errors that show before the code runs; CwSEmitter writes the instructions. An
+// expression says, as a Value, where its result is and what is known of its type.
 #pragma once
 
 #include "script/engine/CwSCallTexts.h"
@@ -32,12 +32,14 @@ public:
 
     std::unique_ptr<CwSBody> Function ();
     std::unique_ptr<CwSBody> Expression (const CwSExpr& expression, CwSPlace top = 0);
-    void FirstValue (const CwSExpr& expression, CwSTypeDesc type);
+    void FirstValue (const CwSExpr& expression, CwSTypeDesc type); // only to check it
 
     // The same with the variables of a running function, for the frame of that one.
     std::unique_ptr<CwSBody> Watch (const CwSExpr& expression, const CwSBody& around, std::int32_t place);
 
 private:
+    explicit CwSLowerer (CwSLowerer&& before); // for another pass, which knows what the one before has found
+
     using Type = CwSEmitter::Type;
     using Value = CwSEmitter::Value;
     using Label = CwSEmitter::Label;
@@ -115,7 +117,7 @@ private:
     }
     static CwSCheck::Operand Seen (const Value& value) { return {value.type, value.literal}; }
 
-    bool Setup ();
+    void LowerWhole (const CwSFunc& node);
     void Prologue ();
     void Default (const CwSVarDecl& parameter, std::size_t number);
     void SystemVariables ();
@@ -125,9 +127,11 @@ private:
     std::optional<Variable> FindVariable (std::string_view name);
     static const EngineVariable* FindEngineVariable (const CwSVarAccess& access) noexcept;
     void Declare (const CwSVarDecl& declaration, bool isSetLater = false);
+    void Declare (std::span<CwSVarDecl* const> locals);
     bool IsSetFirst (const CwSVarDecl& declaration);
     void CheckCollision (const CwSVarDecl& declaration, const CuText& collision, const std::string& explanation = {});
     void Undeclare (std::size_t count);
+    void Forget (std::size_t count);
 
     // ---- Expressions: CwSLowerExpr.cpp
     Value Lower (const CwSExpr& expression, CwSPlace wanted = CwSNowhere);
@@ -194,13 +198,7 @@ private:
     };
     Key LowerKey (const CwSExpr& expression, CwSType type);
     Keys LowerKeys (const CwSAccessElem& element, const Type& container, Way& way);
-    struct Start
-    {
-        CwSTypeDesc type;
-        CwSPlace place = CwSNowhere;
-        const CwSValue* value = nullptr; // of a constant or a global variable, which have no place
-    };
-    std::optional<Start> FindStart (std::string_view name);
+    std::optional<Value> FindStart (std::string_view name); // a global variable is a literal for it
     void ToMember (const Type& structure, std::string_view name, CwSStep& step);
     void ToElement (const Type& base, const CwSAccessElem& element, const Keys& keys, CwSStep& step);
     Way Reach (const CwSVarAccess& access, bool create);
@@ -226,8 +224,15 @@ private:
         Yes,
         Ready // in the type of its parameter
     };
-    bool AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
-                      const std::vector<Given>& given, std::size_t places);
+    struct Argument
+    {
+        Value value;
+        Given given = Given::No;
+    };
+    std::optional<std::vector<Argument>> LowerArguments (const CwSFuncCall& call, const CwSFuncDef* record);
+    bool LowerArgument (const CwSFuncCall& call, std::size_t number, const CwSSignature& signature, std::size_t place,
+                        Argument& argument);
+    bool AddOperands (CwSBuiltinCall& builtin, const CwSFuncCall& call, std::span<Argument> arguments);
     void EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place);
     bool IsInEngine (const CwSFuncDef* record) const noexcept // a program that measures itself sees its calls
     {
@@ -281,7 +286,6 @@ private:
     void LowerTry (const CwSTry& node);
     void LowerUsing (const CwSUsing& node);
     void LowerBlock (const CwSBlock& node);
-    void Forget (const Variable& variable);
     void LowerReturn (const CwSStmnt& statement);
     void EmitReturn (CwSPlace place);
     void FinallyPart (Cleanup& cleanup, std::int32_t from);

@@ -237,21 +237,21 @@ CwSLowerer::Keys CwSLowerer::LowerKeys (const CwSAccessElem& element, const Type
 }
 
 // Where the way to a value begins. Nothing when there is no such variable, which is raised.
-std::optional<CwSLowerer::Start> CwSLowerer::FindStart (std::string_view name)
+std::optional<CwSLowerer::Value> CwSLowerer::FindStart (std::string_view name)
 {
     if (const Variable* const local = FindLocal (name))
-        return Start {local->type, local->place};
+        return Value {local->type, local->place};
     if (const auto constant = FindConstant (name))
     {
         const CwSValue* const value = FixedValue (*constant);
-        return value ? std::optional (Start {constant->type, CwSNowhere, value}) : std::nullopt;
+        return value ? std::optional (Value {constant->type, CwSNowhere, false, value}) : std::nullopt;
     }
     if (const auto variable = FindVariable (name))
     {
         if (!variable->global)
-            return Start {variable->type, variable->place};
+            return Value {variable->type, variable->place};
         CheckGlobal ();
-        return Start {variable->type, CwSNowhere, &variable->global->value};
+        return Value {variable->type, CwSNowhere, false, &variable->global->value};
     }
     RaiseText (14641, CuFormat ({"Undefinierte Variable \"[*]\"", "Undefined variable \"[*]\""},
                                 StripStructNameSuffix (name)) +
@@ -294,7 +294,7 @@ void CwSLowerer::ToElement (const Type& base, const CwSAccessElem& element, cons
 CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
 {
     const At at (code_, access);
-    const std::optional<Start> start = FindStart (access.elements[0].name);
+    const std::optional<Value> start = FindStart (access.elements[0].name);
     if (!start)
         return {.failed = true};
 
@@ -312,10 +312,10 @@ CwSLowerer::Way CwSLowerer::Reach (const CwSVarAccess& access, bool create)
     }
 
     // The way, now that the indexes are there.
-    if (start->value)
-        code_.EmitP (CwSOp::AtGlobal, start->value);
+    if (start->literal)
+        code_.EmitP (CwSOp::AtGlobal, start->literal);
     else
-        code_.Emit (CwSOp::AtPlace, code_.AsValue ({start->type, start->place}).place);
+        code_.Emit (CwSOp::AtPlace, code_.AsValue (*start).place);
     for (std::size_t i = 0; i < elements.size (); ++i)
     {
         const auto step = [&] () -> CwSStep& {

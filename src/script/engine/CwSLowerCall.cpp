@@ -26,34 +26,36 @@ bool fits (const std::optional<CwSTypeDesc>& type, CwSTypeDesc parameter)
            parameter.Type () == CwSType::Tree || type->IsIdentical (parameter);
 }
 
-// Mid (s, i, 1): how scripts go through a text.
-bool isLetter (const CwSBuiltinCall& call)
+// Without a record the method is chosen when the script runs: it may take anything.
+const CwSSignature& signatureOf (const CwSFuncDef* record)
 {
-    using Kind = CwSOperand::Kind;
-    return std::string_view (call.record->name) == "Mid" && call.operands.size () == 3 &&
-           (call.operands[0].kind == Kind::Value || call.operands[0].literal) &&
-           call.operands[1].kind == Kind::Integer && call.operands[2].literal &&
-           call.operands[2].literal->GetInteger () == 1;
+    static const CwSSignature open {{}, {}, {}, true};
+    return record ? CwSSignature::Of (*record) : open;
 }
 
-// Left (s, n), Mid (s, i) and Mid (s, i, n): how scripts take texts apart.
-bool isPiece (const CwSBuiltinCall& call)
+// What does the same as the call for most texts and lists; Nop where there is nothing.
+CwSOp shortFormOf (const CwSBuiltinCall& call)
 {
     using Kind = CwSOperand::Kind;
     const std::string_view name = call.record->name;
     const CwSOperands& operands = call.operands;
+    if (name == "Remove") // li.Remove (i): how scripts work off a list
+        return CwSOp::ListRemove;
+    if (name != "Left" && name != "Mid")
+        return CwSOp::Nop;
+    // Mid (s, i, 1): how scripts go through a text.
+    if (name == "Mid" && operands.size () == 3 && (operands[0].kind == Kind::Value || operands[0].literal) &&
+        operands[1].kind == Kind::Integer && operands[2].literal && operands[2].literal->GetInteger () == 1)
+        return CwSOp::Letter;
+    // Left (s, n), Mid (s, i) and Mid (s, i, n): how scripts take texts apart.
     const auto isPosition = [&] (std::size_t i) {
         return operands[i].kind == Kind::Integer ||
                (operands[i].literal && operands[i].literal->Is (CwSType::Integer));
     };
-    return (name == "Left" || name == "Mid") && operands[0].kind >= Kind::Value && isPosition (1) &&
-           (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2));
-}
-
-// li.Remove (i): how scripts work off a list.
-bool isRemoval (const CwSBuiltinCall& call)
-{
-    return std::string_view (call.record->name) == "Remove";
+    return operands[0].kind >= Kind::Value && isPosition (1) &&
+                   (operands.size () == 2 || operands[2].kind == Kind::None || isPosition (2))
+               ? CwSOp::Piece
+               : CwSOp::Nop;
 }
 }
 
@@ -107,19 +109,6 @@ CwSLowerer::Type CwSLowerer::ResultOf (const CwSFuncDef& record)
 
 CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wanted)
 {
-    if (call.inFile)
-        ForbidInCallback (14644,
-                          {"Innerhalb von Callback-Funktionen können keine externen Skripte aufgerufen werden.",
-                           "External scripts cannot be called in callback functions."});
-    if (CwSCheck* const check = call.inFile ? Check () : nullptr)
-    {
-        std::vector<CwSCheck::Operand> arguments;
-        for (const CwSNamedExpr& argument : call.arguments)
-            arguments.push_back (argument.expr ? Seen (Lower (*argument.expr)) : CwSCheck::Operand {});
-        check->node = &call;
-        check->CallInFile (call, arguments);
-        return code_.Nothing ();
-    }
     if (call.inFile)
         return CallInFile (call);
     if (call.receiver)
@@ -434,6 +423,17 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
 // What the function takes and gives is only known when its file has been read, so everything goes there as a value.
 CwSLowerer::Value CwSLowerer::CallInFile (const CwSFuncCall& call)
 {
+    ForbidInCallback (14644, {"Innerhalb von Callback-Funktionen können keine externen Skripte aufgerufen werden.",
+                              "External scripts cannot be called in callback functions."});
+    if (CwSCheck* const check = Check ())
+    {
+        std::vector<CwSCheck::Operand> arguments;
+        for (const CwSNamedExpr& argument : call.arguments)
+            arguments.push_back (argument.expr ? Seen (Lower (*argument.expr)) : CwSCheck::Operand {});
+        check->node = &call;
+        check->CallInFile (call, arguments);
+        return code_.Nothing ();
+    }
     const std::size_t count = call.arguments.size () + 1;
     Temporaries used (code_);
     const CwSPlace values = code_.Reserve (static_cast<CwSPlace> (2 * count)), mark = code_.Top ();
@@ -612,36 +612,89 @@ std::optional<CwSLowerer::Value> CwSLowerer::GetOrDefault (const CwSFuncCall& ca
     return result;
 }
 
-// What the built-in gets for each of its parameters, then the further arguments. False after an error that is raised.
-// The call has a place for each argument, also for one that is left out between commas, and with names for all.
-bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signature, std::span<Value> values,
-                              const std::vector<Given>& given, std::size_t places)
+// All arguments in the places of their parameters, the further ones behind them. Nothing after an error that is raised.
+std::optional<std::vector<CwSLowerer::Argument>> CwSLowerer::LowerArguments (const CwSFuncCall& call,
+                                                                             const CwSFuncDef* record)
 {
+    const CwSSignature& signature = signatureOf (record);
     const std::size_t parameters = signature.params.size ();
-    for (std::size_t i = 0; i < values.size (); ++i)
+    const auto nameOf = [&] (std::size_t i) -> std::string_view { return signature.params[i].name; };
+    auto places = record ? MatchArguments (call, parameters, nameOf)
+                         : std::optional (std::vector<std::size_t> (call.arguments.size ()));
+    if (!places)
+        return std::nullopt;
+    if (!record) // which names there are shows when the script runs
+        std::iota (places->begin (), places->end (), 0);
+
+    std::vector<Argument> arguments (parameters);
+    for (std::size_t i = 0; i < call.arguments.size (); ++i)
     {
-        if (given[i] == Given::No)
+        const std::size_t place = (*places)[i];
+        if (place >= arguments.size ())
+            arguments.resize (place + 1);
+        if (call.arguments[i].expr && !LowerArgument (call, i, signature, place, arguments[place]))
+            return std::nullopt;
+    }
+    if (arguments.size () == parameters || signature.isOpen)
+        return arguments;
+    if (parameters == 1)
+        Raise (14647, CwSOneParameter, call.name);
+    else
+        Raise (14647, CwSManyParameters, call.name, parameters);
+    return std::nullopt;
+}
+
+// One of them, at its place. False after an error that is raised.
+bool CwSLowerer::LowerArgument (const CwSFuncCall& call, std::size_t number, const CwSSignature& signature,
+                                std::size_t place, Argument& argument)
+{
+    const CwSExpr& expression = *call.arguments[number].expr;
+    if (!CheckArgument (call, number))
+        return false;
+    const CwSParam* const parameter = place < signature.params.size () ? &signature.params[place] : nullptr;
+    const bool canLack = parameter && !(parameter->isMandatory && parameter->type.Type () == CwSType::Any);
+    if (canLack && IsNoArgument (expression))
+    {
+        if (parameter->isMandatory)
+            RaiseText (14647, CuFormat (CwSNeededParameter), badParameter (place, call.name));
+        return !parameter->isMandatory;
+    }
+    if (canLack && FindChoice (expression))
+        argument = {LowerOptional (expression, *parameter, badParameter (place, call.name)), Given::Ready};
+    else
+        argument = {Lower (expression), Given::Yes};
+    return true;
+}
+
+// What the built-in gets for them. False after an error that is raised. The call has a place for each argument, also
+// for one that is left out between commas, and with names for all.
+bool CwSLowerer::AddOperands (CwSBuiltinCall& builtin, const CwSFuncCall& call, std::span<Argument> arguments)
+{
+    const std::size_t places = call.hasNamedArguments ? arguments.size () : call.arguments.size ();
+    const std::vector<CwSParam>& parameters = signatureOf (builtin.record).params;
+    for (std::size_t i = 0; i < arguments.size (); ++i)
+    {
+        auto& [value, given] = arguments[i];
+        const CwSParam* const parameter = i < parameters.size () ? &parameters[i] : nullptr;
+        CwSOperand& operand = builtin.operands.emplace_back ();
+        if (given == Given::No && parameter && parameter->isMandatory)
         {
-            if (i < parameters && signature.params[i].isMandatory)
-            {
-                RaiseText (14647, CuFormat (i < places ? CwSNeededParameter : CwSMissingParameter),
-                           badParameter (i, call.name));
-                return false;
-            }
-            call.operands.emplace_back ();
+            RaiseText (14647, CuFormat (i < places ? CwSNeededParameter : CwSMissingParameter),
+                       badParameter (i, call.name));
+            return false;
+        }
+        if (given == Given::No)
             continue;
-        }
         bool isWrapped = false;
-        if (i < parameters && given[i] != Given::Ready)
+        if (parameter && given != Given::Ready)
         {
-            const CwSTypeDesc type = signature.params[i].type;
-            isWrapped = type.Type () == CwSType::Any && !values[i].Is (CwSType::Any);
-            if (!isWrapped && !fits (values[i].type, type))
-                values[i] = Converted (values[i], type, badParameter (i, call.name));
-            values[i].isAny = false; // the parameter says what it is
+            isWrapped = parameter->type.Type () == CwSType::Any && !value.Is (CwSType::Any);
+            if (!isWrapped && !fits (value.type, parameter->type))
+                value = Converted (value, parameter->type, badParameter (i, call.name));
+            value.isAny = false; // the parameter says what it is
         }
-        call.operands.push_back (code_.Operand (values[i]));
-        call.operands.back ().isWrapped |= isWrapped;
+        operand = code_.Operand (value);
+        operand.isWrapped |= isWrapped;
     }
     return true;
 }
@@ -649,21 +702,16 @@ bool CwSLowerer::AddOperands (CwSBuiltinCall& call, const CwSSignature& signatur
 // The call, and in front of it what does the same for most texts and goes past it.
 void CwSLowerer::EmitCall (CwSOp op, const CwSBuiltinCall& call, CwSPlace place)
 {
-    const CwSOperands& operands = call.operands;
-    const bool isShort =
-        IsInEngine (call.record) && !call.isPrivileged && (isLetter (call) || isPiece (call) || isRemoval (call));
-    if (isShort && isRemoval (call))
-        code_.EmitP (CwSOp::ListRemove, &call);
-    else if (isShort && isLetter (call))
-        code_.EmitP (CwSOp::Letter, operands[0].literal, place, operands[0].place, operands[1].place);
-    else if (isShort)
-        code_.EmitP (CwSOp::Piece, &call, place);
+    const CwSOp form = IsInEngine (call.record) && !call.isPrivileged ? shortFormOf (call) : CwSOp::Nop;
+    if (form == CwSOp::Letter)
+        code_.EmitP (form, call.operands[0].literal, place, call.operands[0].place, call.operands[1].place);
+    else if (form != CwSOp::Nop)
+        code_.EmitP (form, &call, form == CwSOp::Piece ? place : 0);
     code_.EmitP (op, &call, place);
-    if (isShort)
+    if (form != CwSOp::Nop)
         code_.Land ();
 }
 
-// Without a record the method is chosen when the script runs.
 CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFuncDef* record, CwSPlace wanted)
 {
     if (CwSCheck* const check = record ? Check () : nullptr)
@@ -678,69 +726,24 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     code_.KeepApart (wanted);
     const CwSPlace started = StartStep ();
     Temporaries used (code_);
-    static const CwSSignature open {{}, {}, {}, true};
-    const CwSSignature& signature = record ? CwSSignature::Of (*record) : open;
-    const std::size_t parameters = signature.params.size ();
-    const bool isLate = !record && call.hasNamedArguments; // which names there are shows when the script runs
-    auto places = isLate
-                      ? std::vector<std::size_t> (call.arguments.size ())
-                      : MatchArguments (call, parameters,
-                                        [&] (std::size_t i) -> std::string_view { return signature.params[i].name; });
-    if (!places)
-        return code_.Nothing ();
-    if (isLate)
-        std::iota (places->begin (), places->end (), 0);
-
-    std::size_t count = parameters;
-    for (const std::size_t place : *places)
-        count = std::max (count, place + 1);
-    std::vector<Value> values (count);
-    std::vector<Given> given (count);
-    for (std::size_t i = 0; i < call.arguments.size (); ++i)
-        if (const CwSExpr* const argument = call.arguments[i].expr)
-        {
-            if (!CheckArgument (call, i))
-                return code_.Nothing ();
-            const std::size_t place = (*places)[i];
-            const CwSParam* const parameter = place < parameters ? &signature.params[place] : nullptr;
-            const bool canLack = parameter && !(parameter->isMandatory && parameter->type.Type () == CwSType::Any);
-            if (canLack && IsNoArgument (*argument))
-            {
-                if (!parameter->isMandatory)
-                    continue;
-                return RaiseText (14647, CuFormat (CwSNeededParameter), badParameter (place, call.name));
-            }
-            const bool isChoice = canLack && FindChoice (*argument);
-            values[place] =
-                isChoice ? LowerOptional (*argument, *parameter, badParameter (place, call.name)) : Lower (*argument);
-            given[place] = isChoice ? Given::Ready : Given::Yes;
-        }
-    if (count > parameters && !signature.isOpen)
-        return parameters == 1 ? Raise (14647, CwSOneParameter, call.name)
-                               : Raise (14647, CwSManyParameters, call.name, parameters);
-
-    CwSBuiltinCall& builtin = code_.Keep (CwSBuiltinCall ());
-    builtin.record = record;
-    builtin.name = call.name;
+    CwSBuiltinCall& builtin = code_.Keep (CwSBuiltinCall {.record = record, .name = call.name});
     builtin.isPrivileged = call.isZrp;
-    if (isLate)
+    if (!record && call.hasNamedArguments)
         for (const CwSNamedExpr& argument : call.arguments)
             builtin.names.push_back (argument.name);
-    if (!AddOperands (builtin, signature, values, given, call.hasNamedArguments ? count : call.arguments.size ()))
+    auto arguments = LowerArguments (call, record);
+    if (!arguments || !AddOperands (builtin, call, *arguments))
         return code_.Nothing ();
 
-    Way way;
-    if (call.receiver)
-        way = Reach (*call.receiver, false);
+    const Way way = call.receiver ? Reach (*call.receiver, false) : Way ();
     const Type result = record ? ResultOf (*record) : std::nullopt;
     builtin.result = result.value_or (CwSTypeDesc ());
     builtin.resultCode = builtin.result.Type ();
-    const bool isVoid = record && signature.result.Type () == CwSType::Void;
-    const bool isNumber = result && CwSIsNumber (result->Type ());
+    const bool isVoid = IsSame (result, CwSType::Void), isNumber = result && CwSIsNumber (result->Type ());
     const CwSPlace place = isVoid                             ? CwSNowhere
                            : isNumber && wanted != CwSNowhere ? wanted
                            : way.keys.empty ()                ? used.First ()
-                                                              : code_.Reserve (2); // they live a little longer
+                                                              : code_.ReserveValue (); // they live a little longer
 
     const std::string measuredAs = started == CwSNowhere ? std::string () : MeasuredName (call);
     EndStep (started, CwSProfiled::FuncArg, measuredAs);
@@ -755,13 +758,8 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
 // The value in another type, as an operand: a constant at once, anything else when the script runs.
 CwSLowerer::Value CwSLowerer::Converted (const Value& value, CwSTypeDesc type, std::string_view explanation)
 {
-    if (value.literal && !IsRefTypeCode (type.Type ()) && !IsRefTypeCode (value.literal->GetType ()))
-    {
-        const CuMsgSuppress quiet;
-        CwSValue converted = *value.literal;
-        if (converted.GetType () != CwSType::Void && CwSValue::ConvertToType (0, converted, type))
-            return code_.Literal (std::move (converted));
-    }
+    if (auto constant = ConvertedLiteral (value, type))
+        return code_.Literal (std::move (*constant));
     const bool isNumber = CwSIsNumber (type.Type ());
     const CwSPlace place = code_.Reserve (isNumber ? 1 : 2);
     Put (value, type, place, explanation);

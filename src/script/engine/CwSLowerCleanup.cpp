@@ -113,11 +113,7 @@ void CwSLowerer::LowerUsing (const CwSUsing& node)
         code_.EmitJump (CwSOp::Jump, failure.next);
     }
     code_.Bind (end);
-    for (; declared > 0; --declared)
-    {
-        Forget (variables_.back ());
-        Undeclare (1);
-    }
+    Forget (declared);
 }
 
 void CwSLowerer::FinallyPart (Cleanup& cleanup, std::int32_t from)

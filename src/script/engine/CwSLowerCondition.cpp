@@ -2,7 +2,6 @@
 #include "script/engine/CwSLower.h"
 
 #include <algorithm>
-#include <bit>
 
 namespace
 {

@@ -6,8 +6,6 @@
 #include "script/parser/CwSWalkTree.h"
 
 #include <algorithm>
-#include <bit>
-#include <limits>
 
 namespace
 {
@@ -29,7 +27,6 @@ bool isShared (const std::optional<CwSTypeDesc>& type) noexcept
 {
     return !type || type->Type () == CwSType::Any || IsRefTypeCode (type->Type ());
 }
-
 }
 
 // ---- Types
@@ -307,7 +304,6 @@ CwSLowerer::Value CwSLowerer::Arithmetic (CwSOperator op, Value left, Value righ
     return code_.Calculate (op, type->Type (), left, right, used, wanted);
 }
 
-// `result` is the type that a success must have; the general operators leave a value with its tag.
 CwSLowerer::Value CwSLowerer::General (CwSOp op, CwSOperator code, Value left, Value right, Temporaries& used,
                                        const Type& result)
 {

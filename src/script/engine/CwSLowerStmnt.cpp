@@ -207,17 +207,7 @@ void CwSLowerer::LowerFor (const CwSFor& node)
     else
         LowerEach (node, *variable);
 
-    if (!node.declaration)
-        return;
-    Forget (variables_.back ());
-    Undeclare (1);
-}
-
-// A variable whose part of the function has ended gives up what it holds.
-void CwSLowerer::Forget (const Variable& variable)
-{
-    if (!CwSIsNumber (variable.type.Type ()))
-        code_.EmitP (CwSOp::AssignK, code_.Literal ({}).literal, variable.place);
+    Forget (node.declaration ? 1 : 0);
 }
 
 void CwSLowerer::LowerForCondition (const CwSFor& node, Label& end)
@@ -276,26 +266,19 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
 {
     // A global variable is read and written around each test.
     const CwSPlace counter = variable.global ? code_.LastingNumber () : variable.place;
-    const auto load = [&]
+    const auto reach = [&] (CwSOp end)
     {
         if (!variable.global)
             return;
         code_.EmitP (CwSOp::AtGlobal, &variable.global->value);
-        code_.EmitEnd (CwSOp::GetNumber, counter);
-    };
-    const auto store = [&]
-    {
-        if (!variable.global)
-            return;
-        code_.EmitP (CwSOp::AtGlobal, &variable.global->value);
-        code_.EmitEnd (CwSOp::SetNumber, counter);
+        code_.EmitEnd (end, counter);
     };
 
     const CwSPlace started = StartStep ();
     Temporaries used (code_);
     Into (*node.start, CwSType::Integer, counter);
     used.GiveBack ();
-    store ();
+    reach (CwSOp::SetNumber);
     const CwSLit* const step = node.step ? SingleLiteral (*node.step) : nullptr;
     const bool isOne = !node.step || (step && step->type == CwSLitKind::Integer && step->integer == 1);
     const Count count {counter, code_.LastingNumber (), isOne};
@@ -322,15 +305,15 @@ void CwSLowerer::LowerCount (const CwSFor& node, const Variable& variable)
     if (isOne)
         code_.EmitK (CwSOp::LoadK, 1, count.step);
     const auto global = code_.Here (); // where the code gets at the variable
-    load ();
+    reach (CwSOp::GetNumber);
     code_.EmitJump (CwSOp::ForTest, end, counter, lastPlace, 0, count.step);
     used.GiveBack ();
     LowerForCondition (node, end);
     EndStep (started, CwSProfiled::For);
     LowerPasses (node, count, variable.global ? global : -1, end);
-    load ();
+    reach (CwSOp::GetNumber);
     code_.EmitJump (CwSOp::ForStep, end, counter, count.step);
-    store ();
+    reach (CwSOp::SetNumber);
     code_.EmitJump (CwSOp::Jump, test);
     code_.Bind (end);
 }
@@ -420,15 +403,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
 
 void CwSLowerer::LowerBlock (const CwSBlock& node)
 {
-    for (const CwSVarDecl* local : node.locals)
-    {
-        const At at (code_, *local);
-        Declare (*local, IsSetFirst (*local));
-    }
+    Declare (node.locals);
     Lower (node.statements);
-    for (std::size_t i = 0; i < node.locals.size (); ++i)
-    {
-        Forget (variables_.back ());
-        Undeclare (1);
-    }
+    Forget (node.locals.size ());
 }

@@ -3,6 +3,7 @@
 #include "base/CuStr.h"
 #include "platform/memory.h"
 #include "platform/signals.h"
+#include "script/engine/CwSLower.h"
 #include "script/value/CwSStructMan.h"
 
 namespace
@@ -184,7 +185,7 @@ void CwSMachine::RequestRefresh (bool isWanted) noexcept
 
 bool CwSMachine::Evaluate (const CwSExpr& expression, CwSValue* result)
 {
-    const std::unique_ptr<CwSBody> body = CwSLowerExpression (*this, expression);
+    const std::unique_ptr<CwSBody> body = CwSLowerer (*this, nullptr).Expression (expression);
     return Execute (*body, FreePlace (), result);
 }
 

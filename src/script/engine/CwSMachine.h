@@ -345,8 +345,6 @@ private:
     bool isDebugged_ = false;
 };
 
-// Turns a function or a single expression into code: CwSLower.cpp. What is wrong with it is raised when it runs.
+// Turns a function into code: CwSLower.cpp. What is wrong with it is raised when it runs.
 std::unique_ptr<CwSBody> CwSLowerFunction (CwSMachine& machine, CwSScriptFunction& function);
-std::unique_ptr<CwSBody> CwSLowerExpression (CwSMachine& machine, const CwSExpr& expression);
-void CwSLowerValue (CwSMachine& machine, const CwSExpr& expression, CwSTypeDesc type); // only to check it
 void CwSPlaceParameters (CwSScriptFunction& function);
