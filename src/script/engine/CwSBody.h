@@ -130,7 +130,7 @@ enum CwSForm : int
 {
     CwSTakesLeft = 1, // "L" and "R"
     CwSTakesRight = 2,
-    CwSJumping = 3,
+    CwSJumping = 3, // of a comparison
     CwSInto = 4,
     CwSFromVariable = 1, // of a step: "In"
     CwSGetting = 2,

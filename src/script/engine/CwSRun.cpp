@@ -142,6 +142,12 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         ++pc;        \
         DISPATCH (); \
     } while (false)
+#define DO(...)      \
+    do               \
+    {                \
+        __VA_ARGS__; \
+        NEXT ();     \
+    } while (false)
 #define JUMP()                                                             \
     do                                                                     \
     {                                                                      \
@@ -198,16 +204,8 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
 
     // ---- Values
 
-    CASE (Copy)
-    {
-        new (frame + pc->a) CwSValue (CWS_VALUE (pc->b));
-        NEXT ();
-    }
-    CASE (CopyK)
-    {
-        new (frame + pc->a) CwSValue (*static_cast<const CwSValue*> (pc->p));
-        NEXT ();
-    }
+    CASE (Copy) DO (new (frame + pc->a) CwSValue (CWS_VALUE (pc->b)));
+    CASE (CopyK) DO (new (frame + pc->a) CwSValue (*static_cast<const CwSValue*> (pc->p)));
     CASE (Take)
     {
         const CwSCell head = frame[pc->b], payload = frame[pc->b + 1];
@@ -216,51 +214,15 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         frame[pc->a + 1] = payload;
         NEXT ();
     }
-    CASE (Free)
-    {
-        CWS_VALUE (pc->a).~CwSValue ();
-        NEXT ();
-    }
-    CASE (BoxI)
-    {
-        new (frame + pc->a) CwSValue (CwSValue::Integer (frame[pc->b].i));
-        NEXT ();
-    }
-    CASE (BoxF)
-    {
-        new (frame + pc->a) CwSValue (CwSValue::Float (frame[pc->b].f));
-        NEXT ();
-    }
-    CASE (BoxB)
-    {
-        new (frame + pc->a) CwSValue (CwSValue::Bool (frame[pc->b].i));
-        NEXT ();
-    }
-    CASE (Wrap)
-    {
-        CWS_VALUE (pc->a).Wrap ();
-        NEXT ();
-    }
-    CASE (Unbox)
-    {
-        frame[pc->a].i = CWS_VALUE (pc->b).GetInteger ();
-        NEXT ();
-    }
-    CASE (Assign)
-    {
-        CWS_VALUE (pc->a) = CWS_VALUE (pc->b);
-        NEXT ();
-    }
-    CASE (AssignK)
-    {
-        CWS_VALUE (pc->a) = *static_cast<const CwSValue*> (pc->p);
-        NEXT ();
-    }
-    CASE (AssignTaken)
-    {
-        CWS_VALUE (pc->a) = std::move (CWS_VALUE (pc->b));
-        NEXT ();
-    }
+    CASE (Free) DO (CWS_VALUE (pc->a).~CwSValue ());
+    CASE (BoxI) DO (new (frame + pc->a) CwSValue (CwSValue::Integer (frame[pc->b].i)));
+    CASE (BoxF) DO (new (frame + pc->a) CwSValue (CwSValue::Float (frame[pc->b].f)));
+    CASE (BoxB) DO (new (frame + pc->a) CwSValue (CwSValue::Bool (frame[pc->b].i)));
+    CASE (Wrap) DO (CWS_VALUE (pc->a).Wrap ());
+    CASE (Unbox) DO (frame[pc->a].i = CWS_VALUE (pc->b).GetInteger ());
+    CASE (Assign) DO (CWS_VALUE (pc->a) = CWS_VALUE (pc->b));
+    CASE (AssignK) DO (CWS_VALUE (pc->a) = *static_cast<const CwSValue*> (pc->p));
+    CASE (AssignTaken) DO (CWS_VALUE (pc->a) = std::move (CWS_VALUE (pc->b)));
     CASE (Init)
     {
         SAVE ();
@@ -419,11 +381,7 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         pc += 2;
         DISPATCH ();
     }
-    CASE (TypeAt)
-    {
-        frame[pc->a].i = static_cast<std::int64_t> (at->GetEffectiveType ());
-        NEXT ();
-    }
+    CASE (TypeAt) DO (frame[pc->a].i = static_cast<std::int64_t> (at->GetEffectiveType ()));
     CASE (Find)
     {
         const std::string_view text = CWS_VALUE (pc->b).GetString (), part = CWS_VALUE (pc->c).GetString ();
@@ -437,10 +395,7 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
     }
     CASE (CountIn) at = &CWS_VALUE (pc->b);
     CASE (Count)
-    {
-        frame[pc->a].i = at->Is (CwSType::List) ? at->Get<CwSList> ().GetCount () : at->Get<CwSMap> ().GetCount ();
-        NEXT ();
-    }
+    DO (frame[pc->a].i = at->Is (CwSType::List) ? at->Get<CwSList> ().GetCount () : at->Get<CwSMap> ().GetCount ());
     CASE (HasKey)
     {
         SAVE ();
@@ -464,16 +419,8 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         frame[pc->a].i = isThere;
         NEXT ();
     }
-    CASE (HasNumber)
-    {
-        frame[pc->a].i = at->Get<CwSMap> ().FindNumber (frame[pc->b].i) != nullptr;
-        NEXT ();
-    }
-    CASE (HasFloat)
-    {
-        frame[pc->a].i = at->Get<CwSMap> ().FindFloat (frame[pc->b].f) != nullptr;
-        NEXT ();
-    }
+    CASE (HasNumber) DO (frame[pc->a].i = at->Get<CwSMap> ().FindNumber (frame[pc->b].i) != nullptr);
+    CASE (HasFloat) DO (frame[pc->a].i = at->Get<CwSMap> ().FindFloat (frame[pc->b].f) != nullptr);
 #define JUMP_HAS(kind, found)                         \
     CASE (Jump##kind##In) at = &CWS_VALUE (pc->b);    \
     CASE (Jump##kind)                                 \
@@ -611,22 +558,14 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         RequestEnd (pc->a);
         goto failed;
     }
-    CASE (SetCallback)
-    {
-        engine_.inCallback_ = pc->a;
-        NEXT ();
-    }
+    CASE (SetCallback) DO (engine_.inCallback_ = pc->a);
     CASE (CheckCallback)
     {
         if (!engine_.inCallback_)
             NEXT ();
         TRY (Raise (*static_cast<const CwSKnownError*> (pc->p)));
     }
-    CASE (FinishNote)
-    {
-        frame[pc->a].i = engine_.needsFinish_;
-        NEXT ();
-    }
+    CASE (FinishNote) DO (frame[pc->a].i = engine_.needsFinish_);
     CASE (FinishCheck)
     {
         if (frame[pc->a].i || !engine_.needsFinish_ || frame[pc->b].i != pc->c)
@@ -647,11 +586,7 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
         EACH (pc += pc->jump.distance; DISPATCH (), NEXT ());
     }
     CASE (EachNext) EACH (NEXT (), JUMP ());
-    CASE (Mark)
-    {
-        frame[pc->a].i = engine_.profiler ? platform::performanceCounter () : 0;
-        NEXT ();
-    }
+    CASE (Mark) DO (frame[pc->a].i = engine_.profiler ? platform::performanceCounter () : 0);
     CASE (Measure)
     {
         SAVE ();
