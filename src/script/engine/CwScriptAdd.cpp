@@ -4,15 +4,9 @@
 
 namespace
 {
-bool NotSupported ()
-{
-    return CuFail (14703, {"Diese Funktion wird von diesem Programm nicht unterstützt.",
-                           "This function is not supported by this program."});
-}
-
 std::nullopt_t NoValue ()
 {
-    NotSupported ();
+    CwScriptAdd::FailUnsupported ();
     return std::nullopt;
 }
 }
@@ -54,13 +48,6 @@ bool CwScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
     return record.flags & CwSFuncDef::InLibrary ? CallExtensionFunction (record, call) : CallBuiltin (record, call);
 }
 
-std::optional<CwScriptAdd::QtkFile> CwScriptAdd::GetQtkFile (int)
-{
-    CuFail (0, {"Bitte geben Sie den Pfad der QTK-Datei an, die Sie analysieren möchten.",
-                "Please specify the path of the QTK file that you want to analyze."});
-    return NoValue ();
-}
-
 bool CwScriptAdd::FailSystemAccess (std::string_view function)
 {
     return CuFail (14752,
@@ -68,6 +55,12 @@ bool CwScriptAdd::FailSystemAccess (std::string_view function)
                     "Systemzugriff erlaubt ist.",
                     "The function \"[*]\" cannot be called in this context, since system access is denied here."},
                    function);
+}
+
+bool CwScriptAdd::FailUnsupported ()
+{
+    return CuFail (14703, {"Diese Funktion wird von diesem Programm nicht unterstützt.",
+                           "This function is not supported by this program."});
 }
 
 bool CwScriptAdd::SetDataGlobal (std::string_view name, const CwSValue& value)
@@ -95,7 +88,7 @@ const CwSValue* CwScriptAdd::GetDataGlobal (std::string_view name) const
 
 CwScriptAdd* CwScriptAdd::Windows ()
 {
-    NotSupported ();
+    FailUnsupported ();
     return nullptr;
 }
 
@@ -145,37 +138,19 @@ void CwScriptAdd::OnStatementDone () {}
 void CwScriptAdd::OnFunctionDone (CwScript&) {}
 void CwScriptAdd::OnEndAll () {}
 
-bool CwScriptAdd::SetDefaultData () { return NotSupported (); }
-std::optional<bool> CwScriptAdd::ConfigDlg (std::string_view, int, int) { return NoValue (); }
 std::optional<std::string> CwScriptAdd::GetConfigVar (std::string_view) { return NoValue (); }
-bool CwScriptAdd::GetConfigList (CwSMap&, std::uint32_t) { return NotSupported (); }
+bool CwScriptAdd::GetConfigList (CwSMap&, std::uint32_t) { return FailUnsupported (); }
 
-bool CwScriptAdd::ExecuteQtk (std::string_view, const CwSMap*, std::uint32_t, CwScript&) { return NotSupported (); }
-std::optional<bool> CwScriptAdd::IsSubQtk () { return NoValue (); }
-bool CwScriptAdd::CopyComponentFiles (std::string_view, int) { return NotSupported (); }
-bool CwScriptAdd::QtkRegister (int) { return NotSupported (); }
-bool CwScriptAdd::QtkDeregister (int, std::string_view) { return NotSupported (); }
-std::optional<bool> CwScriptAdd::QtkIsRegistered (int, std::int64_t, std::int64_t, std::string_view)
-{
-    return NoValue ();
-}
-bool CwScriptAdd::QtkRegistrySet (int, std::string_view, const CwSValue&, std::string_view) { return NotSupported (); }
-std::optional<CwSValue> CwScriptAdd::QtkRegistryGet (int, std::string_view, const CwSValue&, std::string_view)
-{
-    return NoValue ();
-}
-std::optional<std::string> CwScriptAdd::QtkRegistryPath (int, std::string_view) { return NoValue (); }
-
-bool CwScriptAdd::ProgressDlgShow (OptionalText, bool, OptionalText) { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgText (OptionalText, OptionalText, bool) { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgBarScaled (std::uint64_t, std::uint64_t, std::uint64_t) { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgBar (int, int, int) { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgShow (OptionalText, bool, OptionalText) { return FailUnsupported (); }
+bool CwScriptAdd::ProgressDlgText (OptionalText, OptionalText, bool) { return FailUnsupported (); }
+bool CwScriptAdd::ProgressDlgBarScaled (std::uint64_t, std::uint64_t, std::uint64_t) { return FailUnsupported (); }
+bool CwScriptAdd::ProgressDlgBar (int, int, int) { return FailUnsupported (); }
 std::optional<bool> CwScriptAdd::ProgressDlgCancel () { return NoValue (); }
-bool CwScriptAdd::ProgressDlgShowEx (OptionalText, std::string_view, int, int, int) { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgTextEx (OptionalText, OptionalText) { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgWaitEx () { return NotSupported (); }
-bool CwScriptAdd::ProgressDlgStreamFileEx (std::string_view, std::uint32_t) { return NotSupported (); }
-bool CwScriptAdd::BackgroundDlgShow (const Background&) { return NotSupported (); }
-bool CwScriptAdd::BackgroundDlgText (OptionalText, OptionalText, OptionalText) { return NotSupported (); }
-bool CwScriptAdd::BackgroundDlgHide () { return NotSupported (); }
+bool CwScriptAdd::ProgressDlgShowEx (OptionalText, std::string_view, int, int, int) { return FailUnsupported (); }
+bool CwScriptAdd::ProgressDlgTextEx (OptionalText, OptionalText) { return FailUnsupported (); }
+bool CwScriptAdd::ProgressDlgWaitEx () { return FailUnsupported (); }
+bool CwScriptAdd::ProgressDlgStreamFileEx (std::string_view, std::uint32_t) { return FailUnsupported (); }
+bool CwScriptAdd::BackgroundDlgShow (const Background&) { return FailUnsupported (); }
+bool CwScriptAdd::BackgroundDlgText (OptionalText, OptionalText, OptionalText) { return FailUnsupported (); }
+bool CwScriptAdd::BackgroundDlgHide () { return FailUnsupported (); }
 // clang-format on

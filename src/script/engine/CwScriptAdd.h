@@ -116,32 +116,10 @@ public:
     virtual bool OsLangDlg (CwSOsLangDlgArgs& arguments);
     virtual std::optional<bool> FontDlg (CwSFontDlgArgs& arguments);
 
-    // ---- Configuration
+    // ---- Configuration: what whoever started the script has set for it
 
-    virtual bool SetDefaultData ();
-    virtual std::optional<bool> ConfigDlg (std::string_view section, int source, int target);
     virtual std::optional<std::string> GetConfigVar (std::string_view name);
     virtual bool GetConfigList (CwSMap& result, std::uint32_t flags);
-
-    // ---- Components
-
-    struct QtkFile
-    {
-        std::string file, directory;
-        int number = 0;
-    };
-    virtual bool ExecuteQtk (std::string_view path, const CwSMap* config, std::uint32_t flags, CwScript& engine);
-    virtual std::optional<QtkFile> GetQtkFile (int request);
-    virtual std::optional<bool> IsSubQtk ();
-    virtual bool CopyComponentFiles (std::string_view target, int type);
-    virtual bool QtkRegister (int type);
-    virtual bool QtkDeregister (int type, std::string_view guid);
-    virtual std::optional<bool> QtkIsRegistered (int type, std::int64_t minimum, std::int64_t maximum,
-                                                 std::string_view guid);
-    virtual bool QtkRegistrySet (int type, std::string_view entry, const CwSValue& value, std::string_view guid);
-    virtual std::optional<CwSValue> QtkRegistryGet (int type, std::string_view entry, const CwSValue& otherwise,
-                                                    std::string_view guid);
-    virtual std::optional<std::string> QtkRegistryPath (int type, std::string_view guid);
 
     // ---- Progress: windows that stay open while the script works
 
@@ -217,6 +195,9 @@ public:
         return isUnrestricted || MayUseSystem () || FailSystemAccess (function);
     }
     static bool FailSystemAccess (std::string_view function);
+
+    // For what neither the host nor this program can do.
+    static bool FailUnsupported ();
 
     // The data globals: values that every engine of this host sees. They are copied on their way in.
     bool SetDataGlobal (std::string_view name, const CwSValue& value);

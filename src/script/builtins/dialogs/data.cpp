@@ -146,9 +146,7 @@ bool Func_ConfigDlg (CwSCall& call)
     const auto source = call.UInt32 (1, 1), target = source ? call.UInt32 (2, 2) : std::nullopt;
     if (!target || call.checkOnly)
         return target.has_value ();
-    return CwSCanAsk (*call.engine) &&
-           call.ReturnBool (call.engine->Host ().ConfigDlg (call.Text (0, "Data"), static_cast<int> (*source),
-                                                            static_cast<int> (*target)));
+    return CwSCanAsk (*call.engine) && CwScriptAdd::FailUnsupported ();
 }
 
 bool Func_ExplorerDlg (CwSCall& call)

@@ -103,12 +103,13 @@ bool Func_GetFinishParam (CwSCall& call)
 
 bool Func_IsSubQtk (CwSCall& call)
 {
-    return call.ReturnBool (call.checkOnly ? false : call.engine->Host ().IsSubQtk ());
+    call.result.SetBool (false);
+    return call.checkOnly || CwScriptAdd::FailUnsupported ();
 }
 
 bool Func_SetDefaultData (CwSCall& call)
 {
-    return call.checkOnly || call.engine->Host ().SetDefaultData ();
+    return call.checkOnly || CwScriptAdd::FailUnsupported ();
 }
 
 bool Func_CheckDataFile (CwSCall& call)

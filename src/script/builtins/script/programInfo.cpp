@@ -33,9 +33,8 @@ std::string_view directoryOf (std::string_view path)
     return path.substr (0, end == path.npos ? 0 : end);
 }
 
-// The file that the running code came from: a component, a library, or the script itself. With `isInside`, a name in
-// the directory of the component.
-std::string currentFile (CwScript& engine, bool isInside)
+// The file that the running code came from: a library, or the script itself.
+std::string currentFile (const CwScript& engine)
 {
     const std::string_view file = engine.CurrentFile ();
     if (const CwSProgram* const program = engine.Program ())
@@ -43,11 +42,7 @@ std::string currentFile (CwScript& engine, bool isInside)
             if (loaded.path == file && !loaded.library.empty ())
                 return loaded.library;
 
-    const CuMsgSuppress quiet;
-    const auto component = engine.Host ().GetQtkFile (0);
-    if (!component)
-        return std::string (file);
-    return isInside ? CuFormat ("[*][*]", component->directory, CuPathPiece {"Unknown.qtk"}) : component->file;
+    return std::string (file);
 }
 
 // The extension libraries: name, declared path, version.
@@ -93,7 +88,7 @@ bool Func_GetQtzInfo (CwSCall& call)
                       CwSValue::String (engine.CurrentFile ()), CwSValue::String (*program),
                       versionOf (CuProgramVersion), CwSValue::Bool (hasService), CwSValue::Bool (isApproved),
                       libraryTable (engine.Host ().extensions), CwSValue::Bool (false), CwSValue::Bool (false),
-                      CwSValue::String (currentFile (engine, false)), CwSTextList (modules)});
+                      CwSValue::String (currentFile (engine)), CwSTextList (modules)});
     return true;
 }
 
@@ -101,7 +96,7 @@ bool Func_GetQtzRelativePath (CwSCall& call)
 {
     if (call.checkOnly)
         return true;
-    const std::string file = currentFile (*call.engine, !call.Bool (1));
+    const std::string file = currentFile (*call.engine);
     if (file.empty ())
         return CuFail (14761, {"Die aktuelle Funktion wurde nicht aus dem Dateisystem gelesen; daher kann kein Pfad "
                                "relativ zur aktuellen Datei gebildet werden.",
