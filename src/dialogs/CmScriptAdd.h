@@ -6,6 +6,7 @@
 // wizards and forms derive from it.
 #pragma once
 
+#include "script/engine/CwSWindows.h"
 #include "script/engine/CwScriptAdd.h"
 #include "ui/dialogs/CwWorkingDlg.h"
 
@@ -30,7 +31,7 @@ class CmScriptWorkDlg;
 class CuTextStream;
 struct CuDataRequest;
 
-class CmScriptAdd : public CwScriptAdd
+class CmScriptAdd : public CwScriptAdd, public CwSWindows
 {
 public:
     // When functions that take long get a thread.
@@ -54,7 +55,9 @@ public:
     explicit CmScriptAdd (Setup setup);
     ~CmScriptAdd () override;
 
-    // The window that dialogs stand above: the innermost of those that are open.
+    CwSWindows* Windows () override { return this; }
+    CwSWindows* WindowsSoFar () override { return this; }
+
     CuWindowId GetHostWnd () override;
     QWidget* GetHostCWnd () const;
 

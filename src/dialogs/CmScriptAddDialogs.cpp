@@ -258,8 +258,6 @@ std::optional<bool> CmScriptAdd::ProcessDlg (CwSProcessDlgArgs& arguments)
                                      {static_cast<std::uint32_t> (kind), std::string (cells[1].GetString ()),
                                       std::string (cells[3].GetString ()), user}});
     }
-    if (options.programs.empty ())
-        return true;
     return platform::askGui (
         [&] () -> std::optional<bool>
         {

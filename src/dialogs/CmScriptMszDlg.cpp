@@ -14,7 +14,7 @@ constexpr std::string_view listState = "HKCU\\Software\\Morvane\\QTZ\\ListDlg",
 }
 
 CmScriptMszDlg::CmScriptMszDlg (QWidget* owner, const CwSList* texts, const CwSTable* table,
-                                const CwScriptAdd::ListChoice& choice, CwSList& result)
+                                const CwSWindows::ListChoice& choice, CwSList& result)
     : UiFrameDialog (owner, {std::string (choice.title), std::string (choice.header), std::string (choice.bitmap),
                              StateKey (choice.registryKey, texts ? listState : tableState)}),
       texts_ (texts),

@@ -1,7 +1,7 @@
 // Lets the user choose from a list of texts, or from the rows of a table.
 #pragma once
 
-#include "script/engine/CwScriptAdd.h"
+#include "script/engine/CwSWindows.h"
 #include "ui/dialogs/UiFrameDialog.h"
 #include "ui/trees/CmScriptMszCtrl.h"
 
@@ -9,8 +9,8 @@ class CmScriptMszDlg : public UiFrameDialog
 {
 public:
     // Shows the texts or the table, whichever is given. The numbers that were chosen go to the result.
-    CmScriptMszDlg (QWidget* owner, const CwSList* texts, const CwSTable* table,
-                    const CwScriptAdd::ListChoice& choice, CwSList& result);
+    CmScriptMszDlg (QWidget* owner, const CwSList* texts, const CwSTable* table, const CwSWindows::ListChoice& choice,
+                    CwSList& result);
 
 protected:
     void makeContent () override;
@@ -34,7 +34,7 @@ private:
 
     const CwSList* const texts_;
     const CwSTable* const table_;
-    const CwScriptAdd::ListChoice& choice_;
+    const CwSWindows::ListChoice& choice_;
     CwSList& result_;
     MyList* list_ = nullptr;
 };

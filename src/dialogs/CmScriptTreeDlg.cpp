@@ -8,7 +8,7 @@
 
 namespace
 {
-UiFrameDialog::Look lookOf (const CwScriptAdd::ListChoice& choice)
+UiFrameDialog::Look lookOf (const CwSWindows::ListChoice& choice)
 {
     return {std::string (choice.title), std::string (choice.header), std::string (choice.bitmap),
             UiFrameDialog::StateKey (choice.registryKey, "HKCU\\Software\\Morvane\\QTZ\\TreeDlg")};
@@ -33,7 +33,7 @@ CuNameValueList textsOf (const CwSTreeListDlgArgs& arguments)
 }
 }
 
-CmScriptTreeDlg::CmScriptTreeDlg (QWidget* owner, const CwSTable& catalogue, const CwScriptAdd::ListChoice& choice,
+CmScriptTreeDlg::CmScriptTreeDlg (QWidget* owner, const CwSTable& catalogue, const CwSWindows::ListChoice& choice,
                                   CwSList& result)
     : UiFrameDialog (owner, lookOf (choice)), catalogue_ (catalogue), choice_ (choice), result_ (result)
 {

@@ -1,7 +1,7 @@
 // Lets the user choose objects from a script's catalogue: from a tree, or with a list beside it that collects them.
 #pragma once
 
-#include "script/engine/CwScriptAdd.h"
+#include "script/engine/CwSWindows.h"
 #include "ui/dialogs/UiFrameDialog.h"
 #include "ui/trees/CmScriptTreeCtrl.h"
 
@@ -11,7 +11,7 @@ class CmScriptTreeDlg : public UiFrameDialog
 {
 public:
     // What was chosen goes to the result, a list of numbers.
-    CmScriptTreeDlg (QWidget* owner, const CwSTable& catalogue, const CwScriptAdd::ListChoice& choice,
+    CmScriptTreeDlg (QWidget* owner, const CwSTable& catalogue, const CwSWindows::ListChoice& choice,
                      CwSList& result);
 
     // With the list; the result is one of texts.
@@ -42,7 +42,7 @@ private:
     };
 
     const CwSTable& catalogue_;
-    const CwScriptAdd::ListChoice& choice_;
+    const CwSWindows::ListChoice& choice_;
     const CwSTreeListDlgArgs* const list_ = nullptr;
     CwSList& result_;
     MyTree* tree_ = nullptr;

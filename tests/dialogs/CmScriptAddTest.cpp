@@ -108,7 +108,7 @@ TEST (TableDlg, sortsNumbersAsNumbersAndRemembersIt)
         const auto* const list = window.find<UiReportList> ();
         return list->root (0)->text (1) + " " + list->root (1)->text (1) + " " + list->root (2)->text (1);
     };
-    const CwScriptAdd::ListChoice choice {.title = "Disks", .options = 2, .registryKey = "HKCU\\Software\\Disks"};
+    const CwSWindows::ListChoice choice {.title = "Disks", .options = 2, .registryKey = "HKCU\\Software\\Disks"};
     CwSList result;
     user.expect ("Disks",
                  [&] (UiWindow& window)

@@ -90,7 +90,7 @@ GalleryPicture list (const char* name, int chosen, std::uint64_t options)
                     values.AddString (std::to_string (i * 3) + "|" + std::to_string (i) +
                                       pick ({"|wird abgeholt", "|will be fetched"}));
                 const Devices devices (40);
-                const CwScriptAdd::ListChoice choice {
+                const CwSWindows::ListChoice choice {
                     .title = "Velantis", .header = header (), .options = options, .descriptionLines = 3};
                 CwSTreeListDlgArgs arguments {.tree = devices, .choice = choice, .values = &values, .result = result};
                 host.TreeListDlg (arguments);

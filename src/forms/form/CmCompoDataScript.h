@@ -15,6 +15,7 @@
 
 class CmCompoData;
 class CmCompoDataExt;
+struct CwSMsg;
 
 class CmCompoDataScript
 {

@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuModuleInfo.h"
 #include "files/CuFileOut.h"
+#include "script/engine/CwSWindows.h"
 #include "script/engine/CwScript.h"
 #include "script/extension/CwSExtType.h"
 #include "script/extension/CwScriptExtDll.h"
@@ -40,19 +41,22 @@ void serveMessages ()
 // Tells the library about the script that calls it.
 void describe (CwScript& engine, QtzCallInfo& info)
 {
-    CwScriptAdd& host = engine.Host ();
-    info.window = host.GetHostWnd ();
     if (!engine.logFile.empty ())
     {
         info.logFilter = engine.logFilter;
         info.logFile = engine.logFile.c_str ();
     }
     info.isSilent = engine.IsSilent ();
-    if ((messagePump = host.GetMessagePump ()))
+    messagePump = nullptr;
+    CwSWindows* const windows = engine.Host ().WindowsSoFar ();
+    if (!windows)
+        return;
+    info.window = windows->GetHostWnd ();
+    if ((messagePump = windows->GetMessagePump ()))
         info.servesMessages = serveMessages;
-    info.progressWindow = host.GetProgressWnd (0);
-    info.progressWindow2 = host.GetProgressWnd (1);
-    info.progressResult = reinterpret_cast<void*> (std::uintptr_t {host.GetProgressResult ()});
+    info.progressWindow = windows->GetProgressWnd (0);
+    info.progressWindow2 = windows->GetProgressWnd (1);
+    info.progressResult = reinterpret_cast<void*> (std::uintptr_t {windows->GetProgressResult ()});
 }
 
 QtzCallFunction* entryOf (const CwSExtFunction& function)

@@ -22,6 +22,7 @@
 #include <vector>
 
 class CuMemPool;
+class CwSList;
 class CwSMachine;
 class CwSStructMan;
 class CwScriptProfiler;

@@ -3,12 +3,13 @@
 #include "platform/files/files.h"
 #include "script/engine/CwScript.h"
 #include "script/loading/CwSProgram.h"
+#include "windowsHost.h"
 
 #include <gtest/gtest.h>
 
 TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
 {
-    struct Host : CwScriptAdd
+    struct Host : WindowsHost
     {
         bool ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view> line, bool) override
         {

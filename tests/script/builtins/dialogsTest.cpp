@@ -6,13 +6,14 @@
 #include "script/engine/CwScript.h"
 #include "script/loading/CwSProgram.h"
 #include "script/value/CwSList.h"
+#include "windowsHost.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
 // Notes what it is asked, and answers what the test has said before.
-struct Host : CwScriptAdd
+struct Host : WindowsHost
 {
     std::string asked;
     int answer = 1;

@@ -6,6 +6,7 @@
 #include "script/loading/CwSProgram.h"
 #include "testUser.h"
 #include "webServer.h"
+#include "windowsHost.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -21,7 +22,7 @@ using testing::Not;
 class Calls : public testing::Test
 {
 protected:
-    struct Host : CwScriptAdd
+    struct Host : WindowsHost
     {
         bool ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view> line,
                               bool isSkippable) override

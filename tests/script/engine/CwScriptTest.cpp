@@ -120,9 +120,8 @@ TEST (CwScript, endsWhenItNeedsToFinish)
 TEST (CwScript, hostWithoutWindowsSaysSo)
 {
     CwScriptAdd host;
-    EXPECT_FALSE (host.ShowMessage ({.text = "?"}));
+    EXPECT_EQ (host.Windows (), nullptr);
     EXPECT_EQ (takeMessages (), "This function is not supported by this program.");
-    EXPECT_EQ (host.GetProgressWnd (1), 0u);
     EXPECT_FALSE (host.SetSystemAccessDenied (true));
     EXPECT_TRUE (host.CheckSystemAccess (true, "Len"));
     EXPECT_FALSE (host.CheckSystemAccess (false, "Copy"));

@@ -14,6 +14,7 @@
 #include "script/loading/CwSLoader.h"
 #include "script/value/CwSMap.h"
 #include "script/value/CwSStructMan.h"
+#include "windowsHost.h"
 
 #include <gmock/gmock.h>
 
@@ -90,7 +91,7 @@ TEST_F (Extensions, callFunctions)
 
 TEST_F (Extensions, letWindowsWorkMeanwhile)
 {
-    struct : CwScriptAdd
+    struct : WindowsHost
     {
         std::function<void ()> GetMessagePump () override
         {

@@ -7,7 +7,7 @@
 
 #include "base/CuNamedList.h"
 #include "script/builtins/dialogs/CuDataButtons.h"
-#include "script/engine/CwScriptAdd.h"
+#include "script/engine/CwSWindows.h"
 #include "script/value/CwSArray.h"
 
 #include <array>
@@ -72,7 +72,7 @@ struct CwSTableStateDlgArgs : CwSTableInputDlgArgs
 struct CwSTreeListDlgArgs
 {
     const CwSTable& tree;
-    const CwScriptAdd::ListChoice& choice;
+    const CwSWindows::ListChoice& choice;
     enum Text
     {
         ColCount,

@@ -13,27 +13,27 @@ CwSList& makeList (CwSValue& result, CwSTypeDesc element)
 }
 
 // The settings that all these dialogs have, from their second parameter on; nothing after a message.
-std::optional<CwScriptAdd::ListChoice> readChoice (const CwSCall& call)
+std::optional<CwSWindows::ListChoice> readChoice (const CwSCall& call)
 {
     const auto minSelect = call.Int32 (5, 1);
     if (!minSelect)
         return std::nullopt;
-    return CwScriptAdd::ListChoice {.title = call.Text (1),
-                                    .header = call.Text (2),
-                                    .bitmap = call.Text (4),
-                                    .options = CnvListFlags (static_cast<std::uint64_t> (call.Integer (3, 3))),
-                                    .minSelect = static_cast<int> (*minSelect),
-                                    .registryKey = CwSGivenText (call, 6),
-                                    .selected = CwSGiven<CwSList> (call, 7)};
+    return CwSWindows::ListChoice {.title = call.Text (1),
+                                   .header = call.Text (2),
+                                   .bitmap = call.Text (4),
+                                   .options = CnvListFlags (static_cast<std::uint64_t> (call.Integer (3, 3))),
+                                   .minSelect = static_cast<int> (*minSelect),
+                                   .registryKey = CwSGivenText (call, 6),
+                                   .selected = CwSGiven<CwSList> (call, 7)};
 }
 
 // Trees have other defaults, and lines that describe what is chosen.
-std::optional<CwScriptAdd::ListChoice> readTreeChoice (const CwSCall& call, std::uint64_t clear, std::uint64_t set)
+std::optional<CwSWindows::ListChoice> readTreeChoice (const CwSCall& call, std::uint64_t clear, std::uint64_t set)
 {
     const auto lines = call.Int32 (6, 3);
     if (!lines)
         return std::nullopt;
-    return CwScriptAdd::ListChoice {
+    return CwSWindows::ListChoice {
         .title = call.Text (1),
         .header = call.Text (2),
         .bitmap = call.Text (4),
@@ -55,16 +55,20 @@ bool Func_ListDlg (CwSCall& call)
 {
     CwSList& result = makeList (call.result, CwSType::Integer);
     const auto choice = readChoice (call);
-    return choice && (call.checkOnly || (CwSCanAsk (*call.engine) &&
-                                         call.engine->Host ().ListDlg (call[0].Get<CwSList> (), *choice, result)));
+    if (!choice || call.checkOnly)
+        return choice.has_value ();
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    return windows && windows->ListDlg (call[0].Get<CwSList> (), *choice, result);
 }
 
 bool Func_TableDlg (CwSCall& call)
 {
     CwSList& result = makeList (call.result, CwSType::Integer);
     const auto choice = readChoice (call);
-    return choice && (call.checkOnly || (CwSCanAsk (*call.engine) &&
-                                         call.engine->Host ().TableDlg (call[0].Get<CwSTable> (), *choice, result)));
+    if (!choice || call.checkOnly)
+        return choice.has_value ();
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    return windows && windows->TableDlg (call[0].Get<CwSTable> (), *choice, result);
 }
 
 // The number of the row that was chosen: 0 after a cancel, -1 where nothing is selected.
@@ -74,11 +78,12 @@ bool Func_TreeDlg (CwSCall& call)
     const auto choice = readTreeChoice (call, multiple, 0);
     if (!choice || call.checkOnly)
         return choice.has_value ();
-    if (!CwSCanAsk (*call.engine))
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    if (!windows)
         return false;
     CwSValue chosen;
     CwSList& list = makeList (chosen, CwSType::Integer);
-    const auto isConfirmed = call.engine->Host ().TreeDlg (call[0].Get<CwSTable> (), *choice, list);
+    const auto isConfirmed = windows->TreeDlg (call[0].Get<CwSTable> (), *choice, list);
     if (isConfirmed == true)
         call.result.SetInteger (list.GetCount () == 1 ? list.Values ()[0].GetInteger () : -1);
     return isConfirmed.has_value ();
@@ -91,10 +96,11 @@ bool Func_TreeMultiDlg (CwSCall& call)
     const auto minSelect = choice ? call.Int32 (7, 1) : std::nullopt;
     if (!minSelect || call.checkOnly)
         return minSelect.has_value ();
-    if (!CwSCanAsk (*call.engine))
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    if (!windows)
         return false;
     choice->minSelect = static_cast<int> (*minSelect);
-    const auto isConfirmed = call.engine->Host ().TreeDlg (call[0].Get<CwSTable> (), *choice, result);
+    const auto isConfirmed = windows->TreeDlg (call[0].Get<CwSTable> (), *choice, result);
     if (isConfirmed == true && result.GetCount () == 0)
         result.Add (CwSValue::Integer (-1));
     return isConfirmed.has_value ();
@@ -123,7 +129,8 @@ bool Func_TreeListDlg (CwSCall& call)
                                 std::to_string ((*members)[2].GetInteger ()), (*members)[1].GetString ()},
                                '|', '\\'));
         }
-    if (!CwSCanAsk (*call.engine))
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    if (!windows)
         return false;
 
     CwSTreeListDlgArgs arguments {.tree = call[0].Get<CwSTable> (),
@@ -134,7 +141,7 @@ bool Func_TreeListDlg (CwSCall& call)
                                   .result = chosen};
     for (std::size_t i = 0; i < arguments.texts.size (); ++i)
         arguments.texts[i] = CwSGivenText (call, 8 + i);
-    const auto isConfirmed = call.engine->Host ().TreeListDlg (arguments);
+    const auto isConfirmed = windows->TreeListDlg (arguments);
     if (isConfirmed != true)
         return isConfirmed.has_value ();
 
@@ -163,7 +170,8 @@ bool Func_RegDlg (CwSCall& call)
                              .entry = CwSGivenText (call, 4),
                              .excluded = CwSGiven<CwSList> (call, 5),
                              .registryKey = CwSGivenText (call, 6)};
-    return CwSCanAsk (*call.engine) && call.engine->Host ().RegDlg (arguments);
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    return windows && windows->RegDlg (arguments);
 }
 
 bool Func_OsLangDlg (CwSCall& call)
@@ -188,10 +196,11 @@ bool Func_OsLangDlg (CwSCall& call)
         arguments.architecture = arguments.systems[1];
         arguments.systems.erase (arguments.systems.begin (), arguments.systems.begin () + 2);
     }
-    return CwSCanAsk (*call.engine) && call.engine->Host ().OsLangDlg (arguments);
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    return windows && windows->OsLangDlg (arguments);
 }
 
-// Waits until programs have ended. The host decides what happens without a user: all of them may have ended already.
+// Waits until programs have ended.
 bool Func_ProcessDlg (CwSCall& call)
 {
     call.result.SetBool (false);
@@ -222,5 +231,8 @@ bool Func_ProcessDlg (CwSCall& call)
                                  .domain = userText (0),
                                  .user = userText (1),
                                  .sid = userText (2)};
-    return call.ReturnBool (call.engine->Host ().ProcessDlg (arguments));
+    if (arguments.programs.GetRowCount () == 0)
+        return call.ReturnBool (true);
+    CwSWindows* const windows = call.engine->Host ().Windows ();
+    return windows && call.ReturnBool (windows->ProcessDlg (arguments));
 }

@@ -94,7 +94,8 @@ std::optional<bool> runDataDlg (CwSCall& call, std::size_t buttonsAt, int& press
                               .desiredWidth = static_cast<int> (*width),
                               .valueKey = call.Text (8),
                               .buttons = buttons ? &*buttons : nullptr};
-    const auto answer = call.engine->Host ().DataDlg (arguments);
+    CwSWindows* const windows = call.engine->Host ().Windows ();
+    const auto answer = windows ? windows->DataDlg (arguments) : std::nullopt;
     pressed = arguments.pressed;
     return answer;
 }
@@ -175,7 +176,8 @@ bool Func_ExplorerDlg (CwSCall& call)
                                   .icon = call.Text (11),
                                   .openIcon = call.Text (12),
                                   .closedIcon = call.Text (13)};
-    return CwSCanAsk (*call.engine) && call.engine->Host ().ExplorerDlg (arguments);
+    CwSWindows* const windows = CwSAsk (*call.engine);
+    return windows && windows->ExplorerDlg (arguments);
 }
 
 bool Func_TableInputDlg (CwSCall& call)
@@ -185,8 +187,10 @@ bool Func_TableInputDlg (CwSCall& call)
     if (!arguments || call.checkOnly)
         return arguments.has_value ();
     arguments->defaults = CwSGiven<CwSList> (call, 13);
-    return CwSCanAsk (*call.engine) && definition.OpenFile (CwSCodePath (call, 1)) &&
-           call.engine->Host ().TableInputDlg (*arguments);
+    if (!CwSCanAsk (*call.engine) || !definition.OpenFile (CwSCodePath (call, 1)))
+        return false;
+    CwSWindows* const windows = call.engine->Host ().Windows ();
+    return windows && windows->TableInputDlg (*arguments);
 }
 
 bool Func_TableStateDlg (CwSCall& call)
@@ -197,6 +201,8 @@ bool Func_TableStateDlg (CwSCall& call)
     if (!common || call.checkOnly)
         return common.has_value ();
     CwSTableStateDlgArgs arguments {*common, call[3].Get<CwSList> (), static_cast<int> (*column) - 1};
-    return CwSCanAsk (*call.engine) && definition.OpenFile (CwSCodePath (call, 1)) &&
-           call.engine->Host ().TableStateDlg (arguments);
+    if (!CwSCanAsk (*call.engine) || !definition.OpenFile (CwSCodePath (call, 1)))
+        return false;
+    CwSWindows* const windows = call.engine->Host ().Windows ();
+    return windows && windows->TableStateDlg (arguments);
 }

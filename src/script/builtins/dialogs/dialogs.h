@@ -1,8 +1,7 @@
 // What the built-ins for dialogs share.
 //
-// A script has no windows; its host opens the dialogs. To add a dialog, give CwScriptAdd an operation for it, which
-// asks the host that has the windows, and let CmScriptAdd carry it out: dialogs/CmScriptAddDialogs.cpp. Many settings
-// go there as a struct from DialogArguments.h.
+// A script has no windows; its host opens the dialogs. To add a dialog, give CwSWindows an operation for it, and let
+// CmScriptAdd carry it out: dialogs/CmScriptAddDialogs.cpp. Many settings go there as a struct from DialogArguments.h.
 #pragma once
 
 #include "script/builtins/common.h"
@@ -10,6 +9,15 @@
 
 // Whether somebody is there to answer; false after a message.
 bool CwSCanAsk (const CwScript& engine);
+
+// The windows in which a script asks somebody; null after a message.
+CwSWindows* CwSAsk (CwScript& engine);
+
+// Those in which it only shows something, so that it goes on without them: null, and no message.
+CwSWindows* CwSShow (CwScript& engine);
+
+// The button that was pressed.
+std::optional<int> CwSShowMessage (CwScript& engine, const CwSWindows::Message& message);
 
 // An argument that means something else when it is empty than when it is left out.
 CwSOptionalText CwSGivenText (const CwSCall& call, std::size_t i);

@@ -28,13 +28,16 @@ bool Func_FileDlg (CwSCall& call)
     CwSList& files = call.result.Create<CwSMultiSz> ();
     const bool isOpen = call.Bool (0);
     const auto flags = call.UInt32 (4, isOpen ? forOpen : forSave);
-    return flags && (call.checkOnly || call.engine->Host ().FileDlg ({.open = isOpen,
-                                                                      .path = CwSPath (call, 1),
-                                                                      .title = call.Text (2),
-                                                                      .filter = CwSGiven<CwSMap> (call, 3),
-                                                                      .flags = static_cast<std::uint32_t> (*flags),
-                                                                      .registryKey = call.Text (5)},
-                                                                     files));
+    if (!flags || call.checkOnly)
+        return flags.has_value ();
+    CwSWindows* const windows = call.engine->Host ().Windows ();
+    return windows && windows->FileDlg ({.open = isOpen,
+                                         .path = CwSPath (call, 1),
+                                         .title = call.Text (2),
+                                         .filter = CwSGiven<CwSMap> (call, 3),
+                                         .flags = static_cast<std::uint32_t> (*flags),
+                                         .registryKey = call.Text (5)},
+                                        files);
 }
 
 bool Func_DirDlg (CwSCall& call)
@@ -45,7 +48,8 @@ bool Func_DirDlg (CwSCall& call)
     if (!flags || call.checkOnly)
         return flags.has_value ();
     std::string path;
-    if (!call.engine->Host ().DirDlg (call.Text (0), call.Text (1), *flags & drivesOnly, path))
+    CwSWindows* const windows = call.engine->Host ().Windows ();
+    if (!windows || !windows->DirDlg (call.Text (0), call.Text (1), *flags & drivesOnly, path))
         return false;
     call.result.SetString (path);
     return true;
@@ -64,7 +68,8 @@ bool Func_SelectFontDlg (CwSCall& call)
             return false;
         arguments.start = readFont (*members);
     }
-    const auto isChosen = call.engine->Host ().FontDlg (arguments);
+    CwSWindows* const windows = call.engine->Host ().Windows ();
+    const auto isChosen = windows ? windows->FontDlg (arguments) : std::nullopt;
     if (isChosen == true)
     {
         const CwSFontDlgArgs::Font& font = arguments.chosen;

@@ -5,69 +5,92 @@
 namespace
 {
 constexpr std::int64_t unchanged = -1;
+
+// Nothing in a check.
+CwSWindows* toShow (const CwSCall& call)
+{
+    return call.checkOnly ? nullptr : CwSShow (*call.engine);
+}
+
+// Nothing either while there is no window that could show it.
+CwSWindows* alreadyOpen (const CwSCall& call)
+{
+    return call.checkOnly ? nullptr : call.engine->Host ().WindowsSoFar ();
+}
 }
 
 bool Func_ProgressDlgShow (CwSCall& call)
 {
-    return call.checkOnly ||
-           call.engine->Host ().ProgressDlgShow (call.Text (0), call.Bool (1), CwSGivenText (call, 2));
+    CwSWindows* const windows = toShow (call);
+    return !windows || windows->ProgressDlgShow (call.Text (0), call.Bool (1), CwSGivenText (call, 2));
 }
 
 bool Func_ProgressDlgHide (CwSCall& call)
 {
-    return call.checkOnly || call.engine->Host ().ProgressDlgShow (std::nullopt, false, std::nullopt);
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows || windows->ProgressDlgShow (std::nullopt, false, std::nullopt);
 }
 
 bool Func_ProgressDlgText (CwSCall& call)
 {
-    return call.checkOnly ||
-           call.engine->Host ().ProgressDlgText (CwSGivenText (call, 0), CwSGivenText (call, 1), call.Bool (2));
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows || windows->ProgressDlgText (CwSGivenText (call, 0), CwSGivenText (call, 1), call.Bool (2));
 }
 
 bool Func_ProgressDlgBar (CwSCall& call)
 {
     const auto position = call.Int32 (0), minimum = position ? call.Int32 (1, unchanged) : std::nullopt;
     const auto maximum = minimum ? call.Int32 (2, unchanged) : std::nullopt;
-    return maximum && (call.checkOnly ||
-                       call.engine->Host ().ProgressDlgBar (static_cast<int> (*position), static_cast<int> (*minimum),
-                                                            static_cast<int> (*maximum)));
+    if (!maximum)
+        return false;
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows || windows->ProgressDlgBar (static_cast<int> (*position), static_cast<int> (*minimum),
+                                                static_cast<int> (*maximum));
 }
 
 bool Func_ProgressDlgCancel (CwSCall& call)
 {
-    return call.ReturnBool (call.checkOnly ? false : call.engine->Host ().ProgressDlgCancel ());
+    CwSWindows* const windows = alreadyOpen (call);
+    return call.ReturnBool (windows ? windows->ProgressDlgCancel () : false);
 }
 
 bool Func_ProgressDlgShowEx (CwSCall& call)
 {
     const auto place = call.Int32 (2, 1), width = place ? call.Int32 (3) : std::nullopt;
     const auto height = width ? call.Int32 (4) : std::nullopt;
-    return height && (call.checkOnly ||
-                      call.engine->Host ().ProgressDlgShowEx (call.Text (0), call.Text (1), static_cast<int> (*place),
-                                                              static_cast<int> (*width), static_cast<int> (*height)));
+    if (!height)
+        return false;
+    CwSWindows* const windows = toShow (call);
+    return !windows || windows->ProgressDlgShowEx (call.Text (0), call.Text (1), static_cast<int> (*place),
+                                                   static_cast<int> (*width), static_cast<int> (*height));
 }
 
 bool Func_ProgressDlgHideEx (CwSCall& call)
 {
-    return call.checkOnly || call.engine->Host ().ProgressDlgShowEx (std::nullopt, {}, 0, 0, 0);
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows || windows->ProgressDlgShowEx (std::nullopt, {}, 0, 0, 0);
 }
 
 bool Func_ProgressDlgTextEx (CwSCall& call)
 {
-    return call.checkOnly || call.engine->Host ().ProgressDlgTextEx (CwSGivenText (call, 0), CwSGivenText (call, 1));
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows || windows->ProgressDlgTextEx (CwSGivenText (call, 0), CwSGivenText (call, 1));
 }
 
 bool Func_ProgressDlgStreamFileEx (CwSCall& call)
 {
     const auto delay = call.UInt32 (1, 1000);
     const std::string file = CwSPath (call, 0);
-    return delay && (call.checkOnly ||
-                     call.engine->Host ().ProgressDlgStreamFileEx (file, static_cast<std::uint32_t> (*delay)));
+    if (!delay)
+        return false;
+    CwSWindows* const windows = file.empty () ? alreadyOpen (call) : toShow (call);
+    return !windows || windows->ProgressDlgStreamFileEx (file, static_cast<std::uint32_t> (*delay));
 }
 
 bool Func_ProgressDlgWaitEx (CwSCall& call)
 {
-    return call.checkOnly || call.engine->Host ().ProgressDlgWaitEx ();
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows || windows->ProgressDlgWaitEx ();
 }
 
 // ---- The window that covers the whole screen
@@ -85,23 +108,26 @@ bool Func_BackgroundDlgShow (CwSCall& call)
                 return false;
             numbers[i] = static_cast<std::uint32_t> (*number);
         }
-    return call.checkOnly || call.engine->Host ().BackgroundDlgShow ({.bitmap = call.Text (0),
-                                                                      .transparentColor = numbers[1],
-                                                                      .font = call.Text (2),
-                                                                      .heights = {numbers[3], numbers[4], numbers[5]},
-                                                                      .colorStart = numbers[6],
-                                                                      .colorEnd = numbers[7],
-                                                                      .colorTop = numbers[8],
-                                                                      .colorBottom = numbers[9]});
+    CwSWindows* const windows = toShow (call);
+    return !windows || windows->BackgroundDlgShow ({.bitmap = call.Text (0),
+                                                    .transparentColor = numbers[1],
+                                                    .font = call.Text (2),
+                                                    .heights = {numbers[3], numbers[4], numbers[5]},
+                                                    .colorStart = numbers[6],
+                                                    .colorEnd = numbers[7],
+                                                    .colorTop = numbers[8],
+                                                    .colorBottom = numbers[9]});
 }
 
 bool Func_BackgroundDlgText (CwSCall& call)
 {
-    return call.checkOnly || call.engine->Host ().BackgroundDlgText (CwSGivenText (call, 0), CwSGivenText (call, 1),
-                                                                     CwSGivenText (call, 2));
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows ||
+           windows->BackgroundDlgText (CwSGivenText (call, 0), CwSGivenText (call, 1), CwSGivenText (call, 2));
 }
 
 bool Func_BackgroundDlgHide (CwSCall& call)
 {
-    return call.checkOnly || call.engine->Host ().BackgroundDlgHide ();
+    CwSWindows* const windows = alreadyOpen (call);
+    return !windows || windows->BackgroundDlgHide ();
 }

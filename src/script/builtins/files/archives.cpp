@@ -7,6 +7,7 @@
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "script/builtins/common.h"
+#include "script/engine/CwSWindows.h"
 #include "system/CuSystemInfo.h"
 #include "text/CuSplitPath.h"
 
@@ -51,8 +52,8 @@ std::string nameInArchive (std::string_view file)
 class MyArcIO : public CuSubdirIO, public CuDelayedIO
 {
 public:
-    MyArcIO (std::string_view subdirectory, std::string_view target, CwScriptAdd* host)
-        : CuSubdirIO (subdirectory), CuDelayedIO (target), host_ (host)
+    MyArcIO (std::string_view subdirectory, std::string_view target, CwSWindows* windows)
+        : CuSubdirIO (subdirectory), CuDelayedIO (target), windows_ (windows)
     {
     }
 
@@ -60,14 +61,15 @@ public:
     {
         if (!CuSubdirIO::MapTarget (name, target, entry) || !CuDelayedIO::MapTarget (name, target, entry))
             return false;
-        const CuMsgSuppress quiet; // a host without windows has nothing to show it in
-        if (host_)
-            host_->ProgressDlgText (std::nullopt, CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, target), true);
+        const CuMsgSuppress quiet;
+        if (windows_)
+            windows_->ProgressDlgText (std::nullopt, CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, target),
+                                       true);
         return true;
     }
 
 private:
-    CwScriptAdd* const host_;
+    CwSWindows* const windows_;
 };
 
 void selectEntries (CuArcEntries& entries, std::string_view subdirectory)
@@ -136,7 +138,7 @@ bool Func_UnpackComponent (CwSCall& call)
     auto entries = CuArc::ReadDirectoryFile (archive);
     if (!entries)
         return false;
-    MyArcIO io (subdirectory, directory, *flags & Silent ? nullptr : &call.engine->Host ());
+    MyArcIO io (subdirectory, directory, *flags & Silent ? nullptr : call.engine->Host ().WindowsSoFar ());
     selectEntries (*entries, subdirectory);
     const std::int64_t mode = call.Integer (0);
     if (mode == ByVersion || mode == Keep)

@@ -8,7 +8,7 @@
 void DownloadProgress::ShowProgress (std::uint64_t done, std::uint64_t total, std::string_view text)
 {
     constexpr std::uint64_t pause = 250, highest = 0xFFFFFFFF;
-    if (!host_)
+    if (!windows_)
         return;
     total_ = std::max (total_, total);
     text_ = text;
@@ -28,10 +28,10 @@ void DownloadProgress::ShowProgress (std::uint64_t done, std::uint64_t total, st
             CuFormat ({"Lade [*] herunter\n[*]", "Downloading [*]\n[*]"}, CuStuff::FormatByteSize (total_), text_);
         for (total = total_; std::max (done, total) > highest; total /= 2)
             done /= 2;
-        host_->ProgressDlgBarScaled (done, 0, total);
+        windows_->ProgressDlgBarScaled (done, 0, total);
     }
     if (shown != shown_)
-        host_->ProgressDlgText (std::nullopt, shown, false);
+        windows_->ProgressDlgText (std::nullopt, shown, false);
     shown_ = std::move (shown);
 }
 

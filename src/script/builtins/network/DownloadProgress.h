@@ -1,7 +1,7 @@
 // What the progress dialog shows while a file is downloaded.
 #pragma once
 
-#include "script/engine/CwScriptAdd.h"
+#include "script/engine/CwSWindows.h"
 
 #include <cstdint>
 #include <string>
@@ -10,17 +10,17 @@
 class DownloadProgress
 {
 public:
-    // Without a host nothing is shown.
-    explicit DownloadProgress (CwScriptAdd* host) noexcept : host_ (host) {}
+    // Without windows nothing is shown.
+    explicit DownloadProgress (CwSWindows* windows) noexcept : windows_ (windows) {}
 
-    // At most four times in a second. Failures of the host do not disturb the download.
+    // At most four times in a second. Failures to show it do not disturb the download.
     void ShowProgress (std::uint64_t done, std::uint64_t total, std::string_view text);
 
     // Leaves the bar at its end.
     void Finish ();
 
 private:
-    CwScriptAdd* host_;
+    CwSWindows* windows_;
     std::uint64_t shownAt_ = 0, total_ = 0; // the total never shrinks; 0 is unknown
     std::string text_, shown_;
 };

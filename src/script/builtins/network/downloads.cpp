@@ -104,7 +104,7 @@ bool Func_DownloadFile (CwSCall& call)
     if (!flags || call.checkOnly)
         return flags.has_value ();
     const std::string file = CwSPathOf (call.Text (1));
-    DownloadProgress progress (*flags & silent ? nullptr : &call.engine->Host ());
+    DownloadProgress progress (*flags & silent ? nullptr : call.engine->Host ().WindowsSoFar ());
     const bool done = *flags & client ? downloadWithClient (call.Text (0), file, progress)
                                       : PlainDownload (call.Text (0), file, !(*flags & direct), progress).Run ();
     if (done)

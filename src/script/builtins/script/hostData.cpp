@@ -1,6 +1,7 @@
 // What a script shares with the program that runs it, with its forms and with other scripts of the same host.
 #include "base/CuFail.h"
 #include "script/builtins/common.h"
+#include "script/engine/CwSWindows.h"
 #include "script/parser/CwSMsg.h"
 
 // ---- Data variables: what forms begin with, and what has been entered there
@@ -116,7 +117,8 @@ bool Func_CheckDataFile (CwSCall& call)
 {
     const std::string file = CwSCodePath (call, 0);
     std::vector<CwSMsg> messages;
-    const bool isWhole = call.checkOnly || call.engine->Host ().CheckDataFile (file, false, call.Text (1), messages);
+    CwSWindows* const windows = call.checkOnly ? nullptr : call.engine->Host ().Windows ();
+    const bool isWhole = windows ? windows->CheckDataFile (file, false, call.Text (1), messages) : call.checkOnly;
     call.result.SetString (FormatMessageList (messages, CwSMsg::Severity::Warning));
     return ReportCheckMessages (messages) && isWhole;
 }

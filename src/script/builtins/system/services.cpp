@@ -3,7 +3,7 @@
 #include "platform/machine/machine.h"
 #include "platform/users/accounts.h"
 #include "programs/CwAdmService.h"
-#include "script/builtins/common.h"
+#include "script/builtins/dialogs/dialogs.h"
 #include "settings/CwReg.h"
 
 #include <algorithm>
@@ -198,5 +198,5 @@ bool Func_DebugMsg (CwSCall& call)
 {
     constexpr std::uint32_t showsDebug = 0x20;
     return call.checkOnly || !(call.engine->logFilter & showsDebug) ||
-           call.engine->Host ().ShowMessage ({.text = call.Text (0), .title = "Debug message"}).has_value ();
+           CwSShowMessage (*call.engine, {.text = call.Text (0), .title = "Debug message"}).has_value ();
 }

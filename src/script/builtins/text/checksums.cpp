@@ -1,7 +1,7 @@
 // Checksums of texts and files.
 //
 // A checksum of data in pieces begins each piece with the checksum of those before.
-#include "script/builtins/common.h"
+#include "script/builtins/files/Progress.h"
 
 #include "base/CuCrc.h"
 #include "base/CuFormat.h"
@@ -77,17 +77,12 @@ bool Func_CalcFileCrc64 (CwSCall& call)
     const auto flags = call.UInt32 (1);
     if (!flags || call.checkOnly)
         return flags.has_value ();
-    CwScriptAdd& host = call.engine->Host ();
     std::function<void (const CuFileChecksumProgress&)> progress;
-    if (!(*flags & Silent) && host.GetProgressWnd (1))
-        progress = [&] (const CuFileChecksumProgress& now)
+    if (const auto tell = CwSProgress (call, *flags, false))
+        progress = [&file, tell] (const CuFileChecksumProgress& now)
         {
-            const CuMsgSuppress quiet;
-            host.ProgressDlgText (
-                std::nullopt,
-                CuFormat ({"Verarbeite Datei \"[*]\": [*] Prozent", "Processing file \"[*]\": [*] percent"}, file,
-                          now.done * 100 / now.total),
-                false);
+            tell (CuFormat ({"Verarbeite Datei \"[*]\": [*] Prozent", "Processing file \"[*]\": [*] percent"}, file,
+                            now.done * 100 / now.total));
         };
     const auto crc = CuFileChecksum (file, static_cast<std::uint64_t> (call.Integer (2)), nullptr, progress);
     return crc && call.Return (static_cast<std::int64_t> (*crc));

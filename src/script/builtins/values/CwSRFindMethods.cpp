@@ -1,5 +1,6 @@
 // The methods that scripts call on registry searches.
 #include "base/CuFail.h"
+#include "script/builtins/files/Progress.h"
 #include "script/builtins/values/CwSRFind.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
@@ -137,17 +138,15 @@ bool Func_RFind_DeleteCmd (CwSCall& call)
 
 bool Func_RFind_LoadFile (CwSCall& call)
 {
-    constexpr std::int64_t silent = 0x80000000, placeholders = 0x40000000, keepDelete = 0x20000000,
-                           sources = 0x1FFFFFFF;
+    constexpr std::int64_t placeholders = 0x40000000, keepDelete = 0x20000000, sources = 0x1FFFFFFF;
     const std::optional<std::int64_t> mode = call.UInt32 (1);
     if (!mode)
         return false;
     CwSRFind::LoadOptions options {.withPlaceholders = (*mode & placeholders) != 0,
                                    .keepDeleteCommands = (*mode & keepDelete) != 0,
                                    .sources = static_cast<unsigned> (*mode & sources)};
-    if (call.engine && !(*mode & silent) && call.engine->Host ().GetProgressWnd (1))
-        options.progress = [&host = call.engine->Host ()] (std::string_view text)
-        { host.ProgressDlgText (std::nullopt, text, true); };
+    if (call.engine)
+        options.progress = CwSProgress (call, *mode);
     if (call.Has (2))
         options.variables = call[2].Get<CwSMap> ().ToNameValueList ();
     return receiver (call).LoadFile (CwSPathOf (call.Text (0)), options);
