@@ -387,7 +387,7 @@ CwSLowerer::Value CwSLowerer::CallFunction (const CwSFuncCall& call, const CwSSc
         // A call leaves its result where its frame has begun: at the argument's own place, if nothing is behind that
         // yet.
         const CwSPlace own = frame + function.parameters[place];
-        if (own >= filled && converted.empty ())
+        if (own >= filled && converted.empty () && chosenBits.empty ())
             code_.GoOnAt (own);
         filled = std::max<CwSPlace> (filled, own + 1);
         take (place, Lower (*argument, CwSIsNumber (type.Type ()) ? own : CwSNowhere));
