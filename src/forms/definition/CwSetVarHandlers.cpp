@@ -8,11 +8,14 @@
 
 namespace
 {
+// As those who read the definition find the section.
 bool isHandlerSection (std::string_view header)
 {
-    constexpr std::string_view start = "[Handler|", end = "@]";
     header = CuTrimRight (header);
-    return CuStrNICmp (header, start, start.size ()) == 0 && header.ends_with (end);
+    if (!header.ends_with (']'))
+        return false;
+    const std::string_view name = CuTrim (header.substr (1, header.size () - 2));
+    return CuStartsWith (name, "Handler|") && name.ends_with ('@');
 }
 }
 

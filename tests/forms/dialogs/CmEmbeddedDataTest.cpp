@@ -184,7 +184,7 @@ TEST (CmEmbeddedData, SaysWhyThereIsNoForm)
                      EXPECT_FALSE (page.ValidateLeave (true));
 
                      page.text = "[Velantis]\nName\n[Data|Name]\nConfig=Name\nType=Text\n"
-                                 "[Handler|Broken@]\nFUNCTION F\nIF (True)\nENDFUNCTION\n";
+                                 "[ Handler|Broken@ ]\nFUNCTION F\nIF (True)\nENDFUNCTION\n";
                      page.RequestRebuild ();
                      page.show ();
                      EXPECT_EQ (page.Form (), nullptr);
