@@ -87,7 +87,7 @@ bool Func_VxShowWizard (CDataExt&, CwSCall& call)
 {
     const CuScreenPart* const screen = CuScreenPart::Get ();
     if (screen && screen->showWizard)
-        return screen->showWizard (CwSCodePath (call, 0));
+        return screen->showWizard (CwSCodePath (call, 0), CwSPath (call, 0));
     return CuScreenPart::TellFailure ();
 }
 

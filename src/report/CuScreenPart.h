@@ -32,8 +32,9 @@ struct CuScreenPart
     // A page of help, as users have a viewer for.
     void (*showHelp) (CuWindowId owner, std::string_view address);
 
-    // Runs a wizard until it has closed; false after messages. Null until there is a window for it.
-    bool (*showWizard) (std::string_view configFile);
+    // Runs a wizard until it has closed; false after messages. Null until there is a window for it. Its script is told
+    // the name that was given.
+    bool (*showWizard) (std::string_view configFile, std::string_view givenName);
 
     // The windows of a script that has started without them; `front` is the host that it knows.
     std::unique_ptr<CwScriptAdd> (*makeScriptHost) (CwScriptAdd& front);

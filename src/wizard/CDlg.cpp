@@ -54,9 +54,10 @@ bool canPress (const QAbstractButton& button)
 }
 }
 
-CDlg::CDlg (std::string configFile)
+CDlg::CDlg (std::string configFile, std::string givenName)
     : outer_ (std::exchange (current, this)),
       configFile_ (std::move (configFile)),
+      givenName_ (std::move (givenName)),
       back_ (new CmODButton (this)),
       next_ (new CmODButton (this)),
       finish_ (new CmODButton (this)),

@@ -38,7 +38,7 @@ class CDlg final : public CWizardWindow, public WizardServices, public CmMenuBut
 {
 public:
     // `run` shows the wizard and returns when it has closed.
-    explicit CDlg (std::string configFile);
+    explicit CDlg (std::string configFile, std::string givenName = {});
     ~CDlg () override;
 
     // The wizard that is open; null without one.
@@ -156,7 +156,7 @@ private:
     void UpdateDefaultLook ();
 
     CDlg* const outer_; // in which this one was opened
-    const std::string configFile_;
+    const std::string configFile_, givenName_;
     WizardConfig config_;
     CwCompRes resources_;
 

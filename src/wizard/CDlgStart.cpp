@@ -63,7 +63,7 @@ int CDlg::Start ()
 
     host_ = std::make_unique<Host> (*this);
     script_ = std::make_unique<CWizardScript> (*host_, *this);
-    script_->Model ().configFile = configFile_;
+    script_->Model ().configFile = givenName_;
     switch (script_->Start (config_.script, config_.showActionAlways))
     {
     case CWizardScript::Started::Ready: break;

@@ -66,9 +66,9 @@ std::unique_ptr<CwScriptAdd> makeScriptHost (CwScriptAdd& front)
 }
 
 // The window reports what is wrong; the script goes on behind it.
-bool showWizard (std::string_view configFile)
+bool showWizard (std::string_view configFile, std::string_view givenName)
 {
-    platform::callGui ([&] { CDlg (std::string (configFile)).run (); });
+    platform::callGui ([&] { CDlg (std::string (configFile), std::string (givenName)).run (); });
     return true;
 }
 }

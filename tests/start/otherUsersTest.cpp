@@ -472,11 +472,11 @@ TEST_F (OtherUsers, putNoProgramsIntoTheCurrentDirectory)
     {
         put (place + "w.cfg", "[Config]\nQtzFile=w.qtz\nProgramId=W\nWindowsTitle=W\nProgramName=W\n"
                               "ProgramDescription=W\n");
-        put (place + "w.qtz",
-             "FUNCTION VxepInitAuth AS BOOL\n  PrintLine (\"" + place + "wizard\")\n  RETURN (False)\nENDFUNCTION\n");
+        put (place + "w.qtz", "FUNCTION VxepInitAuth AS BOOL\n  PrintLine (\"" + place +
+                                  "wizard \" & VxConfigFile)\n  RETURN (False)\nENDFUNCTION\n");
     }
     give ("his/w.cfg");
-    EXPECT_EQ (run ("cd host/his && QT_QPA_PLATFORM=offscreen $V ../wizard.qtz").output, "wizard\n");
+    EXPECT_EQ (run ("cd host/his && QT_QPA_PLATFORM=offscreen $V ../wizard.qtz").output, "wizard w.cfg\n");
 
     std::filesystem::rename (host / "script.qtz", host / "his/script.qtz");
     EXPECT_EQ (run ("cd host/his && $V script.qtz").output, "his\n") << "which he has named himself";
