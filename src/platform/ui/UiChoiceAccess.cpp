@@ -15,6 +15,7 @@ public:
     ChoiceAccess (QAbstractButton& button, QAccessible::Role role)
         : QAccessibleWidget (&button, role), button_ (button)
     {
+        addControllingSignal (QStringLiteral ("toggled(bool)"));
     }
 
     QAccessible::State state () const override
