@@ -9,6 +9,7 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <cmath>
 
 namespace platform
 {
@@ -55,9 +56,15 @@ void fitToScale (const QScreen& screen)
 
 void watch (QScreen* screen)
 {
-    QObject::connect (
-        screen, &QScreen::logicalDotsPerInchChanged, screen, [screen] { fitToScale (*screen); },
-        Qt::QueuedConnection);
+    const auto follow = [screen, scale = screen->devicePixelRatio ()] () mutable
+    {
+        // Without a setting for it, each resolution changes it a little. Windows are to stay as they are then.
+        if (std::abs (screen->devicePixelRatio () - scale) < 0.02)
+            return;
+        scale = screen->devicePixelRatio ();
+        fitToScale (*screen);
+    };
+    QObject::connect (screen, &QScreen::logicalDotsPerInchChanged, screen, follow, Qt::QueuedConnection);
 }
 }
 
