@@ -72,16 +72,11 @@ void letDesktopKeep ()
     }
 }
 
-bool isWayland ()
-{
-    return std::getenv ("WAYLAND_DISPLAY");
-}
-
 // There, desktops keep what programs copy without being asked, but have to fetch it before the program ends. They are
 // not done yet when they have asked for it.
 void waitForWayland ()
 {
-    for (QDeadlineTimer patience (isWayland () ? 100 : 0); !patience.hasExpired (); QThread::msleep (1))
+    for (QDeadlineTimer patience (isOnWayland () ? 100 : 0); !patience.hasExpired (); QThread::msleep (1))
         QApplication::processEvents (QEventLoop::ExcludeUserInputEvents);
 }
 
@@ -92,7 +87,7 @@ constexpr char copyTool[] = "/usr/bin/wl-copy", pasteTool[] = "/usr/bin/wl-paste
 bool isBehind ()
 {
     startScreen ();
-    return isWayland () && !QGuiApplication::focusWindow () && !qgetenv ("XDG_CURRENT_DESKTOP").contains ("GNOME");
+    return isOnWayland () && !QGuiApplication::focusWindow () && !qgetenv ("XDG_CURRENT_DESKTOP").contains ("GNOME");
 }
 
 // The tool stays and answers whoever pastes the text, until somebody copies something else.
@@ -112,10 +107,12 @@ bool copyBehind (const std::string& text)
 }
 
 // Whoever has copied something may not answer any more.
-std::string pasteBehind ()
+std::optional<std::string> pasteBehind ()
 {
     const auto result = runHostTool ("/usr/bin/timeout", {"2", pasteTool, "--no-newline", "--type", "text"});
-    return result && result->exitCode == 0 ? fromQt (QString::fromStdString (result->output)) : "";
+    if (!result || result->exitCode != 0)
+        return std::nullopt;
+    return fromQt (QString::fromStdString (result->output));
 }
 }
 
@@ -162,8 +159,9 @@ std::optional<std::string> clipboardText ()
     if (!hasScreen ())
         return std::nullopt;
     const auto isOthers = [] { return isBehind () && !QApplication::clipboard ()->ownsClipboard (); };
-    if (access (pasteTool, X_OK) == 0 && askGui (isOthers))
-        return pasteBehind ();
+    if (askGui (isOthers))
+        if (auto text = pasteBehind ())
+            return text;
     return askGui (
         [] () -> std::optional<std::string>
         {

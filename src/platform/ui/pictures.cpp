@@ -9,6 +9,7 @@
 #include "platform/ui/fonts.h"
 #include "platform/ui/gif.h"
 #include "platform/ui/screen.h"
+#include "platform/ui/x11.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -267,8 +268,7 @@ public:
 private:
     static std::unique_ptr<Picture> captureScreens (const QRect& area)
     {
-        // A display server that is itself a guest on the desktop has black pictures only.
-        if (QGuiApplication::platformName () == QStringLiteral ("xcb") && std::getenv ("WAYLAND_DISPLAY"))
+        if (isOnWayland ()) // or the picture would be black
             return failWith (error::accessDenied);
         QImage image = blackImage (area.size ());
         if (image.isNull ())

@@ -2,10 +2,14 @@
 
 #include "platform/users/rights.h"
 
+#include <QGuiApplication>
+#include <QScreen>
+
 #include <sys/uio.h>
 #include <xcb/xcb.h>
 #include <xcb/xcbext.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace platform
@@ -150,5 +154,24 @@ void X11::bringToFront (std::uint32_t window) const
     xcb_configure_window (get (), window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
     xcb_set_input_focus (get (), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
     xcb_flush (get ());
+}
+
+bool isOnWayland ()
+{
+    if (qEnvironmentVariableIsEmpty ("WAYLAND_DISPLAY"))
+        return false;
+    const QString kind = QGuiApplication::platformName ();
+    if (kind != QStringLiteral ("xcb"))
+        return kind.startsWith (QStringLiteral ("wayland"));
+
+    // Guests have an extension of that name, older ones screens.
+    constexpr std::string_view name = "XWAYLAND";
+    const X11 display;
+    if (!display)
+        return false;
+    const auto extension = own (xcb_query_extension_reply (
+        display.get (), xcb_query_extension (display.get (), name.size (), name.data ()), nullptr));
+    const auto isGuest = [name] (const QScreen* screen) { return screen->name ().startsWith (QLatin1String (name)); };
+    return (extension && extension->present) || std::ranges::any_of (QGuiApplication::screens (), isGuest);
 }
 }

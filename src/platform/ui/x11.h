@@ -70,6 +70,10 @@ private:
     std::uint32_t root_ = 0;
 };
 
+// Whether the user's desktop is one of Wayland, which keeps its programs from each other. The toolkit may reach it by a
+// display server that is a guest there; `xvfb-run` and remote desktops have others.
+bool isOnWayland ();
+
 // The keys of the user's keyboard, by the numbers that scripts know, with the layout that he has chosen just now.
 class KeyMap
 {

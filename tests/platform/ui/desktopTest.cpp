@@ -215,13 +215,22 @@ TEST (Desktop, givesWhatIsCopiedToAProgramThatItWaitsFor)
 {
     const RealDisplay display;
     constexpr std::uint32_t tooLong = 20000;
-    ASSERT_TRUE (platform::replaceFile (
-        {"C:\\paste.qtz"}, "FUNCTION Main\nSetExitCode (GetClipboardText () = \"copied\" ? 3 : 4)\nENDFUNCTION\n"));
+    ASSERT_TRUE (platform::replaceFile ({"C:\\paste.qtz"}, R"(FUNCTION Main
+  GRAPHIC g
+  g.Screenshot (ccScreenshotFull)
+  SetExitCode (GetClipboardText () = "copied" ? 3 : 4)
+ENDFUNCTION)"));
     ASSERT_TRUE (platform::setClipboard ("copied"));
-    EXPECT_EQ (CuStuff::StartProcess (platform::programPath (VELANTIS_PROGRAM), "C:\\paste.qtz", CuStuff::StartWait,
-                                      {tooLong})
-                   .exitCode,
-               3u);
+    for (const char* const session : {"", "another"}) // terminals outlive theirs, and `xvfb-run` works beside one
+    {
+        setenv ("WAYLAND_DISPLAY", session, 1);
+        EXPECT_EQ (CuStuff::StartProcess (platform::programPath (VELANTIS_PROGRAM), "C:\\paste.qtz",
+                                          CuStuff::StartWait, {tooLong})
+                       .exitCode,
+                   3u)
+            << session;
+    }
+    unsetenv ("WAYLAND_DISPLAY");
 }
 
 TEST (Desktop, minimizedProgressNeverComesUp)
