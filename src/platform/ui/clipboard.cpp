@@ -18,6 +18,7 @@
 #include <unistd.h>
 #include <xcb/xcb.h>
 
+#include <atomic>
 #include <cstdlib>
 
 namespace platform
@@ -83,6 +84,7 @@ void waitForWayland ()
 // Under Wayland, only the program in front reaches the clipboard, except by a protocol that these tools speak. GNOME
 // does not know it, but shares the clipboard with X11, and so with the toolkit.
 constexpr char copyTool[] = "/usr/bin/wl-copy", pasteTool[] = "/usr/bin/wl-paste";
+std::atomic<bool> hasToolCopied; // last; the toolkit may not have heard of it, and give its own text
 
 bool isBehind ()
 {
@@ -135,7 +137,8 @@ bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
 {
     if (!hasScreen ())
         return false;
-    if (more.empty () && askGui (isBehind) && copyBehind (toQt (withLineEnds (text)).toStdString ()))
+    hasToolCopied = more.empty () && askGui (isBehind) && copyBehind (toQt (withLineEnds (text)).toStdString ());
+    if (hasToolCopied)
         return true;
     return askGui (
         [&]
@@ -158,7 +161,8 @@ std::optional<std::string> clipboardText ()
 {
     if (!hasScreen ())
         return std::nullopt;
-    const auto isOthers = [] { return isBehind () && !QApplication::clipboard ()->ownsClipboard (); };
+    const auto isOthers = []
+    { return isBehind () && (hasToolCopied || !QApplication::clipboard ()->ownsClipboard ()); };
     if (askGui (isOthers))
         if (auto text = pasteBehind ())
             return text;
