@@ -1,6 +1,7 @@
 // Services of this computer, and where they write their events.
-#include "files/CuFindExecutable.h"
+#include "base/CuStr.h"
 #include "platform/machine/machine.h"
+#include "platform/programs/process.h"
 #include "platform/users/accounts.h"
 #include "programs/CwAdmService.h"
 #include "script/builtins/dialogs/dialogs.h"
@@ -46,12 +47,17 @@ std::string startUser (std::string_view name)
     return std::string (name == "LocalSystem" ? "" : name);
 }
 
-// The program may be named as the host does. What stands behind it is for the service to read.
+// The program may be named as the host does. Without quotes, as much is taken for its path as names a program, so that
+// no other one can get in between. What stands behind it is for the service to read.
 std::string commandOf (std::string_view text)
 {
-    const bool isHostPath = text.starts_with ('/') || text.starts_with ("\"/");
-    const CuStuff::CmdLineParts parts = isHostPath ? CuStuff::SplitCmdLine (text) : CuStuff::CmdLineParts ();
-    return parts.found ? CuFormat ("\"[*]\" [*]", parts.program, parts.parameters) : std::string (text);
+    const std::size_t quote = text.starts_with ('"') ? 1 : 0;
+    for (std::size_t end = quote ? text.find ('"', 1) : text.size (); end != 0 && end != text.npos;
+         end = quote ? text.npos : text.rfind (' ', end - 1))
+        if (const std::string program = CwSPathOf (text.substr (quote, end - quote));
+            platform::isProgramFile ({program}))
+            return '"' + program + '"' + std::string (text.substr (end + quote));
+    return std::string (text);
 }
 
 // Where the source named by the first argument is registered. Without a name, that would be the key of all sources.
@@ -81,9 +87,9 @@ bool Func_RegisterService (CwSCall& call)
     const bool isPossible = (kind == ownProcess || kind == sharedProcess) && *start >= automatic &&
                             *start <= disabled && call.Text (6).empty () && CwSTexts (call, 8).empty ();
     const platform::ServicePlan plan {
-        std::string (call.Text (0)),    std::string (call.Text (1)),
-        commandOf (call.Text (2)),      static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
-        toStrings (CwSTexts (call, 7)), startUser (call.Text (9))};
+        std::string (call.Text (0)),        std::string (call.Text (1)),
+        commandOf (CuTrim (call.Text (2))), static_cast<platform::ServiceStart> (isPossible ? *start - automatic : 0),
+        toStrings (CwSTexts (call, 7)),     startUser (call.Text (9))};
     // The host knows neither drivers of this kind nor groups in which services are loaded.
     return (isHere (call.Text (11)) && (isPossible || platform::fail (platform::error::invalidParameter)) &&
             platform::host ().registerService (plan)) ||
