@@ -57,7 +57,8 @@ bool Func_ShellExecute (CwSCall& call)
     const std::string file = CwSPath (call, 0);
     return call.checkOnly || CuStuff::OpenFile (file) ||
            CuFail (14662, {"Fehler beim Öffnen der Datei \"[*]\": [*]", "Couldn't open file \"[*]\": [*]"},
-                   CuStuff::HideUrlPassword (file), CuSysError ("ShellExecute"));
+                   file.find ("://") == file.npos ? file : CuStuff::HideUrlPassword (file),
+                   CuSysError ("ShellExecute"));
 }
 
 // A request to end the program ends it too.
