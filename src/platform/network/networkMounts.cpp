@@ -23,7 +23,7 @@ namespace platform
 {
 namespace
 {
-constexpr ErrorCode noNetwork = 1222; // of the kind that is asked for
+constexpr ErrorCode noNetwork = 1222;    // of the kind that is asked for
 constexpr ErrorCode badNetworkName = 67; // the computer has no such share
 constexpr ErrorCode filesAreOpen = 2401;
 
@@ -176,8 +176,9 @@ bool mountOnDesktop (std::string_view server, const std::vector<std::string>& ad
         return fail (error::badNetworkPath);
     if (account.user.empty ())
         return fail (error::accessDenied);
-    // After a wrong password it asks once more and ends without a word.
-    return fail (result->output.find ("gio: smb:") == std::string::npos ? error::logonFailure : badNetworkName);
+    // After a wrong password it asks once more and ends without a word. With none it asks nobody.
+    const bool isWrong = account.password.empty () || result->output.find ("gio: smb:") == std::string::npos;
+    return fail (isWrong ? error::logonFailure : badNetworkName);
 }
 }
 
