@@ -452,7 +452,8 @@ bool File::setTimes (const FileTimes& times)
         return failHost ();
     if (times.created != 0)
         record.created = times.created == info->times.created ? 0 : times.created;
-    return (record == before && info->times.created == born) || records.write (*info, handle_, record);
+    const bool isNoted = record == before && (record == FileRecord {} || info->times.created == born);
+    return isNoted || records.write (*info, handle_, record);
 }
 
 bool File::takeRights (const File& original)

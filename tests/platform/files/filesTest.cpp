@@ -306,6 +306,12 @@ TEST_F (Files, attributesAndCreationTimeAreRemembered)
     EXPECT_EQ (fileAttributes (path + "a.txt"), attribute::hidden | attribute::archive);
     EXPECT_THAT (hostNames (), ElementsAre ("a.txt"));
 
+    int pipeEnds[2]; // like files on some network drives: without a time of creation, and without attributes
+    ASSERT_EQ (pipe (pipeEnds), 0);
+    const Path output {programPath ("/proc/self/fd/" + std::to_string (pipeEnds[1]))};
+    EXPECT_TRUE (File (output, {.access = Access::Write}).setTimes ({.written = times.written}));
+    close (pipeEnds[0]), close (pipeEnds[1]);
+
     ASSERT_TRUE (createDirectory (path + "d"));
     ASSERT_TRUE (setFileAttributes (path + "d", attribute::readOnly | attribute::hidden));
     EXPECT_EQ (fileAttributes (path + "d"), attribute::directory | attribute::readOnly | attribute::hidden);
