@@ -132,6 +132,23 @@ TEST_F (Drive, aFileInUseEndsTheDeletionOfItsTree)
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
 }
 
+TEST_F (Drive, treesGoWithWhatOtherProgramsHaveLocked)
+{
+    put ("tree/a");
+    std::filesystem::permissions (host / "tree/a", std::filesystem::perms (0666)); // else no lock counts for root
+    const OtherProcess other (
+        [&]
+        {
+            struct flock whole
+            {
+            };
+            whole.l_type = F_WRLCK;
+            return fcntl (open ((host / "tree/a").c_str (), O_RDWR), F_SETLK, &whole) == 0;
+        });
+    ASSERT_TRUE (other.succeeds ());
+    EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
+}
+
 TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
 {
     std::string content (3'000'000, 'x');

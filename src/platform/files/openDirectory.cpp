@@ -31,7 +31,7 @@ bool OpenDirectory::deletePlain (std::string_view name)
 {
     const auto host = directory_ ? toHostName (name) : std::nullopt;
     const auto info = host ? hostInfo (get (), host->c_str ()) : std::nullopt;
-    return info && info->isFile () && !info->isReadOnly () && !isInUse (*host) &&
+    return info && info->isFile () && !info->isReadOnly () && !isInUse (*host, info) &&
            unlinkat (get (), host->c_str (), 0) == 0;
 }
 
@@ -55,9 +55,12 @@ void OpenDirectory::addName (std::string_view name)
         names_->insert (foldHostName (name));
 }
 
-bool OpenDirectory::isInUse (const std::string& name) const
+bool OpenDirectory::isInUse (const std::string& name, const std::optional<HostInfo>& known)
 {
-    return isOpenElsewhere (get (), name.c_str ());
+    if (!used_)
+        used_.emplace ();
+    const auto isMarked = known ? used_->has (known->inode) : std::nullopt;
+    return isMarked ? *isMarked : isOpenElsewhere (get (), name.c_str ());
 }
 
 std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string& name,

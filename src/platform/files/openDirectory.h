@@ -1,15 +1,17 @@
 // A directory that stays open from one file to the next. What takes the host long to tell of a single file is asked
-// once for all that are in it: which names there are, whatever their letter case.
+// once for all that are in it: which names there are, whatever their letter case, and which files other copies of this
+// program use.
 //
-// The answer is that of the first question. Whoever makes a file here adds its name, and nobody keeps such an object
-// longer than one piece of work takes; what others change meanwhile is met by the calls that make, replace or delete a
-// file.
+// Both answers are those of the first question. Whoever makes a file here adds its name, and nobody keeps such an
+// object longer than one piece of work takes; what others change meanwhile is met by the calls that make, replace or
+// delete a file.
 //
 // Files that are copied, unpacked or written come to their places here, under the same rules, unless something stands
 // against that. So most of them take the host a dozen calls, and not the hundred of one that needs care.
 #pragma once
 
 #include "platform/files/inside/hostInfo.h"
+#include "platform/files/inside/sharing.h"
 #include "platform/files/path.h"
 #include "platform/inside/descriptor.h"
 
@@ -30,7 +32,7 @@ public:
 
     explicit operator bool () const noexcept { return static_cast<bool> (directory_); }
 
-    // Few host calls for a plain file that nobody uses. False, and it is still there, for all else: deleteFile tells
+    // Two host calls for a plain file that nobody uses. False, and it is still there, for all else: deleteFile tells
     // what it is.
     bool deletePlain (std::string_view name);
 
@@ -38,7 +40,8 @@ public:
     int get () const noexcept { return directory_.get (); }
     bool hasName (std::string_view name); // true for all where the host does not tell
     void addName (std::string_view name);
-    bool isInUse (const std::string& name) const; // of a file
+    bool isInUse (const std::string& name) { return isInUse (name, hostInfo (get (), name.c_str ())); } // of a file
+    bool isInUse (const std::string& name, const std::optional<HostInfo>& known);
 
     // A plain file with a single name that may be written and that nobody uses. Nothing for all else.
     struct OldFile
@@ -72,6 +75,7 @@ public:
 private:
     Descriptor directory_;
     std::optional<std::unordered_set<std::string>> names_; // folded
+    std::optional<MarkedFiles> used_;
     FileRecords records_;
 
     // In one directory, the host makes the same of the same rights.

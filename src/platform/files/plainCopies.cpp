@@ -127,7 +127,7 @@ bool PlainCopies::addLink (std::string_view name)
     const auto old = options_.isNew ? std::nullopt : hostInfo (target_.get (), host.c_str ());
     if (old && !options_.replaces)
         return true;
-    if (old ? old->isDirectory () || old->isReadOnly () || (old->isFile () && target_.isInUse (host))
+    if (old ? old->isDirectory () || old->isReadOnly () || (old->isFile () && target_.isInUse (host, old))
             : !options_.isNew && target_.hasName (host))
         return fail (error::accessDenied);
     const std::string fresh = passingName () + "copy";

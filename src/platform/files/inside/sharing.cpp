@@ -61,11 +61,15 @@ bool isStartedBy (const std::filesystem::path& process, uid_t user)
     return false;
 }
 
+// "1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"; a turn is in front of all marks.
+std::string startOfMark ()
+{
+    return ' ' + std::to_string (DeniesReading / 10);
+}
+
 // The host does not tell who has set a mark, but a process shows its files and their marks.
 bool isMarkedByWriter (int handle, const struct stat& file)
 {
-    // "lock: 1: OFDLCK ADVISORY READ -1 fe:00:131 4611686018427387905 EOF"; a turn is in front of all marks
-    const std::string startOfMark = ' ' + std::to_string (DeniesReading / 10);
     std::error_code error;
     struct stat info;
     for (const auto& process : std::filesystem::directory_iterator ("/proc", error))
@@ -80,12 +84,21 @@ bool isMarkedByWriter (int handle, const struct stat& file)
             const std::string number = opened.path ().filename ().string ();
             if ((isSelf && number == std::to_string (handle)) || !isOpenedAs (opened.path (), file))
                 continue;
-            if (hostText (process.path () / "fdinfo" / number).find (startOfMark) != std::string::npos &&
+            if (hostText (process.path () / "fdinfo" / number).find (startOfMark ()) != std::string::npos &&
                 (isStartedBy (process, 0) || isStartedBy (process, file.st_uid)))
                 return true;
         }
     }
     return false;
+}
+
+// The host's list of all locks, which also holds those of other users. Each page takes it milliseconds: nobody waits
+// for the end of one that somebody has made long.
+constexpr std::size_t longestList = 1 << 16;
+
+std::optional<std::string> listOfLocks ()
+{
+    return readHostText ("/proc/locks", longestList);
 }
 
 // Whoever may read a file can mark it. In one that only its owner may write, the administrator heeds no others. What
@@ -100,10 +113,8 @@ bool isSetElsewhere (int handle, off_t first, off_t last)
         return true;
     const auto isListed = [&]
     {
-        // Each page takes the host milliseconds: nobody waits for the end of a list that somebody has made long.
-        constexpr std::size_t longest = 1 << 16;
-        const std::string locks = readHostText ("/proc/locks", longest).value_or ("");
-        return locks.size () >= longest || locks.find (':' + std::to_string (file.st_ino) + ' ') != locks.npos;
+        const std::string locks = listOfLocks ().value_or ("");
+        return locks.size () >= longestList || locks.find (':' + std::to_string (file.st_ino) + ' ') != locks.npos;
     };
     return (file.st_uid != 0 && !isListed ()) || isMarkedByWriter (handle, file);
 }
@@ -154,5 +165,20 @@ bool isOpenElsewhere (int directory, const char* name)
 bool isOpenElsewhere (int handle)
 {
     return isSetElsewhere (handle, Open, Open);
+}
+
+MarkedFiles::MarkedFiles ()
+{
+    const auto locks = listOfLocks ();
+    isKnown_ = locks && locks->size () < longestList;
+    if (isKnown_ && locks->find (startOfMark ()) != locks->npos) // else none, as nearly always
+        locks_ = *locks;
+}
+
+std::optional<bool> MarkedFiles::has (std::uint64_t inode) const
+{
+    if (!isKnown_)
+        return std::nullopt;
+    return !locks_.empty () && locks_.find (':' + std::to_string (inode) + startOfMark ()) != locks_.npos;
 }
 }

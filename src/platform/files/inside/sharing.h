@@ -7,6 +7,10 @@
 
 #include "platform/files/files.h"
 
+#include <cstdint>
+#include <optional>
+#include <string>
+
 namespace platform
 {
 // For a file that has just been opened. False, with error 32, when others are in the way.
@@ -21,4 +25,17 @@ bool isOnlyForRoot (int handle);
 // Whether some copy of this program has the file open: one in an open directory, or by its path beside AT_FDCWD.
 bool isOpenElsewhere (int directory, const char* name);
 bool isOpenElsewhere (int handle);
+
+// The same for the many files of a directory, by the host's list of all locks: to ask each file is slow, above all on
+// network drives. What other programs have locked does not count here, nor what another machine has marked.
+class MarkedFiles
+{
+public:
+    MarkedFiles ();
+    std::optional<bool> has (std::uint64_t inode) const; // nothing where the host shows no list, or a long one
+
+private:
+    std::string locks_; // empty without marks
+    bool isKnown_ = false;
+};
 }

@@ -82,8 +82,9 @@ public:
             const Descriptor file = open (from, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
             if (!file)
                 return failHost ();
-            return isOpenElsewhere (file.get ()) ? fail (error::sharingViolation)
-                                                 : copyToVolume (file.get (), to.directory, to.name, false);
+            const bool isInUse = isOpenElsewhere (file.get ()) && MarkedFiles ().has (info.st_ino).value_or (true);
+            return isInUse ? fail (error::sharingViolation)
+                           : copyToVolume (file.get (), to.directory, to.name, false);
         }
         const bool isDevice = S_ISCHR (info.st_mode) || S_ISBLK (info.st_mode);
         if (isDevice && isHeededOnlyThere (openPath (from.directory), to.directory, ST_NODEV))
