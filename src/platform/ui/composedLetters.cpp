@@ -20,9 +20,12 @@ const char* localeOfUser ()
 xkb_compose_state* makeState ()
 {
     xkb_context* const context = xkb_context_new (XKB_CONTEXT_NO_FLAGS);
+    if (!context)
+        return nullptr;
+    // It would complain on the terminal of what the tables of the system and the user lack.
+    xkb_context_set_log_level (context, XKB_LOG_LEVEL_CRITICAL);
     xkb_compose_table* const table =
-        context ? xkb_compose_table_new_from_locale (context, localeOfUser (), XKB_COMPOSE_COMPILE_NO_FLAGS)
-                : nullptr;
+        xkb_compose_table_new_from_locale (context, localeOfUser (), XKB_COMPOSE_COMPILE_NO_FLAGS);
     return table ? xkb_compose_state_new (table, XKB_COMPOSE_STATE_NO_FLAGS) : nullptr;
 }
 }

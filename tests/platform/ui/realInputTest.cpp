@@ -325,6 +325,21 @@ TEST (RealInput, keysCountWhereTheyAreMeantFor)
     EXPECT_EQ (edit.text (), QStringLiteral ("\u00E9ren\u00E9x"));
 }
 
+TEST (RealInput, languagesWithoutAccentsAreNoMatterForTheTerminal)
+{
+    setenv ("LC_ALL", "xx_YY", 1);
+    const RealDisplay display;
+    UiDialog window;
+    QLineEdit edit (&window);
+    display.show (window);
+    edit.setFocus ();
+    testing::internal::CaptureStderr ();
+    display.use ("key a");
+    EXPECT_EQ (testing::internal::GetCapturedStderr (), "");
+    unsetenv ("LC_ALL");
+    EXPECT_EQ (edit.text (), QStringLiteral ("a"));
+}
+
 // The toolkit asks screen readers about each key, and brings it when they have answered.
 TEST (RealInput, keysStayAheadOfWhatIsPressedAfterThem)
 {
