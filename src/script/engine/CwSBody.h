@@ -22,7 +22,6 @@
 #include <initializer_list>
 #include <list>
 #include <memory>
-#include <span>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -50,7 +49,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
 // that is not multiplied, where the instruction before has left its result.
 //
 // What calculates or compares with an ANY stands in front of the general instructions for it, and leaves them out where
-// both values are numbers: "Into" those that assign the result to a variable of that type as well.
+// both values are numbers, or texts to compare: "Into" those that assign the result to a variable of that type as well.
 // clang-format off
 #define CWS_STEPS(X, kind) \
     X (At##kind) X (At##kind##In) X (Get##kind) X (Get##kind##In) X (Set##kind) X (Set##kind##In)

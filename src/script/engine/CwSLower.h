@@ -34,7 +34,7 @@ public:
     std::unique_ptr<CwSBody> Expression (const CwSExpr& expression, CwSPlace top = 0);
     void FirstValue (const CwSExpr& expression, CwSTypeDesc type); // only to check it
 
-    // The same with the variables of a running function, for the frame of that one.
+    // An expression with the variables of a running function, for the frame of that one.
     std::unique_ptr<CwSBody> Watch (const CwSExpr& expression, const CwSBody& around, std::int32_t place);
 
 private:
@@ -257,15 +257,6 @@ private:
     // ---- Statements: CwSLowerStmnt.cpp
     void Lower (CwSStmnts statements);
     void Lower (const CwSStmnt& statement);
-    void LowerAssign (const CwSAssign& node);
-    void AssignSystem (const EngineVariable& variable, const CwSAssign& node);
-    void AssignElement (const CwSAssign& node);
-    bool AddInPlace (CwSOperator op, const Value& value, const Type& target);
-    void AssignLocal (const CwSAssign& node, const Variable& variable);
-    void LowerAppend (const CwSAssign& node, CwSPlace place);
-    static bool Appends (const Type& target, const Type& piece);
-    bool Lengthens (const CwSAssign& node);
-    void LowerLengthen (const CwSAssign& node);
     void LowerIf (const CwSIf& node);
     void LowerSelect (const CwSSelect& node);
     std::optional<Value> CaseValue (const CwSExpr& condition);
@@ -283,9 +274,22 @@ private:
     void LowerPasses (const CwSFor& node, const Count& count, std::int32_t global, Label& end);
     void LowerEach (const CwSFor& node, const Variable& variable);
     void LowerForCondition (const CwSFor& node, Label& end);
+    void LowerBlock (const CwSBlock& node);
+
+    // ---- Assignments: CwSLowerAssign.cpp
+    void LowerAssign (const CwSAssign& node);
+    void AssignSystem (const EngineVariable& variable, const CwSAssign& node);
+    void AssignElement (const CwSAssign& node);
+    bool AddInPlace (CwSOperator op, const Value& value, const Type& target);
+    void AssignLocal (const CwSAssign& node, const Variable& variable);
+    void LowerAppend (const CwSAssign& node, CwSPlace place);
+    static bool Appends (const Type& target, const Type& piece);
+    bool Lengthens (const CwSAssign& node);
+    void LowerLengthen (const CwSAssign& node);
+
+    // ---- Errors, clean-up parts and RETURN: CwSLowerCleanup.cpp
     void LowerTry (const CwSTry& node);
     void LowerUsing (const CwSUsing& node);
-    void LowerBlock (const CwSBlock& node);
     void LowerReturn (const CwSStmnt& statement);
     void EmitReturn (CwSPlace place);
     void FinallyPart (Cleanup& cleanup, std::int32_t from);

@@ -1,6 +1,5 @@
 // Assignments: to names, to what lies in them, and those that go on in place.
 #include "script/engine/CwSLower.h"
-#include "script/engine/CwScriptProfiler.h"
 
 #include <algorithm>
 

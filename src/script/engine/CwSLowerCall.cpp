@@ -1,7 +1,6 @@
 // Calls. Built-ins come before functions of the script; a method is chosen by the type of its receiver. Arguments of a
 // script's function are computed straight into its frame; those of a built-in stay where they are, and the instruction
 // lists their places.
-#include "base/CuFail.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
 #include "script/engine/CwSCalculation.h"
