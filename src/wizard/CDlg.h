@@ -38,7 +38,8 @@ class CDlg final : public CWizardWindow, public WizardServices, public CmMenuBut
 {
 public:
     // `run` shows the wizard and returns when it has closed.
-    explicit CDlg (std::string configFile, std::string givenName = {});
+    explicit CDlg (const std::string& configFile) : CDlg (configFile, configFile) {}
+    CDlg (std::string configFile, std::string givenName); // the script is told the name that was given
     ~CDlg () override;
 
     // The wizard that is open; null without one.
