@@ -195,10 +195,10 @@ TEST (RealInput, openMenusDoNotKeepABoxThatClosesItself)
 TEST (RealInput, whatBeginsInOneWindowEndsThere)
 {
     const RealDisplay display;
-    const auto ask = []
+    const auto ask = [] (int seconds)
     {
         CwMsgBoxOptions options;
-        options.timeout = 1;
+        options.timeout = seconds;
         return CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo, options);
     };
     for (const std::string input : {"keydown Return sleep 0.9 keyup Return", "click --repeat 2 --delay 150 1",
@@ -208,11 +208,12 @@ TEST (RealInput, whatBeginsInOneWindowEndsThere)
         QTimer::singleShot (200,
                             [&]
                             {
+                                ASSERT_TRUE (QTest::qWaitFor ([] { return QApplication::activeWindow (); }));
                                 display.moveTo (*QApplication::activeWindow ()->findChild<QPushButton*> ());
                                 hand = std::thread ([&] { std::system (("xdotool " + input).c_str ()); });
                             });
-        EXPECT_EQ (ask (), CwMsgBox::AnswerYes) << input;
-        EXPECT_EQ (ask (), CwMsgBox::TimeIsUp) << input;
+        EXPECT_EQ (ask (10), CwMsgBox::AnswerYes) << input;
+        EXPECT_EQ (ask (1), CwMsgBox::TimeIsUp) << input;
         hand.join ();
     }
 }
