@@ -29,3 +29,11 @@ TEST (Services, areGivenTheirArgumentsAsTheyAreWritten)
                                                       "registerService c \"Z:\\bin\\sh\" -c \\\\srv\\share",
                                                       "registerService d \"C:\\my tool\" -x"));
 }
+
+TEST (Shares, mayBeNamedAsTheHostDoes)
+{
+    platform::RecordingHost machine;
+    const platform::HostOverride override (machine);
+    EXPECT_EQ (runScript ("DIM s AS STRUCT ccShareInfo s.sPath = \"/tmp\" NetShareAdd (s, \"x\")"), "");
+    EXPECT_THAT (machine.calls, testing::ElementsAre ("offerShare x Z:\\tmp "));
+}
