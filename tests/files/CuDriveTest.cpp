@@ -149,6 +149,20 @@ TEST_F (Drive, treesGoWithWhatOtherProgramsHaveLocked)
     EXPECT_TRUE (CuDrive::DeleteTree (path + "tree")) << messages ();
 }
 
+TEST_F (Drive, aLinkReplacesAFileThatIsNoLongerInUse)
+{
+    put ("to/a", "old");
+    std::filesystem::create_directory (host / "from");
+    std::filesystem::create_symlink ("nowhere", host / "from/a");
+    CuCopies copies (path + "from", path + "to", false, 0);
+    {
+        const OtherProcess other ([&] { return openForWriting (path + "to\\a"); });
+        ASSERT_TRUE (other.succeeds ());
+        EXPECT_FALSE (copies.CopyLink ("a"));
+    }
+    EXPECT_TRUE (copies.CopyLink ("a"));
+}
+
 TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
 {
     std::string content (3'000'000, 'x');

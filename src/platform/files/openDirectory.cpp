@@ -59,8 +59,8 @@ bool OpenDirectory::isInUse (const std::string& name, const std::optional<HostIn
 {
     if (!used_)
         used_.emplace ();
-    const auto isMarked = known ? used_->has (known->inode) : std::nullopt;
-    return isMarked ? *isMarked : isOpenElsewhere (get (), name.c_str ());
+    // The list has files of other volumes too, and what ordinary users mark without a right to.
+    return (!known || used_->has (known->inode).value_or (true)) && isOpenElsewhere (get (), name.c_str ());
 }
 
 std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string& name,
