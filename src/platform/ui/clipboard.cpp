@@ -12,13 +12,13 @@
 #include <QClipboard>
 #include <QDeadlineTimer>
 #include <QMimeData>
+#include <QPointer>
 #include <QThread>
 
 #include <sys/mman.h>
 #include <unistd.h>
 #include <xcb/xcb.h>
 
-#include <atomic>
 #include <cstdlib>
 
 namespace platform
@@ -84,7 +84,15 @@ void waitForWayland ()
 // Under Wayland, only the program in front reaches the clipboard, except by a protocol that these tools speak. GNOME
 // does not know it, but shares the clipboard with X11, and so with the toolkit.
 constexpr char copyTool[] = "/usr/bin/wl-copy", pasteTool[] = "/usr/bin/wl-paste";
-std::atomic<bool> hasToolCopied; // last; the toolkit may not have heard of it, and give its own text
+
+// What the toolkit had copied when the tool did. It may not have heard of that, and still give its own text.
+QPointer<const QMimeData> outdated;
+
+const QMimeData* ownData ()
+{
+    const QClipboard* const clipboard = QApplication::clipboard ();
+    return clipboard->ownsClipboard () ? clipboard->mimeData () : nullptr;
+}
 
 bool isBehind ()
 {
@@ -137,9 +145,13 @@ bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
 {
     if (!hasScreen ())
         return false;
-    hasToolCopied = more.empty () && askGui (isBehind) && copyBehind (toQt (withLineEnds (text)).toStdString ());
-    if (hasToolCopied)
-        return true;
+    if (more.empty () && askGui (isBehind) && copyBehind (toQt (withLineEnds (text)).toStdString ()))
+        return askGui (
+            []
+            {
+                outdated = ownData ();
+                return true;
+            });
     return askGui (
         [&]
         {
@@ -161,8 +173,8 @@ std::optional<std::string> clipboardText ()
 {
     if (!hasScreen ())
         return std::nullopt;
-    const auto isOthers = []
-    { return isBehind () && (hasToolCopied || !QApplication::clipboard ()->ownsClipboard ()); };
+    // The tool would ask us for what people have copied in our own windows, and wait.
+    const auto isOthers = [] { return isBehind () && (!ownData () || ownData () == outdated); };
     if (askGui (isOthers))
         if (auto text = pasteBehind ())
             return text;
