@@ -26,7 +26,10 @@ xkb_compose_state* makeState ()
     xkb_context_set_log_level (context, XKB_LOG_LEVEL_CRITICAL);
     xkb_compose_table* const table =
         xkb_compose_table_new_from_locale (context, localeOfUser (), XKB_COMPOSE_COMPILE_NO_FLAGS);
-    return table ? xkb_compose_state_new (table, XKB_COMPOSE_STATE_NO_FLAGS) : nullptr;
+    xkb_compose_state* const state = table ? xkb_compose_state_new (table, XKB_COMPOSE_STATE_NO_FLAGS) : nullptr;
+    xkb_compose_table_unref (table); // each holds what it is made of
+    xkb_context_unref (context);
+    return state;
 }
 }
 
