@@ -1,5 +1,6 @@
 // The methods that scripts call on trees.
 #include "script/catalogue/CwSFuncDef.h"
+#include "script/value/CwSPathOf.h"
 #include "script/value/CwSStruct.h"
 #include "script/value/CwSStructMan.h"
 #include "script/value/CwSTree.h"
@@ -87,9 +88,11 @@ bool Func_Tree_InsertPath (CwSCall& call)
     const std::int64_t type = call.Integer (1);
     if (type < 0 || type > 2)
         return CwSFailParameter ("iPathType", type);
-    return returnHandles (call, receiver (call).InsertPath (call.Text (0), static_cast<CwSTree::PathType> (type),
-                                                            call.Integer (2), mapAt (call, 3), mapAt (call, 4),
-                                                            call.Bool (5)));
+    const auto pathType = static_cast<CwSTree::PathType> (type);
+    const std::string path =
+        pathType == CwSTree::PathType::File ? CwSPathOf (call.Text (0)) : std::string (call.Text (0));
+    return returnHandles (call, receiver (call).InsertPath (path, pathType, call.Integer (2), mapAt (call, 3),
+                                                            mapAt (call, 4), call.Bool (5)));
 }
 
 bool Func_Tree_Replace (CwSCall& call)
