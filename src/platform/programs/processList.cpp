@@ -45,9 +45,10 @@ std::optional<Status> readStatus (const std::filesystem::path& folder)
     return status;
 }
 
-// The file that runs tells the name, but that of a script is its interpreter's: then the name is the one that people
-// see in their lists of programs. Programs of other people hide their files. What the host has shortened stands whole
-// in the command line; the script's path follows there upon the interpreter and a switch for it.
+// The file that runs tells the name, but that of a script is its interpreter's, and a link such as python3 leads to a
+// file of another name: then the name is the one that people see in their lists of programs. Programs of other people
+// hide their files. What the host has shortened stands whole in the command line; a script's path follows there upon
+// the interpreter and a switch for it.
 std::string programName (const std::filesystem::path& folder, const std::string& hostShortName)
 {
     constexpr std::size_t longest = 15;
@@ -61,7 +62,7 @@ std::string programName (const std::filesystem::path& folder, const std::string&
     for (std::size_t at = 0, i = 0; at < command.size () && i < 3; ++i)
     {
         const std::string argument = command.c_str () + at;
-        if (std::string name = baseName (argument); (i > 0 || file.empty ()) && isMeant (name))
+        if (std::string name = baseName (argument); isMeant (name))
             return name;
         at += argument.size () + 1;
     }
