@@ -90,14 +90,14 @@ std::optional<CwSTree::Handle> CmScriptQtzTree::InsertNode (std::optional<std::s
     item->setTexts (text ? *text : name.value_or (" "));
     item->image = noImage;
     if (CanSelect (*node))
-        item->mark = HasOption (CmScriptColTreeCtrl::AnyRadio) ? RadioOff : Unchecked;
+        item->mark = EmptyBox ();
     const CmNodeItem* const previous = FindNode (after);
     const int place = after == atStart ? 0 : previous ? Tree ().placeOf (*previous) + 1 : -1;
     CmNodeItem* const above = FindNode (parent);
+    if (above)
+        ++above->marksBelow[item->mark];
     items_[*node] = static_cast<CmNodeItem*> (Tree ().insert (above, std::move (item), place));
-    // A node that is ticked because all below it are is so no longer; one that the script has ticked before stays.
-    if (above && SpreadsMarks () && above->checked > 0 && above->checked == above->childCount () - 1)
-        UpdateAncestors (above);
+    NoticeNewBelow (above);
     if (!owner_->IsFilling ())
         pending_ = *node;
     return Changed (node);
@@ -121,17 +121,14 @@ bool CmScriptQtzTree::DeleteNode (Handle node)
         const UiTreeItem* const current = Tree ().current ();
         CmNodeItem* const above = item->above ();
         if (above)
-        {
-            above->checked -= item->mark == Checked;
-            above->partlyChecked -= item->mark == PartlyChecked;
-        }
+            --above->marksBelow[item->mark];
         Forget (*item);
         {
             // Whoever hears of the new selection may change the tree: only when all is done.
             const QSignalBlocker quiet (Tree ());
             CuStuff::TreeDeleteItem (Tree (), *item);
         }
-        if (above && above->childCount () > 0 && SpreadsMarks ())
+        if (above && above->childCount () > 0 && above->mark != Checked && SpreadsMarks ())
             UpdateAncestors (above);
         if (Tree ().current () != current)
             owner_->TellSelection ();
@@ -281,15 +278,25 @@ bool CmScriptQtzTree::CanSelect (Handle node) const
            (HasOption (Options::SelectAllNodes) || (HasOption (Options::SelectNodes) && IsSet (node, "Selectable")));
 }
 
-// The node itself changes without telling anybody.
-void CmScriptQtzTree::SetNodeState (CmNodeItem& item, int mark)
+int CmScriptQtzTree::EmptyBox () const
+{
+    return HasOption (CmScriptColTreeCtrl::AnyRadio) ? RadioOff : Unchecked;
+}
+
+void CmScriptQtzTree::SetMark (CmNodeItem& item, int mark)
 {
     if (CmNodeItem* const parent = item.above ())
     {
-        parent->checked += (mark == Checked) - (item.mark == Checked);
-        parent->partlyChecked += (mark == PartlyChecked) - (item.mark == PartlyChecked);
+        --parent->marksBelow[item.mark];
+        ++parent->marksBelow[mark];
     }
     Tree ().setMark (item, mark);
+}
+
+// The node itself changes without telling anybody.
+void CmScriptQtzTree::SetNodeState (CmNodeItem& item, int mark)
+{
+    SetMark (item, mark);
     const CuMsgSuppress quiet; // a text node has no attributes
     CwSTree::SetAttr (item.node, "Selected", mark == PartlyChecked ? "/" : IsSelected (item) ? "y" : "");
 }
@@ -298,10 +305,12 @@ void CmScriptQtzTree::UpdateSelectionFromAttrs (CmNodeItem& item)
 {
     if (CanSelect (item.node))
     {
-        const bool isOn = IsSet (item.node, "Selected");
-        if (item.mark == NoMark)
-            item.mark = HasOption (CmScriptColTreeCtrl::AnyRadio) ? RadioOff : Unchecked;
+        const bool isOn = IsSet (item.node, "Selected"), isNew = item.mark == NoMark;
+        if (isNew)
+            SetMark (item, EmptyBox ());
         SetNodeSelected (item, isOn ? Selection::On : Selection::Off);
+        if (isNew)
+            NoticeNewBelow (item.above ());
     }
     else if (item.mark != NoMark)
         SetNodeState (item, NoMark);
@@ -330,17 +339,27 @@ void CmScriptQtzTree::SetStateBelow (CmNodeItem& parent, int mark)
         }
 }
 
+// Nodes without a box count as not ticked. But what was ticked as a whole stays so while no box below it is empty.
 void CmScriptQtzTree::UpdateAncestors (CmNodeItem* item)
 {
     for (; item && CanSelect (item->node); item = item->above ())
     {
-        const int mark = item->checked == item->childCount ()           ? Checked
-                         : item->checked > 0 || item->partlyChecked > 0 ? PartlyChecked
-                                                                        : Unchecked;
+        const int checked = item->marksBelow[Checked], partly = item->marksBelow[PartlyChecked];
+        const bool isWhole = item->mark == Checked && item->marksBelow[Unchecked] + partly == 0;
+        const int mark = isWhole || checked == item->childCount () ? Checked
+                         : checked + partly > 0                    ? PartlyChecked
+                                                                   : Unchecked;
         if (item->mark == mark)
             return;
         SetNodeState (*item, mark);
     }
+}
+
+// A node that is ticked because all below it are is so no longer; one that the script has ticked before stays.
+void CmScriptQtzTree::NoticeNewBelow (CmNodeItem* item)
+{
+    if (item && SpreadsMarks () && item->marksBelow[Checked] > 0)
+        UpdateAncestors (item);
 }
 
 bool CmScriptQtzTree::SetNodeSelected (CmNodeItem& item, Selection selection)

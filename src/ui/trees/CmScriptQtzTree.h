@@ -9,6 +9,7 @@
 #include "script/value/CwSTree.h"
 #include "ui/trees/CuTreeMarks.h"
 
+#include <array>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -25,8 +26,8 @@ public:
     CmNodeItem* below (int place) const { return static_cast<CmNodeItem*> (item (place)); }
 
     const CwSTree::Handle node;
-    int closedFolder = 0, openFolder = 0; // images; 0: no folder
-    int checked = 0, partlyChecked = 0;   // of its children
+    int closedFolder = 0, openFolder = 0;        // images; 0: no folder
+    std::array<int, RadioOff + 1> marksBelow {}; // how many of its children have each mark
 };
 
 class CmScriptQtzTree : public CwSTree
@@ -88,10 +89,13 @@ private:
 
     void Forget (CmNodeItem& item);
     void UpdateSelectionFromAttrs (CmNodeItem& item);
+    int EmptyBox () const;
+    void SetMark (CmNodeItem& item, int mark);
     void SetNodeState (CmNodeItem& item, int mark);
     void SwitchOffBelow (CmNodeItem* parent, bool isRecursive);
     void SetStateBelow (CmNodeItem& parent, int mark);
     void UpdateAncestors (CmNodeItem* item);
+    void NoticeNewBelow (CmNodeItem* item);
     bool HasOption (std::uint64_t options) const;
     bool SpreadsMarks () const;
     bool IsSet (Handle node, const char* attribute) const;

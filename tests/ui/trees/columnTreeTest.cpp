@@ -127,6 +127,29 @@ TEST (CmScriptQtzTree, ticksWhatComesAndGoes)
     EXPECT_EQ (marksOf (tree), "cc");
 }
 
+TEST (CmScriptQtzTree, keepsTicksAboveNodesWithoutBoxes)
+{
+    CwSTree stored;
+    const Handle server = stored.InsertNode ("server", std::nullopt).value_or (0);
+    stored.InsertNode ("detail", std::nullopt, server);
+    const Handle disk = stored.InsertNode ("disk", std::nullopt, server).value_or (0);
+    for (const Handle node : {server, disk})
+        for (const char* const attribute : {"Selectable", "Selected"})
+            stored.SetAttr (node, attribute, "y");
+
+    const UiDriver user;
+    TestTree tree (Options::SelectNodes);
+    tree.SetContent (&stored);
+    EXPECT_EQ (marksOf (tree), "c c") << "as the user left it";
+    CmScriptQtzTree& nodes = tree.GetNodes ();
+    const Handle top = nodes.GetRoot (), added = tree.Add ("added", top);
+    EXPECT_EQ (marksOf (tree), "c c ");
+    nodes.DeleteNode (nodes.GetFirstChild (top).value_or (0));
+    EXPECT_EQ (marksOf (tree), "cc ");
+    nodes.SetAttr (added, "Selectable", "y");
+    EXPECT_EQ (marksOf (tree), "pcu");
+}
+
 TEST (CmScriptQtzTree, showsWhatAScriptChanges)
 {
     const UiDriver user;
