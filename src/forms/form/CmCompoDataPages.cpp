@@ -52,7 +52,10 @@ void CmCompoData::ShowPage (int page)
     if (IsChoosingPageByKey ())
         return;
     CmCompoDataConn* control = currentPane_ ? currentPane_->lastFocused : nullptr;
-    if (!control && currentPane_)
+    const QWidget* const pane = currentPane_ ? currentPane_->Main ()->Window () : nullptr;
+    const QWidget* const last = control ? control->Window () : nullptr;
+    // Fields of other pages may have disabled or hidden it meanwhile: letters would go to a button below the form.
+    if (pane && !(last && last->isEnabledTo (pane) && last->isVisibleTo (pane)))
         control = FirstControl (*currentPane_);
     if (!IsFormActive () || FocusControl (control))
         return;

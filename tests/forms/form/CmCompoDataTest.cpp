@@ -530,6 +530,15 @@ TEST (CmCompoData, pagesAreTurnedWithKeys)
     EXPECT_TRUE (control (dialog, "F25").Window ()->hasFocus ());
     window.key (Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier);
     EXPECT_EQ (dialog.form.CurrentPage (), 1);
+    for (const bool hides : {false, true})
+    {
+        dialog.form.EnableField (*dialog.form.FindField ("F25"), false, hides, false);
+        window.key (Qt::Key_Tab, Qt::ControlModifier);
+        EXPECT_TRUE (control (dialog, "F0").Window ()->hasFocus ()) << "where it was, nobody can type any more";
+        dialog.form.EnableField (*dialog.form.FindField ("F25"), true, hides, false);
+        dialog.form.FocusField ({}, "F25");
+        window.key (Qt::Key_Tab, Qt::ControlModifier);
+    }
 
     // The arrow keys go from name to name, and never on into a field.
     auto& names = *window.find<QTabBar> ();
