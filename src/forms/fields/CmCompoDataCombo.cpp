@@ -11,6 +11,8 @@
 #include "settings/CwCfgFile.h"
 #include "ui/windows/CuDataDialog.h"
 
+#include <QSignalBlocker>
+
 using namespace CwSetVarCheck;
 
 namespace
@@ -265,13 +267,21 @@ bool buildCombo (CmCompoDataBuild& make, const CwSetVarItemView& item)
     return make.Finish (line);
 }
 
-// A choice box has no list in its window.
+// A choice box has no list in its window. It keeps its entry where the new ones have it too; else it would show one and
+// stand for another.
 void refill (CmCompoDataField& field)
 {
-    if (dynamic_cast<const CmCompoDataChoiceBox*> (field.Main ()))
+    const auto& choice = *field.variable->As<Choice> ();
+    if (const auto* const box = dynamic_cast<const CmCompoDataChoiceBox*> (field.Main ()))
+    {
+        const QSignalBlocker quiet (box->Window ()); // a field that has no value gets none
+        const auto place = static_cast<std::size_t> (box->chosen);
+        if (place >= choice.display.size () || choice.display[place] != box->GetWndText ())
+            clearCombo (field);
         return;
+    }
     field.Main ()->CbResetContent ();
-    fill (*field.Main (), *field.variable->As<Choice> ());
+    fill (*field.Main (), choice);
 }
 }
 

@@ -74,7 +74,9 @@ TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
     for (const int most : {3, 4})
     {
         FormDialog dialog ("[Data]\nX\n[Data|X]\nConfig=X\nType=Combo\nDisplay=Names\nValues=NAMES\nVirtual=" +
-                               std::to_string (most) + "\n",
+                               std::to_string (most) +
+                               "\n[Handler|X@]\nFunction DataOnInit_X ()\n"
+                               "  DataCombo_SetText (, {\"d\", \"1\", \"e\", \"2\", \"f\", \"3\"})\nEndFunction\n",
                            []
                            {
                                CuDataVarList values;
@@ -87,6 +89,8 @@ TEST (CmCompoDataBuild, TakesEntriesFromTheScript)
         EXPECT_EQ (dialog.findChild<QComboBox*> () == nullptr, most == 3);
         EXPECT_EQ (field.Main ()->GetWndText (), "b");
         EXPECT_EQ (dialog.form.GetValue (field).value, "b");
+        dialog.form.RunStartEvents ();
+        EXPECT_EQ (field.Main ()->GetWndText () + dialog.form.GetValue (field).value, "") << "not an entry any more";
     }
 }
 
