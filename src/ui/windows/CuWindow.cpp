@@ -167,17 +167,14 @@ void CuStuff::SetProgressBar (QProgressBar& bar, std::int64_t position, std::int
 
 bool CuStuff::OpenOnDesktop (std::string_view target)
 {
-    if (const auto file = CuPath::FromFileLink (target))
-    {
-        const std::size_t anchor = CuPathExists (*file) ? file->npos : file->find ('#');
-        const auto host = platform::hostPath ({file->substr (0, anchor)});
-        QUrl address = QUrl::fromLocalFile (QString::fromUtf8 (host.value_or ("")));
-        if (anchor != file->npos)
-            address.setFragment (platform::toQt (std::string_view (*file).substr (anchor + 1)));
-        return host && QDesktopServices::openUrl (address);
-    }
-    if (CuIsUrl (target) || CuStrNICmp (target, "mailto:", 7) == 0)
+    const auto link = CuPath::FromFileLink (target);
+    if (!link && (CuIsUrl (target) || CuStrNICmp (target, "mailto:", 7) == 0))
         return QDesktopServices::openUrl (QUrl (platform::toQt (target), QUrl::TolerantMode));
-    const auto file = platform::hostPath ({std::string (target)});
-    return file && QDesktopServices::openUrl (QUrl::fromLocalFile (QString::fromUtf8 (*file)));
+    const std::string file = link.value_or (std::string (target));
+    const std::size_t anchor = CuPathExists (file) ? file.npos : file.rfind ('#'); // directories may have one too
+    const auto host = platform::hostPath ({file.substr (0, anchor)});
+    QUrl address = QUrl::fromLocalFile (QString::fromUtf8 (host.value_or ("")));
+    if (anchor != file.npos)
+        address.setFragment (platform::toQt (std::string_view (file).substr (anchor + 1)));
+    return host && QDesktopServices::openUrl (address);
 }

@@ -328,8 +328,10 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
     CuStuff::ShowHelpTopic (nullptr, "https://help.example/start/", "page.htm");
     CuStuff::ShowHelp (nullptr, "https://help.example", CuStuff::HelpCommand::Context, "", 17);
     CuStuff::ShowHelpTopic (nullptr, "file:///etc/passwd", "."); // a path of the host, as its own programs write it
-    EXPECT_EQ (user.opened (), (Texts {"https://help.example/start/", "https://help.example/start/page.htm",
-                                       "https://help.example/17", "file:///etc/passwd"}));
+    CuStuff::ShowHelpTopic (nullptr, "file://Z:\\etc\\passwd#root", ".");
+    EXPECT_EQ (user.opened (),
+               (Texts {"https://help.example/start/", "https://help.example/start/page.htm", "https://help.example/17",
+                       "file:///etc/passwd", "file:///etc/passwd#root"}));
 
     user.expect ("Velantis",
                  [] (UiWindow& box)
