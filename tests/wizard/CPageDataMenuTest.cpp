@@ -67,6 +67,22 @@ TEST (CuInputTemplates, leaveThoseOfAnotherWizardAlone)
     EXPECT_EQ (valueOf ("Mine"), "(4)");
 }
 
+TEST (CuInputTemplates, keepPasswordsSecretWhateverThePageAsksForNow)
+{
+    constexpr std::string_view place = "HKCU\\Software\\Secret";
+    CuInputTemplates here {std::string (place)}, later {std::string (place)};
+    CuDataVarList values;
+    values.Set ("Pin", {.value = "geheim"});
+    here.Keep ("One", values);
+    ASSERT_TRUE (here.Save ({"pin"}));
+    ASSERT_TRUE (here.Save ({}));
+    later.Load ();
+    ASSERT_TRUE (later.Save ({}));
+    EXPECT_THAT (CwReg::GetString (place, "One").value_or ("geheim"), Not (HasSubstr ("geheim")));
+    later.Load ();
+    EXPECT_EQ (later.Find ("One")->values.Get ("Pin")->value, "geheim");
+}
+
 TEST (CPageData, keepsWhatWasEntered)
 {
     const UiDriver user;

@@ -13,13 +13,12 @@ namespace
 constexpr char separator = '|', escape = '\\';
 constexpr char isNull = '1', isNotNull = '0', isEnciphered = 'C'; // the last one behind the others
 
-std::string textOf (const CuDataVarList& values, const std::vector<std::string>& passwords)
+std::string textOf (const CuDataVarList& values, const CuInputTemplates::Names& passwords)
 {
     std::vector<std::string> items {"(4)"};
     for (const auto& [name, value] : values)
     {
-        const bool isSecret =
-            std::ranges::any_of (passwords, [&] (auto& other) { return CuStrIEqual (other, name); });
+        const bool isSecret = passwords.contains (name);
         items.push_back (name);
         items.push_back (isSecret
                              ? CuCrypt::EncryptString (value.value, CuBuiltinKey (CuKey::Account), CuEnvelope::With)
@@ -33,7 +32,7 @@ std::string textOf (const CuDataVarList& values, const std::vector<std::string>&
 }
 
 // Older versions kept less of each value: pairs without a mark, or no extended text.
-std::optional<CuDataVarList> valuesOf (std::string_view text)
+std::optional<CuDataVarList> valuesOf (std::string_view text, CuInputTemplates::Names& passwords)
 {
     const std::vector<std::string> items = CuSplitEscaped (text, separator, escape, true);
     std::size_t size = 2, first = 0;
@@ -53,7 +52,10 @@ std::optional<CuDataVarList> valuesOf (std::string_view text)
         const std::string_view flags = size > 2 ? std::string_view (items[i + 2]) : "";
         value.isNull = flags.starts_with (isNull);
         if (flags.ends_with (isEnciphered))
+        {
             value.value = CuCrypt::DecryptString (value.value, CuBuiltinKey (CuKey::Account)).value_or ("");
+            passwords.insert (items[i]);
+        }
         if (size == 4)
             value.extended = items[i + 3];
         values.Set (items[i], std::move (value));
@@ -72,12 +74,13 @@ void CuInputTemplates::Load ()
         return;
     while (entries.NextValue (name) && name)
         if (const auto text = CwReg::GetString (key_, *name))
-            if (auto values = valuesOf (*text))
+            if (auto values = valuesOf (*text, passwords_))
                 templates_.push_back ({*name, std::move (*values), text});
 }
 
 bool CuInputTemplates::Save (const std::vector<std::string>& passwords)
 {
+    passwords_.insert (passwords.begin (), passwords.end ());
     const auto isOutdated = [&] (const Template& one)
     {
         const CuMsgSuppress quiet;
@@ -87,7 +90,7 @@ bool CuInputTemplates::Save (const std::vector<std::string>& passwords)
     {
         if (isOutdated (one)) // by another wizard
             continue;
-        std::string text = textOf (one.values, passwords);
+        std::string text = textOf (one.values, passwords_);
         if (!CuRegSetStr (key_, one.name, text))
             return false;
         one.kept = std::move (text);

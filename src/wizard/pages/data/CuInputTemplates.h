@@ -6,8 +6,10 @@
 #pragma once
 
 #include "base/CuDataVarList.h"
+#include "base/CuStr.h"
 
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +17,8 @@
 class CuInputTemplates
 {
 public:
+    using Names = std::set<std::string, CuNameLess>;
+
     struct Template
     {
         std::string name;
@@ -40,4 +44,5 @@ private:
     std::string key_;
     std::vector<Template> templates_;
     std::vector<std::string> removed_;
+    Names passwords_; // all that ever were: a script may have given the page another definition meanwhile
 };
