@@ -470,6 +470,14 @@ void CDlg::resizeEvent (QResizeEvent* event)
     LayoutButtons ();
 }
 
+// A form that nobody sees takes no focus, and the first page may be one.
+void CDlg::showEvent (QShowEvent* event)
+{
+    CmWizard::showEvent (event);
+    if (CurrentPage () && !focusWidget ())
+        SetDefaultFocus ();
+}
+
 // Boxes above the window keep its loop from returning.
 void CDlg::done (int answer)
 {

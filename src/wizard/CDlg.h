@@ -130,6 +130,7 @@ protected:
     void ShowAbout ();
 
     void resizeEvent (QResizeEvent* event) override;
+    void showEvent (QShowEvent* event) override;
     bool eventFilter (QObject* button, QEvent* event) override;
     void done (int answer) override;
 

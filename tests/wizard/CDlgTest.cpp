@@ -16,6 +16,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QTimer>
 #include <QWindow>
 
@@ -416,6 +417,21 @@ TEST (CDlg, worksWithoutAnyPage)
                      quit (user, wizard);
                  });
     EXPECT_EQ (CDlg (definition ("bare")).run (), UiDialog::Cancel);
+}
+
+TEST (CDlg, takesWhatIsTypedAtOnceForItsFirstField)
+{
+    const UiDriver user;
+    tell ("Asks", "yes");
+    user.expect ("Bare",
+                 [] (UiWindow& wizard)
+                 {
+                     wizard.type ("Bert");
+                     EXPECT_EQ (wizard.find<QLineEdit> ()->text (), QStringLiteral ("Bert"));
+                     wizard.end ();
+                 });
+    CDlg (definition ("bare")).run ();
+    tell ("Asks", "");
 }
 
 TEST (CDlg, endsWithoutAWordWhereTheScriptDoesNotWantTo)
