@@ -245,10 +245,13 @@ std::optional<std::string> valueOf (const CwSetVarVar& variable, const CwSetVarI
 
 // ---- Choosing one
 
-// Where the dialog starts: at the path that is there, else at the one that the definition proposes.
+// Where the dialog starts: at the path that is there, else at the one that the definition proposes. Of several paths it
+// is the directory of the first.
 std::string startPath (const CmCompoDataConn& target, const Path& path)
 {
     const std::string text = target.GetWndText ();
+    if (path.dialog == Path::Dialog::OpenMulti && text.starts_with ('"'))
+        return CuStuff::SplitDirFile (CuPath::FromHostForm (text.substr (1, text.find ('"', 1) - 1))).directory;
     return text.empty () ? CuStuff::ExpandVariables (path.preset, CuStuff::AllSources) : text;
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/CuListText.h"
 #include "forms/form/CmCompoDataConn.h"
+#include "platform/files/files.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/text.h"
 
@@ -66,6 +67,26 @@ TEST (CmCompoDataBuild, GivesEveryFieldWhatItAsksFor)
     EXPECT_THAT (controlsOf ("Type=Combo;Virtual=5;Display=A;Values=B"),
                  testing::AllOf (testing::HasSubstr ("The control \"X\" could not be created:"),
                                  testing::HasSubstr ("The global data variable \"A\"")));
+}
+
+TEST (CmCompoDataBuild, ChoosesWhereTheChosenFilesAre)
+{
+    const UiDriver user;
+    ASSERT_TRUE (platform::createDirectory ({"C:\\Chosen"}));
+    for (const char* const file : {"C:\\Chosen\\a.txt", "C:\\Chosen\\b.txt"})
+        ASSERT_TRUE (platform::replaceFile ({file}, ""));
+    FormDialog dialog ("[Data]\nX\n[Data|X]\nConfig=X\nType=Path\nPathType=File\nDialogMode=OpenMulti\n");
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    const CmCompoDataField& field = *dialog.form.FindField ("X");
+    field.Main ()->SetWndText ("\"C:\\Chosen\\a.txt\" \"C:\\Chosen\\b.txt\"");
+    user.expect ("Select one of more files",
+                 [] (UiWindow& window)
+                 {
+                     window.choose ("b.txt");
+                     window.press ("Open");
+                 });
+    field.browse ();
+    EXPECT_EQ (field.Main ()->GetWndText (), "C:\\Chosen\\b.txt");
 }
 
 // A combo box with too many entries becomes a text with a button.
