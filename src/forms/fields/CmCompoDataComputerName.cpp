@@ -2,9 +2,8 @@
 #include "base/CuChars.h"
 #include "forms/definition/CwSetVarCheck.h"
 #include "forms/definition/CwSetVarKeys.h"
+#include "forms/definition/CwSetVarVar.h"
 #include "forms/fields/CmCompoDataKinds.h"
-#include "forms/form/CmCompoDataBuild.h"
-#include "forms/form/CmCompoDataControls.h"
 
 namespace
 {
@@ -19,6 +18,7 @@ std::any define (CwSetVarKeys& keys, CwSetVarVar&)
     return max > 0 ? ComputerName {max} : ComputerName {};
 }
 
+// The field takes longer names, too: cut off, one would be that of another computer.
 std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
 {
     return CwSetVarCheck::checkText (variable, input.Text (), variable.As<ComputerName> ()->max,
@@ -29,13 +29,7 @@ std::optional<std::string> valueOf (const CwSetVarVar&, const CwSetVarInput& inp
 {
     return CuStrUpperCopy (input.Text ());
 }
-
-bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
-{
-    return make.MakeLine (item, CmCompoDataEdit::New (make.Form (), item.variable),
-                          item.variable->As<ComputerName> ()->max);
-}
 }
 
 const CwSetVarKind CmCompoDataKinds::ComputerName {
-    .define = define, .check = check, .valueOf = valueOf, .build = build, .isText = true, .isName = true};
+    .define = define, .check = check, .valueOf = valueOf, .isText = true, .isName = true};

@@ -118,9 +118,9 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
 {
     using Type = CmVEdit_Pat::Type;
     const bool isLong = std::holds_alternative<IP::Limits6> (item.variable->As<IP> ()->limits);
+    // Without a limit: an address that is cut off can be another one.
     return make.MakeLine (item,
-                          CmCompoDataVEditPat::New (make.Form (), item.variable, isLong ? Type::Ip6 : Type::Ip4),
-                          isLong ? 39 : 15);
+                          CmCompoDataVEditPat::New (make.Form (), item.variable, isLong ? Type::Ip6 : Type::Ip4));
 }
 }
 

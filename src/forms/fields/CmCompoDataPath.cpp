@@ -402,11 +402,10 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     CwSetVarVar& variable = *item.variable;
     const Path& path = *variable.As<Path> ();
     const bool browses = path.type != Path::Type::Any, insertsVariables = path.insert != Path::Insert::No;
-    constexpr int longest = 260;
 
     CmCompoData& form = make.Form ();
     CmCompoDataEdit& box = CmCompoDataEdit::New (form, &variable);
-    CmCompoDataBuild::Line line = make.StartLine (item, box, longest, browses + insertsVariables);
+    CmCompoDataBuild::Line line = make.StartLine (item, box, 0, browses + insertsVariables);
     if (auto* const edit = dynamic_cast<QLineEdit*> (box.Window ()))
         CuStuff::TakeFileAddresses (*edit);
     if (insertsVariables)

@@ -21,11 +21,12 @@
 #include <QTabWidget>
 
 #include <algorithm>
+#include <limits>
 #include <ranges>
 
 namespace
 {
-constexpr int noLimit = 32767;
+constexpr int noLimit = std::numeric_limits<int>::max ();
 
 constexpr char longestTyped[] = "longestTyped";
 

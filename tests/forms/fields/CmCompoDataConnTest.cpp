@@ -287,12 +287,16 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     {
         const char *type, *pasted, *expected = "8080", *undone = "22";
     };
+    const std::string letters (40000, 'x'), address = "file:///" + letters, path = "Z:\\" + letters;
     const Case cases[] = {{"Text", "8080\n"},
                           {"Number", " 8080 \n"},
                           {"Password\nConfirm=N\nCryptKey=-", "8080\n", "8080", ""},
                           {"EditCombo\nDisplay=a|b", "8080\n"},
                           {"ComputerName", " srv \n", "SRV"},
-                          {"Path", "file:///tmp/a%20b\n", "Z:\\tmp\\a b"}}; // from a file manager
+                          {"ComputerName", " fifteen-letters", "FIFTEEN-LETTERS"},
+                          {"IP", " 192.168.100.200", "192.168.100.200"},
+                          {"Path", "file:///tmp/a%20b\n", "Z:\\tmp\\a b"}, // from a file manager
+                          {"Path", address.c_str (), path.c_str ()}};
     for (const auto& [type, pasted, expected, undone] : cases)
     {
         SCOPED_TRACE (type);
