@@ -134,10 +134,10 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     for (int i = 0; i < (password.hasConfirmation ? 2 : 1); ++i)
         boxes.push_back (&make.Form ().Own (std::make_unique<CmCompoDataPassword> (make.Form (), &variable)));
     CmCompoDataField& field = make.AddField (item, boxes);
+    // They have no limit: nobody would see that a password is cut off.
     for (QRect row = place; CmCompoDataConn* const box : boxes)
     {
         make.Create (*box, item, CmStyle::TabStop | CmStyle::Password, row);
-        box->EditLimitText (password.max);
         row.translate (0, side + gap);
     }
     if (auto* const again = dynamic_cast<QLineEdit*> (boxes.back ()->Window ()); again && boxes.size () > 1)

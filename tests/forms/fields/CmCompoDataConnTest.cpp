@@ -291,6 +291,7 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     const Case cases[] = {{"Text", "8080\n"},
                           {"Number", " 8080 \n"},
                           {"Password\nConfirm=N\nCryptKey=-", "8080\n", "8080", ""},
+                          {"Password\nConfirm=N\nCryptKey=-\nMax=3", "8080", "8080", ""},
                           {"EditCombo\nDisplay=a|b", "8080\n"},
                           {"ComputerName", " srv \n", "SRV"},
                           {"ComputerName", " fifteen-letters", "FIFTEEN-LETTERS"},
