@@ -20,6 +20,7 @@
 #include "ui/state/CuTreeListState.h"
 #include "ui/state/CuTreeView.h"
 #include "ui/state/CuWindowState.h"
+#include "ui/trees/CuCellOrder.h"
 #include "ui/trees/CuCellText.h"
 #include "ui/trees/CuTreeMarks.h"
 #include "ui/windows/CuClipboard.h"
@@ -365,8 +366,7 @@ void CmScriptExplorerCtrl::SortList (int position, bool isClick)
             const Row &a = static_cast<const Row&> (first), &b = static_cast<const Row&> (second);
             if (a.node->isFolder != b.node->isFolder)
                 return a.node->isFolder;
-            const int order = a.values[place].Compare (b.values[place]).value_or (0);
-            return list_->isDescending () ? order > 0 : order < 0;
+            return CuIsCellBefore (a.values[place], b.values[place], list_->isDescending ());
         });
 }
 

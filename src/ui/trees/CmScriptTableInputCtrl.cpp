@@ -10,6 +10,7 @@
 #include "ui/fields/CuComboList.h"
 #include "ui/state/CuTreeView.h"
 #include "ui/state/CuWindowState.h"
+#include "ui/trees/CuCellOrder.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -356,10 +357,7 @@ void CmScriptTableInputCtrl::SortByColumn (int position, bool isClick)
     }
     CuStableSort (keys.begin (), keys.end (),
                   [this] (const Key& a, const Key& b)
-                  {
-                      const int order = a.value.Compare (b.value).value_or (0);
-                      return list_->isDescending () ? order > 0 : order < 0;
-                  });
+                  { return CuIsCellBefore (a.value, b.value, list_->isDescending ()); });
     std::vector<UiTreeItem*> rows;
     std::ranges::transform (keys, std::back_inserter (rows), &Key::row);
     list_->setChildOrder (nullptr, rows);

@@ -199,6 +199,20 @@ TEST (CmScriptExplorerCtrl, showsTheEntriesAtTheTop)
     EXPECT_EQ (explorer.Listed (), "Docs Readme ");
 }
 
+TEST (CmScriptExplorerCtrl, listsWhatHasNoNumberBehindTheOthers)
+{
+    const UiDriver user;
+    CwSTree tree;
+    for (const char* const name : {"none", "10", "9"})
+        tree.InsertNode (name, {});
+    TestExplorer explorer (0);
+    const CwSValue columns = tableOf (",Number,2");
+    explorer.Fill (tree, &columns.Get<CwSTable> (), {});
+    EXPECT_EQ (explorer.Listed (), "9 10 none ");
+    static_cast<UiReportList*> (explorer.Part (1))->headerClicked (0);
+    EXPECT_EQ (explorer.Listed (), "10 9 none ");
+}
+
 TEST (CmScriptExplorerCtrl, holdsMoreThanAnybodyReads)
 {
     const UiDriver user;

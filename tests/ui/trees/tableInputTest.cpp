@@ -216,13 +216,13 @@ TEST (CmScriptTableInputCtrl, sortsAndFinds)
     Table::Definition definition {.options = Table::Sortable};
     definition.display.Set ("1:N", "zero");
     TestTable table (nullptr, definition);
-    table.Fill ({{"first"}, {"a", "10", "x"}, {"N", "9", "y"}}, {}, {.skipsFirstRow = true});
-    EXPECT_EQ (table.Rows (), "a,10,x;N,9,y");
-    EXPECT_EQ (table.GetList ().root (1)->text (0), "zero");
+    table.Fill ({{"first"}, {"a", "10", "x"}, {"b", "", ""}, {"N", "9", "y"}}, {}, {.skipsFirstRow = true});
+    EXPECT_EQ (table.Rows (), "a,10,x;b,,;N,9,y");
+    EXPECT_EQ (table.GetList ().root (2)->text (0), "zero");
     QTest::mouseClick (table.GetList ().header ()->viewport (), Qt::LeftButton, {}, QPoint (150, 8));
-    EXPECT_EQ (table.Rows (), "N,9,y;a,10,x");
+    EXPECT_EQ (table.Rows (), "N,9,y;a,10,x;b,,"); // no number: behind the others
     QTest::mouseClick (table.GetList ().header ()->viewport (), Qt::LeftButton, {}, QPoint (150, 8));
-    EXPECT_EQ (table.Rows (), "a,10,x;N,9,y");
+    EXPECT_EQ (table.Rows (), "a,10,x;N,9,y;b,,");
 
     table.FindText (2, "ZER", {}, -1, {});
     EXPECT_EQ (table.GetList ().current (), table.GetList ().root (1));
