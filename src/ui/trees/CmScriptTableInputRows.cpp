@@ -295,7 +295,7 @@ std::string CmScriptTableInputCtrl::CaptionOf (const std::string& variable) cons
     for (const std::string& item : rowDialog_->ListItems (definition_.section))
     {
         const std::string section = "Data|" + item;
-        const std::string title = rowDialog_->GetValue (section, "Title");
+        const std::string title = rowDialog_->GetValueLang (CuGetLanguage (), section, "Title");
         if (!title.empty () && CuStrIEqual (rowDialog_->GetValue (section, "Config"), variable))
             return CuPlainTitle (title);
     }

@@ -95,7 +95,8 @@ protected:
 CwCfgFile& rowDefinition ()
 {
     static CwCfgFile file;
-    file.OpenText ("[Row]\nOne\nThree\n[Data|One]\nConfig=Col1\nTitle=&First:\n[Data|Three]\nConfig=Col3\n");
+    file.OpenText ("[Row]\nOne\nThree\n[Data|One]\nConfig=Col1\nTitle=&Erste:\nTitle.EN=&First:\n"
+                   "[Data|Three]\nConfig=Col3\n");
     return file;
 }
 }
