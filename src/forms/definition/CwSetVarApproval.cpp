@@ -48,18 +48,22 @@ bool CwSetVarParser::Approve ()
     return isSealed || result_.isApproved_ || !config_->HasEntry (controlSection, "LeaveSandbox") || AskService ();
 }
 
+bool CwSetVarDefinition::IsStamped (const CwCfgFile& config)
+{
+    const std::string text = config.GetValue (controlSection, "__Data");
+    const auto stamp = text.empty () ? std::nullopt : readStamp (text);
+    return stamp && config.Checksum (stamp->isWide, controlSection) == stamp->checksum;
+}
+
 bool CwSetVarParser::HasValidStamp () const
 {
-    const std::string text = config_->GetValue (controlSection, "__Data");
-    const auto stamp = text.empty () ? std::nullopt : readStamp (text);
-    if (!stamp)
-        return false;
-    if (config_->Checksum (stamp->isWide, controlSection) == stamp->checksum)
+    if (CwSetVarDefinition::IsStamped (*config_))
         return true;
     const CuMsgSuppress quiet;
     CwCfgFile file;
-    return !source_.FileName ().empty () && file.OpenFile (source_.FileName ()) &&
-           file.Checksum (stamp->isWide, controlSection) == stamp->checksum && HasHandlersOf (source_.FileName ());
+    return config_->HasEntry (controlSection, "__Data") && !source_.FileName ().empty () &&
+           file.OpenFile (source_.FileName ()) && CwSetVarDefinition::IsStamped (file) &&
+           HasHandlersOf (source_.FileName ());
 }
 
 bool CwSetVarParser::HasHandlersOf (std::string_view file) const

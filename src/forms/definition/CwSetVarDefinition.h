@@ -58,6 +58,9 @@ public:
     // File and topic, where the definition gives both.
     std::optional<std::pair<std::string, std::string>> GetHelpReference () const;
 
+    // Whether it bears the stamp of somebody who has approved it as it is.
+    static bool IsStamped (const CwCfgFile& config);
+
     // The handlers of a definition, each on the line that it has there.
     static std::string CollectHandlers (std::string_view definition);
 

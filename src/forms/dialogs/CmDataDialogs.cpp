@@ -26,7 +26,12 @@ class DataDialogs : public CuDataDialog
     static std::optional<CwSetVarSource> SourceOf (const CuDataRequest& request)
     {
         if (request.definition) // stays the caller's
-            return CwSetVarSource::FromConfig ({std::shared_ptr<void> (), request.definition});
+        {
+            auto source = CwSetVarSource::FromConfig ({std::shared_ptr<void> (), request.definition});
+            if (request.isApproved && !CuSealedForms::IsThere ())
+                source.Approve ();
+            return source;
+        }
         if (request.file.starts_with ("*<"))
             return CwSetVarDlgLayout::DecodeDataConfig (request.file);
         return CwSetVarSource::FromFile (CuPath::FromHostForm (request.file), request.useTemplateFile,

@@ -47,6 +47,7 @@ struct TableInput
     std::vector<int> autoColumns, keyColumns; // from 0
     std::string display, skipColumns, defaults, store, menu;
     std::shared_ptr<CwCfgFile> rowEditor; // defines the form for one row; none in a TableEx
+    bool isOwnEditor = false;             // in the same definition
     std::string dataSection, columnName;
     int minInput = -1, maxInput = -1;
     int menuColumn = -1, selectColumn = -1; // from 0
@@ -122,6 +123,7 @@ TableInput readTable (CwSetVarKeys& keys, TableInput::Type type)
     if (type != TableInput::Type::Ex && keys.IsValid ())
     {
         data.rowEditor = readRowEditor (keys);
+        data.isOwnEditor = data.rowEditor == keys.Config ();
         data.dataSection = keys.RequireList ("DataSec", 10830);
     }
     if (type == TableInput::Type::Input)
@@ -349,9 +351,12 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     using Data = TableInput;
     using Control = CmScriptTableInputCtrl;
     const Data& data = *item.variable->As<Data> ();
+    const bool isApproved = data.isOwnEditor ? make.Form ().IsApproved ()
+                                             : data.rowEditor && CwSetVarDefinition::IsStamped (*data.rowEditor);
     Control::Definition definition {.options = data.flags,
                                     .display = {},
                                     .rowDialog = data.rowEditor.get (),
+                                    .isApproved = isApproved,
                                     .section = data.dataSection,
                                     .menu = {},
                                     .menuColumn = std::max (data.menuColumn, 0),

@@ -56,6 +56,7 @@ public:
         std::uint64_t options = 0;
         CuNameValueList display;              // "2:N": what column 2 shows for N
         const CwCfgFile* rowDialog = nullptr; // none: rows stay as they are
+        bool isApproved = false;              // its handlers may do everything
         std::string section;                  // of it, for a row
         std::optional<std::vector<MenuLine>> menu;
         int menuColumn = 0;

@@ -4,6 +4,7 @@
 // as a script, with the keys of all other rows. It is there as long as the form is open.
 #include "ui/trees/CmScriptTableInputCtrl.h"
 
+#include "base/CuChars.h"
 #include "base/CuFail.h"
 #include "base/CuFormat.h"
 #include "base/CuInteger.h"
@@ -100,10 +101,13 @@ bool CmScriptTableInputCtrl::ValuesToRow (const CuDataVarList& variables, Row& r
 
 bool CmScriptTableInputCtrl::RunRowDialog (CuDataVarList& values, int initId, int reportId)
 {
+    // The names of the columns become code, in the handler for the keys.
+    const bool isApproved = definition_.isApproved && std::ranges::all_of (setup_.prefix, CuIsWordChar);
     CuDataRequest request {.options = CuDataRequest::NoDefaults | CuDataRequest::NoClear | CuDataRequest::FixedSize,
                            .owner = this,
                            .values = values,
                            .definition = &*rowDialog_,
+                           .isApproved = isApproved,
                            .section = definition_.section,
                            .width = rowDialogWidth};
     const CuDataAnswer answer = CuDataDialog::Run (request);

@@ -49,6 +49,7 @@ struct CuDataRequest
     // One of the two says what is asked for: a definition in memory, which the dialog may complete, or the name of its
     // file. A data-configuration text may take the place of the name.
     CwCfgFile* definition = nullptr;
+    bool isApproved = false; // its handlers may do everything, also where the caller has added to it
     std::string file;
     bool useTemplateFile = false;               // the file's placeholders stand in the ".dvar" file beside it,
     const CuNameValueList* templates = nullptr; // or here

@@ -3,6 +3,7 @@
 #include "../FormDialog.h"
 #include "../stamped.h"
 #include "base/CuListText.h"
+#include "files/CuFile.h"
 #include "script/catalogue/CwSCatalogue.h"
 #include "script/catalogue/CwSSignature.h"
 #include "ui/windows/CuDataDialog.h"
@@ -91,6 +92,45 @@ TEST (Sandbox, isLeftByApprovedDefinitions)
         ASSERT_TRUE (dialog.build ()) << takeMessages ();
         dialog.form.RunStartEvents ();
         EXPECT_THAT (dialog.takeLog (), testing::StartsWith (log));
+    }
+}
+
+// The form of a table's rows is approved with its definition, although the table adds a handler for its keys.
+TEST (Sandbox, isLeftByTheRowsOfApprovedTables)
+{
+    const UiDriver user;
+    const std::string rows = R"([Row]
+Title=Row
+Col1
+[Data|Col1]
+Type=Text
+Config=Col1
+[Handler|Row@]
+Function DataOnInit_Col1 ()
+  If (GetTempFileName () <> "") DataSetValue ("Col1", "free") EndIf
+EndFunction
+)";
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\rows.cfg", stamped (rows)));
+    const auto tableOf = [] (std::string_view file)
+    {
+        return CuFormat ("[Data]\nT\n[Data|T]\nType=TableInput\nConfig=T\nLayout=A\nUniqueKeyCol=1\nDataSec=Row\n"
+                         "DataFile=[*]\n",
+                         file);
+    };
+    for (const std::string& definition : {stamped (tableOf (".") + rows), tableOf ("C:\\rows.cfg")})
+    {
+        FormDialog dialog (definition);
+        dialog.values.Set ("T", {"1|A||a"});
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        user.expectMenu ("Add...");
+        user.expect ("Row",
+                     [] (UiWindow& row)
+                     {
+                         row.wait (20); // handlers start a moment later
+                         EXPECT_TRUE (row.shows ("free"));
+                         row.press ("Cancel");
+                     });
+        UiWindow (&dialog).press ("Action");
     }
 }
 }

@@ -107,6 +107,7 @@ TEST (CmScriptTableInputCtrl, editsRowsInTheirForm)
     RowForm& form = RowForm::Get ();
     TestTable table (nullptr, {.options = Table::MoveButtons,
                                .rowDialog = &rowDefinition (),
+                               .isApproved = true,
                                .section = "Row",
                                .multiAdd = Table::MultiAdd::On,
                                .keyColumns = {0, 2}});
@@ -117,6 +118,7 @@ TEST (CmScriptTableInputCtrl, editsRowsInTheirForm)
                     {
                         EXPECT_EQ (request.values.Find ("Col1")->value, "new");
                         EXPECT_EQ (request.values.Find ("_AddMulti")->value, "Y");
+                        EXPECT_TRUE (request.isApproved);
                         script = request.definition->ListItems ("Handler|__CmScriptCtrl_Id_Filter@").at (0);
                         return enters ({{"Col1", "d"}, {"Col2", "3"}, {"Col3", "z"}}) (request);
                     },
@@ -144,6 +146,16 @@ TEST (CmScriptTableInputCtrl, editsRowsInTheirForm)
     table.Key (Qt::Key_Down);
     table.Key (Qt::Key_Delete);
     EXPECT_EQ (table.Rows (), "");
+
+    // Whoever puts code in the place of a name does not get it out of the sandbox.
+    table.Fill ({{"a", "1", "x"}}, {.prefix = "A () EndFunction Function B"});
+    form.answers = {[] (CuDataRequest& request) -> CuDataAnswer
+                    {
+                        EXPECT_FALSE (request.isApproved);
+                        return {.code = UiDialog::Cancel};
+                    }};
+    user.expectMenu ("Add...");
+    UiWindow (&table).press ("Action");
 }
 
 TEST (CmScriptTableInputCtrl, countsWhatIsTicked)
