@@ -55,22 +55,22 @@ void hint (CwSetVarHint& hint, const CwSetVarVar& variable)
 
 // ---- Its value
 
-std::string checkLimits (const Number& data, const std::string& text)
+std::string checkLimits (std::optional<std::int64_t> min, std::optional<std::int64_t> max, const std::string& text)
 {
     const std::int64_t value = CuStrToSInt64 (text);
-    const bool isBelow = data.min && value < *data.min, isAbove = data.max && value > *data.max;
+    const bool isBelow = min && value < *min, isAbove = max && value > *max;
     if (!isBelow && !isAbove)
         return {};
-    if (data.min && data.max)
+    if (min && max)
         return say ({"Bitte geben Sie einen Wert zwischen [*] und [*] ein; [*] ist kein zulässiger Wert.",
                      "Please enter a value from [*] to [*]; [*] is not e legal value."},
-                    *data.min, *data.max, text);
+                    *min, *max, text);
     return isBelow ? say ({"Der eingegebene Wert darf nicht kleiner als [*] sein; [*] ist kein zulässiger Wert.",
                            "[2] is not a valid value. Please enter a value not less than [1]."},
-                          *data.min, text)
+                          *min, text)
                    : say ({"Der eingegebene Wert darf nicht größer als [*] sein; [*] ist kein zulässiger Wert.",
                            "[2] is not a valid value. Please enter a value not more than [1]."},
-                          *data.max, text);
+                          *max, text);
 }
 
 std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
@@ -91,7 +91,11 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
         return say ({"Bitte geben Sie ausschließlich Ziffern ein; \"[*]\" ist kein zulässiges Zeichen.",
                      "\"[*]\" is not a legal value within a numeric input field."},
                     text[wrong]);
-    return data.isSoft ? std::string () : checkLimits (data, text);
+    const std::string complaint = data.isSoft ? std::string () : checkLimits (data.min, data.max, text);
+    // The control has to let 1 pass, from which 15 may come, also where the hard limit is 10. But a value that the form
+    // came with may lie below it.
+    const bool isEntered = !variable.initialValue || variable.initialValue->value != text;
+    return complaint.empty () && isEntered ? checkLimits (data.hardMin, {}, text) : complaint;
 }
 
 // ---- Its control
