@@ -50,7 +50,7 @@ public:
         QLineEdit* const edit = box_.lineEdit ();
         if (!edit || edit->text () == typed_)
             return;
-        edit->setText (typed_);
+        box_.PutText (typed_);
         edit->setCursorPosition (caret_);
         if (length_ > 0)
             edit->setSelection (start_, length_);
@@ -228,6 +228,14 @@ void CComboBoxExt::showPopup ()
     QComboBox::showPopup ();
 }
 
+// The field may have a limit for what is typed. What is chosen, or was there before, stays whole.
+void CComboBoxExt::PutText (const QString& text)
+{
+    if (text.size () > lineEdit ()->maxLength ())
+        lineEdit ()->setMaxLength (static_cast<int> (text.size ()));
+    lineEdit ()->setText (text);
+}
+
 void CComboBoxExt::Take (int item)
 {
     setCurrentIndex (item);
@@ -238,7 +246,7 @@ void CComboBoxExt::Choose (int item)
 {
     text_ = platform::fromQt (itemText (item));
     if (lineEdit ())
-        lineEdit ()->setText (itemText (item));
+        PutText (itemText (item));
 }
 
 void CComboBoxExt::OnEdited ()
@@ -266,7 +274,7 @@ void CComboBoxExt::CompleteTyped ()
         if (const std::string text = platform::fromQt (itemText (item)); CuStartsWith (text, text_))
         {
             setCurrentIndex (item);
-            edit->setText (itemText (item));
+            PutText (itemText (item));
             if (caret < length)
                 return edit->setCursorPosition (caret);
             hasCompleted_ = edit->text ().size () > length;
@@ -304,7 +312,7 @@ void CComboBoxExt::OnLeft ()
 {
     if (currentIndex () < 0 || itemText (currentIndex ()) != lineEdit ()->text ())
         setCurrentIndex (keepsTexts_ ? findText (platform::toQt (text_)) : ItemLikeText ());
-    lineEdit ()->setText (platform::toQt (text_));
+    PutText (platform::toQt (text_));
 }
 
 int CComboBoxExt::ItemLikeText () const

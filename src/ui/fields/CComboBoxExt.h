@@ -89,6 +89,7 @@ private:
     void FilterTyped ();
     void OnLeft ();
     int ItemLikeText () const;
+    void PutText (const QString& text);
     void Take (int item); // as if the user had chosen it in the list
     void Choose (int item);
 

@@ -18,12 +18,13 @@ void CuStuff::ComboAddRecent (QComboBox& box, int maximum)
     const QLineEdit* const edit = box.lineEdit ();
     const int start = edit ? edit->selectionStart () : -1, length = edit ? edit->selectionLength () : 0;
 
-    if (const int place = box.findText (text, Qt::MatchFixedString); place >= 0)
-        box.removeItem (place);
+    const int place = box.findText (text, Qt::MatchFixedString);
     box.insertItem (0, text);
+    box.setCurrentIndex (0);
+    if (place >= 0) // only now: the field would lose its text with the current entry
+        box.removeItem (place + 1);
     while (box.count () > maximum)
         box.removeItem (box.count () - 1);
-    box.setCurrentIndex (0);
     if (start >= 0)
         box.lineEdit ()->setSelection (start, length);
 }

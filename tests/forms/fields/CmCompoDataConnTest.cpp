@@ -279,6 +279,28 @@ TEST (CmCompoDataCombo, keepsWhatIsTyped)
     }
 }
 
+// A limit is for what is typed. Where the value must keep it too, the user hears of it.
+TEST (CmCompoDataCombo, keepsTextsBeyondItsLimit)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("V", {.value = "longer", .extended = {}});
+    FormDialog dialog (oneField ("Type=EditCombo\nMax=3\nDisplay=Hamburg\n"), values);
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow window (&dialog);
+    CmCompoDataConn& value = *dialog.form.FindField ("V")->Main ();
+    dialog.form.FocusControl (&value);
+    window.focus ()->clearFocus ();
+    EXPECT_EQ (value.GetWndText (), "longer");
+    dialog.form.FocusControl (&value);
+    window.key (Qt::Key_Down);
+    EXPECT_EQ (value.GetWndText (), "Hamburg");
+
+    FormDialog second (oneField ("Type=TextStore\nMax=3\nStore=HKCU\\Software\\Store\n"), values);
+    ASSERT_TRUE (second.build () && second.present ()) << takeMessages ();
+    EXPECT_FALSE (second.form.ValidateAll ({})) << second.entries.Find ("V")->value;
+}
+
 // The line break behind a text that was copied from a table is no part of the value.
 TEST (CmCompoDataConn, pastesIntoOneLine)
 {
