@@ -35,6 +35,7 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
         if (!beside && !platform::fileInfo (*path + suffix))
             return true; // and so here
     }
+    beside.takeAllRights (*path); // else nobody could start a program any more
     beside.close ();
     const std::string fresh = target + suffix;
     if (!CuStuff::DeleteFileAtReboot (target) || !CuStuff::MoveFileAtReboot (fresh, target))

@@ -333,6 +333,8 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     writeFile ("C:\\used\\in\\b.txt", "fresh");
     ASSERT_TRUE (CuArc::PackDirectory ("C:\\used\\a", "C:\\used\\in"));
     writeFile ("C:\\used\\out\\a.txt", "old");
+    const std::filesystem::path out = platform::hostPath ({"C:\\used\\out"}).value ();
+    std::filesystem::permissions (out / "a.txt", std::filesystem::perms {0750});
     platform::File user ({"C:\\used\\out\\a.txt"}, {.share = platform::Share::None});
 
     CuDelayedIO io ("C:\\used\\out");
@@ -344,6 +346,7 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     user.close ();
     EXPECT_EQ (platform::readFile ({"C:\\used\\out\\a.txt"}), "old");
     EXPECT_EQ (platform::readFile ({"C:\\used\\out\\a.txt.000"}), "fresh");
+    EXPECT_EQ (std::filesystem::status (out / "a.txt.000").permissions (), std::filesystem::perms {0750});
 
     // Nobody uses a directory of that name, or a file that is only protected.
     CuDelayedIO idle ("C:\\used");

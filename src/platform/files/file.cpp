@@ -6,6 +6,7 @@
 #include "platform/files/inside/hostInfo.h"
 #include "platform/files/inside/hostPath.h"
 #include "platform/files/inside/nameSearch.h"
+#include "platform/files/inside/place.h"
 #include "platform/files/inside/sharing.h"
 #include "platform/files/inside/traps.h"
 #include "platform/files/output.h"
@@ -464,6 +465,14 @@ bool File::takeRights (const File& original)
     const std::uint32_t mode =
         to->isDirectory () ? modeOfCopy (from->mode, to->mode) | 0700 : modeOfCopy (from->mode, newFileMode ());
     return fchmod (handle_, mode | (to->mode & 07000)) == 0 || failHost ();
+}
+
+bool File::takeAllRights (const Path& replaced)
+{
+    const auto entry = findEntry (replaced);
+    const Descriptor file = entry ? Place (entry->host).open (O_PATH) : Descriptor ();
+    const auto info = file ? hostInfo (file.get ()) : std::nullopt;
+    return info && info->isFile () && copyRights (openPath (file.get ()), handle_);
 }
 
 bool File::letRun ()

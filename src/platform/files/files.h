@@ -161,6 +161,9 @@ public:
     // that its owner may write it.
     bool takeRights (const File& original);
 
+    // For a new file that will take the place of another one: the same owner, and all rights.
+    bool takeAllRights (const Path& replaced);
+
     // For a new file with a program in it: who may read it may run it.
     bool letRun ();
 
