@@ -14,13 +14,13 @@ using testing::HasSubstr;
 TEST (GlobalVariables, areSharedThroughAFile)
 {
     EXPECT_THAT (runScript ("SetGlobalVar (\"a\", \"1\")"), HasSubstr ("No repository for global variables"));
-    ASSERT_TRUE (CuRegSetStr ("HKLM\\Software\\Morvane\\Scripting\\GlobalVars\\Path", "C:\\globals.ini"));
+    ASSERT_TRUE (CuRegSetStr ("HKLM\\Software\\Morvane\\Scripting\\GlobalVars\\Path", "C:\\shared\\globals.ini"));
     EXPECT_EQ (
         runScript ("SetGlobalVar (\"a\", \"1\")\nSetGlobalVar (\"b\", \"2\")\nSetGlobalVar (\"B\", \"3\", True)"),
         "");
-    EXPECT_EQ (platform::readFile ({"C:\\globals.ini"}), "[ReadWrite]\r\na=1\r\n[ReadOnly]\r\nB=3");
+    EXPECT_EQ (platform::readFile ({"C:\\shared\\globals.ini"}), "[ReadWrite]\r\na=1\r\n[ReadOnly]\r\nB=3");
     EXPECT_THAT (runScript ("SetGlobalVar (\"b\", \"4\")"), HasSubstr ("Global variable \"b\" is write-protected."));
-    platform::replaceFile ({"C:\\globals.ini"}, "[ReadWrite]\r\na=1\r\n[ReadOnly]\r\nA=2\r\nb=3\r\n");
+    platform::replaceFile ({"C:\\shared\\globals.ini"}, "[ReadWrite]\r\na=1\r\n[ReadOnly]\r\nA=2\r\nb=3\r\n");
     EXPECT_EQ (runScript ("DIM m AS MAP STRING TO STRING\nSetGlobalVar (\"B\", \"3\")\nm = GetGlobalVars ()\n"
                           "THROW (GetGlobalVar (\"a\") & m.PlainString (\"=\", \",\"), 1)"),
                "1a=2,b=3.");

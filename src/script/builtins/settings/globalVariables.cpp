@@ -26,8 +26,9 @@ bool open (CuIni& file, const std::string& path)
         const CuMsgSuppress quiet;
         mayBeMissing = CwReg::GetUInt32 (key, "IgnoreMissing").value_or (1) == 1;
     }
+    // Made without emptying it: somebody may have been faster.
     if (mayBeMissing && !CuDrive::FileExists (path))
-        if (CuFileOut made; !made.Open (path, true) || !made.Close ()) // somebody may have been faster
+        if (CuFileOut made; !CuDrive::CreateParentDirectory (path) || !made.Open (path, true) || !made.Close ())
             return false;
     return file.Open (path) || CuFail (0, {"Die Datei mit den globalen Variablen fehlt oder ist beschädigt.",
                                            "The file containing the global variables is missing or corrupt."});
