@@ -61,6 +61,19 @@ std::vector<std::string_view> CwSTexts (const CwSCall& call, std::size_t i)
     return texts;
 }
 
+std::optional<platform::Account> CwSUser (const CwSCall& call, std::size_t i)
+{
+    if (!call.Has (i))
+        return platform::Account ();
+    const auto members = CwSReadStruct (call[i], "ccUserSpec");
+    if (!members)
+        return std::nullopt;
+    const auto text = [&] (std::size_t member) { return std::string ((*members)[member].GetString ()); };
+    platform::Account user {text (0), text (1), text (2)};
+    const bool isNamed = !user.domain.empty () || !user.name.empty () || !user.sid.empty ();
+    return isNamed ? std::move (user) : platform::currentAccount ();
+}
+
 CwSValue CwSTextList (std::span<const std::string> texts)
 {
     CwSValue result;

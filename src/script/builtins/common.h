@@ -12,6 +12,7 @@
 // both.
 #pragma once
 
+#include "platform/users/accounts.h"
 #include "script/catalogue/CwSFuncDef.h"
 #include "script/engine/CwScript.h"
 #include "script/value/CwSList.h"
@@ -47,6 +48,10 @@ double CwSFloat (const CwSCall& call, std::size_t i) noexcept; // 0 when it is l
 
 // The elements of a LIST OF STRING, none when it is left out. The views last as long as the list stays as it is.
 std::vector<std::string_view> CwSTexts (const CwSCall& call, std::size_t i);
+
+// The user that a ccUserSpec asks for; all empty, which is everybody, where it is left out. One that names nobody means
+// whoever the script works for. Nothing after a message.
+std::optional<platform::Account> CwSUser (const CwSCall& call, std::size_t i);
 
 // ---- Results
 

@@ -1,6 +1,7 @@
 // What scripts ask for reaches their host as it expects it, and the answers come back as scripts know them.
 #include "messages.h"
 #include "platform/files/files.h"
+#include "platform/users/accounts.h"
 #include "script/builtins/dialogs/ControlFlags.h"
 #include "script/builtins/dialogs/DialogArguments.h"
 #include "script/engine/CwScript.h"
@@ -69,6 +70,11 @@ struct Host : WindowsHost
             Note (arguments.values->Values ()[0].GetString ());
         return true;
     }
+    std::optional<bool> ProcessDlg (CwSProcessDlgArgs& arguments) override
+    {
+        Note (arguments.sid == platform::currentAccount ().sid ? "own" : arguments.sid);
+        return true;
+    }
     bool OsLangDlg (CwSOsLangDlgArgs& arguments) override
     {
         Note (static_cast<int> (arguments.mode), arguments.architecture, arguments.systems.size ());
@@ -128,7 +134,8 @@ std::string callWith (Host& host, const Case& test)
                            "  Struct ccTreeResult uTree\n"
                            "  uTree.iCount = 4\n"
                            "  uTree.sText = \"a|b\"\n"
-                           "  lu.Add (uTree)\n" +
+                           "  lu.Add (uTree)\n"
+                           "  Struct ccUserSpec uNobody\n" +
                                (test.result ? "  Return (" + call + ")" : call + "  Return (\"\")") +
                                "\nEndFunction\n");
     CwScript engine (CwScript::Globals::Lasting, &host);
@@ -159,6 +166,8 @@ TEST (DialogFunctions, talkToTheirHost)
         {"TreeListDlg (t, luValues := lu)", "'4|0|a\\|b'", nullptr},
         {"OsLangDlg (1, , , { 305419896, 5, 10, 11 })", "0 5 2", nullptr},
         {"OsLangDlg (3, , , { 305419896, 5 })", "2 -1 2", nullptr},
+        {"ProcessDlg ({ \"Editor\", \"vi\", \"4\", \"\" })", "''", "True"},
+        {"ProcessDlg ({ \"Editor\", \"vi\", \"4\", \"\" }, uUser := uNobody)", "'own'", "True"},
         {"ExplorerDlg (tr)", "2048", nullptr},
         {"DataDlg (\"a.cfg\", \"Data\", , , , 2816)", "3584 0 0 '-'", "True"},
         {"DataDlg (\"a.cfg\", \"Data\", , , , 1024, , ms)", "0 1 0 '-'", "True"},

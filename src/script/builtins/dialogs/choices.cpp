@@ -208,16 +208,9 @@ bool Func_ProcessDlg (CwSCall& call)
     const auto flags = delay ? call.UInt32 (7) : std::nullopt;
     if (!flags || call.checkOnly)
         return flags.has_value ();
-    std::vector<CwSValue> user;
-    if (call.Has (10))
-    {
-        auto members = CwSReadStruct (call[10], "ccUserSpec");
-        if (!members)
-            return false;
-        user = std::move (*members);
-    }
-    const auto userText = [&user] (std::size_t i)
-    { return i < user.size () ? user[i].GetString () : std::string_view (); };
+    const auto user = CwSUser (call, 10);
+    if (!user)
+        return false;
     CwSProcessDlgArgs arguments {.programs = call[0].Get<CwSTable> (),
                                  .title = call.Text (1),
                                  .header = call.Text (2),
@@ -228,9 +221,9 @@ bool Func_ProcessDlg (CwSCall& call)
                                  .flags = static_cast<std::uint32_t> (*flags),
                                  .lastSecondText = call.Text (8),
                                  .secondsText = call.Text (9),
-                                 .domain = userText (0),
-                                 .user = userText (1),
-                                 .sid = userText (2)};
+                                 .domain = user->domain,
+                                 .user = user->name,
+                                 .sid = user->sid};
     if (arguments.programs.GetRowCount () == 0)
         return call.ReturnBool (true);
     CwSWindows* const windows = call.engine->Host ().Windows ();

@@ -7,21 +7,6 @@
 
 namespace
 {
-// The user whose programs count; all empty for everybody's. A structure that names nobody means whoever the script
-// works for. Nothing after a message.
-std::optional<platform::Account> wantedUser (const CwSCall& call, std::size_t i)
-{
-    if (!call.Has (i))
-        return platform::Account ();
-    const auto members = CwSReadStruct (call[i], "ccUserSpec");
-    if (!members)
-        return std::nullopt;
-    const auto text = [&] (std::size_t member) { return std::string ((*members)[member].GetString ()); };
-    platform::Account user {text (0), text (1), text (2)};
-    const bool isNamed = !user.domain.empty () || !user.name.empty () || !user.sid.empty ();
-    return isNamed ? std::move (user) : platform::currentAccount ();
-}
-
 CwSValue processValue (const platform::ProcessInfo& process)
 {
     const platform::Account& owner = process.owner;
@@ -51,7 +36,7 @@ bool Func_GetProcessesEx (CwSCall& call)
     CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (CwSStructMan::Builtin ("ccProcess")));
     if (call.checkOnly)
         return true;
-    const auto user = wantedUser (call, 0);
+    const auto user = CwSUser (call, 0);
     return user && CuStuff::EnumProcesses (
                        [&] (const platform::ProcessInfo& process)
                        {
@@ -67,7 +52,7 @@ bool Func_ExistsProgram (CwSCall& call)
     const auto kind = call.UInt32 (1);
     if (!kind || call.checkOnly)
         return kind.has_value ();
-    const auto user = wantedUser (call, 3);
+    const auto user = CwSUser (call, 3);
     return user && call.ReturnBool (CuStuff::FindProgram ({.kind = static_cast<std::uint32_t> (*kind),
                                                            .name = std::string (call.Text (0)),
                                                            .title = std::string (call.Text (2)),
@@ -88,7 +73,7 @@ bool Func_StopProgram (CwSCall& call)
         return timeout.has_value ();
     const auto flags = static_cast<std::uint32_t> (*given);
     const bool isProcess = flags & CuStuff::ProgramSearch::Process;
-    const auto user = isProcess ? wantedUser (call, 4) : platform::Account ();
+    const auto user = isProcess ? CwSUser (call, 4) : platform::Account ();
     if (!user)
         return false;
     const auto result = CuStuff::StopProgram (
