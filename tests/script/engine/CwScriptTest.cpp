@@ -68,12 +68,25 @@ TEST (CwScript, deliversEventsBetweenStatements)
                          "  DIM i AS INTEGER\n"
                          "  DO i++ IF (i = 3) ENDLOOP ENDIF LOOP\n"
                          "  RETURN (i)\n"
+                         "ENDFUNCTION\n"
+                         "FUNCTION Wait () AS BOOL RETURN (WaitEvent ()) ENDFUNCTION\n"
+                         "FUNCTION Waits () AS INTEGER\n"
+                         "  DIM i AS INTEGER\n"
+                         "  gs = \"\"\n"
+                         "  DO i++ IF (NOT WaitEvent ()) ENDIF LOOP UNTIL (gs <> \"\" OR i = 9)\n"
+                         "  RETURN (i)\n"
                          "ENDFUNCTION");
     script.engine.SetEventHandler (script.engine.FindFunction ("OnEvent"));
     script.engine.PostEvent ({1, 7, 0});
     script.engine.PostEvent ({1, 8, 0});
     EXPECT_EQ (script.Call ("Count ()"), "3");
     EXPECT_EQ (script.Call ("gs"), "78");
+
+    // Who waits for an event and then looks at what its function has done would else wait for another one.
+    script.engine.PostEvent ({1, 9, 0});
+    EXPECT_EQ (script.Call ("Waits ()"), "1");
+    script.engine.PostEvent ({1, 5, 0});
+    EXPECT_EQ (script.Call ("Wait () & gs"), "False95");
 }
 
 TEST (CwScript, reportsItsErrorAlsoWithoutLog)
