@@ -37,9 +37,10 @@ std::string percentCoded (std::string_view text, std::string_view digits, IsPlai
     return coded;
 }
 
+// Who follows a link to a path of the host is a program of the host: it reads UTF-8.
 std::string fileLink (std::string_view text)
 {
-    std::string path (text);
+    std::string path = text.starts_with ('/') ? CuStuff::ConvertUtf8 (text) : std::string (text);
     std::ranges::replace (path, '\\', '/');
     return "file:///" + percentCoded (path, "0123456789abcdef",
                                       [] (unsigned char c) {
