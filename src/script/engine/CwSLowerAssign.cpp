@@ -11,9 +11,8 @@ void CwSLowerer::LowerAssign (const CwSAssign& node)
         return AssignSystem (*variable, node);
     if (Lengthens (node))
         return LowerLengthen (node);
-    const std::string_view name = node.target->elements[0].name;
-    if (node.target->IsPlain () && !FindConstant (name))
-        if (const auto variable = FindVariable (name); variable && !variable->global)
+    if (node.target->IsPlain ())
+        if (const auto variable = FindVariable (node.target->elements[0].name); variable && !variable->global)
             return AssignLocal (node, *variable);
     AssignElement (node);
 }
