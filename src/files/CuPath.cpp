@@ -311,9 +311,9 @@ std::string CuPath::FromHostForm (std::string_view path)
             std::ranges::replace (text, '/', '\\');
         return text;
     }
-    std::string hostPath = platform::toHostText (path);
-    std::ranges::replace (hostPath, '\\', '/');
-    return platform::programPath (hostPath);
+    std::string text (path);
+    std::ranges::replace (text, '\\', '/'); // one that belongs to a name is still encoded here
+    return platform::programPath (platform::toHostText (text));
 }
 
 std::string CuPath::MakeAbsolute (std::string_view path, std::string_view base, bool baseIsDirectory)

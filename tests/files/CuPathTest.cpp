@@ -6,6 +6,7 @@
 #include "platform/files/files.h"
 #include "platform/files/home.h"
 #include "platform/files/leftovers.h"
+#include "platform/names.h"
 #include "platform/time.h"
 
 #include <gtest/gtest.h>
@@ -137,6 +138,12 @@ TEST (Path, namesAsTheyAreOnTheDisk)
     takeMessages ();
     EXPECT_FALSE (CuPath::LongPath ("C:\\*"));
     EXPECT_EQ (takeMessages (), "Couldn't get the long form of path \"C:\\*\": Invalid path name.");
+}
+
+TEST (Path, aBackslashInANameLeadsIntoNoDirectory)
+{
+    const std::string name = platform::fromHostName ("a\\b");
+    EXPECT_EQ (CuPath::FromHostForm ("/srv\\x/" + name), "Z:\\srv\\x\\" + name);
 }
 
 TEST (Path, relativePaths)
