@@ -33,7 +33,7 @@ std::string valueText (std::string_view text)
 
 std::string hostForm (const std::string& path)
 {
-    const bool isPath = path.starts_with ("\\\\") || path.substr (1, 2) == ":\\";
+    const bool isPath = path.starts_with ("\\\\") || path.find (":\\") == 1;
     const auto host = isPath ? platform::hostPath ({path}) : std::nullopt;
     return host ? *host : platform::toHostText (path);
 }

@@ -6,7 +6,7 @@
 TEST (DesktopEntry, startsWhatTheLinkStarts)
 {
     const CuLinkFile link {.target = "Z:\\bin\\echo",
-                           .arguments = "-e \"a \\\"b\\\" $HOME 100% `id` c\\d\" Z:\\usr",
+                           .arguments = "-e \"a \\\"b\\\" $HOME 100% `id` c\\d\" \"\" Z:\\usr",
                            .workDirectory = "Z:\\usr",
                            .description = "Größe",
                            .iconIndex = 3,
@@ -14,7 +14,7 @@ TEST (DesktopEntry, startsWhatTheLinkStarts)
     const std::string entry = CuStuff::DesktopEntryOf (link, "Echo");
     EXPECT_THAT (entry,
                  testing::HasSubstr ("\nExec=\"/bin/echo\" \"-e\" \"a \\\\\"b\\\\\" \\\\$HOME 100%% \\\\`id\\\\` "
-                                     "c\\\\\\\\d\" \"/usr\"\nPath=/usr\n"));
+                                     "c\\\\\\\\d\" \"\" \"/usr\"\nPath=/usr\n"));
     const auto read = CuStuff::ParseLink (entry);
     ASSERT_TRUE (read);
     EXPECT_EQ (read->arguments, link.arguments);
