@@ -1,5 +1,6 @@
 // Files that are deleted or renamed at the next start of the machine: a list in the home, one line for each, the old
-// and the new name with a tab between them. No path of the program can hold a tab.
+// and the new name with a tab between them; without a new one, the time when the file was made stands behind it. No
+// path of the program can hold a tab.
 #include "platform/files/files.h"
 
 #include "platform/files/home.h"
@@ -13,6 +14,8 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <set>
+#include <sstream>
 #include <utility>
 
 namespace platform
@@ -42,22 +45,38 @@ std::string realPath (const std::string& hostPath)
     return {};
 }
 
-// Nobody waits for the result: what is gone, or in the way, stays so.
-void carryOut (const std::string& line)
+// Empty where nothing has that name.
+std::string birthOf (const std::optional<HostInfo>& info)
 {
-    const std::size_t separator = line.find ('\t');
-    const Path from {line.substr (0, separator), true}, to {line.substr (separator + 1), true};
+    return info ? std::to_string (info->times.created) : std::string ();
+}
+
+// Nobody waits for the result: what is gone, or in the way, stays so. `moved` holds the new names so far.
+void carryOut (const std::string& line, std::set<std::string>& moved)
+{
+    Path from {{}, true}, to {{}, true};
+    std::string birth;
+    std::istringstream fields (line);
+    std::getline (std::getline (std::getline (fields, from.text, '\t'), to.text, '\t'), birth);
     // Who has put a link into the way since then would decide what is deleted.
     const PinnedDirectory source (directoryOf (from), PinnedDirectory::Links::Refused);
     const PinnedDirectory target (directoryOf (to.text.empty () ? from : to), PinnedDirectory::Links::Refused);
     if (!source || !target)
         return;
-    const std::uint32_t attributes = fileAttributes (from).value_or (0);
     if (!to.text.empty ())
-        moveFile (from, to);
-    else if (attributes & attribute::readOnly && !setFileAttributes (from, attributes & ~attribute::readOnly))
+    {
+        if (moveFile (from, to))
+            moved.insert (to.text);
         return;
-    else if (!deleteFile (from))
+    }
+    // What somebody has put there since is not what was to go; what this list has moved there is.
+    const auto entry = birth.empty () || moved.contains (from.text) ? std::nullopt : findEntry (from);
+    if (entry && birthOf (entry->info) != birth)
+        return;
+    const std::uint32_t attributes = fileAttributes (from).value_or (0);
+    if (attributes & attribute::readOnly && !setFileAttributes (from, attributes & ~attribute::readOnly))
+        return;
+    if (!deleteFile (from))
         removeDirectory (from);
 }
 
@@ -84,7 +103,8 @@ bool moveAtRestart (const Path& from, const std::optional<Path>& to)
     if (source.empty () || (to && target.empty ()) || !mayChange (source) || (to && !mayChange (target)))
         return false;
     finishDelayedMoves ();
-    const std::string line = programPath (source) + '\t' + (to ? programPath (target) : std::string ());
+    const std::string line =
+        programPath (source) + '\t' + (to ? programPath (target) : '\t' + birthOf (hostInfo (source)));
     const auto add = [&] (BootLines& list)
     {
         list.lines.push_back (line);
@@ -105,8 +125,9 @@ void finishDelayedMoves ()
         return !due.empty ();
     };
     // What stayed on the list would be done again at every start, to whatever has the name by then.
+    std::set<std::string> moved;
     if (changeBootLines (listFile (), take))
         for (const std::string& line : due)
-            carryOut (line);
+            carryOut (line, moved);
 }
 }

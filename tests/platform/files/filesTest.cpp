@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
@@ -18,6 +19,7 @@
 #include <sched.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
+#include <thread>
 
 using namespace platform;
 using testing::ElementsAre;
@@ -610,12 +612,19 @@ TEST_F (Files, haveMarksOnVolumesThatKeepNone)
 
 TEST_F (Files, delayedMovesWaitForTheNextStart)
 {
-    put ("a.txt"), put ("b.txt");
+    put ("a.txt"), put ("b.txt"), put ("c.txt", "third"), put ("d.txt");
     ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::readOnly));
-    ASSERT_TRUE (moveAtRestart (path + "a.txt"));
-    ASSERT_TRUE (moveAtRestart (path + "b.txt", path + "a.txt"));
+    for (const char* const name : {"b.txt", "c.txt"}) // replaced twice
+    {
+        ASSERT_TRUE (moveAtRestart (path + "a.txt"));
+        ASSERT_TRUE (moveAtRestart (path + name, path + "a.txt"));
+    }
+    ASSERT_TRUE (moveAtRestart (path + "d.txt"));
+    std::filesystem::remove (host / "d.txt");
+    std::this_thread::sleep_for (std::chrono::milliseconds (20)); // the host's clock for files has large steps
+    put ("d.txt", "a newer file");
     finishDelayedMoves ();
-    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt"));
+    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt", "c.txt", "d.txt"));
 
     const std::string list = homeDirectory () + "/restart";
     std::string text = "an earlier start" + readFile ({programPath (list)})->substr (36);
@@ -623,8 +632,9 @@ TEST_F (Files, delayedMovesWaitForTheNextStart)
     {
         const FileSizeLimit limit (10); // the list cannot be emptied, and would count at each start
         finishDelayedMoves ();
-        EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt"));
+        EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt", "c.txt", "d.txt"));
     }
     finishDelayedMoves ();
-    EXPECT_THAT (hostNames (), ElementsAre ("a.txt"));
+    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "d.txt"));
+    EXPECT_EQ (get ("a.txt"), "third");
 }
