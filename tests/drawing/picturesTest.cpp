@@ -60,6 +60,15 @@ TEST (Pictures, comeBackFromFilesOfEachFormat)
     }
 }
 
+TEST (Pictures, keepSoftEdgesFromATableOfColours)
+{
+    QImage shadow (1, 1, QImage::Format_Indexed8);
+    shadow.setColorTable ({qRgba (0, 0, 0, 100)});
+    shadow.fill (0);
+    ASSERT_TRUE (shadow.save (QString::fromStdString (platform::hostPath ({"C:\\shadow"}).value ()), "png"));
+    EXPECT_EQ (qAlpha (look (*velantisPictures ()->load ("C:\\shadow")).pixel (0, 0)), 100);
+}
+
 // All codes of the packed numbers are used up several times.
 TEST (Pictures, withManyColoursAndNoPatternStandInGifFiles)
 {

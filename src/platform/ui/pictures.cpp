@@ -181,7 +181,9 @@ std::unique_ptr<Picture> read (std::FILE* file)
     QImage pixels = image.convertToFormat (image.hasAlphaChannel () ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     if (pixels.isNull ())
         return failWith (error::notEnoughMemory);
-    return std::make_unique<ImagePicture> (std::move (pixels), image.depth () <= fewBits);
+    // A table of colours for all formats holds none that shines through.
+    const bool isSoft = std::ranges::any_of (image.colorTable (), [] (QRgb colour) { return qAlpha (colour) % 255; });
+    return std::make_unique<ImagePicture> (std::move (pixels), image.depth () <= fewBits && !isSoft);
 }
 
 // Files say how large a picture is on paper. Left to itself the toolkit tells that differently once it has a screen.
