@@ -57,10 +57,16 @@ void OpenDirectory::addName (std::string_view name)
 
 bool OpenDirectory::isInUse (const std::string& name, const std::optional<HostInfo>& known)
 {
+    const auto isOpen = [&] { return isOpenElsewhere (get (), name.c_str ()); };
+    // The list of all locks takes the host up to 20 ms, and keeps others from locking files. It is for volumes that
+    // have no disk here, where it may take long to open a file.
+    const bool isOnDisk = known && known->device >> 32 != 0;
+    if (isOnDisk && !isOpen ())
+        return false;
     if (!used_)
         used_.emplace ();
     // The list has files of other volumes too, and what ordinary users mark without a right to.
-    return (!known || used_->has (known->inode).value_or (true)) && isOpenElsewhere (get (), name.c_str ());
+    return (!known || used_->has (known->inode).value_or (true)) && (isOnDisk || isOpen ());
 }
 
 std::optional<OpenDirectory::OldFile> OpenDirectory::findOld (const std::string& name,

@@ -32,7 +32,7 @@ public:
 
     explicit operator bool () const noexcept { return static_cast<bool> (directory_); }
 
-    // Two host calls for a plain file that nobody uses. False, and it is still there, for all else: deleteFile tells
+    // Few host calls for a plain file that nobody uses. False, and it is still there, for all else: deleteFile tells
     // what it is.
     bool deletePlain (std::string_view name);
 
