@@ -125,7 +125,8 @@ public:
         const std::lock_guard lock (mutex_);
         if (!display_)
             return;
-        std::vector<KeyMap::Code> codes = keys ().codesOf (withoutKeypad (key));
+        key = withoutKeypad (key);
+        std::vector<KeyMap::Code> codes = keys ().codesOf (key);
         if (codes.empty ())
             return;
         if (isDown)
@@ -366,13 +367,16 @@ private:
 
     static bool isIn (const Down& down, KeyMap::Code code) { return down[code / 8] >> (code % 8) & 1; }
 
-    // The digits of the keypad are digits only while Num Lock is on; those above the letters always are.
-    unsigned withoutKeypad (unsigned key) const
+    // The keypad writes digits and the decimal sign only while Num Lock is on; other keys always do.
+    unsigned withoutKeypad (unsigned key)
     {
-        constexpr unsigned first = 96, last = 105;
-        if (key < first || key > last)
+        constexpr unsigned first = 96, last = 105, separator = 108, decimal = 110, comma = 188, period = 190;
+        const bool isDigit = key >= first && key <= last;
+        if ((!isDigit && key != decimal) || heldModifiers () & XCB_MOD_MASK_2)
             return key;
-        return heldModifiers () & XCB_MOD_MASK_2 ? key : key - first + '0';
+        if (isDigit)
+            return key - first + '0';
+        return keys ().codesOf (separator).empty () ? period : comma;
     }
 
     // The front one first. A window manager knows also those that are minimized; without one, those that can be seen

@@ -165,9 +165,9 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
 
     QLineEdit edit;
     display.show (edit);
-    keys.Send (0, "Abc{LEFT 2}{DEL}+({END})^cx+{HOME}^v{NUMPAD7}");
+    keys.Send (0, "Abc{LEFT 2}{DEL}+({END})^cx+{HOME}^v{NUMPAD7}{DECIMAL}");
     QTest::qWait (100);
-    EXPECT_EQ (edit.text ().toStdString (), "c7");
+    EXPECT_EQ (edit.text ().toStdString (), "c7.");
 
     Stranger stranger;
     display.use ("keydown shift");
@@ -185,6 +185,12 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     stranger.Heard ();
     keys.Send (stranger.window, "yz");
     EXPECT_EQ (stranger.Heard (), "+29-29+52-52");
+
+    // German keypads have a comma.
+    ASSERT_EQ (std::system ("setxkbmap de"), 0);
+    stranger.Heard ();
+    keys.Send (stranger.window, "{DECIMAL}{NUMLOCK}{DECIMAL}");
+    EXPECT_EQ (stranger.Heard (), "+59-59+77-77+91-91");
 }
 
 // A message is copied, its box closed, and the text pasted into a letter when the program has long ended.
