@@ -77,8 +77,7 @@ std::optional<bool> CmScriptAdd::FileDlg (const FileChoice& choice, CwSList& res
     if (!files.empty () && !choice.registryKey.empty ())
     {
         const CuMsgSuppress quiet;
-        CwReg::WriteValue (choice.registryKey, filterIndex,
-                           CwRegValue::FromNumber (static_cast<std::uint32_t> (wanted.filter)));
+        CwReg::SetUInt32 (choice.registryKey, filterIndex, wanted.filter);
     }
     return !files.empty ();
 }

@@ -28,7 +28,7 @@ public:
     {
         if (isWriting_)
         {
-            CwReg::WriteValue (key_, name, CwRegValue::FromNumber (static_cast<std::uint32_t> (value)));
+            CwReg::SetUInt32 (key_, name, static_cast<std::uint32_t> (value));
             return;
         }
         const std::optional<std::uint32_t> stored = CwReg::GetUInt32 (key_, name);

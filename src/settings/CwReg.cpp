@@ -150,6 +150,11 @@ bool CwReg::WriteValue (std::string_view path, Entry entry, const CwRegValue& va
     return SetValue (path, entry, value.GetRawData (), value.Type ());
 }
 
+bool CwReg::SetUInt32 (std::string_view path, Entry entry, std::uint32_t number)
+{
+    return WriteValue (path, entry, CwRegValue::FromNumber (number));
+}
+
 bool CwReg::DeleteValue (std::string_view path, Entry entry)
 {
     const auto value = SplitEntryPath (path, entry);

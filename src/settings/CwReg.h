@@ -24,6 +24,7 @@ extern std::atomic<int> RedirectionOffDepth;
 
 bool SetValue (std::string_view path, Entry entry, std::string_view data, std::uint32_t type);
 bool WriteValue (std::string_view path, Entry entry, const CwRegValue& value);
+bool SetUInt32 (std::string_view path, Entry entry, std::uint32_t number);
 bool DeleteValue (std::string_view path, Entry entry = {});
 
 // A value that is not there, or is not of an accepted type, is a failure. REG_SZ accepts REG_EXPAND_SZ as well; no

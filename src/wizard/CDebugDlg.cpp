@@ -84,7 +84,7 @@ void CDebugDlg::cancelled ()
     const CuMsgSuppress quiet;
     const QRect inside = isMaximized () ? normalGeometry () : geometry ();
     CuStuff::SaveWindowPlacement (stateKey, *this, inside.marginsAdded (platform::frameOf (this)));
-    CwReg::WriteValue (stateKey, showAllEntry, CwRegValue::FromNumber (showsAll_->isChecked () ? 1u : 0u));
+    CwReg::SetUInt32 (stateKey, showAllEntry, showsAll_->isChecked ());
     end (Cancel);
 }
 

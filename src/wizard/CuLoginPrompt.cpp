@@ -120,11 +120,6 @@ void writeSecret (std::string_view key, std::string_view name, std::string_view 
     CuRegSetStr (key, name, CuCrypt::EncryptString (text, CuBuiltinKey (CuKey::Login), CuEnvelope::With));
 }
 
-void writeNumber (std::string_view key, std::string_view name, std::uint32_t number)
-{
-    CwReg::WriteValue (key, name, CwRegValue::FromNumber (number));
-}
-
 bool isOn (std::string_view key, std::string_view name)
 {
     return CwReg::GetUInt32 (key, name) == 1u;
@@ -153,7 +148,7 @@ CuLoginPrompt::CuLoginPrompt (WizardLogin& login, std::string registryKey)
 void CuLoginPrompt::ForgetReuse (const std::string& registryKey)
 {
     const CuMsgSuppress quiet;
-    writeNumber (registryKey, "ReuseData", 0);
+    CwReg::SetUInt32 (registryKey, "ReuseData", 0);
 }
 
 bool CuLoginPrompt::HasStoreBox () const noexcept
@@ -232,7 +227,7 @@ void CuLoginPrompt::Keep (const WizardLoginData& data, bool isReused, bool isSto
     const CuMsgSuppress quiet;
     if (Has (Login::ReuseData))
     {
-        writeNumber (key_, "ReuseData", isReused);
+        CwReg::SetUInt32 (key_, "ReuseData", isReused);
         login_.isReused = isReused;
         if (!isReused)
             return;
@@ -254,7 +249,7 @@ void CuLoginPrompt::Keep (const WizardLoginData& data, bool isReused, bool isSto
     }
     if (!HasStoreBox ())
         return;
-    writeNumber (key_, "StoreUser", isStored);
+    CwReg::SetUInt32 (key_, "StoreUser", isStored);
     if (!isStored)
         return;
     if (!login_.storeEntry.empty ())
@@ -262,11 +257,11 @@ void CuLoginPrompt::Keep (const WizardLoginData& data, bool isReused, bool isSto
     else
         writeSecret (key_, "CUserName", data.user);
     if (Has (proxyFields))
-        writeNumber (key_, "UseProxy", data.useProxy);
+        CwReg::SetUInt32 (key_, "UseProxy", data.useProxy);
     if (!data.useProxy)
         return;
     writeSecret (key_, "CProxyServer", data.proxyServer);
-    writeNumber (key_, "ProxyPort", static_cast<std::uint32_t> (data.proxyPort));
+    CwReg::SetUInt32 (key_, "ProxyPort", data.proxyPort);
     writeSecret (key_, "CProxyUser", data.proxyUser);
 }
 

@@ -430,7 +430,7 @@ void CmScriptDataDlg::Accept (int button)
         box && !request_.dontShowEntry.empty () && CuStrIEqual (box->value, "y"))
     {
         const CuMsgSuppress quiet;
-        CwReg::WriteValue (request_.dontShowEntry, {}, CwRegValue::FromNumber (1));
+        CwReg::SetUInt32 (request_.dontShowEntry, {}, 1);
     }
     request_.values.Merge (entries_, CuDataVarList::MergeMode::Replace);
     answer_.button = button;
@@ -500,8 +500,7 @@ void CmScriptDataDlg::SaveState ()
                                                          : frameGeometry ();
     CuStuff::SaveWindowPlacement (stateKey_, *this, place);
     if (form_->CurrentPage () >= 0)
-        CwReg::WriteValue (stateKey_, "ActTab",
-                           CwRegValue::FromNumber (static_cast<std::uint32_t> (form_->CurrentPage ())));
+        CwReg::SetUInt32 (stateKey_, "ActTab", form_->CurrentPage ());
     if (const CmCompoDataField* const field = form_->CurrentField (); field && field->variable)
         CuRegSetStr (stateKey_, "ActControl", field->variable->config);
 }

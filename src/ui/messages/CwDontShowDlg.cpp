@@ -106,8 +106,7 @@ private:
         for (int i = 0; i < list_->count (); ++i)
         {
             const UiTreeItem& item = *list_->root (i);
-            if (!CwReg::WriteValue (std::any_cast<const std::string&> (item.data), {},
-                                    CwRegValue::FromNumber (list_->isChecked (item) ? 0 : 1)))
+            if (!CwReg::SetUInt32 (std::any_cast<const std::string&> (item.data), {}, !list_->isChecked (item)))
                 return false;
         }
         return true;

@@ -128,7 +128,7 @@ public:
         if (!dontShow_ || !dontShow_->isChecked ())
             return;
         const CuMsgSuppress quiet;
-        CwReg::WriteValue (options_.dontShowEntry, {}, CwRegValue::FromNumber (1));
+        CwReg::SetUInt32 (options_.dontShowEntry, {}, 1);
     }
 
     bool keyBefore (QWidget*, const QKeyEvent& key) override

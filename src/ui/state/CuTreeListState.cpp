@@ -19,8 +19,7 @@ void CuStuff::SaveTreeAndList (const std::string& key, const UiTree& tree, const
     if (!list)
         return;
     ListViewSaveColumns (*list, key + "List");
-    CwReg::WriteValue (key + "List", sortEntry,
-                       CwRegValue::FromNumber (static_cast<std::uint32_t> (list->sortColumn ())));
+    CwReg::SetUInt32 (key + "List", sortEntry, list->sortColumn ());
 }
 
 bool CuStuff::LoadTreeAndList (const std::string& key, UiTree& tree, UiReportList* list, unsigned flags)

@@ -23,11 +23,6 @@ namespace
 constexpr char dialogPrefix[] = "Dialog_";
 constexpr std::array placementValues {"Left", "Top", "Width", "Height", "State", "Screen"};
 
-bool writeNumber (std::string_view key, std::string_view name, int value)
-{
-    return CwReg::WriteValue (key, name, CwRegValue::FromNumber (static_cast<std::uint32_t> (value)));
-}
-
 struct StoredPlacement
 {
     QRect place;
@@ -137,8 +132,8 @@ bool CuStuff::SaveWindowPlacement (std::string_view key, const QWidget& window, 
     const std::string_view state = window.isMaximized () ? "Max" : window.isMinimized () ? "Min" : "Normal";
     // Counted with the usual frame: when the window comes back, nobody knows yet which one it will get.
     const QSize size = place.size ().shrunkBy (platform::frameOf (&window)).grownBy (platform::usualFrame);
-    return writeNumber (key, "Left", place.left ()) && writeNumber (key, "Top", place.top ()) &&
-           writeNumber (key, "Width", size.width ()) && writeNumber (key, "Height", size.height ()) &&
+    return CwReg::SetUInt32 (key, "Left", place.left ()) && CwReg::SetUInt32 (key, "Top", place.top ()) &&
+           CwReg::SetUInt32 (key, "Width", size.width ()) && CwReg::SetUInt32 (key, "Height", size.height ()) &&
            CuRegSetStr (key, "State", state) && CuRegSetStr (key, "Screen", screenOf (window));
 }
 
@@ -229,16 +224,16 @@ bool CuStuff::DialogStateKey (std::string_view base, std::uint32_t number, std::
         if (CwReg::GetUInt32 (dialogKey, "DialogId") != dialogId)
             isClean = ClearWindowPlacement (dialogKey, false);
     }
-    return CwReg::WriteValue (dialogKey, "DialogId", CwRegValue::FromNumber (dialogId)) && isClean;
+    return CwReg::SetUInt32 (dialogKey, "DialogId", dialogId) && isClean;
 }
 
 bool CuStuff::HeaderSaveState (const QHeaderView* header, std::string_view key)
 {
     if (!header || header->count () == 0)
         return true;
-    bool isSaved = writeNumber (key, "Count", header->count ());
+    bool isSaved = CwReg::SetUInt32 (key, "Count", header->count ());
     for (int column = 0; isSaved && column < header->count (); ++column)
-        isSaved = writeNumber (key, std::to_string (column), header->sectionSize (column));
+        isSaved = CwReg::SetUInt32 (key, std::to_string (column), header->sectionSize (column));
     return isSaved;
 }
 
@@ -289,7 +284,7 @@ void CuStuff::TreeSaveState (const UiTree& tree, const UiTreeItem* start, std::s
                                                                    : std::vector<std::string> ()));
     CuRegSetStr (key, "ActItem2", flags & SaveSelected ? pathOf (chosen) : "");
     CuRegSetStr (key, "FirstVisible2", flags & SaveFirstVisible ? pathOf (tree.firstVisible ()) : "");
-    writeNumber (key, "HorzScroll", flags & SaveScrollPosition ? tree.horizontalScrollBar ()->value () : 0);
+    CwReg::SetUInt32 (key, "HorzScroll", flags & SaveScrollPosition ? tree.horizontalScrollBar ()->value () : 0);
     if (!selection)
     {
         CwReg::DeleteValue (key, "MultiSelect");

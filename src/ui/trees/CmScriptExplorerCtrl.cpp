@@ -264,8 +264,7 @@ void CmScriptExplorerCtrl::SaveState () const
     CuStuff::SaveTreeAndList (setup_.key, *tree_, HasColumns () ? list_.get () : nullptr);
     const CuMsgSuppress quiet;
     if (!setup_.key.empty () && HasColumns ())
-        CwReg::WriteValue (setup_.key + "List", dragEntry,
-                           CwRegValue::FromNumber (static_cast<std::uint32_t> (dragPosition_)));
+        CwReg::SetUInt32 (setup_.key + "List", dragEntry, dragPosition_);
 }
 
 // False where nothing is stored of the tree.

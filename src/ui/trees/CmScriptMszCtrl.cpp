@@ -115,8 +115,7 @@ void CmScriptMszCtrl::SaveColumns () const
     const CuMsgSuppress quiet;
     CuStuff::ListViewSaveColumns (*this, columnKey_);
     if (sortColumn () >= 0)
-        CwReg::WriteValue (columnKey_, "SortCol",
-                           CwRegValue::FromNumber (static_cast<std::uint32_t> (sortColumn ())));
+        CwReg::SetUInt32 (columnKey_, "SortCol", sortColumn ());
 }
 
 void CmScriptMszCtrl::Begin (std::uint64_t options, int minimum, int count, std::string_view columnKey)

@@ -424,8 +424,7 @@ void CmScriptTableInputCtrl::SaveColumns () const
         return;
     CuStuff::ListViewSaveColumns (*list_, setup_.key);
     if (list_->sortColumn () >= 0)
-        CwReg::WriteValue (setup_.key, "SortCol",
-                           CwRegValue::FromNumber (static_cast<std::uint32_t> (list_->sortColumn ())));
+        CwReg::SetUInt32 (setup_.key, "SortCol", list_->sortColumn ());
 }
 
 // Gives the one by which the list was sorted.

@@ -141,8 +141,7 @@ QWidget* CPageLog::FirstControl ()
 bool CPageLog::SaveSettings ()
 {
     return CuStuff::ListViewSaveColumns (*messages_, columnsKey) &&
-           CwReg::WriteValue (pageKey, "SortCol",
-                              CwRegValue::FromNumber (static_cast<std::uint32_t> (messages_->sortColumn ())));
+           CwReg::SetUInt32 (pageKey, "SortCol", messages_->sortColumn ());
 }
 
 CmWizardPage::Columns CPageLog::WantedColumns () const
