@@ -51,46 +51,44 @@ struct ButtonSet
 {
     CuText texts;
     std::array<int, 3> answers;
-    std::optional<int> cancel; // what Escape and the close box answer
+    std::optional<int> cancel {}; // what Escape and the close box answer
 };
 
-const ButtonSet& setOf (std::uint32_t style)
+ButtonSet setOf (std::uint32_t style)
 {
-    static const CuText yesNo {"&Ja|&Nein", "&Yes|&No"};
-    static const ButtonSet ok {"&Ok", {1}, 2};
-    static const ButtonSet sets[] = {
-        ok,
-        {{"&Ok|&Abbrechen", "&Ok|&Cancel"}, {1, 2}, 2},
-        {{"&Abbrechen|&Wiederholen|&Ignorieren", "&Abort|&Retry|&Ignore"}, {3, 4, 5}, {}},
-        {{"&Ja|&Nein|&Abbrechen", "&Yes|&No|&Cancel"}, {6, 7, 2}, 2},
-        {yesNo, {6, 7}, {}},
-        {{"&Wiederholen|&Abbrechen", "&Retry|&Cancel"}, {4, 2}, 2},
-    };
-    static const ButtonSet escapeYes {yesNo, {6, 7}, 6}, escapeNo {yesNo, {6, 7}, 7};
-    const std::uint32_t number = style & 0xF;
-    return number < std::size (sets) ? sets[number] : number == 14 ? escapeYes : number == 15 ? escapeNo : ok;
-}
-
-int iconOf (std::uint32_t style)
-{
-    switch (style & 0xF0)
+    using enum CwMsgBox::Answer;
+    const CuText yesNo {"&Ja|&Nein", "&Yes|&No"};
+    switch (style & 0xF)
     {
-    case CwMsgBox::Error: return platform::icon::error;
-    case CwMsgBox::Question: return platform::icon::question;
-    case CwMsgBox::Warning: return platform::icon::warning;
-    default: return platform::icon::information;
+    case CwMsgBox::OkCancel: return {{"&Ok|&Abbrechen", "&Ok|&Cancel"}, {AnswerOk, AnswerCancel}, AnswerCancel};
+    case CwMsgBox::AbortRetryIgnore:
+        return {{"&Abbrechen|&Wiederholen|&Ignorieren", "&Abort|&Retry|&Ignore"},
+                {AnswerAbort, AnswerRetry, AnswerIgnore}};
+    case CwMsgBox::YesNoCancel:
+        return {{"&Ja|&Nein|&Abbrechen", "&Yes|&No|&Cancel"}, {AnswerYes, AnswerNo, AnswerCancel}, AnswerCancel};
+    case CwMsgBox::YesNo: return {yesNo, {AnswerYes, AnswerNo}};
+    case CwMsgBox::RetryCancel:
+        return {{"&Wiederholen|&Abbrechen", "&Retry|&Cancel"}, {AnswerRetry, AnswerCancel}, AnswerCancel};
+    case CwMsgBox::YesNoEscapeYes: return {yesNo, {AnswerYes, AnswerNo}, AnswerYes};
+    case CwMsgBox::YesNoEscapeNo: return {yesNo, {AnswerYes, AnswerNo}, AnswerNo};
+    default: return {"&Ok", {AnswerOk}, AnswerCancel};
     }
 }
 
-// What the picture says to those who do not see it.
-CuText kindOf (std::uint32_t style)
+struct Sign
+{
+    int icon;
+    CuText name; // for those who do not see it
+};
+
+Sign signOf (std::uint32_t style)
 {
     switch (style & 0xF0)
     {
-    case CwMsgBox::Error: return {"Fehler", "Error"};
-    case CwMsgBox::Question: return {"Frage", "Question"};
-    case CwMsgBox::Warning: return {"Warnung", "Warning"};
-    default: return {"Information", "Information"};
+    case CwMsgBox::Error: return {platform::icon::error, {"Fehler", "Error"}};
+    case CwMsgBox::Question: return {platform::icon::question, {"Frage", "Question"}};
+    case CwMsgBox::Warning: return {platform::icon::warning, {"Warnung", "Warning"}};
+    default: return {platform::icon::information, {"Information", "Information"}};
     }
 }
 
@@ -321,9 +319,10 @@ void Box::prepare ()
                                 screen.width ());
     const int height = others + (isScrolling ? visibleHeight : textHeight);
 
+    const auto& [icon, name] = signOf (style_);
     auto* const sign = new QLabel (this);
-    sign->setPixmap (platform::iconPixmap (iconOf (style_), platform::metrics::icon));
-    sign->setAccessibleName (platform::toQt (CuPickText (kindOf (style_))));
+    sign->setPixmap (platform::iconPixmap (icon, platform::metrics::icon));
+    sign->setAccessibleName (platform::toQt (CuPickText (name)));
     sign->setGeometry (left, topMargin, platform::metrics::icon, platform::metrics::icon);
     lines_->setGeometry (textLeft, topMargin, width - textLeft - sideMargin - barWidth, height - others);
     setAccessibleDescription (platform::toQt (text_)); // screen readers skip texts of one or two words in a window
