@@ -153,17 +153,6 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
                        .closedIcon = data.iconFolderClosed});
     return make.Finish (field, item, state, item.place);
 }
-
-void read (const CmCompoDataField& field, CwSetVarInput& input)
-{
-    input.value =
-        static_cast<CmCompoDataExplorer*> (field.Main ())->GetRows (field.variable->requiredMessage, input.complaint);
-}
-
-void write (CmCompoDataField& field, const CwSetVarRaw& state)
-{
-    static_cast<CmCompoDataExplorer*> (field.Main ())->SetRows (std::get<std::string> (state));
-}
 }
 
 bool Func_DataExplorer_ExpandTreeNodes (CwSCall& call)
@@ -184,6 +173,6 @@ const CwSetVarKind CmCompoDataKinds::Explorer {.define = define,
                                                .firstLine = CwSetVarFirstLine,
                                                .stretches = CwSetVarStretches,
                                                .build = build,
-                                               .read = read,
-                                               .write = write,
+                                               .read = readRows<CmCompoDataExplorer>,
+                                               .write = writeRows<CmCompoDataExplorer>,
                                                .isSearchable = true};

@@ -3,6 +3,8 @@
 #pragma once
 
 #include "base/CuNamedList.h"
+#include "forms/definition/CwSetVarVar.h"
+#include "forms/form/CmCompoDataField.h"
 #include "script/value/CwSTypeDesc.h"
 #include "script/value/CwSValue.h"
 
@@ -23,4 +25,17 @@ bool readNamedTexts (const char* key, std::string_view text, CuNameValueList& te
 // The value of a field, and its text. What cannot be converted is empty.
 CwSValue valueOf (std::string_view text, CwSTypeDesc type);
 std::string textOf (CwSValue value);
+
+// For controls of which such a text says what is chosen or entered in them.
+template <class Control>
+void readRows (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    input.value = static_cast<Control*> (field.Main ())->GetRows (field.variable->requiredMessage, input.complaint);
+}
+
+template <class Control>
+void writeRows (CmCompoDataField& field, const CwSetVarRaw& state)
+{
+    static_cast<Control*> (field.Main ())->SetRows (std::get<std::string> (state));
+}
 }

@@ -113,17 +113,6 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
         return false;
     return make.Finish (field, item, state, item.place);
 }
-
-void read (const CmCompoDataField& field, CwSetVarInput& input)
-{
-    input.value =
-        static_cast<CmCompoDataTable*> (field.Main ())->GetRows (field.variable->requiredMessage, input.complaint);
-}
-
-void write (CmCompoDataField& field, const CwSetVarRaw& state)
-{
-    static_cast<CmCompoDataTable*> (field.Main ())->SetRows (std::get<std::string> (state));
-}
 }
 
 const CwSetVarKind CmCompoDataKinds::Table {.define = define,
@@ -132,6 +121,6 @@ const CwSetVarKind CmCompoDataKinds::Table {.define = define,
                                             .firstLine = CwSetVarFirstLine,
                                             .stretches = CwSetVarStretches,
                                             .build = build,
-                                            .read = read,
-                                            .write = write,
+                                            .read = readRows<CmCompoDataTable>,
+                                            .write = writeRows<CmCompoDataTable>,
                                             .isSearchable = true};

@@ -386,17 +386,6 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     return make.Finish (field, item, state, item.place);
 }
 
-void read (const CmCompoDataField& field, CwSetVarInput& input)
-{
-    input.value = static_cast<CmCompoDataTableInput*> (field.Main ())
-                      ->GetRows (field.variable->requiredMessage, input.complaint);
-}
-
-void write (CmCompoDataField& field, const CwSetVarRaw& state)
-{
-    static_cast<CmCompoDataTableInput*> (field.Main ())->SetRows (std::get<std::string> (state));
-}
-
 // Nobody can add lines to those that are there to be checked or to have a state: these lose their checks and states.
 void clear (CmCompoDataField& field)
 {
@@ -412,8 +401,8 @@ constexpr CwSetVarKind kindOf (std::any (*define) (CwSetVarKeys& keys, CwSetVarV
             .firstLine = CwSetVarFirstLine,
             .stretches = CwSetVarStretches,
             .build = build,
-            .read = read,
-            .write = write,
+            .read = readRows<CmCompoDataTableInput>,
+            .write = writeRows<CmCompoDataTableInput>,
             .clear = clear,
             .isSearchable = true};
 }

@@ -139,24 +139,13 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     return make.Finish (field, item, state, item.place);
 }
 
-void read (const CmCompoDataField& field, CwSetVarInput& input)
-{
-    input.value =
-        static_cast<CmCompoDataTree*> (field.Main ())->GetRows (field.variable->requiredMessage, input.complaint);
-}
-
-void write (CmCompoDataField& field, const CwSetVarRaw& state)
-{
-    static_cast<CmCompoDataTree*> (field.Main ())->SetRows (std::get<std::string> (state));
-}
-
 constexpr CwSetVarKind kind {.define = define,
                              .height = height,
                              .firstLine = CwSetVarFirstLine,
                              .stretches = CwSetVarStretches,
                              .build = build,
-                             .read = read,
-                             .write = write};
+                             .read = readRows<CmCompoDataTree>,
+                             .write = writeRows<CmCompoDataTree>};
 }
 
 const CwSetVarKind CmCompoDataKinds::Tree = kind;
