@@ -13,6 +13,7 @@
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QDrag>
+#include <QScopedValueRollback>
 #include <QWindow>
 
 #include <chrono>
@@ -93,6 +94,19 @@ void UiDialog::setFrame (unsigned frame)
     setWindowFlags (flagsFor (frame));
 }
 
+// Whoever writes while a window opens by itself means the one that he sees, and does not read this one.
+void UiDialog::waitForPause ()
+{
+    if (running.empty () || !QApplication::activeWindow () || !platform::opensByItself ())
+        return;
+    platform::InputDelay input (running.back ());
+    if (platform::isTyping ())
+        closeMenus (); // a list takes keys for itself
+    platform::pumpWaiting ();
+    platform::pumpUntil ([] { return !platform::isTyping () || platform::stopCode () != 0; });
+    input.bring ();
+}
+
 bool UiDialog::makeReady ()
 {
     if (!platform::hasScreen ())
@@ -125,6 +139,7 @@ int UiDialog::run ()
 {
     answer_ = NotShown;
     hasEnded_ = false;
+    waitForPause ();
     if (!makeReady ())
         return answer_;
 
@@ -137,6 +152,7 @@ int UiDialog::run ()
         this, [this, depth = platform::eventDepth ()] { loopDepth_ = depth; }, Qt::QueuedConnection);
     exec ();
     loopDepth_.reset ();
+    platform::lastDeed () = deed_; // what follows is the doing of whoever has ended this
     std::erase (running, this);
     if (running.empty ())
         platform::keepCopied ();
@@ -149,6 +165,8 @@ int UiDialog::run ()
 bool UiDialog::present (bool visible)
 {
     hasEnded_ = false;
+    if (visible && !isMinimized ())
+        waitForPause ();
     if (!makeReady ())
         return false;
     if (!visible)
@@ -167,6 +185,7 @@ void UiDialog::end (int answer)
     if (std::exchange (hasEnded_, true))
         return;
     answer_ = answer;
+    deed_ = platform::lastDeed ();
     wishes_.clear ();
     if (!running.empty () && running.back () == this)
         closeMenus ();
@@ -178,7 +197,12 @@ void UiDialog::whenIdle (std::function<void ()> work)
 {
     if (hasEnded_)
         return;
-    wishes_.push_back (std::move (work));
+    wishes_.push_back (
+        [work = std::move (work), deed = platform::lastDeed ()]
+        {
+            const QScopedValueRollback cause (platform::lastDeed (), deed);
+            work ();
+        });
     platform::wakeGui (); // the end of that event is a moment to look
 }
 
@@ -260,6 +284,7 @@ UiDialog::Wish UiDialog::askWhenIdle (platform::WindowId dialog, std::function<v
     platform::postGui (
         [dialog, held = std::shared_ptr<WaitingWish> (wish.get (), [wish] (WaitingWish*) { wish->drop (); })]
         {
+            const QScopedValueRollback<std::uint64_t> deed (platform::lastDeed (), 0); // of nobody here
             if (auto* const window = dynamic_cast<UiDialog*> (platform::windowOf (dialog)))
                 window->whenIdle ([held] { held->run (); });
         });

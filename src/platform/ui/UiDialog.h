@@ -80,11 +80,13 @@ private:
     friend void platform::runWishes ();
 
     bool makeReady ();
+    void waitForPause ();
     void doWishes ();
 
     QPointer<QWidget> owner_;
     int answer_ = 0;
     bool isPrepared_ = false, hasEnded_ = false;
+    std::uint64_t deed_ = 0; // that has ended it
     std::deque<std::function<void ()>> wishes_;
     std::optional<int> loopDepth_; // of events, outside those of this dialog; nothing while it does not run
 };

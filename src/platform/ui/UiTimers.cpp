@@ -1,5 +1,8 @@
 #include "platform/ui/UiTimers.h"
 
+#include "platform/ui/activeWindow.h"
+
+#include <QScopedValueRollback>
 #include <QTimerEvent>
 
 void UiTimers::start (int number, int milliseconds)
@@ -33,6 +36,8 @@ void UiTimers::timerEvent (QTimerEvent* event)
         if (timer.host == event->timerId ())
         {
             const int which = number; // the handler may stop the timer
+            // What is done once has only been put off.
+            const QScopedValueRollback deed (platform::lastDeed (), timer.once ? platform::lastDeed () : 0);
             if (timer.once)
                 stop (which);
             return handler_ (which);

@@ -54,6 +54,12 @@ std::uint64_t& lastStrayKey ()
     return time;
 }
 
+std::uint64_t& lastKey ()
+{
+    static std::uint64_t time = 0;
+    return time;
+}
+
 // Stays open: the server forgets what was asked by a connection that has gone.
 const X11& ownDisplay ()
 {
@@ -94,6 +100,8 @@ void noteFocus ()
 void watchForStrayKeys ()
 {
     const std::uint64_t now = tickCount64 (), away = now - lastFocus ();
+    if (lastDeed () == 0 && isTyping ()) // in a window that has just closed by itself
+        lastStrayKey () = now;
     if (QGuiApplication::focusWindow () || away < shortAbsence ||
         QGuiApplication::platformName () == QStringLiteral ("offscreen"))
         return;
@@ -110,6 +118,27 @@ bool isStrayKey ()
         return false;
     lastStrayKey () = now;
     return true;
+}
+
+std::uint64_t& lastDeed ()
+{
+    static std::uint64_t time = programStart ();
+    return time;
+}
+
+bool opensByItself ()
+{
+    return tickCount64 () - lastDeed () > shortAbsence;
+}
+
+void noteKey ()
+{
+    lastKey () = tickCount64 ();
+}
+
+bool isTyping ()
+{
+    return tickCount64 () - lastKey () < pauseOfTyping;
 }
 
 void forceToFront (QWidget& window)

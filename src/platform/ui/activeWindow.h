@@ -3,6 +3,7 @@
 
 #include <QRect>
 
+#include <cstdint>
 #include <optional>
 
 class QScreen;
@@ -25,6 +26,15 @@ bool isStrayKey ();
 // Whoever has just used a window or a menu is no stranger to the next. The toolkit tells nobody when one closes that
 // has the focus, so this is called at each event, on the GUI thread.
 void noteFocus ();
+
+// When the user has begun what goes on now: the time of his last input that a window has taken. 0 for what nobody has
+// asked for, such as the work of a timer. A window that opens much later opens by itself.
+std::uint64_t& lastDeed ();
+bool opensByItself ();
+
+// To be called for each key that is pressed here; whether the user is in the middle of writing.
+void noteKey ();
+bool isTyping ();
 
 // Gives a window the focus, whatever the user is doing and on whichever workspace it stands; on the GUI thread.
 // Desktops only point at a window that asks for it itself.

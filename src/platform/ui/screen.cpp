@@ -2,6 +2,7 @@
 
 #include "platform/signals.h"
 #include "platform/sync.h"
+#include "platform/time.h"
 #include "platform/ui/UiChoiceAccess.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiKeys.h"
@@ -295,6 +296,8 @@ private:
     bool useKey (QWindow& window, QKeyEvent& event)
     {
         const HeldInput::Key found = held_.look (window, event);
+        if (found == HeldInput::Key::Pressed)
+            noteKey ();
         const bool isStray = event.type () != QEvent::KeyRelease && isStrayKey () && mayAnswer (event);
         const bool isLost = found == HeldInput::Key::LeftOver || isStray;
         const std::optional<QString> text =
@@ -348,6 +351,7 @@ private:
             event->setAccepted (event->type () != QEvent::Close && event->type () != QEvent::ShortcutOverride);
             return true;
         }
+        lastDeed () = tickCount64 ();
         if (const auto* const click = dynamic_cast<const QMouseEvent*> (event);
             click && held_.isLeftOver (*window, *click))
             return true;

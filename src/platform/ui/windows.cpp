@@ -1,6 +1,8 @@
 #include "platform/ui/windows.h"
 
+#include "platform/time.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/activeWindow.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
@@ -166,7 +168,7 @@ private:
 
 InputDelay::InputDelay (QWidget* window) : InputBlock (window), ear_ (std::make_unique<Ear> ())
 {
-    if (window_ == 0)
+    if (window_ == 0 || table ().blocks[window_].later) // an outer one keeps it all
         return;
     table ().blocks[window_].later = ear_.get ();
     if (QWindow* const handle = window->window ()->windowHandle ())
@@ -175,7 +177,7 @@ InputDelay::InputDelay (QWidget* window) : InputBlock (window), ear_ (std::make_
 
 InputDelay::~InputDelay ()
 {
-    if (window_ != 0)
+    if (window_ != 0 && table ().blocks[window_].later == ear_.get ())
         table ().blocks[window_].later = nullptr;
 }
 
@@ -203,6 +205,8 @@ void noteRefused (QWidget& control, const QEvent& event)
     if (block == all.blocks.end ())
         return;
     block->second.isCancelled |= isCancel;
+    if (isCancel) // he will be asked
+        lastDeed () = tickCount64 ();
     WaitingInput* const later = block->second.later;
     if (later && (event.type () == QEvent::Shortcut || event.type () == QEvent::InputMethod))
         later->keep (control, event);

@@ -1,6 +1,7 @@
 // The small controls under a real keyboard and a real mouse.
 #include "driver/RealDisplay.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/UiTimers.h"
 #include "platform/ui/text.h"
 #include "ui/buttons/CmIconButton.h"
 #include "ui/buttons/CmMenuButton.h"
@@ -253,6 +254,39 @@ TEST (RealInput, whatIsTypedAtOnceIntoTheNextWindowCounts)
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Delete?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
     QTimer::singleShot (300, [&] { display.use ("key n"); });
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Move?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
+}
+
+// Nobody has asked for what a timer opens: it comes when he pauses, and the field has all that he has typed.
+TEST (RealInput, whatIsTypedWhileATimerAsksAnswersNothing)
+{
+    const RealDisplay display;
+    UiDialog form;
+    QVBoxLayout layout (&form);
+    QLineEdit name;
+    layout.addWidget (&name);
+    std::vector<int> answers;
+    UiTimers timers (
+        [&] (int timer)
+        {
+            timers.stop (timer);
+            CwMsgBoxOptions options;
+            options.timeout = 10;
+            for (const char* const question : {"Delete?", "Really?"})
+                answers.push_back (CwMsgBox::Show (&form, "Title", question, CwMsgBox::YesNo, options));
+            QTimer::singleShot (100, &form, [&] { form.end (UiDialog::Ok); });
+        });
+    std::thread hand;
+    const char* const input = "xdotool type --delay 100 --args 1 'yes, yes, yes' sleep 1.2 key n sleep 0.3 key y";
+    QTimer::singleShot (200,
+                        [&]
+                        {
+                            timers.start (1, 300);
+                            hand = std::thread ([&] { std::system (input); });
+                        });
+    EXPECT_EQ (form.run (), UiDialog::Ok);
+    hand.join ();
+    EXPECT_EQ (answers, (std::vector<int> {CwMsgBox::AnswerNo, CwMsgBox::AnswerYes})) << "the second at once";
+    EXPECT_EQ (platform::fromQt (name.text ()), "yes, yes, yes");
 }
 
 TEST (RealInput, returnIsForTheDefaultButtonOnAllDesktops)
