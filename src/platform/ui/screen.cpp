@@ -137,6 +137,15 @@ bool overtakesKeys (const QEvent& event)
     return event.type () == QEvent::MouseButtonPress;
 }
 
+// The display may still send keys to a list that has closed.
+QWindow& openWindow (QWindow& window)
+{
+    const QWidget *const control = QApplication::focusWidget (), *const modal = QApplication::activeModalWidget ();
+    const bool isClosedList = window.type () == Qt::Popup && !window.isVisible ();
+    return isClosedList && control && (!modal || modal == control->window ()) ? *control->window ()->windowHandle ()
+                                                                              : window;
+}
+
 bool keysBefore (QWidget* control, const QKeyEvent& key)
 {
     for (QWidget* window = control; window; window = window->isWindow () ? nullptr : window->parentWidget ())
@@ -278,9 +287,12 @@ private:
                     return true;
             }
             if (isKey (*event) && receiver->isWindowType ())
+            {
+                QWindow& window = openWindow (static_cast<QWindow&> (*receiver));
                 return event->spontaneous ()
-                           ? useKey (static_cast<QWindow&> (*receiver), static_cast<QKeyEvent&> (*event))
-                           : spokenKeys.take (*receiver, *event) || QApplication::notify (receiver, event);
+                           ? useKey (window, static_cast<QKeyEvent&> (*event))
+                           : spokenKeys.take (window, *event) || QApplication::notify (&window, event);
+            }
             const bool isMouse = event->type () == QEvent::MouseButtonPress || event->type () == QEvent::MouseMove;
             if (isMouse && event->spontaneous () && receiver->isWidgetType ())
                 return useMouse (static_cast<QWidget*> (receiver), static_cast<QMouseEvent&> (*event));

@@ -7,6 +7,7 @@
 #include "platform/ui/text.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QCompleter>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -305,6 +306,7 @@ void CComboBoxExt::FilterTyped ()
         return ShowAll ();
     }
     FitDropDownHeight ();
+    typedList_->popup ()->setFocusProxy (lineEdit ());
     typedList_->complete (rect ().translated (-lineEdit ()->pos ()));
 }
 
@@ -364,11 +366,15 @@ bool CComboBoxExt::eventFilter (QObject* object, QEvent* event)
             Take (marked.front ().row ());
     }
     if (typedList_ && object == typedList_->popup () && event->type () == QEvent::Hide)
+    {
+        // The display may tell only now that the list has opened, and the toolkit then gives it the focus.
+        typedList_->popup ()->setFocusProxy (QApplication::focusWidget ());
         QTimer::singleShot (0, this,
                             [this]
                             {
                                 if (!typedList_->popup ()->isVisible ())
                                     ShowAll ();
                             });
+    }
     return QComboBox::eventFilter (object, event);
 }

@@ -139,6 +139,26 @@ TEST (RealInput, comboBoxesCompleteAndFilter)
     EXPECT_TRUE (QApplication::activePopupWidget ()) << "a list does not go again with the second click";
 }
 
+TEST (RealInput, listsOfFittingItemsCloseForWhoeverTypesFast)
+{
+    const RealDisplay display;
+    for (int i = 0; i < 5; ++i)
+    {
+        UiDialog window;
+        QVBoxLayout layout (&window);
+        CComboBoxExt box (nullptr);
+        QLineEdit next;
+        box.AddString ("Abc");
+        box.typing = CComboBoxExt::Typing::Filter;
+        layout.addWidget (&box);
+        layout.addWidget (&next);
+        display.show (window);
+        box.setFocus ();
+        display.use ("key --delay 1 a Tab x y");
+        EXPECT_EQ (box.Text () + '/' + platform::fromQt (next.text ()), "a/xy");
+    }
+}
+
 TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
 {
     const RealDisplay display;
