@@ -65,6 +65,10 @@ TEST (TreeDlg, givesTheNumberOfTheObject)
                      window.press ("Ok");
                      window.key (Qt::Key_Right);
                      window.key (Qt::Key_Right);
+                     // What would give up the choice in a list.
+                     window.key (Qt::Key_Space, Qt::ControlModifier);
+                     QWidget& area = *treeOf (window).viewport ();
+                     QTest::mouseClick (&area, Qt::LeftButton, {}, area.rect ().bottomRight () - QPoint (9, 9));
                      window.key (Qt::Key_Return);
                  });
     EXPECT_EQ (runDialog (call ("TreeDlg", "")), "4");

@@ -17,6 +17,7 @@ UiReportList::UiReportList (QWidget* parent) : UiTree (parent)
     setRootIsDecorated (false);
     setItemsExpandable (false);
     setIndentation (0);
+    canUnselect = true;
     connect (header (), &QHeaderView::sectionClicked, this,
              [this] (int column)
              {

@@ -406,6 +406,13 @@ void UiTree::setOpen (UiTreeItem& item, bool open)
     item.setExpanded (open);
 }
 
+QItemSelectionModel::SelectionFlags UiTree::selectionCommand (const QModelIndex& index, const QEvent* event) const
+{
+    const auto command = QTreeWidget::selectionCommand (index, event);
+    const bool unselects = event && (!index.isValid () || command & QItemSelectionModel::Deselect);
+    return unselects && !canUnselect && selectionMode () == SingleSelection ? QItemSelectionModel::NoUpdate : command;
+}
+
 void UiTree::mousePressEvent (QMouseEvent* event)
 {
     const Hit place = hit (event->position ().toPoint ());

@@ -129,6 +129,9 @@ public:
     // For items that are read as they open, such as directories: no key opens more than one.
     bool isEndless = false;
 
+    // Whether a click beside the items, or with Ctrl on the chosen one, leaves none chosen.
+    bool canUnselect = false;
+
     // Called for the user's clicks and for the program's own calls alike. `expanding` may refuse.
     std::function<bool (UiTreeItem& item, bool open)> expanding;
     std::function<void (UiTreeItem& item, bool open)> expanded;
@@ -144,6 +147,8 @@ protected:
     // Whether a selected item is marked in this column too.
     virtual bool showsSelection (int) const { return true; }
 
+    QItemSelectionModel::SelectionFlags selectionCommand (const QModelIndex& index,
+                                                          const QEvent* event = nullptr) const override;
     void mousePressEvent (QMouseEvent* event) override;
     void keyPressEvent (QKeyEvent* event) override;
     void paintEvent (QPaintEvent* event) override;

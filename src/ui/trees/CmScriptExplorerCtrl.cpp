@@ -68,6 +68,7 @@ CmScriptExplorerCtrl::CmScriptExplorerCtrl (QWidget* parent)
     }
     platform::setTabOrder ({tree_.get (), &treeText_, list_.get (), &listText_});
 
+    tree_->canUnselect = true; // the list shows the entries at the top then
     tree_->expanding = [this] (UiTreeItem&, bool) { return isFilling_ || !Has (KeepOpen); };
     tree_->expanded = [] (UiTreeItem& item, bool isOpen)
     {
