@@ -19,6 +19,7 @@
 
 #include <QKeyEvent>
 #include <QPainter>
+#include <QPointer>
 #include <QPushButton>
 #include <QSizeGrip>
 
@@ -204,8 +205,16 @@ bool CmScriptDataDlg::Start ()
 // Once the dialog is on the screen; sooner for whoever has pressed keys in advance.
 void CmScriptDataDlg::StartHandlers ()
 {
-    if (!std::exchange (hasStarted_, true))
-        form_->RunStartEvents ();
+    if (std::exchange (hasStarted_, true))
+        return;
+    const QPointer<QWidget> first = focusWidget ();
+    const bool hadFocus = first && first->hasFocus ();
+    form_->RunStartEvents ();
+    if (!first || hadFocus || focusWidget () == first)
+        return;
+    // The toolkit has told it of the focus before the window had any, and says nothing now that another field has it.
+    QFocusEvent lost (QEvent::FocusOut, Qt::OtherFocusReason);
+    QCoreApplication::sendEvent (first, &lost);
 }
 
 // False where the user does not want to see the dialog any more.
