@@ -5,6 +5,7 @@
 #include "base/CuStr.h"
 #include "files/CuDesktopEntry.h"
 #include "files/CuDrive.h"
+#include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
 #include "files/CuReplaceFile.h"
 #include "platform/error.h"
@@ -31,7 +32,10 @@ bool Func_CreateLink (CwSCall& call)
     const std::string name = linkName (call), target = CwSPath (call, 1);
     if (!showCommand || call.checkOnly)
         return showCommand.has_value ();
-    const auto full = CuPath::FullPathWide (target);
+    // A mere name means what a command line means by it, unless a file here has it.
+    const bool isName = target.find_first_of ("\\:") == target.npos && !CuPathExists (target);
+    const std::string program = isName ? CuStuff::FindExecutable (target, CuStuff::FindQuietly).value_or ("") : "";
+    const auto full = CuPath::FullPathWide (program.empty () ? target : program);
     if (!full)
         return false;
     const CuLinkFile link {.target = *full,
