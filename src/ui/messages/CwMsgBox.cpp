@@ -370,9 +370,14 @@ void Box::showText (int width)
     textWidth_ = CuWidestLine (lines, measure_);
     if (options_.timeout > 0)
     {
-        const int widest =
-            std::max (static_cast<int> (measure_.width (CuFormat (options_.longCountdown, "888"))),
-                      static_cast<int> (measure_.width (CuFormat (options_.shortCountdown, "88:88:88"))));
+        int widest = 0;
+        for (char digit = '0'; digit <= '9'; ++digit) // in many fonts they differ
+        {
+            const std::string two (2, digit);
+            for (const std::string& line : {CuFormat (options_.longCountdown, two + digit),
+                                            CuFormat (options_.shortCountdown, two + ':' + two + ':' + two)})
+                widest = std::max (widest, static_cast<int> (measure_.width (line)));
+        }
         textWidth_ = std::max (textWidth_, std::min (widest, width));
     }
     lines_->SetText (std::move (lines), countdownLines (width));

@@ -121,6 +121,15 @@ TEST (CwMsgBox, closesByItself)
     user.expect ("Title", [] (UiWindow& box) { EXPECT_TRUE (box.shows ("closed in 1 seconds...")); });
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::YesNo, options), CwMsgBox::TimeIsUp);
 
+    options.timeout = 300;
+    user.expect ("Title",
+                 [] (UiWindow& box)
+                 {
+                     EXPECT_TRUE (box.shows ("closed in 300 seconds...")) << "on one line";
+                     box.press ("Yes");
+                 });
+    EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Text", CwMsgBox::YesNo, options), 6);
+
     options.timeout = 3601;
     options.shortCountdown = "Rest: [*]";
     options.isToClose = [asked = 0] () mutable { return ++asked == 3; };
