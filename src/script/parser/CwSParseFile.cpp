@@ -282,7 +282,7 @@ bool CwSParser::ParseIntScriptHeader (CwSIntScript& script)
     if (header.starts_with ('"') && header.find ('"', 1) != std::string_view::npos)
     {
         script.file = header.substr (1, header.find ('"', 1) - 1);
-        script.path = pool_.StrDup (pathBeside (context_.fileName, script.file));
+        script.path = pool_.StrDup (pathBeside (context_.fileName, CwSPathOf (script.file)));
         header.remove_prefix (script.file.size () + 2);
     }
     const Place rest = here ();

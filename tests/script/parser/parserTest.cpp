@@ -149,7 +149,7 @@ FUNCTION F
   DIM outer AS INTEGER
   FINALLY a () ENDFINALLY
 ENDFUNCTION
-@---IntScript: PowerShell One "one.ps1"
+@---IntScript: PowerShell One "ps/one.ps1"
 Write-Host "a   ; not a comment
 @---IntScript: powershell Two
 @---IntScript: END
@@ -181,7 +181,7 @@ CONST INTEGER c = 1
     EXPECT_EQ (function.body[0].line, 9u);
 
     ASSERT_EQ (lists.internalScripts.size (), 2u);
-    EXPECT_EQ (lists.internalScripts[0]->path, "C:\\one.ps1");
+    EXPECT_EQ (lists.internalScripts[0]->path, "C:\\ps\\one.ps1");
     EXPECT_EQ (lists.internalScripts[0]->body, "Write-Host \"a   ; not a comment");
     EXPECT_TRUE (lists.internalScripts[1]->isClosed);
 }
