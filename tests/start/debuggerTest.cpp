@@ -142,6 +142,24 @@ TEST_F (Debugger, stepsThroughAScript)
     EXPECT_EQ (End ().output, "16\n");
 }
 
+TEST_F (Debugger, tellsWhatWentWrong)
+{
+    Start ("FUNCTION Main\n"
+           "  TRY\n"
+           "    ReadTextFile (\"C:\\none\")\n"
+           "  CATCH\n"
+           "    PrintLine (5)\n"
+           "  ENDTRY\n"
+           "ENDFUNCTION\n");
+    Read ();
+    EXPECT_EQ (Go ("StepIn"), "Debug 3");
+    EXPECT_EQ (Go ("StepIn"), "Debug 5");
+    EXPECT_THAT (Ask ("GetValue\nName: LastErrorText"), HasSubstr ("Couldn't open the input file"));
+    EXPECT_EQ (Ask ("GetAllValues"), "");
+    stream_.reset ();
+    EXPECT_EQ (End ().output, "5\n");
+}
+
 TEST_F (Debugger, endsAScript)
 {
     Start (steps);

@@ -1,6 +1,7 @@
 // What a debugger sees of a running script, and what it makes the script do.
 #include "base/CuModuleInfo.h"
 #include "base/CuStr.h"
+#include "script/catalogue/CwSCatalogue.h"
 #include "script/engine/CwSDebugger.h"
 #include "script/engine/CwSLower.h"
 #include "script/value/CwSArray.h"
@@ -74,12 +75,12 @@ CwSValue valueOf (const CwSBody::Name& name, const CwSCell* frame)
     }
 }
 
-// In the order of their declaration.
+// In the order of their declaration, without those that every function has.
 std::vector<Variable> variablesOf (const CwSBody& body, std::int32_t place, const CwSCell* frame)
 {
     std::vector<const CwSBody::Name*> names;
     for (const CwSBody::Name& name : body.names)
-        if (place >= name.from && place < name.to)
+        if (place >= name.from && place < name.to && !IsReservedName (name.name, ReservedSystemVariables))
             names.push_back (&name);
     std::ranges::reverse (names); // they were noted when their blocks ended
     std::ranges::stable_sort (names, {}, &CwSBody::Name::from);

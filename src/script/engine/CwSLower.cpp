@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <limits>
 
 namespace
 {
@@ -80,6 +81,8 @@ std::unique_ptr<CwSBody> CwSLowerFunction (CwSMachine& machine, CwSScriptFunctio
 
 CwSLowerer::CwSLowerer (CwSMachine& machine, CwSScriptFunction* function) : machine_ (machine), function_ (function)
 {
+    if (function && machine.IsDebugged ()) // a debugger may ask for them
+        named_ = known_ = BreakOnError | LastErrorNum | LastErrorText | BreakOnFinish;
 }
 
 CwSLowerer::CwSLowerer (CwSLowerer&& before)
@@ -227,6 +230,7 @@ void CwSLowerer::SystemVariables ()
         const bool isNumber = CwSIsNumber (type);
         const CwSPlace place = isNumber ? code_.LastingNumber () : code_.LastingValue ();
         variables_.push_back ({name, type, place, nullptr, nullptr, 0});
+        code_.Body ().names.push_back ({name, type, place, code_.Here (), std::numeric_limits<std::int32_t>::max ()});
         if (isNumber)
             code_.EmitK (CwSOp::LoadK, first, place);
         else

@@ -313,7 +313,8 @@ private:
     Label functionEnd_, functionReturn_;
     Label *finallyEnd_ = nullptr, *finallyReturn_ = nullptr; // inside FINALLY
 
-    // System variables of a function exist where it names them. The first time one is found, lowering starts again.
+    // System variables of a function exist where it names them, and for debuggers. The first time one is found,
+    // lowering starts again.
     enum SystemVariable : unsigned
     {
         BreakOnError = 1,
