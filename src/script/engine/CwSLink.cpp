@@ -144,7 +144,7 @@ bool CwSMachine::ResolveType (CwSTypeDesc& type, const CwSObject& node)
     if (type.Resolve (*engine_.structs_))
         return true;
     const CwSMessage message = CwSMessage::Take ();
-    return Report (14719, message.text, &node, true);
+    return Report (14719, message.text + missingLibraries_, &node, true);
 }
 
 bool CwSMachine::LinkStruct (CwSStructDecl& declaration)
