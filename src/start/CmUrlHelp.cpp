@@ -21,6 +21,8 @@ bool CmUrlHelp::LoadIndex (std::string_view path)
     {
         std::string address = file.GetValueLang (CuGetLanguage (), section, name);
         if (address.empty ())
+            address = file.GetValue (section, name);
+        if (address.empty ())
             return std::nullopt;
         if (!CuIsUrl (address))
             isValid = CuFail (12267,

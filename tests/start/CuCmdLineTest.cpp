@@ -100,7 +100,8 @@ TEST (Help, leadsTopicsToPages)
 
     writeText (home () / "job.hlp", "[Global]\nDefault=https://example.com/\n"
                                     "[Ids]\nSTDPAGE_ACTION=file://%MainDir%help.htm\nHidden=\n"
-                                    "STDPAGE_ACTION.DE=file://%MainDir%hilfe.htm\n");
+                                    "STDPAGE_ACTION.DE=file://%MainDir%hilfe.htm\n"
+                                    "STDPAGE_LOG=https://example.com/log\nSTDPAGE_LOG.DE=\n");
     EXPECT_TRUE (help.LoadIndex (path));
     help.SetVariable ("MainDir", "C:\\job\\");
     EXPECT_EQ (help.GetTopicUrl ("stdpage_action"), "file://C:\\job\\help.htm");
@@ -120,4 +121,5 @@ TEST (Help, leadsTopicsToPages)
     EXPECT_TRUE (help.LoadIndex (path));
     CuSetLanguage (CuEnglish);
     EXPECT_EQ (help.GetTopicUrl ("STDPAGE_ACTION"), "file://C:\\job\\hilfe.htm");
+    EXPECT_EQ (help.GetTopicUrl ("STDPAGE_LOG"), "https://example.com/log") << "not translated yet";
 }
