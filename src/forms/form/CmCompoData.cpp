@@ -131,6 +131,12 @@ CmCompoDataConn* CmCompoDataField::FirstShown () const
     return shown == controls.end () ? nullptr : *shown;
 }
 
+CmCompoDataConn* CmCompoDataField::FocusPlace () const
+{
+    const auto checked = std::ranges::find_if (controls, &CmCompoDataConn::GetCheck);
+    return checked == controls.end () ? FirstShown () : *checked;
+}
+
 CmCompoDataField* CmCompoData::FindField (std::string_view variable)
 {
     const auto found =

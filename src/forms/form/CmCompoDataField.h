@@ -60,4 +60,5 @@ struct CmCompoDataField
 
     CmCompoDataConn* Main () const { return controls.empty () ? nullptr : controls.front (); }
     CmCompoDataConn* FirstShown () const; // a date may have no day; none in a form that is only measured
+    CmCompoDataConn* FocusPlace () const; // of radio buttons the checked one: a blank would choose another
 };

@@ -78,7 +78,7 @@ void CmCompoData::ShowField (CmCompoDataField& field)
 {
     if (field.page != AllPages)
         SelectPage (field.page);
-    FocusControl (field.FirstShown ());
+    FocusControl (field.FocusPlace ());
 }
 
 // ---- Scrolling
@@ -186,10 +186,7 @@ CmCompoDataConn* CmCompoData::FirstControl (const CmCompoDataField& page) const
         if (takes)
             break;
     }
-    if (!first)
-        return nullptr;
-    const auto checked = std::ranges::find_if (first->controls, &CmCompoDataConn::GetCheck); // of radio buttons
-    return checked == first->controls.end () ? first->FirstShown () : *checked;
+    return first ? first->FocusPlace () : nullptr;
 }
 
 const CmCompoDataField* CmCompoData::CurrentField () const
@@ -209,7 +206,7 @@ void CmCompoData::FocusField (std::optional<int> page, std::string_view variable
     if (const int wanted = page ? *page : field->page; wanted != AllPages)
         SelectPage (wanted);
     if (field)
-        FocusControl (field->FirstShown ());
+        FocusControl (field->FocusPlace ());
 }
 
 // ---- Keys

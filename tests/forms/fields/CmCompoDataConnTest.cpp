@@ -144,6 +144,9 @@ TEST (CmCompoDataRadio, isEnteredAtItsChosenOption)
         EXPECT_EQ (window.focus (), field.controls[1]->Window ());
         EXPECT_EQ (dialog.form.GetValue (field).value, "d");
     }
+    dialog.setFocus ();
+    dialog.form.FocusField ({}, "V");
+    EXPECT_EQ (window.focus (), field.controls[1]->Window ());
 }
 
 TEST (CmCompoDataCheckList, goesToItsMarkedLines)
