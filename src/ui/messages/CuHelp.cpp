@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "files/CuPath.h"
 #include "settings/CuSettings.h"
+#include "text/CuUrlEscapes.h"
 #include "ui/messages/CwMsgBox.h"
 #include "ui/windows/CuWindow.h"
 
@@ -35,7 +36,12 @@ std::string addressOf (std::string_view place, bool isTopic, std::string_view to
         address += topic;
     }
     constexpr std::string_view file = "file://";
-    return CuStartsWith (address, file) ? CuPath::FromHostForm (address.substr (file.size ())) : address;
+    if (const auto link = CuPath::FromFileLink (address); link || !CuStartsWith (address, file))
+        return link.value_or (address);
+    // Authors write blanks as %20, but the name of a directory may hold such signs itself.
+    const std::string path = CuPath::FromHostForm (address.substr (file.size ()));
+    const bool isThere = CuPathExists (path) || CuPathExists (path.substr (0, path.rfind ('#')));
+    return isThere ? path : CuWithoutUrlEscapes (path);
 }
 
 std::string describe (std::string_view file, bool isAddress, CuStuff::HelpCommand command, std::string_view topic)

@@ -329,9 +329,11 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
     CuStuff::ShowHelp (nullptr, "https://help.example", CuStuff::HelpCommand::Context, "", 17);
     CuStuff::ShowHelpTopic (nullptr, "file:///etc/passwd", "."); // a path of the host, as its own programs write it
     CuStuff::ShowHelpTopic (nullptr, "file://Z:\\etc\\passwd#root", ".");
-    EXPECT_EQ (user.opened (),
-               (Texts {"https://help.example/start/", "https://help.example/start/page.htm", "https://help.example/17",
-                       "file:///etc/passwd", "file:///etc/passwd#root"}));
+    CuStuff::ShowHelpTopic (nullptr, "file:///Z:/etc/passwd", ".");
+    CuStuff::ShowHelpTopic (nullptr, "file://Z:\\etc\\pass%77d#root", ".");
+    EXPECT_EQ (user.opened (), (Texts {"https://help.example/start/", "https://help.example/start/page.htm",
+                                       "https://help.example/17", "file:///etc/passwd", "file:///etc/passwd#root",
+                                       "file:///etc/passwd", "file:///etc/passwd#root"}));
 
     user.expect ("Velantis",
                  [] (UiWindow& box)
