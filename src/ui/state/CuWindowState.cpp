@@ -22,6 +22,7 @@ namespace
 {
 constexpr char dialogPrefix[] = "Dialog_";
 constexpr std::array placementValues {"Left", "Top", "Width", "Height", "State", "Screen"};
+constexpr char restoredCorner[] = "restoredCorner"; // a property of windows
 
 struct StoredPlacement
 {
@@ -132,7 +133,12 @@ bool CuStuff::SaveWindowPlacement (std::string_view key, const QWidget& window, 
     const std::string_view state = window.isMaximized () ? "Max" : window.isMinimized () ? "Min" : "Normal";
     // Counted with the usual frame: when the window comes back, nobody knows yet which one it will get.
     const QSize size = place.size ().shrunkBy (platform::frameOf (&window)).grownBy (platform::usualFrame);
-    return CwReg::SetUInt32 (key, "Left", place.left ()) && CwReg::SetUInt32 (key, "Top", place.top ()) &&
+    // A window that has opened maximised has had no frame at its normal place yet. Counted with one, that place would
+    // move up each time, and in the end out of the screen.
+    const QPoint normal = window.normalGeometry ().topLeft ();
+    const bool isUntouched = window.isMaximized () && window.property (restoredCorner) == QVariant (normal);
+    const QPoint corner = isUntouched ? normal : place.topLeft ();
+    return CwReg::SetUInt32 (key, "Left", corner.x ()) && CwReg::SetUInt32 (key, "Top", corner.y ()) &&
            CwReg::SetUInt32 (key, "Width", size.width ()) && CwReg::SetUInt32 (key, "Height", size.height ()) &&
            CuRegSetStr (key, "State", state) && CuRegSetStr (key, "Screen", screenOf (window));
 }
@@ -165,6 +171,7 @@ bool CuStuff::RestoreWindowPlacement (std::string_view key, QRect& place, QWidge
                  put (stored->place.top (), size.height (), 30, CuWorkAreaHeight ()), size.width (), size.height ()};
         window.resize (inside);
         window.move (place.topLeft ());
+        window.setProperty (restoredCorner, place.topLeft ());
         how = showAsStored (window, stored->state, how);
     }
     else

@@ -129,6 +129,16 @@ TEST (CuWindowState, remembersPlacements)
     EXPECT_TRUE (restore (CuStuff::Placement::SizeToo, CuShow::Hide));
     EXPECT_EQ (shown, CuShow::Hide);
 
+    UiDialog large (nullptr, UiDialog::Sizable | UiDialog::MaximizeBox);
+    CuStuff::RestoreWindowPlacement (key, place, large, CuStuff::Placement::SizeToo, CuShow::Normal, &shown);
+    large.setWindowState (Qt::WindowMaximized);
+    large.show ();
+    ASSERT_TRUE (
+        CuStuff::SaveWindowPlacement (key, large, large.normalGeometry ().marginsAdded (platform::frameOf (&large))));
+    EXPECT_TRUE (restore (CuStuff::Placement::SizeToo));
+    EXPECT_EQ (place.topLeft (), large.normalGeometry ().topLeft ()) << "closed as it had opened";
+    large.hide ();
+
     // A numbered dialog has its own place as soon as it was stored there, unless another dialog took its number.
     std::string use, own;
     ASSERT_TRUE (CuStuff::DialogStateKey (key, 0x1F, 5, use, own));
