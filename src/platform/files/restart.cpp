@@ -45,10 +45,10 @@ std::string realPath (const std::string& hostPath)
     return {};
 }
 
-// Empty where nothing has that name.
+// Empty where nothing has that name, or the volume does not know it.
 std::string birthOf (const std::optional<HostInfo>& info)
 {
-    return info ? std::to_string (info->times.created) : std::string ();
+    return info && info->knowsBirth ? std::to_string (info->times.created) : std::string ();
 }
 
 // Nobody waits for the result: what is gone, or in the way, stays so. `moved` holds the new names so far.

@@ -638,3 +638,18 @@ TEST_F (Files, delayedMovesWaitForTheNextStart)
     EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "d.txt"));
     EXPECT_EQ (get ("a.txt"), "third");
 }
+
+TEST_F (Files, areDeletedLaterOnVolumesThatKnowNoBirths)
+{
+    std::filesystem::create_directory (host / "volume");
+    if (!isMounted ("none", "volume", "ramfs"))
+        GTEST_SKIP () << "Only the administrator can mount.";
+    put ("volume/log");
+    ASSERT_TRUE (moveAtRestart (path + "volume\\log"));
+    std::filesystem::last_write_time (host / "volume/log", {}); // who used it has gone on
+    const std::string list = homeDirectory () + "/restart";
+    const std::string text = "an earlier start" + readFile ({programPath (list)})->substr (36);
+    std::ofstream (list) << text;
+    finishDelayedMoves ();
+    EXPECT_FALSE (std::filesystem::exists (host / "volume/log"));
+}

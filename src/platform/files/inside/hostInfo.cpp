@@ -43,6 +43,7 @@ std::optional<HostInfo> askHost (int directory, const char* name, int flags)
         info.stx_uid,
         info.stx_gid,
         (info.stx_attributes & STATX_ATTR_MOUNT_ROOT) != 0,
+        knowsBirth,
         {timeOf (knowsBirth ? info.stx_btime : info.stx_mtime), timeOf (info.stx_atime), timeOf (info.stx_mtime)}};
 }
 

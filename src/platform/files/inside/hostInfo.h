@@ -19,8 +19,8 @@ struct HostInfo
 {
     std::uint64_t device, inode, size;
     std::uint32_t mode, links, owner, group;
-    bool isMountPoint;
-    FileTimes times;
+    bool isMountPoint, knowsBirth;
+    FileTimes times; // created: when it was written last, where the volume does not know its birth
 
     bool isDirectory () const noexcept;
     bool isLink () const noexcept;
