@@ -40,12 +40,14 @@ std::string percentCoded (std::string_view text, std::string_view digits, IsPlai
 // Who follows a link to a path of the host is a program of the host: it reads UTF-8.
 std::string fileLink (std::string_view text)
 {
-    std::string path = text.starts_with ('/') ? CuStuff::ConvertUtf8 (text) : std::string (text);
-    std::ranges::replace (path, '\\', '/');
+    std::string path (text);
+    std::ranges::replace (path, '\\', '/'); // one that belongs to a name is still encoded here
+    if (text.starts_with ('/'))
+        path = CuStuff::ConvertUtf8 (path);
     return "file:///" + percentCoded (path, "0123456789abcdef",
                                       [] (unsigned char c) {
                                           return c > 0x22 && c < 0x7F &&
-                                                 std::string_view ("%<>^`{|}").find (c) == std::string_view::npos;
+                                                 std::string_view ("%<>\\^`{|}").find (c) == std::string_view::npos;
                                       });
 }
 

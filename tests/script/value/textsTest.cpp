@@ -83,6 +83,7 @@ TEST (StringMode, CodesTexts)
     constexpr std::tuple<int, const char*, const char*> cases[] {
         {1, "C:\\My \"ä\".txt", "file:///C:/My%20%22%e4%22.txt"},
         {1, "/srv/Übung \x8F""0142.txt", "file:////srv/%c3%9cbung%20%c5%82.txt"},
+        {1, "/srv\\a\x8F""005Cb", "file:////srv/a%5cb"},
         {2, "ä", "\x84"},
         {3, "\x84", "ä"},
         {4, "a<b>&", "a&lt;b&gt;&amp;"},
