@@ -474,8 +474,11 @@ void CDlg::resizeEvent (QResizeEvent* event)
 void CDlg::showEvent (QShowEvent* event)
 {
     CmWizard::showEvent (event);
-    if (CurrentPage () && !focusWidget ())
-        SetDefaultFocus ();
+    if (!CurrentPage () || focusWidget ())
+        return;
+    SetDefaultFocus ();
+    if (focusWidget () == CurrentPage ()) // it has no field that could take it
+        focusNextChild ();
 }
 
 // Boxes above the window keep its loop from returning.

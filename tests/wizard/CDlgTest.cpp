@@ -431,6 +431,15 @@ TEST (CDlg, takesWhatIsTypedAtOnceForItsFirstField)
                      wizard.end ();
                  });
     CDlg (definition ("bare")).run ();
+
+    tell ("Asks", "nothing"); // its field is disabled
+    user.expect ("Bare",
+                 [] (UiWindow& wizard)
+                 {
+                     EXPECT_TRUE (dynamic_cast<QAbstractButton*> (wizard.focus ())) << "for the blank key";
+                     wizard.end ();
+                 });
+    CDlg (definition ("bare")).run ();
     tell ("Asks", "");
 }
 
