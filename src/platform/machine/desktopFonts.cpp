@@ -96,7 +96,7 @@ std::optional<DesktopFont> desktopFont (DesktopFontUse use)
                        : std::nullopt;
 }
 
-bool setHostFont (DesktopFontUse use, const DesktopFont& font)
+bool Machine::setDesktopFont (DesktopFontUse use, const DesktopFont& font)
 {
     if (!isKnownDesktop ())
         return fail (error::notSupported);

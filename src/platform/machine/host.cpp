@@ -22,99 +22,19 @@ namespace platform
 {
 namespace
 {
-class Machine : public Host
+bool run (std::string_view tool, std::vector<std::string> arguments)
 {
-public:
-    // The login manager knows who may do this and who must be asked before; its own tool speaks to it.
-    bool shutDown (ShutDownKind kind, ShutDownMode mode) override
-    {
-        if (kind == ShutDownKind::LogOff)
-            return logOff ();
-        const bool powersOff = kind != ShutDownKind::Restart;
-        const bool hearsOthers = mode == ShutDownMode::Normal;
-        return run ("/usr/bin/systemctl", {"--no-ask-password", "--no-wall",
-                                           hearsOthers ? "--check-inhibitors=yes" : "--check-inhibitors=no",
-                                           powersOff ? "poweroff" : "reboot"});
-    }
+    const auto result = runHostTool (tool, std::move (arguments));
+    return result && (result->exitCode == 0 || fail (error::accessDenied));
+}
 
-    bool noteRecentFile (std::string_view path) override
-    {
-        const auto file = hostPath ({std::string (path)});
-        return file && noteRecentHostFile (*file);
-    }
-    bool forgetRecentFiles () override { return forgetRecentHostFiles (); }
-    bool setDesktopFont (DesktopFontUse use, const DesktopFont& font) override { return setHostFont (use, font); }
-
-    bool setClock (std::int64_t seconds) override
-    {
-        const timespec time {static_cast<time_t> (seconds), 0};
-        if (clock_settime (CLOCK_REALTIME, &time) == 0)
-            return true;
-        return errno == EPERM ? fail (error::privilegeNotHeld) : failHost ();
-    }
-
-    bool endProcess (const ProcessInfo& process) override
-    {
-        const int handle = static_cast<int> (syscall (SYS_pidfd_open, process.id, 0));
-        if (handle < 0)
-            return errno == ESRCH ? fail (error::invalidParameter) : failHost ();
-        // The handle keeps its process, so what is true now stays true.
-        const auto present = processInfo (process.id);
-        const bool isSame = present && present->started == process.started;
-        // The host also lets the program's own user do this, whoever the thread works for now.
-        const bool isOthers = isSame && borrowedRights () && present->owner.sid != currentAccount ().sid;
-        const bool ended = !isSame ? fail (error::invalidParameter)
-                           : isOthers
-                               ? fail (error::accessDenied)
-                               : syscall (SYS_pidfd_send_signal, handle, SIGKILL, nullptr, 0) == 0 || failHost ();
-        close (handle);
-        return ended;
-    }
-
-    bool mountShare (std::string_view server, std::string_view share, const NetworkAccount& account,
-                     const std::string& directory) override
-    {
-        return mountNetworkShare (server, share, account, directory);
-    }
-    bool unmountShare (const std::string& directory, bool force) override
-    {
-        return unmountNetworkShare (directory, force);
-    }
-
-    bool offerShare (const NetworkShare& share) override { return offerOwnShare (share); }
-    bool withdrawShare (std::string_view name) override { return withdrawOwnShare (name); }
-
-    bool startService (std::string_view name) override { return startHostService (name); }
-    bool stopService (std::string_view name) override { return stopHostService (name); }
-    bool registerService (const ServicePlan& plan) override { return registerHostService (plan); }
-    bool unregisterService (std::string_view name) override { return unregisterHostService (name); }
-
-    bool allowOnScreen (const std::string& user, bool allow, bool& changed) override
-    {
-        changed = false;
-        if (environment ("DISPLAY").value_or ("").empty ())
-            return true;
-        using Allow = bool (const char* user, bool allow, bool* changed);
-        const auto function = reinterpret_cast<Allow*> (findScreenFunction ("velantisAllowOnScreen"));
-        return function ? function (user.c_str (), allow, &changed) || fail (error::accessDenied)
-                        : fail (error::moduleNotFound);
-    }
-
-private:
-    static bool logOff ()
-    {
-        const auto session = environment ("XDG_SESSION_ID");
-        if (!session || session->empty ())
-            return fail (error::noToken);
-        return run ("/usr/bin/loginctl", {"--no-ask-password", "terminate-session", *session});
-    }
-
-    static bool run (std::string_view tool, std::vector<std::string> arguments)
-    {
-        const auto result = runHostTool (tool, std::move (arguments));
-        return result && (result->exitCode == 0 || fail (error::accessDenied));
-    }
-};
+bool logOff ()
+{
+    const auto session = environment ("XDG_SESSION_ID");
+    if (!session || session->empty ())
+        return fail (error::noToken);
+    return run ("/usr/bin/loginctl", {"--no-ask-password", "terminate-session", *session});
+}
 
 std::atomic<Host*> replacement = nullptr;
 
@@ -132,6 +52,65 @@ Host& host ()
         return *other;
     static const std::unique_ptr<Host> machine = makeHost ();
     return *machine;
+}
+
+// The login manager knows who may do this and who must be asked before; its own tool speaks to it.
+bool Machine::shutDown (ShutDownKind kind, ShutDownMode mode)
+{
+    if (kind == ShutDownKind::LogOff)
+        return logOff ();
+    const bool powersOff = kind != ShutDownKind::Restart;
+    const bool hearsOthers = mode == ShutDownMode::Normal;
+    return run ("/usr/bin/systemctl",
+                {"--no-ask-password", "--no-wall", hearsOthers ? "--check-inhibitors=yes" : "--check-inhibitors=no",
+                 powersOff ? "poweroff" : "reboot"});
+}
+
+bool Machine::setClock (std::int64_t seconds)
+{
+    const timespec time {static_cast<time_t> (seconds), 0};
+    if (clock_settime (CLOCK_REALTIME, &time) == 0)
+        return true;
+    return errno == EPERM ? fail (error::privilegeNotHeld) : failHost ();
+}
+
+bool Machine::endProcess (const ProcessInfo& process)
+{
+    const int handle = static_cast<int> (syscall (SYS_pidfd_open, process.id, 0));
+    if (handle < 0)
+        return errno == ESRCH ? fail (error::invalidParameter) : failHost ();
+    // The handle keeps its process, so what is true now stays true.
+    const auto present = processInfo (process.id);
+    const bool isSame = present && present->started == process.started;
+    // The host also lets the program's own user do this, whoever the thread works for now.
+    const bool isOthers = isSame && borrowedRights () && present->owner.sid != currentAccount ().sid;
+    const bool ended = !isSame    ? fail (error::invalidParameter)
+                       : isOthers ? fail (error::accessDenied)
+                                  : syscall (SYS_pidfd_send_signal, handle, SIGKILL, nullptr, 0) == 0 || failHost ();
+    close (handle);
+    return ended;
+}
+
+bool Machine::noteRecentFile (std::string_view path)
+{
+    const auto file = hostPath ({std::string (path)});
+    return file && noteRecentHostFile (*file);
+}
+
+bool Machine::forgetRecentFiles ()
+{
+    return forgetRecentHostFiles ();
+}
+
+bool Machine::allowOnScreen (const std::string& user, bool allow, bool& changed)
+{
+    changed = false;
+    if (environment ("DISPLAY").value_or ("").empty ())
+        return true;
+    using Allow = bool (const char* user, bool allow, bool* changed);
+    const auto function = reinterpret_cast<Allow*> (findScreenFunction ("velantisAllowOnScreen"));
+    return function ? function (user.c_str (), allow, &changed) || fail (error::accessDenied)
+                    : fail (error::moduleNotFound);
 }
 
 HostOverride::HostOverride (Host& host) noexcept : previous_ (replacement.exchange (&host)) {}

@@ -182,8 +182,8 @@ bool mountOnDesktop (std::string_view server, const std::vector<std::string>& ad
 }
 }
 
-bool mountNetworkShare (std::string_view server, std::string_view share, const NetworkAccount& account,
-                        const std::string& directory)
+bool Machine::mountShare (std::string_view server, std::string_view share, const NetworkAccount& account,
+                          const std::string& directory)
 {
     const auto addresses = resolveHost (server);
     if (!addresses || addresses->empty ())
@@ -196,7 +196,7 @@ bool mountNetworkShare (std::string_view server, std::string_view share, const N
                         directory);
 }
 
-bool unmountNetworkShare (const std::string& directory, bool force)
+bool Machine::unmountShare (const std::string& directory, bool force)
 {
     if (geteuid () != 0)
     {

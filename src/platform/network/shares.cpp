@@ -70,7 +70,7 @@ std::optional<NetworkShare> findShare (std::string_view name, const std::string&
     return share;
 }
 
-bool offerOwnShare (const NetworkShare& share)
+bool Machine::offerShare (const NetworkShare& share)
 {
     const auto path = hostPath ({share.path});
     struct stat info;
@@ -84,7 +84,7 @@ bool offerOwnShare (const NetworkShare& share)
         {"add", "--", toHostText (share.name), *path, toHostText (share.remark), owner + ":F", "guest_ok=n"});
 }
 
-bool withdrawOwnShare (std::string_view name)
+bool Machine::withdrawShare (std::string_view name)
 {
     return findShare (name) && callFileServer ({"delete", "--", toHostText (name)});
 }

@@ -152,7 +152,7 @@ std::optional<ServiceState> serviceState (std::string_view name)
                          values["CanStart"] != "no", isRegistered};
 }
 
-bool startHostService (std::string_view name)
+bool Machine::startService (std::string_view name)
 {
     const auto state = serviceState (name);
     if (state && state->activity == ServiceActivity::Running)
@@ -162,7 +162,7 @@ bool startHostService (std::string_view name)
     return state && callManager ({"--no-block", "start", unitOf (name)}, startFailed);
 }
 
-bool stopHostService (std::string_view name)
+bool Machine::stopService (std::string_view name)
 {
     const auto state = serviceState (name);
     if (state && state->activity == ServiceActivity::Stopped)
@@ -197,7 +197,7 @@ std::optional<std::string> serviceUnit (const ServicePlan& plan)
     return text;
 }
 
-bool registerHostService (const ServicePlan& plan)
+bool Machine::registerService (const ServicePlan& plan)
 {
     if (!hasManager ())
         return false;
@@ -221,7 +221,7 @@ bool registerHostService (const ServicePlan& plan)
     return fail (reason);
 }
 
-bool unregisterHostService (std::string_view name)
+bool Machine::unregisterService (std::string_view name)
 {
     const auto state = serviceState (name);
     if (!state || !state->isRegistered)

@@ -1,4 +1,4 @@
-// How the host's own services are asked for what `host ()` offers. Only this room calls these.
+// How the host's own services are asked for what `host ()` offers.
 #pragma once
 
 #include "platform/machine/host.h"
@@ -23,20 +23,28 @@ std::optional<ToolResult> runHostTool (std::string_view tool, std::vector<std::s
 bool noteRecentHostFile (const std::string& hostFile);
 bool forgetRecentHostFiles ();
 
-bool setHostFont (DesktopFontUse use, const DesktopFont& font);
-
-bool mountNetworkShare (std::string_view server, std::string_view share, const NetworkAccount& account,
-                        const std::string& directory);
-bool unmountNetworkShare (const std::string& directory, bool force);
-
-bool offerOwnShare (const NetworkShare& share);
-bool withdrawOwnShare (std::string_view name);
-
 // The file that describes a service to the manager. Error 2 without its program, 1057 without its user.
 std::optional<std::string> serviceUnit (const ServicePlan& plan);
 
-bool startHostService (std::string_view name);
-bool stopHostService (std::string_view name);
-bool registerHostService (const ServicePlan& plan);
-bool unregisterHostService (std::string_view name);
+// The machine itself. What it does stands with what it is about: fonts, shares, services.
+class Machine : public Host
+{
+public:
+    bool shutDown (ShutDownKind kind, ShutDownMode mode) override;
+    bool setClock (std::int64_t seconds) override;
+    bool endProcess (const ProcessInfo& process) override;
+    bool mountShare (std::string_view server, std::string_view share, const NetworkAccount& account,
+                     const std::string& directory) override;
+    bool unmountShare (const std::string& directory, bool force) override;
+    bool offerShare (const NetworkShare& share) override;
+    bool withdrawShare (std::string_view name) override;
+    bool startService (std::string_view name) override;
+    bool stopService (std::string_view name) override;
+    bool registerService (const ServicePlan& plan) override;
+    bool unregisterService (std::string_view name) override;
+    bool noteRecentFile (std::string_view path) override;
+    bool forgetRecentFiles () override;
+    bool setDesktopFont (DesktopFontUse use, const DesktopFont& font) override;
+    bool allowOnScreen (const std::string& user, bool allow, bool& changed) override;
+};
 }
