@@ -72,7 +72,7 @@ Place Place::behindLinks (const std::string& host, const Place* known, int most)
     const auto info = link ? hostInfo (link.get ()) : std::nullopt;
     if (!info || !info->isLink ())
         return place;
-    Place next = behindLinks (linkTarget (link.get (), "", openPath (place.directory ())), nullptr, most - 1);
+    Place next = behindLinks (linkTarget (link.get (), openPath (place.directory ())), nullptr, most - 1);
     const auto found = next ? next.info () : std::nullopt;
     return isTrusted (*info, found.value_or (HostInfo {})) ? std::move (next) : std::move (place);
 }

@@ -107,7 +107,7 @@ int openBehindLinks (std::string path, int flags, std::uint32_t mode, int& links
         if (isLast && flags & O_NOFOLLOW)
             break;
         const std::string name = path.substr (0, link.end);
-        const std::string target = linkTarget (link.handle.get (), "", name.substr (0, name.rfind ('/')));
+        const std::string target = linkTarget (link.handle.get (), name.substr (0, name.rfind ('/')));
         Descriptor behind (isOfProcess (link) ? open (name.c_str (), O_PATH | O_CLOEXEC)
                                               : openBehindLinks (target, O_PATH | O_CLOEXEC, 0, links));
         const auto found = behind ? hostInfo (behind.get ()) : std::nullopt;
@@ -127,10 +127,10 @@ int openBehindLinks (std::string path, int flags, std::uint32_t mode, int& links
 }
 }
 
-std::string linkTarget (int directory, const char* name, const std::string& place)
+std::string linkTarget (int link, const std::string& place)
 {
     std::array<char, PATH_MAX> text;
-    const ssize_t length = readlinkat (directory, name, text.data (), text.size ());
+    const ssize_t length = readlinkat (link, "", text.data (), text.size ());
     const std::string target (text.data (), static_cast<std::size_t> (std::max<ssize_t> (length, 0)));
     return target.empty () || target.starts_with ('/') ? target : place + '/' + target;
 }

@@ -15,6 +15,6 @@ int openUnlessTrap (const std::string& host, int flags, std::uint32_t mode = 0);
 // may never end, or begin something as soon as they are opened.
 int openToRead (const std::string& host, int flags);
 
-// The path that a link in an open directory, itself at `place`, leads to. Empty for what is no link.
-std::string linkTarget (int directory, const char* name, const std::string& place);
+// The path that an open link, which lies in the directory `place`, leads to. Empty for what is no link.
+std::string linkTarget (int link, const std::string& place);
 }
