@@ -50,9 +50,9 @@ WizardTexts pageTexts (const CwSCall& call, std::size_t first)
     return {textOrNone (call, first), textOrNone (call, first + 1)};
 }
 
-int buttonId (const CwSCall& call, std::size_t i)
+int buttonId (const CwSCall& call)
 {
-    return static_cast<int> (call.Integer (i));
+    return static_cast<int> (call.Integer (0));
 }
 
 void change (std::string& target, const std::optional<std::string>& text)
@@ -104,7 +104,7 @@ bool Func_VxShowDebugDlg (CDataExt& extension, CwSCall& call)
 
 bool Func_VxAddButton (CDataExt& extension, CwSCall& call)
 {
-    extension.model.addedButtons.push_back (buttonId (call, 0));
+    extension.model.addedButtons.push_back (buttonId (call));
     return true;
 }
 
@@ -346,14 +346,14 @@ bool Func_VxChangeDataPage (CDataExt& extension, CwSCall& call)
 }
 
 // A page that the running entry point may change.
-WizardPage* laterPage (CDataExt& extension, const CwSCall& call, std::size_t i)
+WizardPage* laterPage (CDataExt& extension, const CwSCall& call)
 {
-    return namedPage (extension, call, i) ? extension.FindLaterPage (call.Text (i)) : nullptr;
+    return namedPage (extension, call, 0) ? extension.FindLaterPage (call.Text (0)) : nullptr;
 }
 
 bool Func_VxSetPageText (CDataExt& extension, CwSCall& call)
 {
-    WizardPage* const page = laterPage (extension, call, 0);
+    WizardPage* const page = laterPage (extension, call);
     if (!page)
         return false;
     const auto [title, subtitle] = pageTexts (call, 1);
@@ -364,7 +364,7 @@ bool Func_VxSetPageText (CDataExt& extension, CwSCall& call)
 
 bool Func_VxSetVisibility (CDataExt& extension, CwSCall& call)
 {
-    WizardPage* const page = laterPage (extension, call, 0);
+    WizardPage* const page = laterPage (extension, call);
     return page && call.ReturnBool (std::exchange (page->isHidden, !call.Bool (1)));
 }
 
@@ -544,19 +544,19 @@ bool Func_VxResultsMsg (CDataExt& extension, CwSCall& call)
 
 bool Func_VxSetProgressPage (CDataExt& extension, CwSCall& call)
 {
-    extension.Window ()->SetProgressPageOptions (buttonId (call, 0), pageTexts (call, 1));
+    extension.Window ()->SetProgressPageOptions (buttonId (call), pageTexts (call, 1));
     return true;
 }
 
 bool Func_VxSetLogPage (CDataExt& extension, CwSCall& call)
 {
-    extension.Window ()->SetLogPageOptions (buttonId (call, 0), call.Bool (1));
+    extension.Window ()->SetLogPageOptions (buttonId (call), call.Bool (1));
     return true;
 }
 
 bool Func_VxSetResultsPage (CDataExt& extension, CwSCall& call)
 {
-    extension.Window ()->SetResultsPageOptions (buttonId (call, 0), call.Bool (1), pageTexts (call, 2));
+    extension.Window ()->SetResultsPageOptions (buttonId (call), call.Bool (1), pageTexts (call, 2));
     return true;
 }
 
