@@ -48,7 +48,7 @@ public:
         if (progress_)
             progress_ (CuFormat ({"Durchsuche Verzeichnis \"[*]\"", "Searching directory \"[*]\""}, path));
 
-        const auto found = Read (path, parent.has_value ());
+        const auto found = Read (path);
         if (!found && platform::lastError () == platform::error::accessDenied && flags_ & CwSync::SkipDenied)
             return skip ();
         if (!found)
@@ -88,7 +88,7 @@ private:
         return !(flags_ & (CwSync::Recursive | CwSync::ListDirectories)) && !CuHasWildcards (pattern_);
     }
 
-    std::optional<std::vector<platform::FileInfo>> Read (const std::string& path, bool mayBeGone)
+    std::optional<std::vector<platform::FileInfo>> Read (const std::string& path)
     {
         const bool isOne = IsOne ();
         const auto full = CuPath::FullPath (isOne ? CuJoinPath (path, pattern_) : CuJoinedDirectory (path), 11301);
@@ -99,6 +99,7 @@ private:
         }
         if (!isOne)
         {
+            const bool mayBeGone = walk_.has_value (); // what was found in another one
             if (!walk_)
                 walk_.emplace (*full);
             const bool areLinks = CuStrIEqual (CuStuff::GetExtension (pattern_).value_or (""), "lnk");

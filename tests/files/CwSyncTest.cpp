@@ -76,6 +76,17 @@ TEST_F (Sync, onlyAPipeThatIsAskedForByItsNameIsOne)
     EXPECT_FALSE (entries[1].isStream);
 }
 
+TEST_F (Sync, aDirectoryThatDisappearsMeanwhileIsEmpty)
+{
+    const auto remove = [this] (const std::string& text)
+    {
+        if (text.ends_with ("top\\sub\\temp\""))
+            std::filesystem::remove_all (host / "top/sub/temp");
+    };
+    EXPECT_TRUE (CwSync::Plan (entries, path + "top", CwSync::Recursive, {}, {}, remove)) << messages ();
+    EXPECT_EQ (entries.size (), 4u);
+}
+
 TEST_F (Sync, whatCannotBePlannedIsRefused)
 {
     struct Case
