@@ -315,7 +315,7 @@ bool Func_DataColumnTree_SetNodeState (CwSCall& call)
 
 bool Func_DataColumnTree_GetTree (CwSCall& call)
 {
-    return onTree (call, textAt (call, 0),
+    return onTree (call, call.GivenText (0),
                    [&call] (const Tree& tree)
                    {
                        call.result.SetObject (static_cast<CwSTree*> (&tree.GetNodes ()));
@@ -325,7 +325,7 @@ bool Func_DataColumnTree_GetTree (CwSCall& call)
 
 bool Func_DataColumnTree_GetActNode (CwSCall& call)
 {
-    return onTree (call, textAt (call, 0),
+    return onTree (call, call.GivenText (0),
                    [&call] (const Tree& tree)
                    {
                        call.result.SetInteger (tree.GetActNode ());
@@ -345,7 +345,7 @@ bool Func_DataColumnTree_GetSortColumn (CwSCall& call)
 
 bool Func_DataColumnTree_LoadState (CwSCall& call)
 {
-    return onTree (call, textAt (call, 0),
+    return onTree (call, call.GivenText (0),
                    [] (Tree& tree)
                    {
                        tree.LoadStateQuiet ();
@@ -355,7 +355,7 @@ bool Func_DataColumnTree_LoadState (CwSCall& call)
 
 bool Func_DataColumnTree_SetHeader (CwSCall& call)
 {
-    return onTree (call, textAt (call, 1),
+    return onTree (call, call.GivenText (1),
                    [&call] (Tree& tree)
                    {
                        tree.SetHeader (numbersAt (call, 0), call.Bool (2), call.Bool (3));

@@ -45,11 +45,6 @@ bool onForm (CwSCall& call, unsigned allowed, const Work& work)
 
 // ---- Arguments
 
-inline std::optional<std::string_view> textAt (const CwSCall& call, std::size_t place)
-{
-    return call.Has (place) ? std::optional (call[place].GetString ()) : std::nullopt;
-}
-
 inline std::optional<int> numberAt (const CwSCall& call, std::size_t place)
 {
     return call.Has (place) ? std::optional (static_cast<int> (call[place].GetInteger ())) : std::nullopt;
@@ -98,6 +93,6 @@ bool onNamedField (CwSCall& call, std::optional<std::string_view> name, unsigned
 template <class Work>
 bool onField (CwSCall& call, unsigned allowed, Kinds kinds, const Work& work)
 {
-    return onNamedField (call, textAt (call, 0), allowed, kinds, work);
+    return onNamedField (call, call.GivenText (0), allowed, kinds, work);
 }
 }

@@ -67,7 +67,7 @@ bool Func_DataInternalMagic (CwSCall& call)
                                           name);
                        std::array<std::optional<std::string>, 8> parameters;
                        for (std::size_t i = 0; i < parameters.size (); ++i)
-                           parameters[i] = textAt (call, i + 1);
+                           parameters[i] = call.GivenText (i + 1);
                        std::string result;
                        const bool ok = magic->call (form.ParentWindow (), result, parameters);
                        call.result.SetString (result);
@@ -181,7 +181,7 @@ bool Func_DataGetValue (CwSCall& call)
                        // Handlers of the whole form have no field of their own.
                        const bool isNone = !call.Has (0) && form.CurrentVariable ().empty ();
                        const CmCompoDataField* const field =
-                           isNone ? nullptr : form.FindVarChecked (textAt (call, 0));
+                           isNone ? nullptr : form.FindVarChecked (call.GivenText (0));
                        const CwDataVar value = field ? form.GetValue (*field) : CwDataVar ();
                        returnStruct (call, CwSStructMan::Builtin ("ccDataVar"),
                                      {CwSValue::String (value.value), CwSValue::Bool (value.isNull),
@@ -237,7 +237,7 @@ bool Func_DataGetTextWidth (CwSCall& call)
     return onForm (call, anywhere,
                    [&call] (CmCompoData& form)
                    {
-                       const CmCompoDataField* const field = form.FindVarChecked (textAt (call, 1));
+                       const CmCompoDataField* const field = form.FindVarChecked (call.GivenText (1));
                        const QFont font = form.FontFor (field ? field->variable : nullptr);
                        call.result.SetInteger (field ? platform::TextMeasure (font).width (call.Text (0)) : 0);
                        return field != nullptr;

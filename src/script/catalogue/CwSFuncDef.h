@@ -56,6 +56,17 @@ struct CwSCall
         return CheckUInt32Range (Integer (i, otherwise));
     }
 
+    // A text or an object; nothing when the call leaves it out, which is not the same as an empty one.
+    std::optional<std::string_view> GivenText (std::size_t i) const noexcept
+    {
+        return Has (i) ? std::optional (arguments[i].GetString ()) : std::nullopt;
+    }
+    template <class Object>
+    Object* Given (std::size_t i) const noexcept
+    {
+        return Has (i) ? &arguments[i].Get<Object> () : nullptr;
+    }
+
     // Ends a function with its result; nothing means a failure that has been reported.
     bool Return (const std::optional<std::string>& text)
     {

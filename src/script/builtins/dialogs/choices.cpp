@@ -23,8 +23,8 @@ std::optional<CwSWindows::ListChoice> readChoice (const CwSCall& call)
                                    .bitmap = call.Text (4),
                                    .options = CnvListFlags (static_cast<std::uint64_t> (call.Integer (3, 3))),
                                    .minSelect = static_cast<int> (*minSelect),
-                                   .registryKey = CwSGivenText (call, 6),
-                                   .selected = CwSGiven<CwSList> (call, 7)};
+                                   .registryKey = call.GivenText (6),
+                                   .selected = call.Given<CwSList> (7)};
 }
 
 // Trees have other defaults, and lines that describe what is chosen.
@@ -38,7 +38,7 @@ std::optional<CwSWindows::ListChoice> readTreeChoice (const CwSCall& call, std::
         .header = call.Text (2),
         .bitmap = call.Text (4),
         .options = CnvTreeFlags ((static_cast<std::uint64_t> (call.Integer (3, 2)) & ~clear) | set),
-        .registryKey = CwSGivenText (call, 5),
+        .registryKey = call.GivenText (5),
         .descriptionLines = static_cast<int> (*lines)};
 }
 
@@ -118,7 +118,7 @@ bool Func_TreeListDlg (CwSCall& call)
     choice->minSelect = static_cast<int> (*minSelect);
 
     CwSMultiSz values, chosen;
-    if (const auto* const records = CwSGiven<CwSList> (call, 19))
+    if (const auto* const records = call.Given<CwSList> (19))
         for (const CwSValue& record : records->Values ())
         {
             const auto members = CwSReadStruct (record, "ccTreeResult"); // count, text, index
@@ -135,12 +135,12 @@ bool Func_TreeListDlg (CwSCall& call)
 
     CwSTreeListDlgArgs arguments {.tree = call[0].Get<CwSTable> (),
                                   .choice = *choice,
-                                  .textPresets = CwSGiven<CwSList> (call, 17),
+                                  .textPresets = call.Given<CwSList> (17),
                                   .treeWidth = static_cast<int> (*treeWidth),
                                   .values = call.Has (19) ? &values : nullptr,
                                   .result = chosen};
     for (std::size_t i = 0; i < arguments.texts.size (); ++i)
-        arguments.texts[i] = CwSGivenText (call, 8 + i);
+        arguments.texts[i] = call.GivenText (8 + i);
     const auto isConfirmed = windows->TreeListDlg (arguments);
     if (isConfirmed != true)
         return isConfirmed.has_value ();
@@ -167,9 +167,9 @@ bool Func_RegDlg (CwSCall& call)
                              .title = call.Text (1),
                              .header = call.Text (2),
                              .key = call.Text (3),
-                             .entry = CwSGivenText (call, 4),
-                             .excluded = CwSGiven<CwSList> (call, 5),
-                             .registryKey = CwSGivenText (call, 6)};
+                             .entry = call.GivenText (4),
+                             .excluded = call.Given<CwSList> (5),
+                             .registryKey = call.GivenText (6)};
     CwSWindows* const windows = CwSAsk (*call.engine);
     return windows && windows->RegDlg (arguments);
 }
@@ -184,11 +184,11 @@ bool Func_OsLangDlg (CwSCall& call)
                                 .mode = modeOf (*type),
                                 .title = call.Text (1),
                                 .header = call.Text (2),
-                                .languages = CwSGiven<CwSList> (call, 4),
+                                .languages = call.Given<CwSList> (4),
                                 .withOldSystems = call.Bool (5),
-                                .registryKey = CwSGivenText (call, 6)};
+                                .registryKey = call.GivenText (6)};
     // What the dialog itself has answered once may begin with the architecture.
-    if (const auto* const systems = CwSGiven<CwSList> (call, 3))
+    if (const auto* const systems = call.Given<CwSList> (3))
         for (const CwSValue& system : systems->Values ())
             arguments.systems.push_back (system.GetInteger ());
     if (arguments.systems.size () >= 3 && arguments.systems[0] == CwSOsLangDlgArgs::architectureMark)
@@ -217,7 +217,7 @@ bool Func_ProcessDlg (CwSCall& call)
                                  .bitmap = call.Text (3),
                                  .timeout = static_cast<std::uint32_t> (*timeout),
                                  .delay = static_cast<std::uint32_t> (*delay),
-                                 .registryKey = CwSGivenText (call, 6),
+                                 .registryKey = call.GivenText (6),
                                  .flags = static_cast<std::uint32_t> (*flags),
                                  .lastSecondText = call.Text (8),
                                  .secondsText = call.Text (9),

@@ -63,7 +63,7 @@ std::optional<bool> runDataDlg (CwSCall& call, std::size_t buttonsAt, int& press
     const auto flags = call.UInt32 (5), width = flags ? call.UInt32 (6) : std::nullopt;
     if (!width)
         return std::nullopt;
-    auto* const ini = call.Has (4) ? &call[4].Get<CwSIni> () : nullptr;
+    auto* const ini = call.Given<CwSIni> (4);
     std::string file = ini ? std::string () : CwSCodePath (call, 0);
     if (call.checkOnly)
         return false;
@@ -90,7 +90,7 @@ std::optional<bool> runDataDlg (CwSCall& call, std::size_t buttonsAt, int& press
                               .section = call.Text (1),
                               .bitmap = call.Text (2),
                               .options = optionsOf (*flags),
-                              .registryKey = CwSGivenText (call, 3),
+                              .registryKey = call.GivenText (3),
                               .desiredWidth = static_cast<int> (*width),
                               .valueKey = call.Text (8),
                               .buttons = buttons ? &*buttons : nullptr};
@@ -118,10 +118,10 @@ std::optional<CwSTableInputDlgArgs> readTableInput (const CwSCall& call, CwCfgFi
                                  .bitmap = call.Text (first + 3),
                                  .minimum = static_cast<int> (*minimum),
                                  .maximum = static_cast<int> (*maximum),
-                                 .registryKey = CwSGivenText (call, first + 6),
+                                 .registryKey = call.GivenText (first + 6),
                                  .label = call.Text (first + 7),
-                                 .display = CwSGiven<CwSMap> (call, first + 8),
-                                 .hiddenColumns = CwSGiven<CwSList> (call, first + 9)};
+                                 .display = call.Given<CwSMap> (first + 8),
+                                 .hiddenColumns = call.Given<CwSList> (first + 9)};
 }
 }
 
@@ -169,7 +169,7 @@ bool Func_ExplorerDlg (CwSCall& call)
                                   .bitmap = call.Text (7),
                                   .flags =
                                       static_cast<std::uint32_t> (!hasColumns && *flags == 0 ? filesInTree : *flags),
-                                  .registryKey = CwSGivenText (call, 1),
+                                  .registryKey = call.GivenText (1),
                                   .descriptionLines = static_cast<int> (*lines),
                                   .minSelect = static_cast<int> (*minSelect),
                                   .treeWidth = static_cast<int> (*treeWidth),
@@ -186,7 +186,7 @@ bool Func_TableInputDlg (CwSCall& call)
     auto arguments = readTableInput (call, definition, 3);
     if (!arguments || call.checkOnly)
         return arguments.has_value ();
-    arguments->defaults = CwSGiven<CwSList> (call, 13);
+    arguments->defaults = call.Given<CwSList> (13);
     if (!CwSCanAsk (*call.engine) || !definition.OpenFile (CwSCodePath (call, 1)))
         return false;
     CwSWindows* const windows = call.engine->Host ().Windows ();

@@ -18,13 +18,3 @@ CwSWindows* CwSShow (CwScript& engine);
 
 // The button that was pressed.
 std::optional<int> CwSShowMessage (CwScript& engine, const CwSWindows::Message& message);
-
-// An argument that means something else when it is empty than when it is left out.
-CwSOptionalText CwSGivenText (const CwSCall& call, std::size_t i);
-
-// A container argument, null when it is left out.
-template <class Object>
-const Object* CwSGiven (const CwSCall& call, std::size_t i)
-{
-    return call.Has (i) ? &call[i].Get<Object> () : nullptr;
-}

@@ -34,7 +34,7 @@ bool Func_FileDlg (CwSCall& call)
     return windows && windows->FileDlg ({.open = isOpen,
                                          .path = CwSPath (call, 1),
                                          .title = call.Text (2),
-                                         .filter = CwSGiven<CwSMap> (call, 3),
+                                         .filter = call.Given<CwSMap> (3),
                                          .flags = static_cast<std::uint32_t> (*flags),
                                          .registryKey = call.Text (5)},
                                         files);

@@ -38,11 +38,6 @@ std::optional<int> CwSShowMessage (CwScript& engine, const CwSWindows::Message& 
     return 0;
 }
 
-CwSOptionalText CwSGivenText (const CwSCall& call, std::size_t i)
-{
-    return call.Has (i) ? CwSOptionalText (call[i].GetString ()) : std::nullopt;
-}
-
 bool Func_MsgBox (CwSCall& call)
 {
     constexpr int timeIsUp = 32000;

@@ -22,7 +22,7 @@ CwSWindows* alreadyOpen (const CwSCall& call)
 bool Func_ProgressDlgShow (CwSCall& call)
 {
     CwSWindows* const windows = toShow (call);
-    return !windows || windows->ProgressDlgShow (call.Text (0), call.Bool (1), CwSGivenText (call, 2));
+    return !windows || windows->ProgressDlgShow (call.Text (0), call.Bool (1), call.GivenText (2));
 }
 
 bool Func_ProgressDlgHide (CwSCall& call)
@@ -34,7 +34,7 @@ bool Func_ProgressDlgHide (CwSCall& call)
 bool Func_ProgressDlgText (CwSCall& call)
 {
     CwSWindows* const windows = alreadyOpen (call);
-    return !windows || windows->ProgressDlgText (CwSGivenText (call, 0), CwSGivenText (call, 1), call.Bool (2));
+    return !windows || windows->ProgressDlgText (call.GivenText (0), call.GivenText (1), call.Bool (2));
 }
 
 bool Func_ProgressDlgBar (CwSCall& call)
@@ -74,7 +74,7 @@ bool Func_ProgressDlgHideEx (CwSCall& call)
 bool Func_ProgressDlgTextEx (CwSCall& call)
 {
     CwSWindows* const windows = alreadyOpen (call);
-    return !windows || windows->ProgressDlgTextEx (CwSGivenText (call, 0), CwSGivenText (call, 1));
+    return !windows || windows->ProgressDlgTextEx (call.GivenText (0), call.GivenText (1));
 }
 
 bool Func_ProgressDlgStreamFileEx (CwSCall& call)
@@ -122,8 +122,7 @@ bool Func_BackgroundDlgShow (CwSCall& call)
 bool Func_BackgroundDlgText (CwSCall& call)
 {
     CwSWindows* const windows = alreadyOpen (call);
-    return !windows ||
-           windows->BackgroundDlgText (CwSGivenText (call, 0), CwSGivenText (call, 1), CwSGivenText (call, 2));
+    return !windows || windows->BackgroundDlgText (call.GivenText (0), call.GivenText (1), call.GivenText (2));
 }
 
 bool Func_BackgroundDlgHide (CwSCall& call)

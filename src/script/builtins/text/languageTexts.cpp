@@ -5,11 +5,6 @@
 
 namespace
 {
-std::optional<std::string_view> given (const CwSCall& call, std::size_t i)
-{
-    return call.Has (i) ? std::optional (call.Text (i)) : std::nullopt;
-}
-
 bool returnTexts (CwSCall& call, const std::optional<CuMultiLangText>& read)
 {
     if (!read)
@@ -24,12 +19,12 @@ bool returnTexts (CwSCall& call, const std::optional<CuMultiLangText>& read)
 
 bool Func_TeskJoinMLangStr (CwSCall& call)
 {
-    return call.Return (CuStuff::JoinMultiLangText (given (call, 0), given (call, 1)));
+    return call.Return (CuStuff::JoinMultiLangText (call.GivenText (0), call.GivenText (1)));
 }
 
 bool Func_TeskJoinNamedValue (CwSCall& call)
 {
-    return call.Return (CuStuff::JoinNamedValue (call.Text (0), given (call, 1), given (call, 2)));
+    return call.Return (CuStuff::JoinNamedValue (call.Text (0), call.GivenText (1), call.GivenText (2)));
 }
 
 bool Func_TeskSplitMLangStr (CwSCall& call)

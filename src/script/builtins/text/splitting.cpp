@@ -189,7 +189,7 @@ bool Func_ReplaceVar (CwSCall& call)
     const std::optional<std::int64_t> mode = call.UInt32 (1, CuStuff::AllSources);
     if (!mode || call.checkOnly)
         return mode.has_value ();
-    CwSMap* const map = call.Has (2) ? &call[2].Get<CwSMap> () : nullptr;
+    CwSMap* const map = call.Given<CwSMap> (2);
     const auto own = [&] (std::string_view name) -> std::optional<std::string>
     {
         const CwSValue* const value = map ? map->GetString (name) : nullptr;

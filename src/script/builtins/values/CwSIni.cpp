@@ -109,8 +109,7 @@ bool Func_IniFile_DataAddQuicksearch (CwSCall& call)
                            static_cast<int> (*number) - 1});
     }
     const std::string_view control = call.Text (1);
-    receiver (call).AddQuickSearch (call.Text (0), control,
-                                    call.Has (3) ? std::optional (call.Text (3)) : std::nullopt, fields, control);
+    receiver (call).AddQuickSearch (call.Text (0), control, call.GivenText (3), fields, control);
     return true;
 }
 

@@ -16,16 +16,6 @@ CwSTree& receiver (CwSCall& call)
     return call.receiver->Get<CwSTree> ();
 }
 
-std::optional<std::string_view> textAt (const CwSCall& call, std::size_t i)
-{
-    return call.Has (i) ? std::optional (call.Text (i)) : std::nullopt;
-}
-
-const CwSMap* mapAt (const CwSCall& call, std::size_t i)
-{
-    return call.Has (i) ? &call[i].Get<CwSMap> () : nullptr;
-}
-
 bool returnHandles (CwSCall& call, const std::optional<std::vector<Handle>>& handles)
 {
     CwSList& list = call.result.Create<CwSList> (CwSTypeDesc::InitList (CwSType::Integer));
@@ -67,13 +57,13 @@ bool Func_Tree_Insert (CwSCall& call)
     const std::string_view name = call.Text (0);
     const std::optional<Handle> node = receiver (call).InsertNode (
         name.empty () ? " " : name, std::nullopt, call.Integer (2), call.Integer (3, CwSTree::atEnd));
-    const CwSMap* const attributes = mapAt (call, 1);
+    const CwSMap* const attributes = call.Given<CwSMap> (1);
     return node && (!attributes || receiver (call).SetAttrs (*node, *attributes)) && call.Return (node);
 }
 
 bool Func_Tree_InsertNode (CwSCall& call)
 {
-    return call.Return (receiver (call).InsertNode (textAt (call, 0), textAt (call, 1), call.Integer (2),
+    return call.Return (receiver (call).InsertNode (call.GivenText (0), call.GivenText (1), call.Integer (2),
                                                     call.Integer (3, CwSTree::atEnd)));
 }
 
@@ -91,8 +81,8 @@ bool Func_Tree_InsertPath (CwSCall& call)
     const auto pathType = static_cast<CwSTree::PathType> (type);
     const std::string path =
         pathType == CwSTree::PathType::File ? CwSPathOf (call.Text (0)) : std::string (call.Text (0));
-    return returnHandles (call, receiver (call).InsertPath (path, pathType, call.Integer (2), mapAt (call, 3),
-                                                            mapAt (call, 4), call.Bool (5)));
+    return returnHandles (call, receiver (call).InsertPath (path, pathType, call.Integer (2), call.Given<CwSMap> (3),
+                                                            call.Given<CwSMap> (4), call.Bool (5)));
 }
 
 bool Func_Tree_Replace (CwSCall& call)
@@ -223,7 +213,7 @@ bool Func_Tree_SetChildText (CwSCall& call)
 
 bool Func_Tree_GetTextAttr (CwSCall& call)
 {
-    return returnEntry (call, receiver (call).GetTextAttr (call.Integer (0), call.Text (1), textAt (call, 2)));
+    return returnEntry (call, receiver (call).GetTextAttr (call.Integer (0), call.Text (1), call.GivenText (2)));
 }
 
 bool Func_Tree_SetTextAttr (CwSCall& call)
@@ -240,7 +230,7 @@ bool Func_Tree_Find (CwSCall& call)
                                       most = call.UInt32 (7, any);
     if (!flags || !fewest || !most)
         return false;
-    CwSTree::Criteria criteria {textAt (call, 0), textAt (call, 1), textAt (call, 2), textAt (call, 3),
+    CwSTree::Criteria criteria {call.GivenText (0), call.GivenText (1), call.GivenText (2), call.GivenText (3),
                                 static_cast<unsigned> (*flags)};
     if (*fewest != any)
         criteria.fewest = static_cast<std::uint32_t> (*fewest);
