@@ -285,6 +285,12 @@ std::optional<CuDrive::LinkType> CuDrive::GetLinkType (std::string_view path)
     }
 }
 
+bool CuDrive::IsLink (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    return GetLinkType (path).value_or (LinkType::None) != LinkType::None;
+}
+
 bool CuDrive::SubstDrive (char letter, std::string_view directory)
 {
     CreateDirectory (directory);

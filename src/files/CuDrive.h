@@ -48,6 +48,7 @@ enum class LinkType
     Symbolic
 };
 std::optional<LinkType> GetLinkType (std::string_view path);
+bool IsLink (std::string_view path); // without a message
 
 // Until the machine starts again.
 bool SubstDrive (char letter, std::string_view directory);

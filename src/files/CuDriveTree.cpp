@@ -19,12 +19,6 @@ namespace
 constexpr std::uint32_t isDirectory = platform::attribute::directory, isReadOnly = platform::attribute::readOnly;
 constexpr std::uint32_t needsCare = isDirectory | isReadOnly | platform::attribute::link;
 
-bool isLink (std::string_view path)
-{
-    const CuMsgSuppress quiet;
-    return CuDrive::GetLinkType (path).value_or (CuDrive::LinkType::None) != CuDrive::LinkType::None;
-}
-
 // Whether nobody can tell if it is there: it may not be looked at, or its name is that of two. It is not gone then.
 bool isOutOfReach (std::string_view path)
 {
@@ -125,7 +119,7 @@ bool CuDrive::DeleteTree (std::string_view directory, const CbCopy& progress, bo
 {
     if (!DirExists (directory))
         return CuFile::IsMissing (directory) || RemoveDirectory (directory); // which tells why
-    if (!keepRoot && isLink (directory))
+    if (!keepRoot && CuDrive::IsLink (directory))
         return RemoveDirectory (directory);
 
     const auto isEmptied = [&]

@@ -13,21 +13,17 @@ using namespace CuTimeRuleWords;
 namespace
 {
 constexpr CuDateTimeRec defaultStart {.year = 2023, .month = 1, .day = 1};
+constexpr CuSpec twoDigits {2, CuSpec::ZeroFill};
 
 const CuText& weekdayName (std::uint8_t bit)
 {
     return ruleWeekdays[std::has_single_bit (bit) ? std::countr_zero (bit) % 7 : 0];
 }
 
-std::string twoDigits (int number)
-{
-    return CuFormat ("[*]", CuSpec {2, CuSpec::ZeroFill}, number);
-}
-
 std::string timeText (int secondOfDay)
 {
-    return CuFormat ("[*]:[*]:[*]", twoDigits (secondOfDay / 3600), twoDigits (secondOfDay / 60 % 60),
-                     twoDigits (secondOfDay % 60));
+    return CuFormat ("[*]:[*]:[*]", twoDigits, secondOfDay / 3600, twoDigits, secondOfDay / 60 % 60, twoDigits,
+                     secondOfDay % 60);
 }
 
 std::string shortName (const CuText& name)
@@ -78,7 +74,7 @@ std::string CuTimeRule::Format () const
     else if (!IsWholeDay ())
         text += timeText (windowStart_) + '-' + timeText (windowEnd_) + ' ';
     if (start_ != defaultStart)
-        CuAppendFormat (text, "# [*].[*].[*]", twoDigits (start_.day), twoDigits (start_.month), start_.year);
+        CuAppendFormat (text, "# [*].[*].[*]", twoDigits, start_.day, twoDigits, start_.month, start_.year);
     return text;
 }
 

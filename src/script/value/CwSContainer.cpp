@@ -5,6 +5,15 @@
 
 #include <vector>
 
+bool CwSContainer::CheckTexts () const
+{
+    return GetElementType ().Type () == CwSType::String ||
+           CuFail (15931,
+                   {"Diese Operation kann nur auf Container des Basisdatentyps [*] angewendet werden.",
+                    "This operation can be performed only on containers with base data type [*]."},
+                   GetTypeCodeName (CwSType::String));
+}
+
 bool CwSContainer::CanShare (const CwSContainer& source, CwSCopyFor whom) const noexcept
 {
     const CwSType type = GetElementType ().Type ();

@@ -20,6 +20,8 @@ public:
     CwSTypeDesc GetElementType () const noexcept { return type_.GetElementType (); } // STRING; a MAP's values
 
 protected:
+    bool CheckTexts () const; // false, after a message, for elements that are no texts
+
     // Whether the elements of `source` are their own copies here: values of the same type that nobody changes.
     bool CanShare (const CwSContainer& source, CwSCopyFor whom) const noexcept;
 

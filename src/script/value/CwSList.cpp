@@ -181,16 +181,6 @@ bool CwSList::Filter (std::int64_t group, CwSValue delimiter)
     return true;
 }
 
-bool CwSList::CheckTexts () const
-{
-    if (GetElementType ().Type () == CwSType::String)
-        return true;
-    return CuFail (15931,
-                   {"Diese Operation kann nur auf Container des Basisdatentyps [*] angewendet werden.",
-                    "This operation can be performed only on containers with base data type [*]."},
-                   GetTypeCodeName (CwSType::String));
-}
-
 bool CwSList::Replace (std::string_view find, std::string_view replacement, bool caseSensitive)
 {
     return ChangeTexts (

@@ -107,7 +107,6 @@ public:
     void VisitValues (Visitor& visitor) override;
 
 private:
-    bool CheckTexts () const;
     std::int64_t FindText (const CwSText& text, std::int64_t start) const;
     CwSValueRow& Row () const // without pieces
     {

@@ -241,11 +241,8 @@ bool CwSTable::Sort (std::int64_t column, bool ascending)
 
 bool CwSMap::SortByValueLen (bool ascending)
 {
-    if (GetElementType ().Type () != CwSType::String)
-        return CuFail (15931,
-                       {"Diese Operation kann nur auf Container des Basisdatentyps [*] angewendet werden.",
-                        "This operation can be performed only on containers with base data type [*]."},
-                       GetTypeCodeName (CwSType::String));
+    if (!CheckTexts ())
+        return false;
 
     std::vector<Place> places;
     places.reserve (count_);

@@ -16,12 +16,6 @@ namespace
 {
 constexpr std::uint32_t isDirectory = platform::attribute::directory;
 
-bool isLink (std::string_view path)
-{
-    const CuMsgSuppress quiet;
-    return CuDrive::GetLinkType (path).value_or (CuDrive::LinkType::None) != CuDrive::LinkType::None;
-}
-
 // The top of a drive or a share, also by another name of it.
 bool isRoot (std::string_view path)
 {
@@ -146,7 +140,7 @@ bool Func_Delete (CwSCall& call)
                hasFile = !isPattern && !hasDirectory && CuDrive::FileExists (path);
     if (path.empty () || (!isPattern && !hasDirectory && !hasFile && !(*flags & optional)))
         return CuFail (14661, {"Die Datei \"[*]\" wurde nicht gefunden.", "Couldn't find file \"[*]\"."}, path);
-    const bool isLinked = hasDirectory && isLink (path);
+    const bool isLinked = hasDirectory && CuDrive::IsLink (path);
     if (hasDirectory && !isLinked && isRoot (path))
         return CuFail (14661,
                        {"\"[*]\" ist ein ganzes Laufwerk und wird nicht gelöscht.",
