@@ -1,13 +1,10 @@
 // The methods that scripts call on lists.
-#include "script/catalogue/CwSFuncDef.h"
-#include "script/engine/CwSCallTexts.h"
-#include "script/engine/CwScript.h"
-#include "script/value/CwSList.h"
-#include "script/value/CwSMap.h"
-#include "script/value/CwSStringMode.h"
+#include "script/builtins/common.h"
 
 #include "base/CuFail.h"
 #include "script/builtins/text/variableSources.h"
+#include "script/engine/CwSCallTexts.h"
+#include "script/value/CwSStringMode.h"
 #include "settings/CuVariables.h"
 
 namespace
@@ -21,13 +18,6 @@ CwSList& receiver (CwSCall& call)
 std::optional<std::int64_t> asIndex (std::optional<std::int64_t> position) noexcept
 {
     return position ? std::optional (*position + 1) : std::nullopt;
-}
-
-// The character around the names of variables.
-char delimiterOf (CwSCall& call)
-{
-    const std::string_view text = call.Text (2);
-    return text.empty () ? '%' : text[0];
 }
 
 // The first character, NUL for an empty text.
@@ -140,7 +130,7 @@ bool Func_StringList_InsertVar (CwSCall& call)
     constexpr std::int64_t anywhere = 0x80000000; // not only whole pieces of a path
     const std::optional<std::int64_t> flags = call.UInt32 (1);
     return flags && receiver (call).InsertVar (call[0].Get<CwSMap> ().ToNameValueList (), !(*flags & anywhere),
-                                               delimiterOf (call));
+                                               CwSChar (call, 2, '%'));
 }
 
 bool Func_StringList_ReplaceVar (CwSCall& call)
@@ -149,5 +139,5 @@ bool Func_StringList_ReplaceVar (CwSCall& call)
     if (!sources)
         return false;
     const CuNameValueList own = call.Has (1) ? call[1].Get<CwSMap> ().ToNameValueList () : CuNameValueList ();
-    return receiver (call).ReplaceVar (CwSVariableSources (call, *sources), own, delimiterOf (call));
+    return receiver (call).ReplaceVar (CwSVariableSources (call, *sources), own, CwSChar (call, 2, '%'));
 }

@@ -1,14 +1,11 @@
 // The methods that scripts call on registry searches.
+#include "script/builtins/common.h"
+
 #include "base/CuFail.h"
 #include "script/builtins/files/Progress.h"
 #include "script/builtins/values/CwSRFind.h"
-#include "script/catalogue/CwSFuncDef.h"
-#include "script/engine/CwScript.h"
 #include "script/value/CwSBinary.h"
-#include "script/value/CwSList.h"
-#include "script/value/CwSMap.h"
-#include "script/value/CwSPathOf.h"
-#include "script/value/CwSStruct.h"
+#include "script/value/CwSRegValue.h"
 #include "script/value/CwSStructMan.h"
 
 namespace
@@ -18,50 +15,12 @@ CwSRFind& receiver (CwSCall& call)
     return call.receiver->Get<CwSRFind> ();
 }
 
-bool getTexts (const CwSRFind& search, CwSValue& result)
-{
-    const std::optional<CwRegValue::Texts> texts = search.GetMS ();
-    CwSMultiSz& list = result.Create<CwSMultiSz> ();
-    for (const std::string& text : texts.value_or (CwRegValue::Texts ()))
-        list.AddString (text);
-    return texts.has_value ();
-}
-
-bool getBytes (const CwSRFind& search, CwSValue& result)
+bool getAny (const CwSRFind& search, CwSValue& result)
 {
     const std::optional<CwRegValue> value = search.GetValue ();
-    result.Create<CwSBinary> (value ? value->GetRawData () : std::string ());
+    if (value)
+        result.SetAny (CwSFromRegValue (*value));
     return value.has_value ();
-}
-
-// The value in the form that suits its registry type, as ANY.
-bool getAny (const CwSRFind& search, std::int64_t type, CwSValue& result)
-{
-    bool ok = false;
-    switch (type)
-    {
-    case CwReg::Sz:
-    case CwReg::ExpandSz:
-    {
-        const std::optional<std::string> text = search.GetS ();
-        result.SetString (text.value_or (std::string ()));
-        ok = text.has_value ();
-        break;
-    }
-    case CwReg::DWord:
-    case CwReg::DWordBigEndian:
-    case CwReg::QWord:
-    {
-        const std::optional<std::int64_t> number = search.GetDW ();
-        result.SetInteger (number.value_or (0));
-        ok = number.has_value ();
-        break;
-    }
-    case CwReg::MultiSz: ok = getTexts (search, result); break;
-    default: ok = getBytes (search, result);
-    }
-    result.Wrap ();
-    return ok;
 }
 }
 
@@ -102,8 +61,7 @@ bool Func_RFind_Type (CwSCall& call)
 
 bool Func_RFind_Get (CwSCall& call)
 {
-    const std::optional<std::int64_t> type = receiver (call).GetType ();
-    return type && getAny (receiver (call), *type, call.result);
+    return getAny (receiver (call), call.result);
 }
 
 bool Func_RFind_GetS (CwSCall& call)
@@ -118,12 +76,15 @@ bool Func_RFind_GetDW (CwSCall& call)
 
 bool Func_RFind_GetMS (CwSCall& call)
 {
-    return getTexts (receiver (call), call.result);
+    return CwSReturnTexts (call, receiver (call).GetMS ());
 }
 
 bool Func_RFind_GetBin (CwSCall& call)
 {
-    return getBytes (receiver (call), call.result);
+    const std::optional<CwRegValue> value = receiver (call).GetValue ();
+    if (value)
+        call.result.Create<CwSBinary> (value->GetRawData ());
+    return value.has_value ();
 }
 
 bool Func_RFind_GetPlaceHolder (CwSCall& call)
@@ -178,7 +139,7 @@ bool Func_RFind_ActElem (CwSCall& call)
     CwSValue value;
     if (type && !search.IsAtPlaceHolder ())
     {
-        if (!getAny (search, *type, value))
+        if (!getAny (search, value))
             return false;
         element.SetMember ("aValue", value);
     }
