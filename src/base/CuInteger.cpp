@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 
+#include <charconv>
 #include <limits>
 
 namespace
@@ -14,14 +15,6 @@ struct Number
     bool tooLarge = false;
     std::size_t used = 0;
 };
-
-int digitOf (char c)
-{
-    if (CuIsDigit (c))
-        return c - '0';
-    const char upper = c >= 'a' && c <= 'z' ? static_cast<char> (c - 'a' + 'A') : c;
-    return upper >= 'A' && upper <= 'Z' ? upper - 'A' + 10 : 99;
-}
 
 bool hasHexadecimalMark (std::string_view text)
 {
@@ -47,15 +40,11 @@ Number readNumber (std::string_view text, int base)
     if (base < 2 || base > 36)
         return {};
 
-    const std::size_t before = rest.size ();
-    for (; !rest.empty () && digitOf (rest[0]) < base; rest.remove_prefix (1))
-        number.tooLarge |=
-            __builtin_mul_overflow (number.magnitude, static_cast<std::uint64_t> (base), &number.magnitude) ||
-            __builtin_add_overflow (number.magnitude, static_cast<std::uint64_t> (digitOf (rest[0])),
-                                    &number.magnitude);
-    if (rest.size () == before)
+    const auto [end, error] = std::from_chars (rest.data (), rest.data () + rest.size (), number.magnitude, base);
+    if (error == std::errc::invalid_argument)
         return {};
-    number.used = text.size () - rest.size ();
+    number.tooLarge = error == std::errc::result_out_of_range;
+    number.used = end - text.data ();
     return number;
 }
 
