@@ -2,10 +2,31 @@
 
 #include "platform/random.h"
 
+#include <charconv>
+#include <cstdint>
+
 namespace
 {
 constexpr std::string_view yes = "/(--%=", no = "*)~$&";
 constexpr int drawn = 5; // "=" is understood, but never written
+}
+
+std::string CuHexBytes (std::string_view bytes, std::string_view separator)
+{
+    constexpr std::string_view digits = "0123456789abcdef";
+    std::string text;
+    text.reserve (bytes.size () * (2 + separator.size ()));
+    for (const unsigned char byte : bytes)
+        text.append (text.empty () ? "" : separator).append ({digits[byte >> 4], digits[byte & 15]});
+    return text;
+}
+
+std::optional<char> CuReadHexByte (std::string_view text) noexcept
+{
+    std::uint8_t byte = 0;
+    if (text.size () < 2 || std::from_chars (text.data (), text.data () + 2, byte, 16).ptr != text.data () + 2)
+        return std::nullopt;
+    return static_cast<char> (byte);
 }
 
 std::string CuBytesToLetters (std::string_view bytes, std::optional<bool> marker)

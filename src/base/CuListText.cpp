@@ -1,9 +1,9 @@
 #include "base/CuListText.h"
 
+#include "base/CuBytePrint.h"
 #include "base/CuStr.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace
 {
@@ -21,16 +21,6 @@ void appendEscaped (std::string& text, std::string_view item, char separator, ch
         else
             text += c;
     }
-}
-
-std::optional<char> hexadecimalByte (std::string_view text)
-{
-    if (text.size () < 2)
-        return std::nullopt;
-    const std::size_t high = digits.find (CuToLower (text[0])), low = digits.find (CuToLower (text[1]));
-    if (high == std::string_view::npos || low == std::string_view::npos)
-        return std::nullopt;
-    return static_cast<char> (high << 4 | low);
 }
 
 void useDefaults (char& separator, char& quote)
@@ -65,7 +55,7 @@ std::vector<std::string> CuSplitEscaped (std::string_view text, char separator, 
         const std::string_view next = text[at] == escape ? text.substr (at + 1) : std::string_view ();
         if (!next.empty () && (next[0] == escape || next[0] == separator))
             items.back () += text[++at];
-        else if (const auto byte = hexadecimal ? hexadecimalByte (next) : std::nullopt)
+        else if (const auto byte = hexadecimal && !next.empty () ? CuReadHexByte (next) : std::nullopt)
             items.back () += *byte, at += 2;
         else if (text[at] == separator)
             items.emplace_back ();

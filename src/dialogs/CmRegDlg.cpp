@@ -1,5 +1,6 @@
 #include "dialogs/CmRegDlg.h"
 
+#include "base/CuBytePrint.h"
 #include "base/CuFormat.h"
 #include "base/CuStr.h"
 #include "platform/ui/UiReportList.h"
@@ -58,7 +59,7 @@ Shown describe (const CwRegValue& value)
     {
     case CwReg::Sz: return {value.Text (), TextImage};
     case CwReg::ExpandSz: return {value.Text (), VariableImage};
-    case CwReg::Binary: return {CwReg::HexBytes (value.Bytes (), " "), BytesImage};
+    case CwReg::Binary: return {CuHexBytes (value.Bytes (), " "), BytesImage};
     case CwReg::DWord:
         return {CuFormat ("0x[*] ([*])", CuSpec {8, CuSpec::Hexadecimal | CuSpec::ZeroFill}, value.Number (),
                           value.Number ()),
@@ -70,7 +71,7 @@ Shown describe (const CwRegValue& value)
             texts += (texts.empty () ? "" : " ") + text;
         return {texts, TextsImage};
     }
-    default: return {CwReg::HexBytes (value.GetRawData (), " "), OtherImage};
+    default: return {CuHexBytes (value.GetRawData (), " "), OtherImage};
     }
 }
 

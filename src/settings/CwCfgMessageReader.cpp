@@ -1,8 +1,9 @@
 // Reads the texts in two languages at the start of a configuration file.
 #include "settings/CwCfgReader.h"
 
+#include "base/CuBytePrint.h"
+
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 namespace
@@ -23,11 +24,10 @@ bool readEscaped (std::string_view& rest, std::string& text)
     if (name == 'x')
     {
         const std::string_view digits = rest.substr (2, 2);
-        std::uint8_t code = 0;
-        const auto [end, error] = std::from_chars (digits.data (), digits.data () + digits.size (), code, 16);
-        if (digits.size () != 2 || end != digits.data () + 2)
+        const std::optional<char> code = CuReadHexByte (digits);
+        if (!code)
             return fail ({"Unbekannter Hexcode \"\\x[*]\".", "Unknown hexcode \"\\x[*]\"."}, digits);
-        text += static_cast<char> (code);
+        text += *code;
         rest.remove_prefix (4);
         return true;
     }

@@ -3,6 +3,7 @@
 // Whatever is written reads back as it was. Characters that a text file may lose or that its reader may take for others
 // are escaped in the program's own format; the registry editor's formats have no escapes for them, so such a text is
 // written as the list of its bytes, which every reader of these files knows.
+#include "base/CuBytePrint.h"
 #include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "base/CuStr.h"
@@ -40,7 +41,7 @@ std::string regeditText (std::string_view text)
 {
     if (survivesTextFile (text))
         return CwReg::QuoteText (text, CwReg::QuoteStyle::Regedit);
-    return "hex(1):" + CwReg::HexBytes (CwRegValue::FromText (text).GetRawData (true), ",");
+    return "hex(1):" + CuHexBytes (CwRegValue::FromText (text).GetRawData (true), ",");
 }
 
 std::string regeditValue (const CwRegValue& value, bool wide, CwReg::Entry valueText)
@@ -57,7 +58,7 @@ std::string regeditValue (const CwRegValue& value, bool wide, CwReg::Entry value
     if (valueText)
         return prefix + std::string (*valueText);
     return prefix + (type == CwReg::DWord ? hexNumber (value.Number (), 8)
-                                          : CwReg::HexBytes (value.GetRawData (wide && isText), ","));
+                                          : CuHexBytes (value.GetRawData (wide && isText), ","));
 }
 
 // The text with references in the place of the variables' values; what stands between them is written by `write`.
@@ -124,8 +125,8 @@ OwnText ownValue (const CwRegValue& value, const CuStuff::VariableValues* variab
     case CwReg::QWord: return {hexNumber (value.Number (), 16)};
     // From the lowest byte on, as files have always held it.
     case CwReg::DWordBigEndian:
-        return {CwReg::HexBytes (CwRegValue::FromNumber (value.Number (), CwReg::DWord).GetRawData ())};
-    default: return {CwReg::HexBytes (value.GetRawData (), ", ")};
+        return {CuHexBytes (CwRegValue::FromNumber (value.Number (), CwReg::DWord).GetRawData ())};
+    default: return {CuHexBytes (value.GetRawData (), ", ")};
     }
 }
 
@@ -159,7 +160,7 @@ std::string CwReg::QuoteText (std::string_view text, QuoteStyle style)
         else if (escaped && c == '\\')
             quoted += "\\\\";
         else if (escaped && !isPlainOrGerman (c))
-            (quoted += "\\x") += HexBytes ({&c, 1});
+            (quoted += "\\x") += CuHexBytes ({&c, 1});
         else
             quoted += c;
     }

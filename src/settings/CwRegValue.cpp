@@ -1,5 +1,6 @@
 #include "settings/CwRegValue.h"
 
+#include "base/CuBytePrint.h"
 #include "base/CuBytes.h"
 #include "base/CuFail.h"
 #include "platform/text.h"
@@ -93,20 +94,6 @@ std::string CwReg::TypeName (std::uint32_t type, bool withNumber)
         return row->name;
     return withNumber ? CuFormat ("REG_UNKNOWN ([*])", type)
                       : std::string (CuPickText ({"unbekannter Typ", "unknown type"}));
-}
-
-std::string CwReg::HexBytes (std::string_view bytes, std::string_view separator)
-{
-    constexpr std::string_view digits = "0123456789abcdef";
-    std::string text;
-    text.reserve (bytes.size () * (2 + separator.size ()));
-    for (const char byte : bytes)
-    {
-        if (!text.empty ())
-            text += separator;
-        (text += digits[static_cast<unsigned char> (byte) >> 4]) += digits[byte & 15];
-    }
-    return text;
 }
 
 CwRegValue CwRegValue::FromText (std::string_view text, std::uint32_t type)
@@ -230,7 +217,7 @@ bool CwRegValue::SetFromRaw (std::uint32_t type, std::string_view data, bool wid
                        {"Erwarte einen Speicherbereich der Größe [*], gefunden wurde ein Bereich der Größe [*] "
                         "(Inhalt: [*]).",
                         "Expecting [*] bytes of data, but found [*] bytes (contents: [*])."},
-                       size, data.size (), CwReg::HexBytes (data));
+                       size, data.size (), CuHexBytes (data));
     std::string bytes (isEmpty ? std::string_view () : data);
     bytes.resize (size);
     if (form == Form::Number32BigEndian)

@@ -27,9 +27,6 @@ enum Type : std::uint32_t
 
 // "REG_SZ" and so on. Other types are "REG_UNKNOWN (77)" with their number, else "unknown type".
 std::string TypeName (std::uint32_t type, bool withNumber = false);
-
-// Two lower-case digits for each byte.
-std::string HexBytes (std::string_view bytes, std::string_view separator = {});
 }
 
 class CwRegValue

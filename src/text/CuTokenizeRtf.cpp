@@ -1,5 +1,6 @@
 #include "text/CuTokenizeRtf.h"
 
+#include "base/CuBytePrint.h"
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "text/CuRtfDocument.h"
@@ -100,12 +101,10 @@ private:
 
     bool ReadCharacter (std::string_view digits)
     {
-        std::uint8_t code = 0;
-        const char* const end = digits.data () + digits.size ();
-        const auto [read, error] = std::from_chars (digits.data (), end, code, 16);
-        if (digits.size () != 2 || error != std::errc () || read != end)
+        const std::optional<char> code = CuReadHexByte (digits);
+        if (!code)
             return CuFail (17902, {"Erwarte zwei Hexzeichen.", "Expectin two hexcodes."});
-        Add ({.kind = CuRtfToken::Kind::Character, .character = static_cast<char> (code)});
+        Add ({.kind = CuRtfToken::Kind::Character, .character = *code});
         position_ += 4;
         return true;
     }

@@ -1,5 +1,6 @@
 #include "settings/CwReg.h"
 
+#include "base/CuBytePrint.h"
 #include "messages.h"
 
 #include <gmock/gmock.h>
@@ -43,9 +44,9 @@ TEST (RegValue, readsWhatProgramsStore)
     {
         CwRegValue read, again;
         EXPECT_TRUE (read.SetFromRaw (type, raw, wide));
-        EXPECT_EQ (read, value) << type << " " << CwReg::HexBytes (raw);
+        EXPECT_EQ (read, value) << type << " " << CuHexBytes (raw);
         EXPECT_TRUE (again.SetFromRaw (type, value.GetRawData (wide), wide));
-        EXPECT_EQ (again, value) << type << " " << CwReg::HexBytes (value.GetRawData (wide));
+        EXPECT_EQ (again, value) << type << " " << CuHexBytes (value.GetRawData (wide));
     }
     EXPECT_EQ (CwRegValue::FromTexts ({}).GetRawData (true).size (), 2u);
 

@@ -1,6 +1,7 @@
 // Trees as texts: one for people, two in the manner of XML, and the compact one that can be read back.
 #include "script/value/CwSTree.h"
 
+#include "base/CuBytePrint.h"
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "base/CuStrBuf.h"
@@ -252,9 +253,9 @@ private:
             char c = text_[0];
             if (c == '\\' && text_.size () > 1 && (text_[1] == '"' || text_[1] == '\\'))
                 c = text_[used++];
-            else if (const int code = c == '\\' ? HexCode () : -1; code >= 0)
+            else if (const auto code = c == '\\' ? CuReadHexByte (text_.substr (1)) : std::nullopt)
             {
-                c = static_cast<char> (code);
+                c = *code;
                 used = 3;
             }
             if (c != 0) // which no text can hold
@@ -262,16 +263,6 @@ private:
             text_.remove_prefix (used);
         }
         return Take ('"');
-    }
-
-    // The value of the two digits behind a backslash, or -1.
-    int HexCode () const noexcept
-    {
-        constexpr std::string_view digits = "0123456789abcdef";
-        if (text_.size () < 3)
-            return -1;
-        const std::size_t high = digits.find (CuToLower (text_[1])), low = digits.find (CuToLower (text_[2]));
-        return std::max (high, low) < digits.size () ? static_cast<int> (high * 16 + low) : -1;
     }
 
     std::string_view text_;

@@ -1,5 +1,6 @@
 #include "script/value/CwSValueText.h"
 
+#include "base/CuBytePrint.h"
 #include "base/CuFail.h"
 #include "base/CuInteger.h"
 #include "base/CuListText.h"
@@ -119,16 +120,7 @@ std::string_view FormatBoolValue (bool value) noexcept
 
 std::string FormatBinaryValue (std::string_view bytes)
 {
-    constexpr std::string_view digits = "0123456789abcdef";
-    std::string text;
-    text.reserve (3 * bytes.size ());
-    for (const unsigned char byte : bytes)
-    {
-        if (!text.empty ())
-            text += ',';
-        (text += digits[byte >> 4]) += digits[byte & 15];
-    }
-    return text;
+    return CuHexBytes (bytes, ",");
 }
 
 std::optional<std::int64_t> ParseIntegerValue (std::string_view text, int base)
