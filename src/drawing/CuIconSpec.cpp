@@ -17,11 +17,9 @@ namespace
 std::optional<std::int64_t> constantValue (std::string_view name)
 {
     const CwSConstDef* const constant = FindBuiltinConstant (name);
-    CwSValue value;
-    if (!constant || constant->compute || !EvaluateConstant (*constant, nullptr, false, value) ||
-        value.GetType () != CwSType::Integer)
+    if (!constant || constant->compute || constant->value.Type () != CwSType::Integer)
         return std::nullopt;
-    return value.GetInteger ();
+    return constant->value.Get ().GetInteger ();
 }
 
 std::optional<std::int64_t> numberIn (std::string_view specification)

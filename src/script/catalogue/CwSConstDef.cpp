@@ -17,9 +17,9 @@ CwSValue CwSFixedValue::Get () const
     return value;
 }
 
-bool EvaluateConstant (const CwSConstDef& constant, CwScript* engine, bool checkOnly, CwSValue& result)
+bool EvaluateConstant (const CwSConstDef& constant, CwScript* engine, CwSValue& result)
 {
-    if (checkOnly || !constant.compute)
+    if (!constant.compute)
     {
         result = constant.value.Get ();
         return true;
@@ -47,8 +47,8 @@ std::vector<std::pair<std::string, std::string>> ExportConstantGroup (std::span<
         if (!(constant.group & mask) && !(withoutGroup && constant.group == 0))
             continue;
         CwSValue value;
-        if (!EvaluateConstant (constant, engine, false, value) ||
-            !CwSValue::ConvertToType (0, value, CwSType::String) || value.GetString ().empty ())
+        if (!EvaluateConstant (constant, engine, value) || !CwSValue::ConvertToType (0, value, CwSType::String) ||
+            value.GetString ().empty ())
             continue;
         std::string_view name = constant.name;
         if (!keepPrefix && name.starts_with ("cc"))

@@ -56,8 +56,8 @@ struct CwSConstDef
     std::uint32_t group;                                  // 0: none
 };
 
-// The value that a script reads. A check acts on nothing, so there computed constants have their fixed value.
-bool EvaluateConstant (const CwSConstDef& constant, CwScript* engine, bool checkOnly, CwSValue& result);
+// The value that a script reads.
+bool EvaluateConstant (const CwSConstDef& constant, CwScript* engine, CwSValue& result);
 
 // The constants of some groups as pairs of texts, for lists that people see: a mask with all of the low 16 bits takes
 // those without a group as well. Constants without a value are left out, and so is the "cc" in front of the names

@@ -481,7 +481,7 @@ bool CwSMachine::SetSystem (int which, const CwSValue& value)
 bool CwSMachine::GetConstant (const CwSConstDef& constant, CwSCell* place)
 {
     CwSValue value;
-    if (!EvaluateConstant (constant, &engine_, false, value))
+    if (!EvaluateConstant (constant, &engine_, value))
         return ReportNested (Here ());
     new (place) CwSValue (std::move (value));
     return true;

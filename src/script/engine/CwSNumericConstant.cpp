@@ -20,7 +20,7 @@ bool readConstant (std::string_view name, CwScript* engine, CwSValue& value)
     if (!record && extensions)
         record = extensions->FindConstant (name);
     if (record)
-        return EvaluateConstant (*record, engine, false, value);
+        return EvaluateConstant (*record, engine, value);
 
     if (const auto constant = extensions ? extensions->FindLibraryConstant (name) : std::nullopt)
     {

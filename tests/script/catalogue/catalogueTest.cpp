@@ -69,10 +69,10 @@ TEST (Catalogue, brokenSignatures)
 TEST (Catalogue, constants)
 {
     EXPECT_GE (BuiltinConstants ().size (), 1420u);
-    const auto value = [] (std::string_view name, bool checkOnly = false)
+    const auto value = [] (std::string_view name)
     {
         CwSValue result;
-        EXPECT_TRUE (EvaluateConstant (*FindBuiltinConstant (name), nullptr, checkOnly, result)) << name;
+        EXPECT_TRUE (EvaluateConstant (*FindBuiltinConstant (name), nullptr, result)) << name;
         return result;
     };
     EXPECT_TRUE (value ("true").GetBool ());
@@ -81,7 +81,6 @@ TEST (Catalogue, constants)
     EXPECT_EQ (value ("ccWin10VerRedstone1").GetVersion ().parts[2], 14393u);
     EXPECT_FALSE (value ("ccNoArg").IsGiven ());
     EXPECT_FALSE (value ("ccPathAppData").GetString ().empty ());
-    EXPECT_TRUE (value ("ccPathAppData", true).GetString ().empty ());
     EXPECT_FALSE (value ("ccUserName").GetString ().empty ());
 
     const auto languages = ExportConstantGroup (BuiltinConstants (), nullptr, CwSConstDef::Languages, false);
