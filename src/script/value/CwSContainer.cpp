@@ -46,7 +46,8 @@ std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::
     return joined;
 }
 
-std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId)
+std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId,
+                                         std::size_t perElement)
 {
     std::vector<std::string> texts;
     texts.reserve (values.size ());
@@ -55,7 +56,8 @@ std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValu
         const std::optional<std::string> text = CwSQuietText (flags, value);
         if (!text)
         {
-            CwSFailElement (messageId, texts.size () + 1, GetTypeCodeName (CwSType::String));
+            CwSFailElement (messageId, texts.size () / perElement * perElement + 1,
+                            GetTypeCodeName (CwSType::String));
             return std::nullopt;
         }
         texts.push_back (*text);

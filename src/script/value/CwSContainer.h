@@ -49,7 +49,9 @@ inline CwSValue CwSElementOf (const CwSValue& argument) noexcept
 
 // What containers share when they become texts. Each gives nothing after a message.
 std::optional<std::string> CwSJoinPlain (std::span<const CwSValue> values, std::string_view delimiter);
-std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId);
+// The message counts the values from 1; where some of them are one element, it names the first of these.
+std::optional<std::string> CwSJoinTexts (unsigned flags, std::span<const CwSValue> values, int messageId,
+                                         std::size_t perElement = 1);
 
 // The text of an element; its own messages are dropped, since the container reports which one failed.
 std::optional<std::string> CwSQuietText (unsigned flags, const CwSValue& value);

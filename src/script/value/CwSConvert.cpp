@@ -58,19 +58,7 @@ std::optional<std::string> mapText (unsigned flags, const CwSMap& map)
         values.push_back (entry.key);
         values.push_back (entry.value);
     }
-    // The message counts the values, but names the key's place for both of a pair.
-    std::vector<std::string> texts;
-    for (const CwSValue& value : values)
-    {
-        const std::optional<std::string> text = CwSQuietText (flags, value);
-        if (!text)
-        {
-            CwSFailElement (15935, texts.size () / 2 * 2 + 1, GetTypeCodeName (CwSType::String));
-            return std::nullopt;
-        }
-        texts.push_back (*text);
-    }
-    return texts.empty () ? std::string () : CuJoinEscaped (texts, '|', '\\', true);
+    return CwSJoinTexts (flags, values, 15935, 2);
 }
 
 std::optional<std::string> structText (unsigned flags, const CwSDynStruct& structure, std::string_view name)
