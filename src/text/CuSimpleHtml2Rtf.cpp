@@ -10,8 +10,9 @@ namespace
 constexpr int twipsPerQuote = 360;
 }
 
-void CuSimpleHtml2Rtf::Consume (CuHtmlTokens tokens)
+void CuSimpleHtml2Rtf::Tokenize (std::string_view html)
 {
+    const std::vector<CuHtmlToken> tokens = CuHtmlTokensOf (html);
     text_ = "{\\rtf1\\ansi\\uc1\\f0 ";
     list_ = List::None;
     opened_ = closed_ = 0;
@@ -30,7 +31,7 @@ void CuSimpleHtml2Rtf::Consume (CuHtmlTokens tokens)
         {
         case CuHtmlToken::Kind::Tag:
             OnTag (token, quotes);
-            if (token.IsOpeningTag ("p") && HoldsBreakOnly (tokens.subspan (at + 1), "p"))
+            if (token.IsOpeningTag ("p") && CuHoldsBreakOnly (std::span (tokens).subspan (at + 1), "p"))
                 ++at;
             break;
         case CuHtmlToken::Kind::Character: AppendCharacter (token.character); break;

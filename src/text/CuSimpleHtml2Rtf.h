@@ -4,13 +4,11 @@
 #include "text/CuTextList.h"
 #include "text/CuTokenizeHtml.h"
 
-class CuSimpleHtml2Rtf : public CuTokenizeHtml
+class CuSimpleHtml2Rtf
 {
 public:
+    void Tokenize (std::string_view html);
     std::string_view Text () const noexcept { return text_; }
-
-protected:
-    void Consume (CuHtmlTokens tokens) override;
 
 private:
     using List = CuTextList;

@@ -4,6 +4,7 @@
 #include "base/CuStr.h"
 #include "platform/names.h"
 #include "platform/text.h"
+#include "text/CuRtfDocument.h"
 
 #include <algorithm>
 #include <utility>
@@ -33,13 +34,19 @@ constexpr bool isOldUmlaut (char c) noexcept
 }
 }
 
-void CuSimpleRtf2Html::Consume (CuRtfTokens tokens)
+bool CuSimpleRtf2Html::Tokenize (std::string_view rtf)
 {
     state_ = {};
-    Process (tokens);
+    std::optional<std::vector<CuRtfToken>> tokens = CuRtfTokensOf (rtf);
+    if (!tokens)
+        return false;
+    if (CuIsRtfDocument (*tokens))
+        tokens = CuSimplifyRtfDocument (*tokens);
+    Process (*tokens);
     CloseParagraph ();
     CloseList ();
     state_.text.TrimRight ();
+    return true;
 }
 
 void CuSimpleRtf2Html::Process (CuRtfTokens tokens)

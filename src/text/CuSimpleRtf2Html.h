@@ -7,14 +7,12 @@
 
 #include <array>
 
-class CuSimpleRtf2Html : public CuTokenizeRtf
+class CuSimpleRtf2Html
 {
 public:
-    // Empty behind a failure.
+    // False after a message; then the text is empty.
+    bool Tokenize (std::string_view rtf);
     std::string_view Text () const noexcept { return state_.text.Peek (); }
-
-protected:
-    void Consume (CuRtfTokens tokens) override;
 
 private:
     using List = CuTextList;

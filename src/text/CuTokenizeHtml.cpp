@@ -141,17 +141,12 @@ bool CuHtmlToken::IsTag (std::string_view name) const noexcept
     return kind == Kind::Tag && CuStrIEqual (text, name);
 }
 
-bool CuTokenizeHtml::HoldsBreakOnly (CuHtmlTokens tokens, std::string_view paragraph) noexcept
+bool CuHoldsBreakOnly (CuHtmlTokens tokens, std::string_view paragraph) noexcept
 {
     return tokens.size () > 1 && tokens[0].IsTag ("br") && tokens[1].IsClosingTag (paragraph);
 }
 
-void CuTokenizeHtml::Tokenize (std::string_view html)
-{
-    Consume (CuHtmlTokensOf (CuIsHtmlPage (html) ? CuSimplifyHtmlPage (html) : std::string (html)));
-}
-
 std::vector<CuHtmlToken> CuHtmlTokensOf (std::string_view html)
 {
-    return Reader (html).ReadAll ();
+    return CuIsHtmlPage (html) ? Reader (CuSimplifyHtmlPage (html)).ReadAll () : Reader (html).ReadAll ();
 }

@@ -30,20 +30,9 @@ struct CuHtmlToken
 };
 using CuHtmlTokens = std::span<const CuHtmlToken>;
 
-class CuTokenizeHtml
-{
-public:
-    virtual ~CuTokenizeHtml () = default;
-
-    // Any text is HTML: what is no tag stands for itself.
-    void Tokenize (std::string_view html);
-
-protected:
-    virtual void Consume (CuHtmlTokens tokens) = 0;
-
-    // Where the editor has nothing to show in a paragraph, it writes a line break: <p><br></p>. These are the tokens
-    // behind the opening tag, up to the closing one.
-    static bool HoldsBreakOnly (CuHtmlTokens tokens, std::string_view paragraph) noexcept;
-};
-
+// Any text is HTML: what is no tag stands for itself.
 std::vector<CuHtmlToken> CuHtmlTokensOf (std::string_view html);
+
+// Where the editor has nothing to show in a paragraph, it writes a line break: <p><br></p>. These are the tokens behind
+// the opening tag, up to the closing one.
+bool CuHoldsBreakOnly (CuHtmlTokens tokens, std::string_view paragraph) noexcept;

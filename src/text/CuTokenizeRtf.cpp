@@ -3,7 +3,6 @@
 #include "base/CuBytePrint.h"
 #include "base/CuFail.h"
 #include "base/CuStr.h"
-#include "text/CuRtfDocument.h"
 
 #include <charconv>
 #include <limits>
@@ -147,17 +146,6 @@ private:
     std::string text_;
     std::vector<CuRtfToken> tokens_;
 };
-}
-
-bool CuTokenizeRtf::Tokenize (std::string_view rtf)
-{
-    std::optional<std::vector<CuRtfToken>> tokens = CuRtfTokensOf (rtf);
-    if (!tokens)
-        return false;
-    if (CuIsRtfDocument (*tokens))
-        tokens = CuSimplifyRtfDocument (*tokens);
-    Consume (*tokens);
-    return true;
 }
 
 std::optional<std::vector<CuRtfToken>> CuRtfTokensOf (std::string_view rtf)

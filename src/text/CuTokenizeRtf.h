@@ -1,6 +1,6 @@
 // Cuts RTF into groups, control words and texts.
 //
-// Who derives from it gives the words their meaning: the converter to HTML, the editor of formatted text.
+// What the words mean is up to their readers: the converter to HTML, the editor of formatted text.
 #pragma once
 
 #include <optional>
@@ -31,18 +31,7 @@ struct CuRtfToken
 };
 using CuRtfTokens = std::span<const CuRtfToken>;
 
-class CuTokenizeRtf
-{
-public:
-    virtual ~CuTokenizeRtf () = default;
-
-    // False after reporting the line and column of the first error; then nothing is consumed.
-    bool Tokenize (std::string_view rtf);
-
-protected:
-    virtual void Consume (CuRtfTokens tokens) = 0;
-};
-
+// Nothing after reporting the line and column of the first error.
 std::optional<std::vector<CuRtfToken>> CuRtfTokensOf (std::string_view rtf);
 
 // Where the group ends that is open at the first token: the place of its closing brace.

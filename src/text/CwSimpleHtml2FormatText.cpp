@@ -18,13 +18,14 @@ unsigned styleOf (const CuHtmlToken& token) noexcept
 }
 }
 
-void CwSimpleHtml2FormatText::Consume (CuHtmlTokens tokens)
+void CwSimpleHtml2FormatText::Tokenize (std::string_view html)
 {
+    const std::vector<CuHtmlToken> tokens = CuHtmlTokensOf (html);
     state_ = {};
     for (std::size_t at = 0; at < tokens.size ();)
         switch (tokens[at].kind)
         {
-        case CuHtmlToken::Kind::Tag: at += OnTag (tokens.subspan (at)); break;
+        case CuHtmlToken::Kind::Tag: at += OnTag (std::span (tokens).subspan (at)); break;
         case CuHtmlToken::Kind::Character:
         {
             std::string text;
@@ -59,7 +60,7 @@ std::size_t CwSimpleHtml2FormatText::OnParagraphTag (CuHtmlTokens tokens, std::s
 {
     if (!tokens[0].isClosing)
         OpenParagraph ();
-    const bool isEmptyLine = tokens[0].IsOpeningTag (name) && HoldsBreakOnly (tokens.subspan (1), name);
+    const bool isEmptyLine = tokens[0].IsOpeningTag (name) && CuHoldsBreakOnly (tokens.subspan (1), name);
     if (tokens[0].isClosing || tokens[0].isEmpty || isEmptyLine)
         CloseParagraph ();
     return isEmptyLine ? 3 : 1;

@@ -5,13 +5,11 @@
 #include "text/CuTextList.h"
 #include "text/CuTokenizeHtml.h"
 
-class CwSimpleHtml2FormatText : public CuTokenizeHtml
+class CwSimpleHtml2FormatText
 {
 public:
+    void Tokenize (std::string_view html);
     std::string_view Text () const noexcept { return state_.text.Peek (); }
-
-protected:
-    void Consume (CuHtmlTokens tokens) override;
 
 private:
     using List = CuTextList;
