@@ -249,10 +249,11 @@ public:
     {
         if (isGuiThread ())
             noteFocus ();
+        const bool isQuestion = event->type () == QEvent::ShortcutOverride;
         ++eventDepth ();
         const bool isHandled = deliver (receiver, event);
         --eventDepth ();
-        if (isGuiThread ())
+        if (isGuiThread () && !isQuestion) // after which the toolkit needs the window for the key itself
             runWishes ();
         return isHandled;
     }
@@ -279,7 +280,10 @@ private:
                 if (takes (static_cast<QWidget*> (receiver), event))
                     return true;
             }
-            if (receiver->isWindowType () && event->spontaneous () && overtakesKeys (*event))
+            // A menu that has closed would be deleted meanwhile, and the toolkit needs its window for the key that
+            // follows.
+            if (receiver->isWindowType () && static_cast<QWindow*> (receiver)->isVisible () && event->spontaneous () &&
+                overtakesKeys (*event))
             {
                 const QPointer<QObject> window (receiver);
                 spokenKeys.bringAll ();
