@@ -34,9 +34,13 @@ bool CuStuff::FindProgramProcess (const ProgramSearch& search, std::optional<pla
     return EnumProcesses (
         [&] (const platform::ProcessInfo& process)
         {
-            if (CuStrICmp (process.file, search.name) == 0 && IsWantedUser (process.owner, search.user))
-                found = process;
-            return !found;
+            // One whose file has the name goes before those that were only started as that.
+            const bool isByFile = CuStrICmp (process.file, search.name) == 0;
+            const bool isFirstByLink = !found && CuStrICmp (process.startedAs, search.name) == 0;
+            if ((!isByFile && !isFirstByLink) || !IsWantedUser (process.owner, search.user))
+                return true;
+            found = process;
+            return !isByFile;
         });
 }
 

@@ -2,15 +2,18 @@
 
 #include "files/CuFindExecutable.h"
 #include "messages.h"
+#include "platform/files/drives.h"
 #include "platform/files/files.h"
 #include "platform/programs/environment.h"
 #include "platform/signals.h"
+#include "programs/CuFindProgram.h"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -123,6 +126,24 @@ TEST (EnumProcesses, stopsWhenTold)
     int count = 0;
     EXPECT_TRUE (EnumProcesses ([&count] (const platform::ProcessInfo&) { return ++count < 2; }));
     EXPECT_EQ (count, 2);
+}
+
+TEST (FindProgram, knowsTheNamesOfTheFileAndOfTheLinkToIt)
+{
+    const std::string folder = std::getenv ("VELANTIS_HOME");
+    std::filesystem::copy_file ("/bin/sh", folder + "/velantis-file");
+    std::filesystem::create_symlink ("velantis-file", folder + "/velantis-link");
+    auto process = platform::Process::start (
+        {.program = platform::programPath (folder + "/velantis-link"), .arguments = {"-c", "sleep 60; :"}});
+    ASSERT_TRUE (process);
+    for (const char* const name : {"velantis-link", "velantis-file"})
+    {
+        const auto isFound = [name] { return FindProgram ({.kind = ProgramSearch::Process, .name = name}); };
+        for (int left = 1000; left > 0 && !*isFound (); --left) // it may have begun only just now
+            std::this_thread::sleep_for (std::chrono::milliseconds (1));
+        EXPECT_TRUE (*isFound ()) << name;
+    }
+    process->end ();
 }
 
 TEST (SplitCmdLine, namesTheProgramThatIsMeant)

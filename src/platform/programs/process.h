@@ -107,7 +107,8 @@ std::optional<Process> startShell (ProcessStart what, std::string_view text);
 struct ProcessInfo
 {
     ProcessId id = 0;
-    std::string file; // the program's file name without a directory
+    std::string file;      // the program's file name without a directory
+    std::string startedAs; // the same, or the name of the link that led to the file
     Account owner;
     std::uint64_t started = 0; // tells it from a later process with the same id
 };

@@ -45,11 +45,16 @@ std::optional<Status> readStatus (const std::filesystem::path& folder)
     return status;
 }
 
-// The file that runs tells the name, but that of a script is its interpreter's, and a link such as python3 leads to a
-// file of another name: then the name is the one that people see in their lists of programs. Programs of other people
-// hide their files. What the host has shortened stands whole in the command line; a script's path follows there upon
-// the interpreter and a switch for it.
-std::string programName (const std::filesystem::path& folder, const std::string& hostShortName)
+struct Names
+{
+    std::string file, startedAs;
+};
+
+// The file that runs tells the name, but that of a script is its interpreter's: then the name is the one that people
+// see in their lists of programs. Programs of other people hide their files. What the host has shortened stands whole
+// in the command line; a script's path follows there upon the interpreter and a switch for it. The interpreter's place
+// holds the name of a link, such as python3, that leads to a file of another name.
+Names programNames (const std::filesystem::path& folder, const std::string& hostShortName)
 {
     constexpr std::size_t longest = 15;
     const std::string shortName = fromHostText (hostShortName);
@@ -57,16 +62,18 @@ std::string programName (const std::filesystem::path& folder, const std::string&
     { return hostShortName.size () < longest ? name == shortName : name.starts_with (shortName); };
     std::string file = baseName (hostProgram (folder));
     if (isMeant (file))
-        return file;
+        return {file, file};
     const std::string command = hostText (folder / "cmdline");
     for (std::size_t at = 0, i = 0; at < command.size () && i < 3; ++i)
     {
         const std::string argument = command.c_str () + at;
         if (std::string name = baseName (argument); isMeant (name))
-            return name;
+            return {i == 0 && !file.empty () ? file : name, name};
         at += argument.size () + 1;
     }
-    return file.empty () && !command.empty () ? shortName : file;
+    if (file.empty () && !command.empty ())
+        file = shortName;
+    return {file, file};
 }
 }
 
@@ -77,7 +84,8 @@ std::optional<ProcessInfo> processInfo (ProcessId id)
     struct stat owner;
     if (!status || status->state == 'Z' || stat (folder.c_str (), &owner) != 0)
         return fail (error::invalidParameter), std::nullopt;
-    return ProcessInfo {id, programName (folder, status->name), accountOfUser (owner.st_uid), status->started};
+    const auto [file, startedAs] = programNames (folder, status->name);
+    return ProcessInfo {id, file, startedAs, accountOfUser (owner.st_uid), status->started};
 }
 
 std::optional<std::vector<ProcessInfo>> processes ()

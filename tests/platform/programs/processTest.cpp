@@ -199,20 +199,15 @@ TEST (Process, isListed)
     EXPECT_TRUE (std::ranges::none_of (*later, isThis));
 }
 
-// And not by that of its interpreter, which many share, or of the file that a link leads to.
-TEST (Process, isListedByTheNameOfItsScriptOrLink)
+// And not by that of its interpreter, which many share.
+TEST (Process, isListedByTheNameOfItsScript)
 {
-    for (const char* const name : {"watch.sh", "velantis-with-a-long-name.sh", "velantis-link"})
+    for (const char* const name : {"watch.sh", "velantis-with-a-long-name.sh"})
     {
         const std::filesystem::path script = std::filesystem::temp_directory_path () / name;
-        if (script.has_extension ())
-        {
-            std::ofstream (script) << "#!/bin/sh -e\nsleep 60\n";
-            std::filesystem::permissions (script, std::filesystem::perms::owner_all);
-        }
-        else
-            std::filesystem::create_symlink ("/bin/sh", script);
-        auto process = Process::start (command (script.string (), {"-c", "sleep 60; :"}));
+        std::ofstream (script) << "#!/bin/sh -e\nsleep 60\n";
+        std::filesystem::permissions (script, std::filesystem::perms::owner_all);
+        auto process = Process::start (command (script.string ()));
         ASSERT_TRUE (process);
         const auto isListed = [&]
         {
