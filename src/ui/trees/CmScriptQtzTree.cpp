@@ -297,6 +297,7 @@ void CmScriptQtzTree::SetMark (CmNodeItem& item, int mark)
 void CmScriptQtzTree::SetNodeState (CmNodeItem& item, int mark)
 {
     SetMark (item, mark);
+    item.isCounted = false;
     const CuMsgSuppress quiet; // a text node has no attributes
     CwSTree::SetAttr (item.node, "Selected", mark == PartlyChecked ? "/" : IsSelected (item) ? "y" : "");
 }
@@ -345,13 +346,14 @@ void CmScriptQtzTree::UpdateAncestors (CmNodeItem* item)
     for (; item && CanSelect (item->node); item = item->above ())
     {
         const int checked = item->marksBelow[Checked], partly = item->marksBelow[PartlyChecked];
-        const bool isWhole = item->mark == Checked && item->marksBelow[Unchecked] + partly == 0;
+        const bool isWhole = item->mark == Checked && !item->isCounted && item->marksBelow[Unchecked] + partly == 0;
         const int mark = isWhole || checked == item->childCount () ? Checked
                          : checked + partly > 0                    ? PartlyChecked
                                                                    : Unchecked;
         if (item->mark == mark)
             return;
         SetNodeState (*item, mark);
+        item->isCounted = true;
     }
 }
 

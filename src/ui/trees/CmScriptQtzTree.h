@@ -28,6 +28,7 @@ public:
     const CwSTree::Handle node;
     int closedFolder = 0, openFolder = 0;        // images; 0: no folder
     std::array<int, RadioOff + 1> marksBelow {}; // how many of its children have each mark
+    bool isCounted = false;                      // ticked only because all below it were
 };
 
 class CmScriptQtzTree : public CwSTree

@@ -148,6 +148,12 @@ TEST (CmScriptQtzTree, keepsTicksAboveNodesWithoutBoxes)
     EXPECT_EQ (marksOf (tree), "cc ");
     nodes.SetAttr (added, "Selectable", "y");
     EXPECT_EQ (marksOf (tree), "pcu");
+
+    // Where the disk alone was ticked, it does not take the server along when both are read again.
+    nodes.SetAttr (added, "Selectable", "");
+    stored.CopyFrom (nodes);
+    tree.SetContent (&stored);
+    EXPECT_EQ (marksOf (tree), "pc ");
 }
 
 TEST (CmScriptQtzTree, showsWhatAScriptChanges)
