@@ -93,8 +93,8 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
                     text[wrong]);
     const std::string complaint = data.isSoft ? std::string () : checkLimits (data.min, data.max, text);
     // The control has to let 1 pass, from which 15 may come, also where the hard limit is 10. But a value that the form
-    // came with may lie below it.
-    const bool isEntered = !variable.initialValue || variable.initialValue->value != text;
+    // came with, or that a handler has set, may lie below it.
+    const bool isEntered = input.isTyped && (!variable.initialValue || variable.initialValue->value != text);
     return complaint.empty () && isEntered ? checkLimits (data.hardMin, {}, text) : complaint;
 }
 
@@ -126,7 +126,14 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
 {
     return make.MakeLine (item, CmCompoDataNumber::New (make.Form (), item.variable, *item.variable->As<Number> ()));
 }
+
+void read (const CmCompoDataField& field, CwSetVarInput& input)
+{
+    input.value = field.Main ()->GetWndText ();
+    const auto* const edit = static_cast<const CmCompoDataNumber*> (field.Main ())->GetControl ();
+    input.isTyped = edit && edit->isModified ();
+}
 }
 
 const CwSetVarKind CmCompoDataKinds::Number {
-    .define = define, .hint = hint, .check = check, .build = build, .isText = true};
+    .define = define, .hint = hint, .check = check, .build = build, .read = read, .isText = true};

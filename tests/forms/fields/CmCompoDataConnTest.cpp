@@ -342,6 +342,20 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     }
 }
 
+// Nobody gets below it by typing. A handler may mean something by such a number.
+TEST (CmCompoDataNumber, leavesNumbersOfHandlersBelowItsHardLimit)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Number\nHardMin=10\n"));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    CmCompoDataField& field = *dialog.form.FindField ("V");
+    dialog.form.SetValue (field, CwDataVar {.value = "0", .extended = {}});
+    EXPECT_TRUE (dialog.form.ValidateAll ({})) << takeMessages ();
+    dialog.form.FocusControl (field.Main ());
+    UiWindow (&dialog).type ("1");
+    EXPECT_FALSE (dialog.form.ValidateAll ({}));
+}
+
 constexpr std::string_view tellingHandler = R"(
 [Handler|All@]
 Function DataOnChange_V (uData As Struct DataChange)
