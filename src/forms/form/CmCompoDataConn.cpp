@@ -21,12 +21,11 @@
 #include <QTabWidget>
 
 #include <algorithm>
-#include <limits>
 #include <ranges>
 
 namespace
 {
-constexpr int noLimit = std::numeric_limits<int>::max ();
+constexpr int noLimit = 250'000; // thousands of paths; in longer lines each key takes ever more time
 
 constexpr char longestTyped[] = "longestTyped";
 

@@ -342,6 +342,19 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
     }
 }
 
+// The content of a whole file, copied by mistake, would hold up the window at each key.
+TEST (CmCompoDataConn, takesNoWholeFileIntoOneLine)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Text\n"));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    const CmCompoDataField& field = *dialog.form.FindField ("V");
+    dialog.form.FocusControl (field.Main ());
+    QApplication::clipboard ()->setText (QString (3'000'000, u'x'));
+    UiWindow (&dialog).key (Qt::Key_V, Qt::ControlModifier);
+    EXPECT_LT (field.Main ()->GetWndText ().size (), 1'000'000u);
+}
+
 // Nobody gets below it by typing. A handler may mean something by such a number.
 TEST (CmCompoDataNumber, leavesNumbersOfHandlersBelowItsHardLimit)
 {
