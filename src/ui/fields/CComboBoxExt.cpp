@@ -73,8 +73,11 @@ CComboBoxExt::CComboBoxExt (QWidget* parent, bool isEditable, bool isSorted)
     connect (this, &QComboBox::currentIndexChanged, this,
              [this] (int item)
              {
-                 if (item >= 0)
-                     text_ = platform::fromQt (itemText (item));
+                 if (item < 0)
+                     return;
+                 text_ = platform::fromQt (itemText (item));
+                 if (lineEdit () && lineEdit ()->text () != itemText (item)) // the toolkit keeps to its limit
+                     PutText (itemText (item));
              });
     if (!isEditable)
         return;

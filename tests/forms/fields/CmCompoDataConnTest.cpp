@@ -288,16 +288,20 @@ TEST (CmCompoDataCombo, keepsTextsBeyondItsLimit)
     const UiDriver user;
     CuDataVarList values;
     values.Set ("V", {.value = "longer", .extended = {}});
-    FormDialog dialog (oneField ("Type=EditCombo\nMax=3\nDisplay=Hamburg\n"), values);
-    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
-    UiWindow window (&dialog);
-    CmCompoDataConn& value = *dialog.form.FindField ("V")->Main ();
-    dialog.form.FocusControl (&value);
-    window.focus ()->clearFocus ();
-    EXPECT_EQ (value.GetWndText (), "longer");
-    dialog.form.FocusControl (&value);
-    window.key (Qt::Key_Down);
-    EXPECT_EQ (value.GetWndText (), "Hamburg");
+    for (const char* const type : {"EditCombo\nDisplay=Hamburg\n",
+                                   "Combo\nSearchMode=ListStart\nDisplay=longer|Hamburg\nValues=longer|Hamburg\n"})
+    {
+        FormDialog dialog (oneField ("Max=3\nType=", type), values);
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        UiWindow window (&dialog);
+        CmCompoDataField& field = *dialog.form.FindField ("V");
+        dialog.form.FocusControl (field.Main ());
+        window.focus ()->clearFocus ();
+        EXPECT_EQ (dialog.form.GetValue (field).value, "longer");
+        dialog.form.FocusControl (field.Main ());
+        window.key (Qt::Key_Down);
+        EXPECT_EQ (field.Main ()->GetWndText (), "Hamburg");
+    }
 
     FormDialog second (oneField ("Type=TextStore\nMax=3\nStore=HKCU\\Software\\Store\n"), values);
     ASSERT_TRUE (second.build () && second.present ()) << takeMessages ();
