@@ -472,7 +472,10 @@ bool File::takeAllRights (const Path& replaced)
     const auto entry = findEntry (replaced);
     const Descriptor file = entry ? Place (entry->host).open (O_PATH) : Descriptor ();
     const auto info = file ? hostInfo (file.get ()) : std::nullopt;
-    return info && info->isFile () && copyRights (openPath (file.get ()), handle_);
+    const bool isDone = info && info->isFile () && copyRights (openPath (file.get ()), handle_);
+    // Who may write the old one only as one of its group owns the new one, and will write it.
+    const auto own = hostInfo (handle_);
+    return own && fchmod (handle_, (own->mode & 07777) | 0200) == 0 && isDone;
 }
 
 bool File::letRun ()

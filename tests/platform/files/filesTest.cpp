@@ -653,3 +653,12 @@ TEST_F (Files, areDeletedLaterOnVolumesThatKnowNoBirths)
     finishDelayedMoves ();
     EXPECT_FALSE (std::filesystem::exists (host / "volume/log"));
 }
+
+TEST_F (Files, canBeWrittenWithTheRightsOfWhatTheyReplace)
+{
+    put ("old");
+    std::filesystem::permissions (host / "old", std::filesystem::perms {0570}); // others may, its owner may not
+    File fresh (path + "fresh", {.access = Access::Write, .disposition = Disposition::CreateNew});
+    EXPECT_TRUE (fresh.takeAllRights (path + "old"));
+    EXPECT_EQ (std::filesystem::status (host / "fresh").permissions (), std::filesystem::perms {0770});
+}
