@@ -38,8 +38,11 @@ std::string addressOf (std::string_view place, bool isTopic, std::string_view to
     constexpr std::string_view file = "file://";
     if (const auto link = CuPath::FromFileLink (address); link || !CuStartsWith (address, file))
         return link.value_or (address);
+    std::string path = CuPath::FromHostForm (address.substr (file.size ()));
+    // "%MainDir%" ends with a backslash, and what comes behind it may begin with another one.
+    for (std::size_t at = 1; (at = path.find ("\\\\", at)) != path.npos;)
+        path.erase (at, 1);
     // Authors write blanks as %20, but the name of a directory may hold such signs itself.
-    const std::string path = CuPath::FromHostForm (address.substr (file.size ()));
     const bool isThere = CuPathExists (path) || CuPathExists (path.substr (0, path.rfind ('#')));
     return isThere ? path : CuWithoutUrlEscapes (path);
 }

@@ -345,6 +345,10 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
                                        "https://help.example/17", "file:///etc/passwd", "file:///etc/passwd#root",
                                        "file:///etc/passwd", "file:///etc/passwd#root"}));
 
+    ASSERT_TRUE (platform::replaceFile ({"C:\\c#.htm"}, ""));
+    CuStuff::ShowHelpTopic (nullptr, "file://C:\\", "c#.htm");
+    EXPECT_TRUE (user.opened ().back ().ends_with ("/c%23.htm")) << "with a backslash from each of the two";
+
     user.expect ("Velantis",
                  [] (UiWindow& box)
                  {
