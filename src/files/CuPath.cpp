@@ -293,7 +293,7 @@ std::optional<std::string> CuPath::FromFileLink (std::string_view link)
     if (!CuStartsWith (link, start))
         return std::nullopt;
     link.remove_prefix (start.size ());
-    if (!link.starts_with ("//") && link.substr (1, 2) != ":/")
+    if (link.empty () || (!link.starts_with ("//") && link.substr (1, 2) != ":/"))
         return std::nullopt; // an address of the host's own
     std::string path (link);
     std::ranges::replace (path, '/', '\\');
