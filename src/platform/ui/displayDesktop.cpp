@@ -370,13 +370,15 @@ private:
     // The keypad writes digits and the decimal sign only while Num Lock is on; other keys always do.
     unsigned withoutKeypad (unsigned key)
     {
-        constexpr unsigned first = 96, last = 105, separator = 108, decimal = 110, comma = 188, period = 190;
+        constexpr unsigned first = 96, last = 105, separator = 108, decimal = 110, point = 194;
         const bool isDigit = key >= first && key <= last;
         if ((!isDigit && key != decimal) || heldModifiers () & XCB_MOD_MASK_2)
             return key;
         if (isDigit)
             return key - first + '0';
-        return keys ().codesOf (separator).empty () ? period : comma;
+        const char sign = keys ().codesOf (separator).empty () ? '.' : ',';
+        const unsigned written = keys ().keyFor (sign).value_or (point);
+        return written < key::withShift ? written : point; // which all layouts have, on a key of its own
     }
 
     // The front one first. A window manager knows also those that are minimized; without one, those that can be seen

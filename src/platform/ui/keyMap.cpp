@@ -114,10 +114,10 @@ constexpr KeyPlace keyPlaces[] = {
     {48, 19},   {49, 10},   {50, 11},   {51, 12},   {52, 13},   {53, 14},   {54, 15},   {55, 16},   {56, 17},
     {57, 18},   {186, 47},  {187, 21},  {188, 59},  {189, 20},  {190, 60},  {191, 61},  {192, 49},  {219, 34},
     {220, 51},  {221, 35},  {222, 48},  {226, 94},  {124, 191}, {125, 192}, {126, 193}, {127, 194}, {128, 195},
-    {129, 196}, {130, 197}, {131, 198}, {132, 199}, {133, 200}, {134, 201}, {135, 202}, {110, 91},
+    {129, 196}, {130, 197}, {131, 198}, {132, 199}, {133, 200}, {134, 201}, {135, 202}, {110, 91},  {194, 129},
 };
 
-constexpr unsigned firstLetter = 'A', lastLetter = 'Z', firstFunction = 112, lastFunction = 135;
+constexpr unsigned firstLetter = 'A', lastLetter = 'Z', firstFunction = 112, lastFunction = 135, keypadDecimal = 110;
 
 // Letters are where the layout has them; one without Latin letters has their keys here.
 constexpr std::uint8_t letterPlaces[] = {38, 56, 54, 40, 26, 41, 42, 43, 31, 44, 45, 46, 58,
@@ -180,6 +180,7 @@ KeyMap::KeyMap ()
     for (unsigned key = 255; key > 0; --key) // the general ones win over those for one side
         for (const Code code : codesOf (key))
             keys_[code] = static_cast<std::uint8_t> (key);
+    keys_[codesOf (keypadDecimal).front ()] = 0; // Num Lock decides what it writes
 }
 
 KeyMap::Code KeyMap::codeOfSymbol (std::uint32_t symbol) const

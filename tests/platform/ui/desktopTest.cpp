@@ -191,6 +191,12 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     stranger.Heard ();
     keys.Send (stranger.window, "{DECIMAL}{NUMLOCK}{DECIMAL}");
     EXPECT_EQ (stranger.Heard (), "+59-59+77-77+91-91");
+
+    // Other layouts have letters where the point and the comma are here.
+    ASSERT_EQ (std::system ("setxkbmap ru"), 0);
+    stranger.Heard ();
+    keys.Send (stranger.window, "{NUMLOCK}{DECIMAL}");
+    EXPECT_EQ (stranger.Heard (), "+77-77+129-129");
 }
 
 // A message is copied, its box closed, and the text pasted into a letter when the program has long ended.
