@@ -99,12 +99,15 @@ void UiDialog::waitForPause ()
 {
     if (running.empty () || !QApplication::activeWindow () || !platform::opensByItself ())
         return;
+    const QWidget* const list = QApplication::activePopupWidget ();
+    const bool isChoosing = list && !list->focusProxy (); // others show what fits, and pass all on
     platform::InputDelay input (running.back ());
     if (platform::isTyping ())
         closeMenus (); // a list takes keys for itself
     platform::pumpWaiting ();
     platform::pumpUntil ([] { return !platform::isTyping () || platform::stopCode () != 0; });
-    input.bring ();
+    if (!isChoosing) // the key that chooses an entry would press the default button
+        input.bring ();
 }
 
 bool UiDialog::makeReady ()
@@ -147,6 +150,7 @@ int UiDialog::run ()
     if (isWaiting)
         QApplication::setOverrideCursor (Qt::ArrowCursor);
     running.push_back (this);
+    platform::forgetKeys (); // those that have opened it
     // Once the loop is at work.
     QMetaObject::invokeMethod (
         this, [this, depth = platform::eventDepth ()] { loopDepth_ = depth; }, Qt::QueuedConnection);

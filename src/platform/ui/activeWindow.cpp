@@ -100,7 +100,7 @@ void noteFocus ()
 void watchForStrayKeys ()
 {
     const std::uint64_t now = tickCount64 (), away = now - lastFocus ();
-    if (lastDeed () == 0 && isTyping ()) // in a window that has just closed by itself
+    if (now - lastDeed () > shortAbsence && isTyping ())
         lastStrayKey () = now;
     if (QGuiApplication::focusWindow () || away < shortAbsence ||
         QGuiApplication::platformName () == QStringLiteral ("offscreen"))
@@ -128,12 +128,17 @@ std::uint64_t& lastDeed ()
 
 bool opensByItself ()
 {
-    return tickCount64 () - lastDeed () > shortAbsence;
+    return lastDeed () == 0;
 }
 
 void noteKey ()
 {
     lastKey () = tickCount64 ();
+}
+
+void forgetKeys ()
+{
+    lastKey () = 0;
 }
 
 bool isTyping ()

@@ -17,9 +17,9 @@ QRect inPixels (const QScreen& screen, const QRect& place);
 // In pixels, with what the window manager draws round it; on the GUI thread.
 std::optional<QRect> activeWindowFrame ();
 
-// A window that opens by itself takes the focus from the program that the user is typing in: what he goes on typing
-// would answer it unread. To be called before a window opens; then, whether a key that arrives here is one of those. On
-// the GUI thread.
+// A window that opens by itself takes the focus from the program that the user is typing in, and one that opens at the
+// end of long work from whoever types here: what he goes on typing would answer it unread. To be called before a window
+// opens; then, whether a key that arrives here is one of those. On the GUI thread.
 void watchForStrayKeys ();
 bool isStrayKey ();
 
@@ -28,12 +28,14 @@ bool isStrayKey ();
 void noteFocus ();
 
 // When the user has begun what goes on now: the time of his last input that a window has taken. 0 for what nobody has
-// asked for, such as the work of a timer. A window that opens much later opens by itself.
+// asked for, such as the work of a timer: its windows open by themselves.
 std::uint64_t& lastDeed ();
 bool opensByItself ();
 
-// To be called for each key that is pressed here; whether the user is in the middle of writing.
+// To be called for each key that is pressed here, and when a new window gets them; whether the user is in the middle of
+// writing.
 void noteKey ();
+void forgetKeys ();
 bool isTyping ();
 
 // Gives a window the focus, whatever the user is doing and on whichever workspace it stands; on the GUI thread.

@@ -146,6 +146,20 @@ QWindow& openWindow (QWindow& window)
                                                                               : window;
 }
 
+// Whoever presses a button has written before, and waits for what it opens, maybe by a timer. Ctrl, Alt and the Windows
+// key may begin a hotkey, of which no window gets the rest. With Escape somebody wants to get out, and sees what keeps
+// him.
+void noteTyping (const QKeyEvent& key)
+{
+    const auto* const button = qobject_cast<const QAbstractButton*> (QApplication::focusWidget ());
+    const bool presses = key.key () == Qt::Key_Space || key.key () == Qt::Key_Return || key.key () == Qt::Key_Enter;
+    const bool mayBeginHotkey = key.key () >= Qt::Key_Control && key.key () <= Qt::Key_Alt;
+    if (presses && button && !button->isCheckable () && !isBlocked (button))
+        forgetKeys ();
+    else if (!mayBeginHotkey && key.key () != Qt::Key_Escape)
+        noteKey ();
+}
+
 bool keysBefore (QWidget* control, const QKeyEvent& key)
 {
     for (QWidget* window = control; window; window = window->isWindow () ? nullptr : window->parentWidget ())
@@ -312,8 +326,8 @@ private:
     bool useKey (QWindow& window, QKeyEvent& event)
     {
         const HeldInput::Key found = held_.look (window, event);
-        if (found == HeldInput::Key::Pressed)
-            noteKey ();
+        if (found != HeldInput::Key::LeftOver && event.type () != QEvent::KeyRelease)
+            noteTyping (event);
         const bool isStray = event.type () != QEvent::KeyRelease && isStrayKey () && mayAnswer (event);
         const bool isLost = found == HeldInput::Key::LeftOver || isStray;
         const std::optional<QString> text =

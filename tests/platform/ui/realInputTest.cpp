@@ -3,6 +3,7 @@
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiTimers.h"
 #include "platform/ui/text.h"
+#include "platform/ui/windows.h"
 #include "ui/buttons/CmIconButton.h"
 #include "ui/buttons/CmMenuButton.h"
 #include "ui/buttons/CmODButton.h"
@@ -307,6 +308,110 @@ TEST (RealInput, whatIsTypedWhileATimerAsksAnswersNothing)
     hand.join ();
     EXPECT_EQ (answers, (std::vector<int> {CwMsgBox::AnswerNo, CwMsgBox::AnswerYes})) << "the second at once";
     EXPECT_EQ (platform::fromQt (name.text ()), "yes, yes, yes");
+}
+
+// Neither the key that has opened a form is writing, nor one that may begin a hotkey, nor what presses a button.
+TEST (RealInput, whatATimerAsksWhileNobodyWritesTakesTheNextKey)
+{
+    const RealDisplay display;
+    CwMsgBoxOptions options;
+    options.timeout = 4;
+    for (const auto& [delay, keys] : {std::pair (50, "key Return sleep 0.4 key n"),
+                                      std::pair (1000, "key Return sleep 0.9 key ctrl sleep 0.4 key n"),
+                                      std::pair (1000, "key Return sleep 0.8 key Tab space sleep 0.4 key n")})
+    {
+        UiDialog window;
+        QVBoxLayout layout (&window);
+        QLineEdit name;
+        QPushButton open;
+        layout.addWidget (&name);
+        layout.addWidget (&open);
+        int answer = 0;
+        const auto ask = [&]
+        {
+            UiDialog form;
+            QVBoxLayout fields (&form);
+            QLineEdit field;
+            QPushButton button;
+            fields.addWidget (&field);
+            fields.addWidget (&button);
+            UiTimers timers (
+                [&] (int timer)
+                {
+                    timers.stop (timer);
+                    answer = CwMsgBox::Show (&form, "Title", "Delete?", CwMsgBox::YesNo, options);
+                    form.end (UiDialog::Ok);
+                });
+            timers.start (1, delay);
+            form.run ();
+            window.end (UiDialog::Ok);
+        };
+        QObject::connect (&open, &QPushButton::clicked, ask);
+        QTimer::singleShot (200, [&] { display.use (keys); });
+        window.run ();
+        EXPECT_EQ (answer, CwMsgBox::AnswerNo) << keys;
+    }
+}
+
+// Else the key that chooses an entry would press the default button.
+TEST (RealInput, listsThatATimerClosesTakeTheirKeysAlong)
+{
+    const RealDisplay display;
+    UiDialog form;
+    QVBoxLayout layout (&form);
+    QComboBox list;
+    list.addItems ({QStringLiteral ("a"), QStringLiteral ("b")});
+    QPushButton ok;
+    layout.addWidget (&list);
+    layout.addWidget (&ok);
+    QObject::connect (&ok, &QPushButton::clicked, [&] { form.end (UiDialog::Ok); });
+    CwMsgBoxOptions options;
+    options.timeout = 1;
+    UiTimers timers (
+        [&] (int timer)
+        {
+            timers.stop (timer);
+            CwMsgBox::Show (&form, "Title", "Delete?", CwMsgBox::YesNo, options);
+            QTimer::singleShot (100, &form, [&] { form.end (UiDialog::Cancel); });
+        });
+    std::thread hand;
+    QTimer::singleShot (200,
+                        [&]
+                        {
+                            timers.start (1, 500);
+                            hand =
+                                std::thread ([] { std::system ("xdotool key alt+Down sleep 0.6 key Down Return"); });
+                        });
+    EXPECT_EQ (form.run (), UiDialog::Cancel);
+    hand.join ();
+}
+
+// The message comes at once, but takes no key from somebody who presses again because nothing moves.
+TEST (RealInput, whatIsPressedAtTheEndOfLongWorkAnswersNothing)
+{
+    const RealDisplay display;
+    UiDialog form;
+    QPushButton start (&form);
+    int answer = 0;
+    QObject::connect (&start, &QPushButton::clicked,
+                      [&]
+                      {
+                          {
+                              const platform::InputBlock block (&form);
+                              QTest::qWait (2200);
+                          }
+                          CwMsgBoxOptions options;
+                          options.timeout = 4;
+                          answer = CwMsgBox::Show (&form, "Title", "Delete?", CwMsgBox::YesNo, options);
+                          form.end (UiDialog::Ok);
+                      });
+    const char* const input =
+        "xdotool key --delay 500 Return Return Return Return Return Return Return sleep 1.2 key n";
+    std::thread hand;
+    QTimer::singleShot (200, [&] { hand = std::thread ([&] { std::system (input); }); });
+    form.run ();
+    hand.join ();
+    EXPECT_EQ (answer, CwMsgBox::AnswerNo);
 }
 
 TEST (RealInput, returnIsForTheDefaultButtonOnAllDesktops)
