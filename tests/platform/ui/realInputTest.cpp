@@ -310,6 +310,19 @@ TEST (RealInput, whatIsTypedWhileATimerAsksAnswersNothing)
     EXPECT_EQ (platform::fromQt (name.text ()), "yes, yes, yes");
 }
 
+struct FieldAndButton : UiDialog
+{
+    FieldAndButton ()
+    {
+        layout.addWidget (&field);
+        layout.addWidget (&button);
+    }
+
+    QVBoxLayout layout {this};
+    QLineEdit field;
+    QPushButton button;
+};
+
 // Neither the key that has opened a form is writing, nor one that may begin a hotkey, nor what presses a button.
 TEST (RealInput, whatATimerAsksWhileNobodyWritesTakesTheNextKey)
 {
@@ -320,21 +333,11 @@ TEST (RealInput, whatATimerAsksWhileNobodyWritesTakesTheNextKey)
                                       std::pair (1000, "key Return sleep 0.9 key ctrl sleep 0.4 key n"),
                                       std::pair (1000, "key Return sleep 0.8 key Tab space sleep 0.4 key n")})
     {
-        UiDialog window;
-        QVBoxLayout layout (&window);
-        QLineEdit name;
-        QPushButton open;
-        layout.addWidget (&name);
-        layout.addWidget (&open);
+        FieldAndButton window;
         int answer = 0;
         const auto ask = [&]
         {
-            UiDialog form;
-            QVBoxLayout fields (&form);
-            QLineEdit field;
-            QPushButton button;
-            fields.addWidget (&field);
-            fields.addWidget (&button);
+            FieldAndButton form;
             UiTimers timers (
                 [&] (int timer)
                 {
@@ -346,7 +349,7 @@ TEST (RealInput, whatATimerAsksWhileNobodyWritesTakesTheNextKey)
             form.run ();
             window.end (UiDialog::Ok);
         };
-        QObject::connect (&open, &QPushButton::clicked, ask);
+        QObject::connect (&window.button, &QPushButton::clicked, ask);
         QTimer::singleShot (200, [&] { display.use (keys); });
         window.run ();
         EXPECT_EQ (answer, CwMsgBox::AnswerNo) << keys;
