@@ -125,7 +125,9 @@ std::string CmScriptTableInputDlg::takeChoice ()
     if (edit_)
     {
         const CuMsgSuppress quiet;
-        table.Get<CwSTable> ().SetAt (0, 0, CwSValue::String (platform::fromQt (edit_->text ())));
+        CwSValue text = CwSValue::String (platform::fromQt (edit_->text ()));
+        if (CwSValue::ConvertToType (ConvParseText, text, table.Get<CwSTable> ().GetElementType ()))
+            table.Get<CwSTable> ().SetAt (0, 0, std::move (text));
     }
     arguments_.result = std::move (table);
     return {};

@@ -208,6 +208,28 @@ TEST (TableInputDlg, givesTheTableBack)
                  });
     ASSERT_TRUE (host.TableStateDlg (state));
     EXPECT_EQ (texts (), "label a Erase ");
+
+    // The user sees texts, also of numbers. One that is none is 0.
+    CwSTable numbers (CwSTypeDesc::InitTable (CwSType::Integer, 1));
+    for (const int number : {7, 1, 2})
+        numbers.AddRow (std::array {CwSValue::Integer (number)});
+    CwSTableInputDlgArgs ofNumbers {.result = result,
+                                    .table = numbers,
+                                    .definition = definition,
+                                    .title = "Sizes",
+                                    .maximum = 9,
+                                    .label = "All:"};
+    CwSTableStateDlgArgs sizes {ofNumbers, menu, 0};
+    user.expect ("Sizes",
+                 [&] (UiWindow& window)
+                 {
+                     window.choose ("1");
+                     user.expectMenu ("Keep");
+                     press (window, "Action");
+                     press (window, "Ok");
+                 });
+    ASSERT_TRUE (host.TableStateDlg (sizes));
+    EXPECT_EQ (result.Get<CwSTable> ().PlainString (" ", ","), "7 0 2");
 }
 
 TEST (ProcessDlg, waitsUntilAllHaveEnded)

@@ -271,6 +271,9 @@ std::string CmScriptTableInputCtrl::GetTable (CwSValue& result, std::string_view
             values[column] = row.cells[column];
         if (IsColumn (definition_.checkColumn))
             values[definition_.checkColumn].SetString (isChecked ? "1" : "0");
+        for (CwSValue& value : values) // no row is lost for a text that its table cannot hold
+            if (!CwSValue::ConvertToType (ConvParseText, value, table.GetElementType ()))
+                value = CwSValue::Default (table.GetElementType ());
         table.AddRow (values);
     }
 
