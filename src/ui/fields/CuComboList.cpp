@@ -11,8 +11,7 @@
 
 void CuStuff::ComboAddRecent (QComboBox& box, int maximum)
 {
-    constexpr int longest = 2600;
-    const QString text = box.currentText ().left (longest);
+    const QString text = box.currentText ();
     if (text.isEmpty () || maximum <= 0)
         return;
     const QLineEdit* const edit = box.lineEdit ();

@@ -298,6 +298,8 @@ TEST (CuComboList, keepsRecentEntries)
     EXPECT_EQ (enter ("three"), (Texts {"three", "ONE"}));
     EXPECT_TRUE (CuStuff::ComboSelectByText (box, "one"));
     EXPECT_FALSE (CuStuff::ComboSelectByText (box, "two"));
+    const std::string whole (3000, 'x');
+    EXPECT_EQ (enter (whole.c_str ()), (Texts {whole, "three"}));
 }
 
 TEST (CuButtonBitmaps, paintsThreePictures)
