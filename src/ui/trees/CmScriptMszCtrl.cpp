@@ -294,6 +294,8 @@ void CmScriptMszCtrl::SetSelection (const CwSList& numbers)
             isMarked[static_cast<std::size_t> (number)] = true;
     }
     isFilling_ = true;
+    if (!isMultiple_)
+        clearSelection ();
     for (int i = 0; i < count (); ++i)
     {
         const bool isWanted = isMarked[static_cast<std::size_t> (EntryAt (i))];

@@ -104,6 +104,7 @@ TEST (CmCompoDataFunctions, workOnFields)
         {"DataFindInCtrl (\"Rows\", luFindCol := { { \"red\", 1 }, { \"9\", 2 } }) Log (Value (\"Rows\")) "
          "DataFindInCtrl (\"Rows\", \"blue\") Log (Value (\"Rows\"))",
          "3|"},
+        {"DataSetValue (\"Rows\", \"2\") DataSetValue (\"Rows\", \"\") Log (\"none\" & Value (\"Rows\"))", "none"},
         {"DataFindInCtrl (\"Gone\") DataFindInCtrl (\"Text\", \"\")", ""}, // nothing to look for
         {"DataSlider_Change (\"Level\", 5) Log (Value (\"Level\"))", "5"},
         {"DataSetValue (, \"abcde\") DataText_SetSel (, 2, 5) DataText_Insert (, \"<b>@</b>\") Log (Value "
