@@ -197,6 +197,12 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     stranger.Heard ();
     keys.Send (stranger.window, "{NUMLOCK}{DECIMAL}");
     EXPECT_EQ (stranger.Heard (), "+77-77+129-129");
+
+    // And French ones a comma in the place of a letter.
+    ASSERT_EQ (std::system ("setxkbmap fr"), 0);
+    stranger.Heard ();
+    keys.Send (stranger.window, ",?");
+    EXPECT_EQ (stranger.Heard (), "+58-58+50+58-58-50");
 }
 
 // A message is copied, its box closed, and the text pasted into a letter when the program has long ended.
