@@ -474,8 +474,9 @@ bool File::takeAllRights (const Path& replaced)
     const auto info = file ? hostInfo (file.get ()) : std::nullopt;
     const bool isDone = info && info->isFile () && copyRights (openPath (file.get ()), handle_);
     // Who may write the old one only as one of its group owns the new one, and will write it.
-    const auto own = hostInfo (handle_);
-    return own && fchmod (handle_, (own->mode & 07777) | 0200) == 0 && isDone;
+    const auto fresh = hostInfo (handle_);
+    const bool isOwn = fresh && fresh->owner == geteuid ();
+    return (!isOwn || fchmod (handle_, (fresh->mode & 07777) | 0200) == 0) && isDone;
 }
 
 bool File::letRun ()

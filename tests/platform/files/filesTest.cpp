@@ -661,4 +661,10 @@ TEST_F (Files, canBeWrittenWithTheRightsOfWhatTheyReplace)
     File fresh (path + "fresh", {.access = Access::Write, .disposition = Disposition::CreateNew});
     EXPECT_TRUE (fresh.takeAllRights (path + "old"));
     EXPECT_EQ (std::filesystem::status (host / "fresh").permissions (), std::filesystem::perms {0770});
+
+    if (chown ((host / "old").c_str (), 1, 1) != 0)
+        GTEST_SKIP () << "Only the administrator can give files away.";
+    File others (path + "others", {.access = Access::Write, .disposition = Disposition::CreateNew});
+    EXPECT_TRUE (others.takeAllRights (path + "old"));
+    EXPECT_EQ (std::filesystem::status (host / "others").permissions (), std::filesystem::perms {0570});
 }
