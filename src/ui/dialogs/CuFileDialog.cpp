@@ -132,6 +132,7 @@ private:
     void makeDirectory ();
     void rename (const std::string& from, const std::string& to);
     void takeSelected ();
+    bool isMask (const std::string& name) const;
     std::string masks () const;
     std::string extension () const;
     void accept () override;
@@ -300,13 +301,19 @@ void Dialog::start ()
                  { return CuFileListing::ReadFirst (path, others); },
                  [this] (Contents contents)
                  {
-                     if (CuHasWildcards (contents.file))
+                     if (isMask (contents.file))
                          typedMasks_ = contents.file;
                      if (name_->text ().isEmpty ())
                          name_->setText (platform::toQt (contents.file));
                      show (std::move (contents));
                  });
     tellWait (path);
+}
+
+// Whoever saves a text as "What now?" looks for no files, and has to hear that this can be no name.
+bool Dialog::isMask (const std::string& name) const
+{
+    return choice_.toSave ? name.find ('*') != std::string::npos : CuHasWildcards (name);
 }
 
 std::string Dialog::masks () const
@@ -506,7 +513,7 @@ void Dialog::accept ()
             return open (Join (directory_, entry->file.name));
 
     const std::string text = CuPath::FromHostForm (CuTrim (platform::fromQt (name_->text ())));
-    if (CuHasWildcards (text) && text.find ('\\') == std::string::npos)
+    if (isMask (text) && text.find ('\\') == std::string::npos)
     {
         typedMasks_ = text;
         return fill ();

@@ -508,6 +508,10 @@ TEST (CuFileDialog, asksBeforeItReplaces)
                      EXPECT_TRUE (window.isOpen ());
                      window.find<QLineEdit> ()->setFocus ();
                      window.find<QLineEdit> ()->selectAll ();
+                     window.type ("What now?");
+                     user.expect ("Save file", [] (UiWindow& box) { box.press ("Ok"); }); // can be no name
+                     window.key (Qt::Key_Return);
+                     window.find<QLineEdit> ()->selectAll ();
                      window.type ("new");
                      window.press ("Save");
                  });
