@@ -131,7 +131,8 @@ bool CPageData::IsPageActive ()
 
 void CPageData::AddValues (CuDataVarList& values)
 {
-    values.Merge (form_->CollectValues (), CuDataVarList::MergeMode::Replace);
+    if (!dropsValues_)
+        values.Merge (form_->CollectValues (), CuDataVarList::MergeMode::Replace);
 }
 
 // ---- Shown and left

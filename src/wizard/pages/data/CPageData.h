@@ -26,7 +26,7 @@ public:
     CmEmbeddedData& Form () const noexcept { return *form_; }
     bool IsHandlerRunning () const noexcept;
 
-    // What the fields hold, in place of what the list has for them.
+    // What the fields hold, in place of what the list has for them. After a reset nothing counts until the form is new.
     void AddValues (CuDataVarList& values);
 
     // At the field where it was last. False where the script does not want that, or there is no form.
