@@ -85,6 +85,8 @@ public:
     {
         std::string text; // empty: a line
         int command = 0;
+
+        bool operator== (const MenuItem&) const = default;
     };
 
     virtual ~TrayIcon () = default;

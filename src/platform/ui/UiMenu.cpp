@@ -89,6 +89,13 @@ bool UiMenu::remove (int command)
     return action != nullptr;
 }
 
+void UiMenu::refill (const std::function<void ()>& add)
+{
+    const QList<QAction*> old = actions ();
+    add ();
+    qDeleteAll (old);
+}
+
 void UiMenu::tidy ()
 {
     bool isLineWanted = false;

@@ -31,6 +31,9 @@ public:
     int count () const { return static_cast<int> (actions ().size ()); }
     bool isEmpty () const { return actions ().isEmpty (); }
 
+    // Puts what `add` adds in place of all items. The menu stays open, as it would not if it was empty meanwhile.
+    void refill (const std::function<void ()>& add);
+
     // Takes away submenus without items, and lines at the ends or beside others.
     void tidy ();
 

@@ -51,20 +51,29 @@ public:
     }
 
 private:
+    // Scripts set the icon anew whenever its state changes, also while the user is choosing from the menu.
     void makeMenu (const std::vector<MenuItem>& items)
     {
+        if (items == items_)
+            return;
+        items_ = items;
         if (!menu_)
         {
             menu_ = std::make_unique<UiMenu> ();
             QObject::connect (menu_.get (), &QMenu::triggered, menu_.get (),
                               [this] (const QAction* item) { handler_ (Action::Command, UiMenu::commandOf (item)); });
         }
-        menu_->clear ();
-        for (const MenuItem& item : items)
-            if (item.text.empty ())
-                menu_->addLine ();
-            else
-                menu_->add (item.command, item.text);
+        if (items.empty ())
+            menu_->close (); // one that loses all items while it is open is not seen again
+        menu_->refill (
+            [&]
+            {
+                for (const MenuItem& item : items)
+                    if (item.text.empty ())
+                        menu_->addLine ();
+                    else
+                        menu_->add (item.command, item.text);
+            });
         tray_.SetMenu (items.empty () ? nullptr : menu_.get ());
     }
 
@@ -98,6 +107,7 @@ private:
     Handler handler_;
     QIcon icon_;
     std::unique_ptr<UiMenu> menu_;
+    std::vector<MenuItem> items_; // of the menu
     QElapsedTimer left_, middle_, right_;
     CuTrayIcon tray_; // goes first, so that nothing is heard any more
 };

@@ -369,6 +369,11 @@ TEST (Screen, tracksMenus)
     EXPECT_EQ (menu.track ({100, 100}), 5);
     EXPECT_TRUE (menu.remove (6));
     EXPECT_FALSE (menu.remove (6));
+
+    menu.popup ({100, 100});
+    menu.refill ([&menu] { menu.add (7, "&New"); });
+    EXPECT_TRUE (menu.isVisible ()) << "the user may be choosing";
+    EXPECT_EQ (menu.count (), 1);
 }
 
 TEST (Screen, listsAndTrees)
