@@ -438,7 +438,8 @@ void UiTree::keyPressEvent (QKeyEvent* event)
                                 Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown};
     if (item && item == current () && selectionMode () != NoSelection && !event->modifiers () &&
         std::ranges::find (moves, event->key ()) != moves.end ())
-        item->setSelected (true);
+        selectionModel ()->select (indexFromItem (item), // the item itself would ignore what a handler chooses instead
+                                   QItemSelectionModel::Select | QItemSelectionModel::Rows);
 }
 
 // The pale colour of a selected row alone is lost on many screens.

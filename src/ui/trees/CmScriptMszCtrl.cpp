@@ -88,11 +88,12 @@ CmScriptMszCtrl::CmScriptMszCtrl (QWidget* parent) : UiReportList (parent)
 {
     headerClicked = [this] (int column) { SortByColumn (column); };
     checkChanged = [this] (UiTreeItem&) { OnContentChanged (true); };
-    selected = [this] (const UiTreeItem*)
-    {
-        if (!isMultiple_ && !isFilling_)
-            OnContentChanged (false);
-    };
+    connect (this, &QTreeWidget::itemSelectionChanged, this,
+             [this]
+             {
+                 if (!isMultiple_ && !isFilling_)
+                     OnContentChanged (false);
+             });
     connect (this, &QTreeWidget::itemDoubleClicked, this,
              [this]
              {
@@ -103,7 +104,7 @@ CmScriptMszCtrl::CmScriptMszCtrl (QWidget* parent) : UiReportList (parent)
 
 CmScriptMszCtrl::~CmScriptMszCtrl ()
 {
-    selected = nullptr;
+    isFilling_ = true;
     SaveColumns ();
     clear (); // the rows read what is destroyed before them
 }

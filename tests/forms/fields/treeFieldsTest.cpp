@@ -10,7 +10,8 @@ std::string oneField (std::string_view keys)
 {
     return CuFormat ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\n[*]\n"
                      "[Handler|All@]\nFunction DataOnChange_V (uData As Struct DataChange)\n"
-                     "  DataInternalMagic (\"Log\", \"changed\")\nEndFunction\n",
+                     "  Struct ccDataVar uValue = DataGetValue ()\n"
+                     "  DataInternalMagic (\"Log\", uValue.sValue)\nEndFunction\n",
                      keys);
 }
 
@@ -27,6 +28,8 @@ TEST (TreeFields, holdTheirValues)
     } cases[] = {
         {"Type=Tree\nFlags=ccTreeOpenAll\n" CATALOGUE, "2", "Scan 1", "3"},
         {"Type=Tree\nFlags=1+ccTreeOpenAll\n" CATALOGUE, "1|2", "Laser A", "2"},
+        {"Type=Table\nTable=1|||Red|Green\n", "", "Red", "1"},
+        {"Type=Table\nTable=1|||Red|Green\n", "1", "Green", "2"},
         {"Type=Explorer\nFlags=ccExplorerFilesInTree+ccExplorerSelectInTree+ccTreeOpenAll\n"
          "Tree={N\"Manuals\"{}{N\"setup.txt\"{\"Id\"\"m1\"}{}N\"use.txt\"{\"Id\"\"m2\"}{}}}\n",
          "3|||||||m1|1|", "use.txt", "3|||||||m1|1||m2|1|"},
@@ -45,7 +48,7 @@ TEST (TreeFields, holdTheirValues)
         window.choose (chosen);
         window.key (Qt::Key_Space);
         EXPECT_EQ (dialog.form.GetValue (field).value, after);
-        EXPECT_EQ (dialog.takeLog (), "changed");
+        EXPECT_EQ (dialog.takeLog (), after) << "what handlers hear";
         const UiTreeItem& item = *window.find<UiTree> ()->current ();
         const int image = item.image;
         window.key (Qt::Key_Plus); // opens a directory
@@ -74,7 +77,7 @@ TEST (TreeFields, areCleared)
         EXPECT_EQ (dialog.form.GetValue (field).value, before);
         dialog.form.ClearFields (CmCompoData::AllPages);
         EXPECT_EQ (dialog.form.GetValue (field).value, after);
-        EXPECT_EQ (dialog.takeLog (), "changed");
+        EXPECT_EQ (dialog.takeLog (), after);
     }
 }
 
