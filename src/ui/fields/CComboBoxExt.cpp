@@ -315,9 +315,12 @@ void CComboBoxExt::FilterTyped ()
 
 void CComboBoxExt::OnLeft ()
 {
-    if (currentIndex () < 0 || itemText (currentIndex ()) != lineEdit ()->text ())
+    const int before = currentIndex ();
+    if (before < 0 || itemText (before) != lineEdit ()->text ())
         setCurrentIndex (keepsTexts_ ? findText (platform::toQt (text_)) : ItemLikeText ());
     PutText (platform::toQt (text_));
+    if (!keepsTexts_ && currentIndex () >= 0 && currentIndex () != before)
+        Q_EMIT activated (currentIndex ()); // it was typed, and is chosen only now
 }
 
 int CComboBoxExt::ItemLikeText () const

@@ -282,6 +282,26 @@ TEST (CmCompoDataCombo, keepsWhatIsTyped)
     }
 }
 
+// Who types a whole entry need not choose it from the list; it counts when the field is left.
+TEST (CmCompoDataCombo, tellsHandlersOfATypedEntry)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Combo\nSearchMode=ListAny\nDisplay=Anna|Carl\nValues=1|2\n",
+                                 R"([Handler|All@]
+Function DataOnChange_V (uData As Struct DataChange)
+  Struct ccDataVar uValue = DataGetValue ()
+  DataInternalMagic ("Log", "value " & uValue.sValue)
+EndFunction
+)"));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow window (&dialog);
+    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+    window.type ("carl");
+    dialog.takeLog ();
+    window.key (Qt::Key_Tab);
+    EXPECT_EQ (dialog.takeLog (), "value 2");
+}
+
 // A limit is for what is typed. Where the value must keep it too, the user hears of it.
 TEST (CmCompoDataCombo, keepsTextsBeyondItsLimit)
 {
