@@ -48,6 +48,12 @@ bool CmCompoData::Create (QWidget* window, CmCompoDataDlg& host, CwScript* calli
 void CmCompoData::DestroyControls ()
 {
     QObject::disconnect (focusWatch_);
+    // A date takes what was typed last when it loses the focus: while all is still there, and without a handler.
+    if (QWidget* const focus = QApplication::focusWidget (); ControlOf (focus))
+    {
+        const Busy busy (*this);
+        focus->clearFocus ();
+    }
     timers_.reset ();
     timerNames_.fill (std::nullopt);
     currentPane_ = nullptr;

@@ -373,6 +373,11 @@ TEST (CmCompoData, takesDatesAsTheyAreTyped)
         window.key (Qt::Key_Return);
         EXPECT_EQ (dialog.form.GetValue (field).value, value);
         EXPECT_THAT (dialog.takeLog (), testing::EndsWith (value)) << "what handlers hear";
+
+        window.type ("1");
+        dialog.takeLog ();
+        dialog.form.DestroyControls ();
+        EXPECT_EQ (dialog.takeLog (), "") << "there is no field any more";
     }
 }
 
