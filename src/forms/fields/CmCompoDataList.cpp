@@ -8,7 +8,7 @@
 #include "forms/fields/CmCompoDataChoice.h"
 #include "forms/fields/CmCompoDataKinds.h"
 #include "forms/form/CmCompoDataBuild.h"
-#include "forms/form/CmCompoDataCtl.h"
+#include "forms/form/CmCompoDataControls.h"
 #include "platform/ui/UiChoiceAccess.h"
 #include "platform/ui/UiMenu.h"
 
@@ -129,7 +129,7 @@ public:
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned) override
     {
-        auto* const list = new QListWidget (parent);
+        auto* const list = new CmSingleList (parent);
         QObject::connect (list, &QListWidget::itemSelectionChanged, list, [this] { FireChanged (); });
         if (hasAction_)
             QObject::connect (list, &QListWidget::itemDoubleClicked, list, [this] { owner_.DoubleClicked (); });

@@ -64,19 +64,6 @@ protected:
         return true;
     }
 };
-
-// Names of pages. One is always chosen: the usual list gives up its choice at Ctrl and a click.
-class PageNames : public QListWidget
-{
-public:
-    using QListWidget::QListWidget;
-
-protected:
-    QItemSelectionModel::SelectionFlags selectionCommand (const QModelIndex& index, const QEvent*) const override
-    {
-        return index.isValid () ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::NoUpdate;
-    }
-};
 }
 
 QWidget* CmCompoDataStatic::MakeWindow (QWidget* parent, unsigned style)
@@ -105,7 +92,7 @@ QWidget* CmCompoDataTab::MakeWindow (QWidget* parent, unsigned)
 
 QWidget* CmCompoDataPageList::MakeWindow (QWidget* parent, unsigned)
 {
-    auto* const list = new PageNames (parent);
+    auto* const list = new CmSingleList (parent);
     list->setAccessibleName (platform::toQt (CuPickText ({"Seiten", "Pages"})));
     list->setHorizontalScrollBarPolicy (Qt::ScrollBarAlwaysOff);
     list->setWordWrap (true);

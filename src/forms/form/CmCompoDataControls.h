@@ -45,6 +45,20 @@ protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
 };
 
+// The user can choose another entry, but not none: the usual list gives up its choice at a click beside the entries, or
+// with Ctrl on the chosen one.
+class CmSingleList : public QListWidget
+{
+public:
+    using QListWidget::QListWidget;
+
+protected:
+    QItemSelectionModel::SelectionFlags selectionCommand (const QModelIndex& index, const QEvent*) const override
+    {
+        return index.isValid () ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::NoUpdate;
+    }
+};
+
 // The names of the pages, in place of tabs.
 class CmCompoDataPageList
     : public CmCompoDataCtl<QListWidget, CmCompoDataPageList, CmCompoDataConn::Help | CmCompoDataConn::Focus>

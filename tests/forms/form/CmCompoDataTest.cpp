@@ -289,6 +289,12 @@ TEST (CmCompoData, fieldsKeepTheirValues)
     const Touch types = [] (UiWindow& window, CmCompoDataConn&) { window.type ("7"); };
     const Touch down = [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Down); };
     const Touch check = [] (UiWindow& window, CmCompoDataConn&) { window.key (Qt::Key_Space); };
+    const Touch missesLast = [] (UiWindow& window, CmCompoDataConn& control)
+    {
+        window.key (Qt::Key_End);
+        QWidget& list = *control.Window ();
+        window.click (list.mapTo (window.widget (), list.rect ().bottomLeft () + QPoint (9, -9)));
+    };
     const struct
     {
         const char *type, *value;
@@ -307,7 +313,7 @@ TEST (CmCompoData, fieldsKeepTheirValues)
         {"Combo\nDisplay=One|Two\nValues=1|2", "1", down, "2", ""},
         {"EditCombo\nDisplay=One|Two", "Three", types, "7", ""},
         {"Radio\nDisplay=One|Two\nValues=1|2", "2", check, "1", ""},
-        {"List\nDisplay=One|Two\nValues=1|2\nSingleSelect=Y", "1", down, "2", ""},
+        {"List\nDisplay=One|Two\nValues=1|2\nSingleSelect=Y", "1", missesLast, "2", ""},
         {"List\nDisplay=One|Two|Three\nValues=1|2|3", "1|3", check, "3", ""},
         {"DateTime\nDateTimeType=Date\nQtzFormat=Y", "5.3.2024", down, "5.2.2024", ""},
         {"DateTime\nDateTimeType=Time\nQtzFormat=Y", "08:05:00", down, "07:05:00", ""},
