@@ -10,6 +10,7 @@
 
 #include <xcb/xcb.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 #include <string_view>
@@ -46,7 +47,7 @@ std::optional<QRect> frameOnServer (xcb_connection_t* server)
                   place->height + 2 * place->border_width);
 }
 
-constexpr std::uint64_t shortAbsence = 2000, pauseOfTyping = 700; // milliseconds
+constexpr std::uint64_t shortAbsence = 2000, pauseOfTyping = 700, nextKey = 250; // milliseconds
 
 std::uint64_t& lastStrayKey ()
 {
@@ -136,9 +137,10 @@ void noteKey ()
     lastKey () = tickCount64 ();
 }
 
+// Whoever types on presses the next key within a moment.
 void forgetKeys ()
 {
-    lastKey () = 0;
+    lastKey () = std::min (lastKey (), tickCount64 () - pauseOfTyping + nextKey);
 }
 
 bool isTyping ()

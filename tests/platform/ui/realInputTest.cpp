@@ -323,15 +323,17 @@ struct FieldAndButton : UiDialog
     QPushButton button;
 };
 
-// Neither the key that has opened a form is writing, nor one that may begin a hotkey, nor what presses a button.
+// Neither the key that has opened a form is writing, nor one that may begin a hotkey, nor what presses a button; unless
+// the next one follows at once.
 TEST (RealInput, whatATimerAsksWhileNobodyWritesTakesTheNextKey)
 {
     const RealDisplay display;
     CwMsgBoxOptions options;
     options.timeout = 4;
-    for (const auto& [delay, keys] : {std::pair (50, "key Return sleep 0.4 key n"),
-                                      std::pair (1000, "key Return sleep 0.9 key ctrl sleep 0.4 key n"),
-                                      std::pair (1000, "key Return sleep 0.8 key Tab space sleep 0.4 key n")})
+    for (const auto& [delay, keys] :
+         {std::pair (50, "key Return sleep 0.4 key n"), std::pair (50, "key Return sleep 0.15 key y sleep 1.2 key n"),
+          std::pair (1000, "key Return sleep 0.9 key ctrl sleep 0.4 key n"),
+          std::pair (1000, "key Return sleep 0.8 key Tab space sleep 0.4 key n")})
     {
         FieldAndButton window;
         int answer = 0;
