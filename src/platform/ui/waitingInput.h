@@ -15,6 +15,7 @@ namespace platform
 class WaitingInput
 {
 public:
+    bool isEmpty () const noexcept { return events_.empty (); }
     void keep (QObject& receiver, const QEvent& event);
     void dropLast ();
     void bring (); // now

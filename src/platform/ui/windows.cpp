@@ -10,6 +10,7 @@
 
 #include <QAbstractButton>
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QGroupBox>
 #include <QKeyEvent>
 #include <QLabel>
@@ -189,8 +190,17 @@ void InputDelay::forgetCancel ()
 
 void InputDelay::bring ()
 {
-    if (auto* const dialog = dynamic_cast<UiDialog*> (windowOf (window_)))
-        dialog->whenIdle ([input = std::make_shared<WaitingInput> (std::move (*ear_))] { input->bring (); });
+    auto* const dialog = dynamic_cast<UiDialog*> (windowOf (window_));
+    if (!dialog || ear_->isEmpty ())
+        return;
+    dialog->whenIdle (
+        [dialog, input = std::make_shared<WaitingInput> (std::move (*ear_))]
+        {
+            // In the active window, a field marks its text for whoever comes to it; else he would write behind it.
+            for (const QDeadlineTimer patience (200); !dialog->isActiveWindow () && !patience.hasExpired ();)
+                pumpWithoutInput ();
+            input->bring ();
+        });
 }
 
 void noteRefused (QWidget& control, const QEvent& event)

@@ -277,14 +277,15 @@ TEST (RealInput, whatIsTypedAtOnceIntoTheNextWindowCounts)
     EXPECT_EQ (CwMsgBox::Show (nullptr, "Title", "Move?", CwMsgBox::YesNo, options), CwMsgBox::AnswerNo);
 }
 
-// Nobody has asked for what a timer opens: it comes when he pauses, and the field has all that he has typed.
+// Nobody has asked for what a timer opens: it comes when he pauses, and the fields have all that he has typed.
 TEST (RealInput, whatIsTypedWhileATimerAsksAnswersNothing)
 {
     const RealDisplay display;
     UiDialog form;
     QVBoxLayout layout (&form);
-    QLineEdit name;
+    QLineEdit name, place (QStringLiteral ("Berlin"));
     layout.addWidget (&name);
+    layout.addWidget (&place);
     std::vector<int> answers;
     UiTimers timers (
         [&] (int timer)
@@ -294,10 +295,12 @@ TEST (RealInput, whatIsTypedWhileATimerAsksAnswersNothing)
             options.timeout = 10;
             for (const char* const question : {"Delete?", "Really?"})
                 answers.push_back (CwMsgBox::Show (&form, "Title", question, CwMsgBox::YesNo, options));
+            form.activateWindow (); // as window managers do
             QTimer::singleShot (100, &form, [&] { form.end (UiDialog::Ok); });
         });
     std::thread hand;
-    const char* const input = "xdotool type --delay 100 --args 1 'yes, yes, yes' sleep 1.2 key n sleep 0.3 key y";
+    const char* const input =
+        "xdotool type --delay 100 --args 1 'yes, yes, yes' key Tab x sleep 1.2 key n sleep 0.3 key y";
     QTimer::singleShot (200,
                         [&]
                         {
@@ -308,6 +311,7 @@ TEST (RealInput, whatIsTypedWhileATimerAsksAnswersNothing)
     hand.join ();
     EXPECT_EQ (answers, (std::vector<int> {CwMsgBox::AnswerNo, CwMsgBox::AnswerYes})) << "the second at once";
     EXPECT_EQ (platform::fromQt (name.text ()), "yes, yes, yes");
+    EXPECT_EQ (platform::fromQt (place.text ()), "x");
 }
 
 struct FieldAndButton : UiDialog
