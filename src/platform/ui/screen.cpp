@@ -129,6 +129,13 @@ bool isKey (const QEvent& event)
            event.type () == QEvent::ShortcutOverride;
 }
 
+// Input methods also tell that there is none, as when a window opens.
+bool hasText (const QEvent& event)
+{
+    const auto* const word = dynamic_cast<const QInputMethodEvent*> (&event);
+    return word && !(word->preeditString ().isEmpty () && word->commitString ().isEmpty ());
+}
+
 // What may be a click, or the letter of a button or a field.
 bool overtakesKeys (const QEvent& event)
 {
@@ -291,6 +298,8 @@ private:
             if (receiver->isWidgetType () && isInput (*event)) // others may come on any thread
             {
                 keysOfControls_ += isKey (*event);
+                if (hasText (*event)) // from an input method, of whose keys no window hears
+                    noteKey ();
                 if (takes (static_cast<QWidget*> (receiver), event))
                     return true;
             }

@@ -327,6 +327,33 @@ struct FieldAndButton : UiDialog
     QPushButton button;
 };
 
+// Input methods keep the keys from which they put words together.
+TEST (RealInput, whatIsComposedWhileATimerAsksAnswersNothing)
+{
+    const RealDisplay display;
+    FieldAndButton form;
+    CwMsgBoxOptions options;
+    options.timeout = 4;
+    int answer = 0;
+    UiTimers timers (
+        [&] (int timer)
+        {
+            timers.stop (timer);
+            answer = CwMsgBox::Show (&form, "Title", "Delete?", CwMsgBox::YesNo, options);
+            form.end (UiDialog::Ok);
+        });
+    timers.start (1, 500);
+    QTimer::singleShot (200, [&] { display.use ("sleep 0.6 key y sleep 1.2 key n"); });
+    QTimer::singleShot (400,
+                        [&]
+                        {
+                            QInputMethodEvent word (QStringLiteral ("ni"), {});
+                            QCoreApplication::sendEvent (&form.field, &word);
+                        });
+    form.run ();
+    EXPECT_EQ (answer, CwMsgBox::AnswerNo);
+}
+
 // Neither the key that has opened a form is writing, nor one that may begin a hotkey, nor what presses a button; unless
 // the next one follows at once.
 TEST (RealInput, whatATimerAsksWhileNobodyWritesTakesTheNextKey)
