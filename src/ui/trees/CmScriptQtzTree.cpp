@@ -128,7 +128,7 @@ bool CmScriptQtzTree::DeleteNode (Handle node)
             const QSignalBlocker quiet (Tree ());
             CuStuff::TreeDeleteItem (Tree (), *item);
         }
-        if (above && above->childCount () > 0 && above->mark != Checked && SpreadsMarks ())
+        if (above && above->mark != Checked && SpreadsMarks ())
             UpdateAncestors (above);
         if (Tree ().current () != current)
             owner_->TellSelection ();
@@ -347,9 +347,9 @@ void CmScriptQtzTree::UpdateAncestors (CmNodeItem* item)
     {
         const int checked = item->marksBelow[Checked], partly = item->marksBelow[PartlyChecked];
         const bool isWhole = item->mark == Checked && !item->isCounted && item->marksBelow[Unchecked] + partly == 0;
-        const int mark = isWhole || checked == item->childCount () ? Checked
-                         : checked + partly > 0                    ? PartlyChecked
-                                                                   : Unchecked;
+        const int mark = isWhole || (checked > 0 && checked == item->childCount ()) ? Checked
+                         : checked + partly > 0                                     ? PartlyChecked
+                                                                                    : Unchecked;
         if (item->mark == mark)
             return;
         SetNodeState (*item, mark);

@@ -117,14 +117,20 @@ TEST (CmScriptQtzTree, ticksWhatComesAndGoes)
     CmScriptQtzTree& nodes = tree.GetNodes ();
     const Handle top = tree.Add ("top");
     nodes.SetAttr (top, "Selected", "y");
-    tree.Add ("one", top);
+    const Handle one = tree.Add ("one", top);
     EXPECT_EQ (marksOf (tree), "cu"); // the script's own word
-    nodes.SetAttr (nodes.FindNode (top)->below (0)->node, "Selected", "y");
+    nodes.SetAttr (one, "Selected", "y");
     const Handle two = tree.Add ("two", top);
     EXPECT_EQ (marksOf (tree), "pcu");
     EXPECT_EQ (nodes.GetAttr (top, "Selected"), "/");
     nodes.DeleteNode (two);
     EXPECT_EQ (marksOf (tree), "cc");
+
+    nodes.SetAttr (tree.Add ("three", one), "Selected", "y");
+    tree.Add ("four", one);
+    EXPECT_EQ (marksOf (tree), "ppcu");
+    nodes.DeleteNode (one);
+    EXPECT_EQ (marksOf (tree), "u");
 }
 
 TEST (CmScriptQtzTree, keepsTicksAboveNodesWithoutBoxes)
