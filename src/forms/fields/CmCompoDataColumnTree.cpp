@@ -123,19 +123,28 @@ public:
 
     using CmScriptQtzColTreeCtrl::Event;
 
-    std::string Fire (Event event) { return OnTreeEvent ({.event = event, .node = GetActNode ()}).value_or (""); }
+    std::string Fire (Event event) { return Run ({.event = event, .node = GetActNode ()}).value_or (""); }
 
 protected:
     void OnContentChanged () override { control_.FireChanged (); }
-    std::optional<std::string> OnTreeEvent (const TreeEvent& event) override;
+
+    // What other handlers have added does not push away what the user chooses.
+    std::optional<std::string> OnTreeEvent (const TreeEvent& event) override
+    {
+        if (!control_.owner_.IsBusy ())
+            GetNodes ().SetPendingSelect (nullptr);
+        return Run (event);
+    }
 
 private:
+    std::optional<std::string> Run (const TreeEvent& event);
+
     CmCompoDataColTree& control_;
 };
 
 // The answer of the handler; nothing where none has run. It may ask for another current node; that is done when it has
 // returned.
-std::optional<std::string> CmCompoDataColTree::Window::OnTreeEvent (const TreeEvent& event)
+std::optional<std::string> CmCompoDataColTree::Window::Run (const TreeEvent& event)
 {
     CmCompoData& form = control_.owner_;
     CmCompoDataField* const field = control_.Field ();

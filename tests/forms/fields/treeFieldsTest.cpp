@@ -100,6 +100,27 @@ TEST (TreeFields, tellTheScriptOfKeys)
     EXPECT_EQ (dialog.takeLog (), "17 1|38 1|17 1|40 1|16 4|13 4");
 }
 
+// A node that another field's handler has added does not push away what the user chooses then.
+TEST (TreeFields, chooseWhatIsClicked)
+{
+    const UiDriver user;
+    CuDataVarList values;
+    values.Set ("V", {R"({N"first"{}{}N"second"{}{}})"});
+    FormDialog dialog ("[Data]\nRequired=N\nV\nName\n[Data|Name]\nType=Text\nConfig=Name\n[Data|V]\n"
+                       "Type=ColumnTree\nConfig=V\nColumns=Node\n[Handler|All@]\n"
+                       "Function DataOnChange_Name (uData As Struct DataChange)\n"
+                       "  Tree trNodes = DataColumnTree_GetTree (\"V\")\n  trNodes.InsertNode (\"third\")\n"
+                       "EndFunction\n"
+                       "Function DataOnColumnTreeEvent_V (uData As Struct DataColumnTreeEvent) As String\n"
+                       "  Return (\"\")\nEndFunction\n",
+                       values);
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    dialog.form.CallDataOnChange (*dialog.form.FindField ("Name"), 0);
+    UiWindow window (&dialog);
+    window.choose ("second");
+    EXPECT_EQ (window.find<UiTree> ()->current ()->text (), "second");
+}
+
 TEST (TreeFields, sayWhatIsWrongWithTheirDefinition)
 {
     const UiDriver user;
