@@ -11,6 +11,7 @@
 #include <QHelpEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QToolTip>
@@ -208,12 +209,29 @@ UiTree::UiTree (QWidget* parent) : QTreeWidget ((platform::startScreen (), paren
              [this] { dropTarget_ = insertItem_ = nullptr; });
     connect (this, &QTreeWidget::itemExpanded, this, [this] (QTreeWidgetItem* item) { tellOpen (*item, true); });
     connect (this, &QTreeWidget::itemCollapsed, this, [this] (QTreeWidgetItem* item) { tellOpen (*item, false); });
-    connect (this, &QTreeWidget::currentItemChanged, this,
-             [this] (QTreeWidgetItem* item)
-             {
-                 if (selected)
-                     selected (static_cast<UiTreeItem*> (item));
-             });
+    connect (this, &QTreeWidget::currentItemChanged, this, &UiTree::tellCurrent);
+}
+
+void UiTree::tellCurrent ()
+{
+    if (selected && !isToldLater_ && !signalsBlocked ())
+        selected (current ());
+}
+
+void UiTree::tellAfter (const std::function<void ()>& work)
+{
+    const QTreeWidgetItem* const old = currentItem ();
+    {
+        const QScopedValueRollback later (isToldLater_, true);
+        work ();
+    }
+    if (currentItem () != old)
+        tellCurrent ();
+}
+
+void UiTree::setCurrentItem (QTreeWidgetItem* item)
+{
+    tellAfter ([this, item] { QTreeWidget::setCurrentItem (item); });
 }
 
 // The item has changed already; where somebody minds, it changes back.

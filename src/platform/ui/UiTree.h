@@ -97,6 +97,9 @@ public:
     }
 
     UiTreeItem* current () const { return static_cast<UiTreeItem*> (currentItem ()); }
+    using QTreeWidget::setCurrentItem;
+    void setCurrentItem (QTreeWidgetItem* item);
+
     // Among its siblings. Asking for one after the other takes no search.
     int placeOf (const UiTreeItem& item) const;
 
@@ -141,6 +144,10 @@ public:
     void setOpen (UiTreeItem& item, bool open);
 
 protected:
+    // Does what may change the current item, and tells of that afterwards: whoever hears of it may remove items, which
+    // the toolkit does not bear meanwhile.
+    void tellAfter (const std::function<void ()>& work);
+
     // The colours of an item's texts and of what is behind them, which come as the tree would have them.
     virtual void chooseColors (const UiTreeItem& item, bool isSelected, QColor& text, QColor& background) const;
 
@@ -158,8 +165,9 @@ private:
     friend class UiTreeDelegate;
 
     void tellOpen (QTreeWidgetItem& item, bool open);
+    void tellCurrent ();
 
     UiTreeItem* dropTarget_ = nullptr;
     UiTreeItem* insertItem_ = nullptr;
-    bool insertBehind_ = false, isTelling_ = false;
+    bool insertBehind_ = false, isTelling_ = false, isToldLater_ = false;
 };

@@ -207,7 +207,7 @@ void CColumnTreeCtrl::drawRow (QPainter* painter, const QStyleOptionViewItem& op
 
 void CColumnTreeCtrl::focusInEvent (QFocusEvent* event)
 {
-    UiTree::focusInEvent (event);
+    tellAfter ([this, event] { UiTree::focusInEvent (event); });
     if (current ()) // which the toolkit may have chosen just now, without showing it
         current ()->setSelected (true);
     OnChildSetFocus ();
@@ -224,7 +224,7 @@ void CColumnTreeCtrl::keyPressEvent (QKeyEvent* event)
     if (isArrow && modifiers & Qt::ControlModifier)
         event->accept ();
     else
-        UiTree::keyPressEvent (event);
+        tellAfter ([this, event] { UiTree::keyPressEvent (event); });
 
     const bool isOfDialog = isReturn || event->key () == Qt::Key_Escape || event->key () == Qt::Key_Tab ||
                             event->key () == Qt::Key_Backtab || event->key () == Qt::Key_Alt ||

@@ -44,8 +44,8 @@ void CmTreeDragDrop::BeginDrag (UiTreeItem* item)
     zone_ = Zone::Unknown;
     if (item)
     {
-        setup_.source->setCurrentItem (item);
         item->isCut = true;
+        setup_.source->setCurrentItem (item); // whoever hears of it may remove it
         setup_.source->viewport ()->update ();
     }
     ShowCursor (DragCursor ());

@@ -54,13 +54,18 @@ public:
 
     std::string events, answer = "1";
     bool isAnswering = true;
+    std::function<void ()> onSelected;
 
 protected:
     void OnContentChanged () override {}
     std::optional<std::string> OnTreeEvent (const TreeEvent& event) override
     {
         if (event.event == Event::SelectionChanged)
+        {
+            if (onSelected)
+                onSelected ();
             return std::nullopt;
+        }
         const auto nameOf = [&] (Handle node) { return node ? GetNodes ().GetNodeName (node).value_or ("") : "-"; };
         events += std::to_string (static_cast<int> (event.event)) + " " + nameOf (event.node) + " " +
                   std::to_string (event.id) + (event.isCopy ? " copy" : "") + ";";
@@ -315,6 +320,27 @@ TEST (CmScriptQtzColTreeCtrl, tellsWhatTheUserDoes)
     QContextMenuEvent event (QContextMenuEvent::Mouse, place, inner.viewport ()->mapToGlobal (place));
     QApplication::sendEvent (inner.viewport (), &event);
     EXPECT_EQ (tree.Takes (), "1 folder 0;2 folder 7;");
+}
+
+// As a script does with a node that stands for more of them.
+TEST (CmScriptQtzColTreeCtrl, losesTheNodeThatIsChosen)
+{
+    const UiDriver user;
+    TestTree tree (0);
+    std::vector<std::string> garbage;
+    const Handle more = tree.Add ("more");
+    tree.onSelected = [&]
+    {
+        if (!tree.GetNodes ().IsValidNode (more))
+            return;
+        tree.GetNodes ().DeleteNode (more);
+        garbage.assign (10, std::string (sizeof (CmNodeItem) - 1, '\xFF')); // where the node was
+    };
+    tree.Add ("other");
+    tree.show ();
+    tree.ClickAt (more, 40);
+    tree.Add ("new");
+    EXPECT_EQ (tree.GetTree ().topLevelItemCount (), 2);
 }
 
 TEST (CmScriptQtzColTreeCtrl, dragsNodes)
