@@ -570,10 +570,13 @@ bool CuStuff::SetRichText (QTextEdit& edit, std::string_view text, unsigned flag
         const auto tokens = CuRtfTokensOf (CuTrim (text));
         if (!tokens)
             return false;
+        if (flags & InPlaceOfAll)
+        {
+            const QSignalBlocker unnoticed (edit);
+            edit.document ()->clear (); // it would keep the letters and lists of all its former texts
+        }
         cursor.beginEditBlock ();
         cursor.removeSelectedText ();
-        if (flags & InPlaceOfAll)
-            cursor.setBlockFormat ({});
         Reader (cursor, flags & InPlaceOfAll || edit.document ()->isEmpty ()).Read (*tokens);
         cursor.endEditBlock ();
     }

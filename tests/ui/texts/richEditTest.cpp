@@ -67,8 +67,10 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
         editor.SetContent (toRtf (html));
         EXPECT_EQ (toHtml (editor), std::string (direct.Text ())) << editor.GetContent ();
         const std::string first = editor.GetContent ();
+        const auto formats = editor.GetEditor ().document ()->allFormats ().size ();
         editor.SetContent (first);
         EXPECT_EQ (editor.GetContent (), first);
+        EXPECT_EQ (editor.GetEditor ().document ()->allFormats ().size (), formats); // nothing stays of former texts
     }
 
     TestEditor behind;
