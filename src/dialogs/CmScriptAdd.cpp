@@ -9,6 +9,7 @@
 #include "platform/sync.h"
 #include "platform/ui/windows.h"
 #include "script/engine/CwScript.h"
+#include "script/value/CwSTextPool.h"
 #include "ui/dialogs/CmScriptBackDlg.h"
 #include "ui/dialogs/CmScriptWorkDlg.h"
 #include "ui/messages/CuStopQuestion.h"
@@ -101,8 +102,10 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
         end.emplace ();
     bool isDone = false;
     std::exception_ptr exception, eventException;
+    CwSTextPool::Loan texts;
     const auto work = [&]
     {
+        texts.Swap ();
         CuThreadContext::Get ().userInterfaceAllowed = false;
         try
         {
@@ -112,6 +115,7 @@ bool CmScriptAdd::CallOnThread (const CwSFuncDef& record, CwSCall& call)
         {
             exception = std::current_exception ();
         }
+        texts.Swap ();
         if (end)
             end->set ();
         hasEnded = true; // from now on, the variables of this call may have gone

@@ -25,6 +25,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <filesystem>
+#include <set>
 #include <stdexcept>
 #include <thread>
 
@@ -398,6 +399,44 @@ TEST (LongFunctions, leaveTheWindowsAlive)
     EXPECT_THROW (host.CallFunction (record, call), std::runtime_error);
     EXPECT_TRUE (isServed);
 }
+
+#ifndef VELANTIS_SANITIZED // the sanitizers keep what has been given back
+// A progress window may be open while thousands of files are read.
+TEST (LongFunctions, takeTheMemoryOfFormerTexts)
+{
+    const UiDriver user;
+    CmScriptAdd host ({.threads = CmScriptAdd::Threads::Always});
+    static std::atomic<bool> isServed;
+    const CwSFuncDef record {"Read",
+                             "S",
+                             "Vo",
+                             "",
+                             [] (CwSCall& call)
+                             {
+                                 while (!isServed)
+                                     std::this_thread::yield ();
+                                 call.result.SetString (std::string (50, 'x'));
+                                 return true;
+                             },
+                             CwSFuncDef::LongRunning};
+    std::set<const char*> places;
+    for (int i = 0; i < 50; ++i)
+        for (std::array<CwSValue, 2> results; CwSValue& result : results)
+        {
+            CwSCall call {nullptr, nullptr, nullptr, 0, false, result};
+            isServed = false;
+            platform::postGui (
+                []
+                {
+                    CwSValue::String (std::string (50, 'y')); // windows need texts too
+                    isServed = true;
+                });
+            ASSERT_TRUE (host.CallFunction (record, call));
+            places.insert (result.GetString ().data ());
+        }
+    EXPECT_LT (places.size (), 5u);
+}
+#endif
 
 // A report of the worker comes up above the question that the user is just reading.
 TEST (LongFunctions, reportWhileTheUserIsAsked)

@@ -26,14 +26,27 @@ Left& left ()
 }
 }
 
+void CwSTextPool::Leave (CwSTextPool& pool)
+{
+    const std::lock_guard lock (left ().guard);
+    left ().pools.push_back (&pool);
+}
+
 struct CwSTextPool::Leaver
 {
     ~Leaver ()
     {
-        const std::lock_guard lock (left ().guard);
-        left ().pools.push_back (std::exchange (own_, nullptr));
+        if (CwSTextPool* const own = std::exchange (own_, nullptr))
+            Leave (*own);
     }
 };
+
+// For what this thread has needed meanwhile, it has taken another one.
+CwSTextPool::Loan::~Loan ()
+{
+    if (CwSTextPool* const other = std::exchange (own_, pool_))
+        Leave (*other);
+}
 
 CwSTextPool& CwSTextPool::Adopt ()
 {

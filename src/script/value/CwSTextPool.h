@@ -62,6 +62,8 @@ public:
     // Memory beside the pool, for free. As with the library's function, there may be none yet.
     static void* ResizeLarge (void* memory, std::size_t size);
 
+    class Loan;
+
 private:
 #ifdef VELANTIS_SANITIZED
     static constexpr std::size_t pooled = 0;
@@ -77,6 +79,7 @@ private:
 
     static CwSTextPool& Own () { return own_ ? *own_ : Adopt (); }
     static CwSTextPool& Adopt ();
+    static void Leave (CwSTextPool& pool); // to the next thread
     void AddBlock ();
 
     static constinit thread_local CwSTextPool* own_;
@@ -85,4 +88,21 @@ private:
     std::byte *next_ = nullptr, *end_ = nullptr;
     static constexpr std::size_t firstBlock = 16 * 1024;
     std::size_t blockSize_ = firstBlock;
+};
+
+// The pool of a thread that lets another one work for it. What that one makes is given back here, so with a pool of its
+// own it would take new memory each time.
+class CwSTextPool::Loan
+{
+public:
+    Loan () noexcept : pool_ (std::exchange (own_, nullptr)) {}
+    ~Loan ();
+    Loan (const Loan&) = delete;
+    Loan& operator= (const Loan&) = delete;
+
+    // On the other thread: before its work, and after it.
+    void Swap () noexcept { std::swap (own_, pool_); }
+
+private:
+    CwSTextPool* pool_;
 };
