@@ -140,7 +140,7 @@ public:
                                  0, 0, 0);
         if (isBlocked_)
             xcb_discard_reply (display_.get (), grabKeyboard ().sequence);
-        xcb_flush (display_.get ());
+        display_.flush ();
     }
 
     bool isKeyDown (unsigned key) override
@@ -165,13 +165,13 @@ public:
         if (frequency == 0 && milliseconds == 0)
         {
             xcb_bell (display_.get (), 0);
-            xcb_flush (display_.get ());
+            display_.flush ();
             return;
         }
         sound (std::min (frequency, 0x7FFFu), std::min (milliseconds, 0x7FFFu));
         xcb_bell (display_.get (), loudness);
         sound (byDefault, byDefault);
-        xcb_flush (display_.get ());
+        display_.flush ();
         std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
     }
 
@@ -200,7 +200,7 @@ public:
         isBlocked_ = false;
         xcb_ungrab_keyboard (display_.get (), XCB_CURRENT_TIME);
         xcb_ungrab_pointer (display_.get (), XCB_CURRENT_TIME);
-        xcb_flush (display_.get ());
+        display_.flush ();
         return !isBlocked || fail (error::accessDenied);
     }
 

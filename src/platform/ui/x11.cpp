@@ -120,6 +120,11 @@ std::string X11::bytes (std::uint32_t window, std::string_view property) const
     return {static_cast<const char*> (xcb_get_property_value (reply.get ())), reply->value_len};
 }
 
+void X11::flush () const
+{
+    own (xcb_get_input_focus_reply (get (), xcb_get_input_focus (get ()), nullptr));
+}
+
 void X11::sendMessage (std::uint32_t target, std::uint32_t window, std::string_view type,
                        std::array<std::uint32_t, 5> data) const
 {
@@ -133,7 +138,7 @@ void X11::sendMessage (std::uint32_t target, std::uint32_t window, std::string_v
     const std::uint32_t mask =
         target == root_ ? XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT : 0u;
     xcb_send_event (get (), 0, target, mask, reinterpret_cast<const char*> (&event));
-    xcb_flush (get ());
+    flush ();
 }
 
 void X11::bringToFront (std::uint32_t window) const
@@ -153,7 +158,7 @@ void X11::bringToFront (std::uint32_t window) const
     xcb_map_window (get (), window);
     xcb_configure_window (get (), window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
     xcb_set_input_focus (get (), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
-    xcb_flush (get ());
+    flush ();
 }
 
 bool isOnWayland ()

@@ -46,6 +46,9 @@ public:
     // How long the user has touched neither keyboard nor mouse, in milliseconds.
     std::optional<std::uint32_t> idleTime () const;
 
+    // Comes back when the server has read everything: it drops what a program has sent that ends at once.
+    void flush () const;
+
     void sendMessage (std::uint32_t target, std::uint32_t window, std::string_view type,
                       std::array<std::uint32_t, 5> data) const;
 

@@ -9,6 +9,7 @@
 #include "platform/ui/clipboard.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
+#include "platform/ui/x11.h"
 #include "programs/CuProcess.h"
 #include "programs/CwAutoEvent.h"
 #include "programs/CwIdentWin.h"
@@ -23,6 +24,8 @@
 #include <QTest>
 #include <QTimer>
 
+#include <sys/wait.h>
+#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include <array>
@@ -203,6 +206,24 @@ TEST (Desktop, keysArriveAndNothingStaysPressed)
     stranger.Heard ();
     keys.Send (stranger.window, ",?");
     EXPECT_EQ (stranger.Heard (), "+58-58+50+58-58-50");
+}
+
+TEST (Desktop, programsThatEndAtOnceAreHeard)
+{
+    const RealDisplay display;
+    Stranger stranger;
+    std::string all;
+    for (int i = 0; i < 50; ++i, all += "close")
+    {
+        const pid_t program = fork ();
+        if (program == 0)
+        {
+            platform::X11 ().sendMessage (stranger.window, stranger.window, "WM_PROTOCOLS", {});
+            _exit (0);
+        }
+        waitpid (program, nullptr, 0);
+    }
+    EXPECT_EQ (stranger.Heard (), all);
 }
 
 // A message is copied, its box closed, and the text pasted into a letter when the program has long ended.
