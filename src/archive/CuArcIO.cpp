@@ -58,6 +58,11 @@ bool CuArcIO::MapTarget (const std::string&, std::string&, const CuArcEntry*)
     return true;
 }
 
+bool CuArcIO::TargetWritten (const std::string&)
+{
+    return true;
+}
+
 void CuArcIO::OnProgress (const std::string&, std::uint64_t, std::uint64_t, std::size_t) {}
 
 bool CuArcIO::IsTargetOpen (std::string_view target) const

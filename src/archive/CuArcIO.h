@@ -61,6 +61,9 @@ public:
     // from the archive's directory. False counts as a failure of this entry.
     virtual bool MapTarget (const std::string& name, std::string& target, const CuArcEntry* entry);
 
+    // All of the entry has been written there. False counts as a failure of it.
+    virtual bool TargetWritten (const std::string& target);
+
     // Before each chunk of a file.
     virtual void OnProgress (const std::string& file, std::uint64_t done, std::uint64_t total, std::size_t chunk);
 

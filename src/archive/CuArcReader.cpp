@@ -445,6 +445,8 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
         if (!written || !file.Complete () || !FinishTarget (path, file.Completed (), *record, fileTimes))
             return CountFailure ();
     }
+    if (!io_.TargetWritten (path))
+        return CountFailure ();
     if (selected)
         selected->extracted = true;
     return true;

@@ -7,10 +7,13 @@
 #include "files/CuPath.h"
 #include "files/CuPathBelow.h"
 
+#include <utility>
+
 bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuArcEntry*)
 {
     if (IsTargetOpen (target))
         return true;
+    DropFresh ();
     const auto path = CuPath::FullPath (target, 13268);
     if (!path)
         return false;
@@ -37,15 +40,27 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
     }
     beside.takeAllRights (*path); // else nobody could start a program any more
     beside.close ();
-    const std::string fresh = target + suffix;
-    if (!CuStuff::DeleteFileAtReboot (target) || !CuStuff::MoveFileAtReboot (fresh, target))
-    {
-        CuDrive::DeleteFileForced (fresh);
-        return false;
-    }
-    target = fresh;
-    replacePending_ = true;
+    used_ = std::exchange (target, target + suffix);
+    fresh_ = target;
     return true;
+}
+
+bool CuDelayedIO::TargetWritten (const std::string& target)
+{
+    if (fresh_.empty () || target != fresh_)
+        return true;
+    if (!CuStuff::MoveFileAtReboot (fresh_, used_))
+        return false;
+    fresh_.clear ();
+    return replacePending_ = true;
+}
+
+void CuDelayedIO::DropFresh ()
+{
+    if (fresh_.empty ())
+        return;
+    const CuMsgSuppress quiet;
+    CuDrive::DeleteFileForced (std::exchange (fresh_, {}));
 }
 
 CuSubdirIO::CuSubdirIO (std::string_view directory)

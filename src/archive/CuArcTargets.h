@@ -9,13 +9,18 @@ class CuDelayedIO : public virtual CuArcIO
 {
 public:
     explicit CuDelayedIO (std::string_view directory) : directory_ (directory) {}
+    ~CuDelayedIO () override { DropFresh (); }
 
     bool MapTarget (const std::string& name, std::string& target, const CuArcEntry* entry) override;
+    bool TargetWritten (const std::string& target) override;
 
     bool IsReplacePending () const noexcept { return replacePending_; }
 
 private:
+    void DropFresh ();
+
     const std::string directory_;
+    std::string used_, fresh_; // the new file beside the one in use, until it has its content
     bool replacePending_ = false;
 };
 

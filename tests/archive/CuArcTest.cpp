@@ -327,6 +327,27 @@ TEST (Archive, oldFilesAreReplacedAndKeepTheirRights)
     EXPECT_EQ (std::distance (std::filesystem::directory_iterator (out), {}), 6);
 }
 
+// Else the next start would put an empty one in its place.
+TEST (Archive, filesInUseStayWhereTheNewOnesCannotBeUnpacked)
+{
+    std::string content;
+    for (int i = 0; i < 1000; ++i)
+        content += std::to_string (i * i);
+    writeFile ("C:\\kept\\in\\a.txt", content);
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\kept\\a", "C:\\kept\\in"));
+    std::string archive = platform::readFile ({"C:\\kept\\a.QVK"}).value ();
+    archive[archive.size () / 2] ^= 1;
+    ASSERT_TRUE (platform::replaceFile ({"C:\\kept\\a.QVK"}, archive));
+    writeFile ("C:\\kept\\out\\a.txt", "old");
+    const platform::File user ({"C:\\kept\\out\\a.txt"}, {.share = platform::Share::None});
+    {
+        CuDelayedIO io ("C:\\kept\\out");
+        EXPECT_FALSE (CuArc::Extract ("C:\\kept\\a", "C:\\kept\\out", &io));
+        EXPECT_FALSE (io.IsReplacePending ());
+    }
+    EXPECT_FALSE (platform::fileInfo ({"C:\\kept\\out\\a.txt.000"})) << messages ();
+}
+
 TEST (Archive, filesInUseAreCountedOrReplacedLater)
 {
     writeFile ("C:\\used\\in\\a.txt", "fresh");

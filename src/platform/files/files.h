@@ -223,8 +223,9 @@ Path behindLinks (const Path& path);
 // The whole content of a file. For files that are known to be small.
 std::optional<std::string> readFile (const Path& path);
 
-// Noted now, done when the program runs first after the next start of the machine. Without a new name the file, or the
-// empty directory, is deleted, a read-only one too. Error 5 for who may not do that now.
+// Noted now, done when the program runs first after the next start of the machine. What has the new name now makes way.
+// Without a new name the file, or the empty directory, is deleted, a read-only one too. Error 5 for who may not do that
+// now.
 bool moveAtRestart (const Path& from, const std::optional<Path>& to = std::nullopt);
 
 // Does what was noted before the machine started. For the program's start.

@@ -1,6 +1,6 @@
 // Files that are deleted or renamed at the next start of the machine: a list in the home, one line for each, the old
-// and the new name with a tab between them; without a new one, the time when the file was made stands behind it. No
-// path of the program can hold a tab.
+// and the new name with a tab between them. Behind a second tab stands when the file was made that goes: the one of the
+// old name, or what has the new one. No path of the program can hold a tab.
 #include "platform/files/files.h"
 
 #include "platform/files/home.h"
@@ -13,6 +13,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 #include <sstream>
@@ -58,26 +59,26 @@ void carryOut (const std::string& line, std::set<std::string>& moved)
     std::string birth;
     std::istringstream fields (line);
     std::getline (std::getline (std::getline (fields, from.text, '\t'), to.text, '\t'), birth);
+    const Path& old = to.text.empty () ? from : to;
     // Who has put a link into the way since then would decide what is deleted.
     const PinnedDirectory source (directoryOf (from), PinnedDirectory::Links::Refused);
-    const PinnedDirectory target (directoryOf (to.text.empty () ? from : to), PinnedDirectory::Links::Refused);
-    if (!source || !target)
+    const PinnedDirectory target (directoryOf (old), PinnedDirectory::Links::Refused);
+    if (!source || !target || !fileAttributes (from)) // somebody has deleted what was to take the other's place
         return;
-    if (!to.text.empty ())
+    if (std::ranges::count (line, '\t') > 1)
     {
-        if (moveFile (from, to))
-            moved.insert (to.text);
-        return;
+        // What somebody has put there since is not what was to go; what this list has moved there is.
+        const auto entry = birth.empty () || moved.contains (old.text) ? std::nullopt : findEntry (old);
+        if (entry && entry->info && birthOf (entry->info) != birth)
+            return;
+        const std::uint32_t attributes = fileAttributes (old).value_or (0);
+        if (attributes & attribute::readOnly && !setFileAttributes (old, attributes & ~attribute::readOnly))
+            return;
+        if (!deleteFile (old))
+            removeDirectory (old);
     }
-    // What somebody has put there since is not what was to go; what this list has moved there is.
-    const auto entry = birth.empty () || moved.contains (from.text) ? std::nullopt : findEntry (from);
-    if (entry && birthOf (entry->info) != birth)
-        return;
-    const std::uint32_t attributes = fileAttributes (from).value_or (0);
-    if (attributes & attribute::readOnly && !setFileAttributes (from, attributes & ~attribute::readOnly))
-        return;
-    if (!deleteFile (from))
-        removeDirectory (from);
+    if (!to.text.empty () && moveFile (from, to))
+        moved.insert (to.text);
 }
 
 // Whoever may not do it now may not do it then either, and nobody would tell him.
@@ -103,8 +104,9 @@ bool moveAtRestart (const Path& from, const std::optional<Path>& to)
     if (source.empty () || (to && target.empty ()) || !mayChange (source) || (to && !mayChange (target)))
         return false;
     finishDelayedMoves ();
+    const auto old = hostInfo (to ? target : source);
     const std::string line =
-        programPath (source) + '\t' + (to ? programPath (target) : '\t' + birthOf (hostInfo (source)));
+        programPath (source) + '\t' + (to ? programPath (target) : "") + (old ? '\t' + birthOf (old) : "");
     const auto add = [&] (BootLines& list)
     {
         list.lines.push_back (line);

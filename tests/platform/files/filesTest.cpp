@@ -613,6 +613,7 @@ TEST_F (Files, haveMarksOnVolumesThatKeepNone)
 TEST_F (Files, delayedMovesWaitForTheNextStart)
 {
     put ("a.txt"), put ("b.txt"), put ("c.txt", "third"), put ("d.txt");
+    put ("e.txt"), put ("f.txt", "fresh"), put ("g.txt"), put ("h.txt");
     ASSERT_TRUE (setFileAttributes (path + "a.txt", attribute::readOnly));
     for (const char* const name : {"b.txt", "c.txt"}) // replaced twice
     {
@@ -620,11 +621,14 @@ TEST_F (Files, delayedMovesWaitForTheNextStart)
         ASSERT_TRUE (moveAtRestart (path + name, path + "a.txt"));
     }
     ASSERT_TRUE (moveAtRestart (path + "d.txt"));
+    ASSERT_TRUE (moveAtRestart (path + "f.txt", path + "e.txt"));
+    ASSERT_TRUE (moveAtRestart (path + "h.txt", path + "g.txt"));
+    std::filesystem::remove (host / "h.txt"); // so the other one stays
     std::filesystem::remove (host / "d.txt");
     std::this_thread::sleep_for (std::chrono::milliseconds (20)); // the host's clock for files has large steps
     put ("d.txt", "a newer file");
     finishDelayedMoves ();
-    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt", "c.txt", "d.txt"));
+    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt", "c.txt", "d.txt", "e.txt", "f.txt", "g.txt"));
 
     const std::string list = homeDirectory () + "/restart";
     std::string text = "an earlier start" + readFile ({programPath (list)})->substr (36);
@@ -632,11 +636,11 @@ TEST_F (Files, delayedMovesWaitForTheNextStart)
     {
         const FileSizeLimit limit (10); // the list cannot be emptied, and would count at each start
         finishDelayedMoves ();
-        EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt", "c.txt", "d.txt"));
+        EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "b.txt", "c.txt", "d.txt", "e.txt", "f.txt", "g.txt"));
     }
     finishDelayedMoves ();
-    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "d.txt"));
-    EXPECT_EQ (get ("a.txt"), "third");
+    EXPECT_THAT (hostNames (), ElementsAre ("a.txt", "d.txt", "e.txt", "g.txt"));
+    EXPECT_EQ (get ("a.txt") + ' ' + get ("e.txt"), "third fresh");
 }
 
 TEST_F (Files, areDeletedLaterOnVolumesThatKnowNoBirths)

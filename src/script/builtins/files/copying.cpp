@@ -140,7 +140,7 @@ private:
             return false;
         const unsigned flags = copyFlags (flags_, mode_) | (entry.isStream ? 0u : CuDrive::NoPipe) |
                                (intoFile_ ? 0u : CuDrive::NoPipeThere);
-        return CuDrive::CopyFile (entry.name, target, flags, progress_);
+        return CuDrive::CopyFile (entry.name, target, flags, progress_) && delayed_.TargetWritten (target);
     }
 
     bool MayDelay ()
