@@ -34,7 +34,7 @@ void applyLimit (QLineEdit& edit)
 {
     const QVariant longest = edit.property (longestTyped);
     const int allowed =
-        longest.isValid () ? std::max (longest.toInt (), static_cast<int> (edit.text ().size ())) : noLimit;
+        std::max (longest.isValid () ? longest.toInt () : noLimit, static_cast<int> (edit.text ().size ()));
     if (allowed == edit.maxLength ())
         return;
     // Qt sets the text anew with the limit, and moves the caret to its end.
@@ -219,7 +219,7 @@ void CmCompoDataConn::SetWndText (std::string_view text)
         {
             QLineEdit* const line = lineOf (&window);
             if (line)
-                line->setMaxLength (noLimit);
+                line->setMaxLength (std::max (noLimit, static_cast<int> (text.size ())));
             if (auto* const box = dynamic_cast<CComboBoxExt*> (&window); box && box->isEditable ())
                 box->SetText (text); // it would bring back what was typed when it is left
             else

@@ -377,6 +377,10 @@ TEST (CmCompoDataConn, takesNoWholeFileIntoOneLine)
     QApplication::clipboard ()->setText (QString (3'000'000, u'x'));
     UiWindow (&dialog).key (Qt::Key_V, Qt::ControlModifier);
     EXPECT_LT (field.Main ()->GetWndText ().size (), 1'000'000u);
+
+    const std::string photos (1'000'000, 'y'); // chosen in a dialog, or set by a script
+    field.Main ()->SetWndText (photos);
+    EXPECT_TRUE (field.Main ()->GetWndText () == photos);
 }
 
 // Nobody gets below it by typing. A handler may mean something by such a number.
