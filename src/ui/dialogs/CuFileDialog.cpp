@@ -158,8 +158,9 @@ private:
 
     const FileChoice& choice_;
     std::string directory_;
-    std::vector<FileInfo> entries_; // of the directory, shown or not
-    std::string typedMasks_;        // instead of those of the chosen filter
+    std::vector<FileInfo> entries_;    // of the directory, shown or not
+    std::string typedMasks_;           // instead of those of the chosen filter
+    std::vector<std::string> several_; // chosen ones, as the field has no room for the names of thousands
     bool showsHidden_ = has (FileChoice::ShowHidden);
     CuDiskLook disk_ {*this};
 
@@ -285,6 +286,7 @@ void Dialog::addControls ()
     connect (list_, &QTreeWidget::itemSelectionChanged, this, [this] { takeSelected (); });
     connect (list_, &QTreeWidget::itemDoubleClicked, this, [this] { accept (); });
     connect (name_, &QLineEdit::textEdited, list_, &QTreeWidget::clearSelection);
+    connect (name_, &QLineEdit::textChanged, this, [this] { several_.clear (); });
     CuStuff::TakeFileAddresses (*name_);
     connect (types_, &QComboBox::activated, this,
              [this]
@@ -494,8 +496,11 @@ void Dialog::takeSelected ()
     for (const QTreeWidgetItem* const item : list_->selectedItems ())
         if (const auto* const entry = dynamic_cast<const Entry*> (item); entry && !IsDirectory (entry->file))
             names.push_back (entry->file.name);
-    if (!names.empty ())
-        name_->setText (platform::toQt (names.size () == 1 ? names[0] : CuJoinQuoted (names, ' ', '"', true)));
+    if (names.empty ())
+        return;
+    name_->setText (platform::toQt (names.size () == 1 ? names[0] : CuJoinQuoted (names, ' ', '"', true)));
+    if (names.size () > 1)
+        several_ = std::move (names);
 }
 
 // For names that have none.
@@ -518,9 +523,9 @@ void Dialog::accept ()
         typedMasks_ = text;
         return fill ();
     }
-    std::vector<std::string> names {text};
-    if (text.starts_with ('"'))
-        names = CuSplitQuoted (text, ' ');
+    std::vector<std::string> names = several_;
+    if (names.empty ())
+        names = text.starts_with ('"') ? CuSplitQuoted (text, ' ') : std::vector {text};
     if (text.empty () || (names.size () > 1 && !has (FileChoice::MultiSelect)))
         return;
     std::string reason;

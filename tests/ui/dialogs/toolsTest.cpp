@@ -486,6 +486,26 @@ TEST (CuFileDialog, choosesFilesToOpen)
     EXPECT_EQ (platform::currentDirectory (), current);
 }
 
+TEST (CuFileDialog, choosesMoreFilesThanHaveRoomInItsField)
+{
+    const UiDriver user;
+    ASSERT_TRUE (platform::createDirectory ({"C:\\Photos"}));
+    Texts photos;
+    for (int i = 100; i < 300; ++i)
+    {
+        photos.push_back ("C:\\Photos\\" + std::string (200, 'x') + std::to_string (i));
+        ASSERT_TRUE (platform::replaceFile ({photos.back ()}, "x"));
+    }
+    CuStuff::FileChoice choice {.flags = CuStuff::FileChoice::MultiSelect, .initial = "C:\\Photos"};
+    user.expect ("Open",
+                 [] (UiWindow& window)
+                 {
+                     window.find<UiReportList> ()->selectAll ();
+                     window.press ("Open");
+                 });
+    EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), photos);
+}
+
 TEST (CuFileDialog, asksBeforeItReplaces)
 {
     const UiDriver user;
