@@ -218,14 +218,17 @@ void CmCompoDataConn::SetWndText (std::string_view text)
         [text] (QWidget& window)
         {
             QLineEdit* const line = lineOf (&window);
+            const bool staysTyped = line && line->isModified () && platform::textOf (window) == text;
             if (line)
                 line->setMaxLength (std::max (noLimit, static_cast<int> (text.size ())));
             if (auto* const box = dynamic_cast<CComboBoxExt*> (&window); box && box->isEditable ())
                 box->SetText (text); // it would bring back what was typed when it is left
             else
                 platform::setText (window, text);
-            if (line)
-                applyLimit (*line); // the same text again is no change
+            if (!line)
+                return;
+            applyLimit (*line); // the same text again is no change
+            line->setModified (staysTyped);
         });
 }
 

@@ -395,6 +395,8 @@ TEST (CmCompoDataNumber, leavesNumbersOfHandlersBelowItsHardLimit)
     dialog.form.FocusControl (field.Main ());
     UiWindow (&dialog).type ("1");
     EXPECT_FALSE (dialog.form.ValidateAll ({}));
+    dialog.form.SetValue (field, CwDataVar {.value = "1", .extended = {}});
+    EXPECT_FALSE (dialog.form.ValidateAll ({})) << "has been typed, whoever writes it back";
 }
 
 constexpr std::string_view tellingHandler = R"(
