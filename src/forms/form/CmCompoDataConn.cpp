@@ -480,6 +480,9 @@ int CmCompoDataConn::CbFindData (int data) const
     return On<CComboBoxExt> (-1,
                              [data] (CComboBoxExt& box)
                              {
+                                 for (const auto& record : box.Records ())
+                                     if (record->id == data) // which typing may have hidden
+                                         box.ShowItem (*record);
                                  int item = box.count () - 1;
                                  while (item >= 0 && box.GetItemId (item) != data)
                                      --item;

@@ -421,6 +421,27 @@ TEST (CmCompoDataConn, tellsHandlersOnceOfWhatIsPasted)
     }
 }
 
+// The list then has only what fits.
+TEST (CmCompoDataCombo, takesAnotherEntryFromTheHandlerOfATypedOne)
+{
+    const UiDriver user;
+    FormDialog dialog (oneField ("Type=Combo\nSearchMode=ListAny\nDisplay=Rome|Oslo\nValues=r|o\n", R"(
+[Handler|All@]
+Function DataOnChange_V (uData As Struct DataChange)
+  Struct ccDataVar uValue = DataGetValue ()
+  If (uValue.sValue = "o")
+    DataSetValue (, "r")
+  EndIf
+EndFunction
+)"));
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow window (&dialog);
+    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+    window.type ("oslo");
+    window.key (Qt::Key_Tab);
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, "r");
+}
+
 // Speech control writes and presses without keys and mouse.
 TEST (CmCompoDataConn, tellsHandlersOfWhatScreenReadersDo)
 {
