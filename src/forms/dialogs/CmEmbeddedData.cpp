@@ -229,9 +229,8 @@ bool CmEmbeddedData::RebuildIfRequested (bool& isRebuilt, const CuDataVarList* v
     BeforeRebuild ();
     PrepareBuild (true, haveEarlierPagesChanged_);
     mustRebuild_ = haveEarlierPagesChanged_ = false;
-    pending_ = values ? *values : PresetValues ();
+    first_ = values ? *values : PresetValues ();
     BuildForm ();
-    pending_.Clear ();
     committed_.reset ();
     AfterRebuild ();
     isRebuilt = true;
@@ -257,9 +256,8 @@ void CmEmbeddedData::RebuildWithValues (const CuDataVarList& values)
     const std::string name = field && field->variable ? field->variable->config : "";
 
     page_.setUpdatesEnabled (false);
-    pending_ = values;
+    first_ = values;
     BuildForm ();
-    pending_.Clear ();
     if (form_)
         form_->FocusField (page, name);
     page_.setUpdatesEnabled (true);
@@ -288,7 +286,7 @@ void CmEmbeddedData::Resize ()
 
 std::optional<CwDataVar> CmEmbeddedData::GetHostValue (std::string_view name)
 {
-    if (auto value = pending_.Get (name))
+    if (auto value = first_.Get (name))
         return value;
     const CuDataVarList* const preset = GetPresetValues ();
     return preset ? preset->Get (name) : std::nullopt;

@@ -100,7 +100,7 @@ private:
     std::string error_;       // why
     int labelWidth_ = 0;      // the largest so far, so that fields keep their place
 
-    CuDataVarList pending_;                  // what the next form begins with
+    CuDataVarList first_;                    // what the form began with, for one that is only measured, too
     CuDataVarList* collecting_ = nullptr;    // takes what the form hands over
     std::optional<CuDataVarList> committed_; // when the page was last left
 

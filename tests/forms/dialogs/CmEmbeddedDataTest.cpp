@@ -2,6 +2,7 @@
 
 #include "base/CuListText.h"
 #include "driver/UiDriver.h"
+#include "forms/form/CmCompoDataConn.h"
 #include "platform/files/files.h"
 #include "platform/ui/UiDialog.h"
 #include "report/CuMsgSink.h"
@@ -17,6 +18,7 @@ constexpr char definition[] = R"([Velantis]
 Required=N
 Name
 City
+Pin
 
 [Data|Name]
 Type=Text
@@ -27,6 +29,13 @@ Title=Name:
 Type=Text
 Config=City
 Title=City:
+
+[Data|Pin]
+Type=Password
+Config=Pin
+Title=PIN:
+Confirm=N
+ShowPassword=Y
 
 [Handler|Main@]
 Function DataOnChange_City (uData As Struct DataChange)
@@ -141,9 +150,13 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                      EXPECT_EQ (shown.focus (), field);
 
                      page.preset.Set ("City", {"Rome"});
+                     page.preset.Set ("Pin", {"1234"}); // which nobody may look at
                      page.show ();
                      page.preset.Clear ();
                      EXPECT_EQ (page.value ("Name") + page.value ("City"), "AnnRome");
+                     const QPointer<QWidget> pin = page.Form ()->FindField ("Pin")->Main ()->Window ();
+                     window.resize (600, 300);
+                     EXPECT_TRUE (pin) << "only moves, too";
 
                      // What was accepted is not asked for again, whatever its case.
                      page.events.clear ();
