@@ -345,10 +345,10 @@ void CmScriptMszCtrl::FindText (unsigned flags, std::string_view text, std::span
                           });
     };
     CuFindCursor at (count (), start, indexOf (current ()), flags);
-    clearSelection ();
     for (; !at.IsDone (); at.Next ())
         if (at.Tests () && matches (*root (at.Position ())))
             return setCurrentItem (root (at.Position ()));
+    clearSelection ();
 }
 
 void CmScriptMszCtrl::CheckAll (bool on)
