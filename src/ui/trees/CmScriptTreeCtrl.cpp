@@ -183,10 +183,11 @@ void CmScriptTreeCtrl::SaveState () const
 
 // ---- What is chosen
 
+// Where a handler has chosen another item than the mouse, the latter is still the current one.
 CmScriptTreeCtrl::Object* CmScriptTreeCtrl::Chosen () const
 {
-    UiTreeItem* const item = tree_->current ();
-    return item && item->isSelected () ? AsObject (item) : nullptr;
+    const QList<QTreeWidgetItem*> chosen = tree_->selectedItems ();
+    return chosen.isEmpty () ? nullptr : AsObject (static_cast<UiTreeItem*> (chosen.front ()));
 }
 
 // With those of all directories in it. None: of the whole tree.

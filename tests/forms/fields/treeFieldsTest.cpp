@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 namespace
 {
 std::string oneField (std::string_view keys)
@@ -54,6 +56,35 @@ TEST (TreeFields, holdTheirValues)
         window.key (Qt::Key_Plus); // opens a directory
         EXPECT_EQ (item.image, image) << keys;
     }
+}
+
+// The mouse moves a little while its button is pressed.
+TEST (TreeFields, keepWhatAHandlerChooses)
+{
+    const UiDriver user;
+    for (const char* const keys : {"Type=Tree\nFlags=ccTreeOpenAll\n" CATALOGUE, "Type=Table\nTable=1|||Red|Green\n"})
+        for (const char* const choice : {"1", ""})
+        {
+            FormDialog dialog (CuFormat ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\n[*]\n[Handler|All@]\n"
+                                         "Function DataOnChange_V (uData As Struct DataChange)\n"
+                                         "  DataSetValue (\"V\", \"[*]\")\nEndFunction\n",
+                                         keys, choice));
+            ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+            const CmCompoDataField& field = *dialog.form.FindField ("V");
+            UiWindow window (&dialog);
+            const UiTree& tree = *window.find<UiTree> ();
+            UiTreeItem* const last = tree.lastBelow (tree.root (tree.topLevelItemCount () - 1));
+            const QPoint place = tree.visualItemRect (last).center ();
+            QTest::mousePress (tree.viewport (), Qt::LeftButton, {}, place);
+            QTest::mouseMove (tree.viewport (), place + QPoint (1, 0));
+            QTest::mouseRelease (tree.viewport (), Qt::LeftButton, {}, place);
+            EXPECT_EQ (dialog.form.GetValue (field).value, choice) << keys;
+            for (const Qt::Key key : {Qt::Key_End, Qt::Key_End, Qt::Key_Up})
+            {
+                window.key (key);
+                EXPECT_EQ (dialog.form.GetValue (field).value, choice) << keys << key;
+            }
+        }
 }
 
 // Only who can add lines loses them.
