@@ -170,20 +170,24 @@ void CmScriptTableInputCtrl::AddRows ()
         ValuesToRow (values, row);
         OnContentChanged ();
         SortByColumn (list_->sortColumn (), false);
-        list_->scrollToItem (&row);
+        list_->scrollToItem (list_->current ()); // handlers may have replaced the row
     }
     RemoveValidationScript ();
 }
 
 void CmScriptTableInputCtrl::EditRow ()
 {
-    Row* const row = SelectedRow ();
+    const Row* const row = SelectedRow ();
     if (!rowDialog_ || IsStateTable () || !row)
         return;
+    const int place = list_->indexOf (row);
+    const std::vector<CwSValue> cells = row->cells;
+    const auto isSame = [] (const CwSValue& a, const CwSValue& b) { return a.GetString () == b.GetString (); };
     CuDataVarList values;
-    if (RowToValues (values, row) && GenerateValidationScript (row) && RunRowDialog (values, 12261, 12262))
+    if (RowToValues (values, row) && GenerateValidationScript (row) && RunRowDialog (values, 12261, 12262) &&
+        place < list_->count () && std::ranges::equal (RowAt (place).cells, cells, isSame)) // else filled by a timer
     {
-        ValuesToRow (values, *row);
+        ValuesToRow (values, RowAt (place));
         OnContentChanged ();
         SortByColumn (list_->sortColumn (), false);
     }
@@ -213,7 +217,8 @@ void CmScriptTableInputCtrl::RunMenuLine (std::size_t number)
 void CmScriptTableInputCtrl::AskForValue (const MenuLine& line)
 {
     constexpr char variable[] = "Col1"; // whatever the others are called
-    Row* const selected = SelectedRow ();
+    const Row* const selected = SelectedRow ();
+    const int place = selected ? list_->indexOf (selected) : -1;
     CuDataVarList values;
     if (selected)
         values.Set (variable, {std::string (selected->cells[MenuColumn ()].GetString ())});
@@ -223,7 +228,7 @@ void CmScriptTableInputCtrl::AskForValue (const MenuLine& line)
         const bool isForOne = selected && line.flags & MenuLine::ManualInput;
         list_->setUpdatesEnabled (false);
         for (int i = 0; i < list_->count (); ++i)
-            if (!isForOne || &RowAt (i) == selected)
+            if (!isForOne || i == place)
                 SetCell (RowAt (i), MenuColumn (), value);
         list_->setUpdatesEnabled (true);
         OnContentChanged ();

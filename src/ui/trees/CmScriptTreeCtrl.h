@@ -15,10 +15,8 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 class CwSList;
@@ -125,14 +123,6 @@ private:
         Properties properties;
     };
 
-    // The properties are asked for once, and are those of all objects that the command adds.
-    struct Addition
-    {
-        std::optional<Properties> properties;
-        bool isCancelled = false, hasAdded = false;
-        std::unordered_map<const Object*, Row*> rows; // that were there
-    };
-
     bool Has (std::uint64_t options) const { return setup_.options & options; }
     bool HasList () const { return list_ != nullptr; }
     bool HasBoxes () const { return !HasList () && Has (Multiple); }
@@ -156,7 +146,6 @@ private:
     Row& RowAt (int place) const { return static_cast<Row&> (*list_->root (place)); }
     Row* SelectedRow () const;
     void Select (Row& row);
-    void Add (const Object& object, Addition& addition);
     Row& AddRow (const Object& object, Properties properties, Row* row = nullptr);
     void AddToList (const std::vector<Object*>& objects);
     void SetRows (const CwSList* values);

@@ -22,6 +22,7 @@
 #include <QKeyEvent>
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace
 {
@@ -124,35 +125,33 @@ CmScriptTreeCtrl::Row& CmScriptTreeCtrl::AddRow (const Object& object, Propertie
     return *row;
 }
 
-void CmScriptTreeCtrl::Add (const Object& object, Addition& addition)
-{
-    const auto known = addition.rows.find (&object);
-    Row* const old = known == addition.rows.end () ? nullptr : known->second;
-    if (!addition.properties)
-    {
-        Properties properties = old ? old->properties : Properties ();
-        if (Has (WithCount | WithText) && !AskProperties (object.name, properties))
-        {
-            addition.isCancelled = true;
-            return;
-        }
-        addition.properties = std::move (properties);
-    }
-    Row& row = AddRow (object, *addition.properties, Has (AllowCopies) ? nullptr : old);
-    if (!std::exchange (addition.hasAdded, true))
-        Select (row);
-}
-
+// The properties are asked for once, and are those of all the objects.
 void CmScriptTreeCtrl::AddToList (const std::vector<Object*>& objects)
 {
-    Addition addition;
-    for (int i = list_->count () - 1; i >= 0; --i)
-        addition.rows[RowAt (i).object] = &RowAt (i); // the first one counts
-    for (const Object* const object : objects)
-        if (!addition.isCancelled)
-            Add (*object, addition);
-    if (!addition.hasAdded)
+    if (objects.empty ())
         return;
+    const auto findRows = [this]
+    {
+        std::unordered_map<const Object*, Row*> rows;
+        for (int i = list_->count () - 1; i >= 0; --i)
+            rows[RowAt (i).object] = &RowAt (i); // the first one counts
+        return rows;
+    };
+    auto rows = findRows ();
+    const Row* const first = rows[objects[0]];
+    Properties properties = first ? first->properties : Properties ();
+    if (Has (WithCount | WithText))
+    {
+        if (!AskProperties (objects[0]->name, properties))
+            return;
+        rows = findRows (); // a timer's handler may have filled the list anew
+    }
+    for (const Object* const object : objects)
+    {
+        Row& row = AddRow (*object, properties, Has (AllowCopies) ? nullptr : rows[object]);
+        if (object == objects[0])
+            Select (row);
+    }
     SortList (list_->sortColumn (), false);
     list_->scrollToItem (list_->current ());
     OnContentChanged ();
@@ -240,13 +239,17 @@ bool CmScriptTreeCtrl::AskProperties (std::string_view name, Properties& propert
 
 void CmScriptTreeCtrl::EditRow ()
 {
-    Row* const row = SelectedRow ();
+    const Row* const row = SelectedRow ();
     if (!row || !Has (WithCount | WithText))
         return;
+    const int place = list_->indexOf (row);
+    const Object& object = *row->object;
     Properties properties = row->properties;
-    if (!AskProperties (row->object->name, properties))
+    if (!AskProperties (object.name, properties))
         return;
-    AddRow (*row->object, std::move (properties), row);
+    if (place >= list_->count () || RowAt (place).object != &object) // a timer's handler has filled the list anew
+        return;
+    AddRow (object, std::move (properties), &RowAt (place));
     SortList (list_->sortColumn (), false);
     OnContentChanged ();
 }

@@ -1,6 +1,6 @@
 #include "../FormDialog.h"
 #include "base/CuFormat.h"
-#include "platform/ui/UiTree.h"
+#include "platform/ui/UiReportList.h"
 
 #include <gtest/gtest.h>
 
@@ -85,6 +85,45 @@ TEST (TreeFields, keepWhatAHandlerChooses)
                 EXPECT_EQ (dialog.form.GetValue (field).value, choice) << keys << key;
             }
         }
+}
+
+// A timer's handler does not wait until the form of a row is closed.
+TEST (TreeFields, areFilledWhileARowIsOpen)
+{
+    const UiDriver user;
+    const struct
+    {
+        const char *keys, *value, *title, *after;
+    } cases[] = {{"Type=TreeList\nFlags=ccTreeAddCount\n" CATALOGUE, "8\\|2\\||9\\|1\\|", "Edit Properties",
+                  "7\\|2\\||9\\|1\\|"},
+                 {"Type=TableInput\nLayout=Name\nDataFile=.\nDataSec=Row\n", "1|Name||8|9", "Row", "1|Name||7|9"}};
+    for (const auto& [keys, value, title, after] : cases)
+    {
+        CuDataVarList values;
+        values.Set ("V", {value});
+        FormDialog dialog (CuFormat ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\n[*]\n"
+                                     "[Row]\nTitle=Row\nName\n[Data|Name]\nType=Text\nConfig=Col1\n"
+                                     "[Handler|All@]\nFunction DataOnInit_V ()\n  DataSetTimer (1)\nEndFunction\n"
+                                     "Function DataOnTimer ()\n  DataSetValue (\"V\", \"[*]\")\n"
+                                     "  DataInternalMagic (\"Log\", \"filled\")\nEndFunction\n",
+                                     keys, value),
+                           values);
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        dialog.form.RunStartEvents ();
+        user.expect (title,
+                     [&] (UiWindow& row)
+                     {
+                         dialog.takeLog ();
+                         EXPECT_TRUE (QTest::qWaitFor ([&] { return !dialog.log.empty (); }));
+                         row.type ("7");
+                         row.press ("OK");
+                     });
+        const UiReportList& list = *UiWindow (&dialog).find<UiReportList> ();
+        const QPoint place = list.visualItemRect (list.root ()).topLeft () + QPoint (5, 5);
+        QTest::mouseClick (list.viewport (), Qt::LeftButton, {}, place);
+        QTest::mouseDClick (list.viewport (), Qt::LeftButton, {}, place);
+        EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, after);
+    }
 }
 
 // Only who can add lines loses them.
