@@ -62,7 +62,7 @@ public:
         const auto& item = static_cast<const UiTreeItem&> (*tree_.itemFromIndex (index));
         QStyleOptionViewItem cell = option;
         initStyleOption (&cell, index);
-        if (&item == tree_.dropTarget_)
+        if (tree_.dropTarget_.isValid () && index.siblingAtColumn (0) == tree_.dropTarget_)
             cell.state |= QStyle::State_Selected;
         const bool isSelected = cell.state & QStyle::State_Selected && tree_.showsSelection (index.column ());
         cell.state.setFlag (QStyle::State_Selected, isSelected);
@@ -205,8 +205,6 @@ UiTree::UiTree (QWidget* parent) : QTreeWidget ((platform::startScreen (), paren
     header ()->setStretchLastSection (true);
     header ()->setSectionResizeMode (QHeaderView::Interactive);
 
-    connect (model (), &QAbstractItemModel::rowsAboutToBeRemoved, this,
-             [this] { dropTarget_ = insertItem_ = nullptr; });
     connect (this, &QTreeWidget::itemExpanded, this, [this] (QTreeWidgetItem* item) { tellOpen (*item, true); });
     connect (this, &QTreeWidget::itemCollapsed, this, [this] (QTreeWidgetItem* item) { tellOpen (*item, false); });
     connect (this, &QTreeWidget::currentItemChanged, this, &UiTree::tellCurrent);
@@ -408,13 +406,13 @@ void UiTree::chooseColors (const UiTreeItem& item, bool isSelected, QColor& text
 
 void UiTree::setDropTarget (UiTreeItem* item)
 {
-    dropTarget_ = item;
+    dropTarget_ = indexFromItem (item);
     viewport ()->update ();
 }
 
 void UiTree::setInsertMark (UiTreeItem* item, bool behind)
 {
-    insertItem_ = item;
+    insertItem_ = indexFromItem (item);
     insertBehind_ = behind;
     viewport ()->update ();
 }
@@ -482,9 +480,9 @@ void UiTree::paintEvent (QPaintEvent* event)
         painter.drawText (viewport ()->rect ().adjusted (margin, margin, -margin, -margin),
                           Qt::AlignHCenter | Qt::TextWordWrap, note);
     }
-    if (!insertItem_)
+    if (!insertItem_.isValid ())
         return;
-    const QRect place = visualItemRect (insertItem_);
+    const QRect place = visualItemRect (itemFromIndex (insertItem_));
     painter.fillRect (place.left (), insertBehind_ ? place.bottom () - 1 : place.top () - 1, place.width (), 2,
                       platform::systemColor (platform::SystemColor::Accent));
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <QIcon>
+#include <QPersistentModelIndex>
 #include <QTreeWidget>
 
 #include <any>
@@ -167,7 +168,6 @@ private:
     void tellOpen (QTreeWidgetItem& item, bool open);
     void tellCurrent ();
 
-    UiTreeItem* dropTarget_ = nullptr;
-    UiTreeItem* insertItem_ = nullptr;
+    QPersistentModelIndex dropTarget_, insertItem_; // which may go at any time
     bool insertBehind_ = false, isTelling_ = false, isToldLater_ = false;
 };

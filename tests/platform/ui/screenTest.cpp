@@ -404,6 +404,13 @@ TEST (Screen, listsAndTrees)
     tree.setOpen (*root, true);
     EXPECT_TRUE (isRefused);
     EXPECT_FALSE (root->isExpanded ());
+
+    tree.setInsertMark (last, true);
+    tree.clear ();
+    tree.insert (nullptr, "new");
+    const QImage picture = tree.grab ().toImage ();
+    tree.setInsertMark (nullptr, false);
+    EXPECT_EQ (picture, tree.grab ().toImage ()) << "the mark goes with its item";
 }
 
 // The button of a list is made before the list, and may be the first control of the window.
