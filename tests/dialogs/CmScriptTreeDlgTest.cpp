@@ -156,11 +156,11 @@ TEST (TreeListDlg, collectsObjects)
     user.expect ("Devices",
                  [&] (UiWindow& window)
                  {
-                     EXPECT_EQ (rowsOf (window), "5,Laser A,old;");
+                     EXPECT_EQ (rowsOf (window), "5,Laser A,o\tld;");
                      window.choose ("Telephone");
                      enter ("Telephone", "2", "new");
                      window.press ("Select object");
-                     EXPECT_EQ (rowsOf (window), "2,Telephone,new;5,Laser A,old;");
+                     EXPECT_EQ (rowsOf (window), "2,Telephone,new;5,Laser A,o\tld;");
 
                      window.choose ("Laser");
                      user.expectMenu ("Select all in directory");
@@ -168,20 +168,20 @@ TEST (TreeListDlg, collectsObjects)
                      QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {});
                      window.find<UiTree> ()->setFocus ();
                      QApplication::sendEvent (window.find<UiTree> (), &menu);
-                     EXPECT_EQ (rowsOf (window), "2,Telephone,new;7,Laser A,old;7,Laser B,old;");
+                     EXPECT_EQ (rowsOf (window), "2,Telephone,new;7,Laser A,o\tld;7,Laser B,o\tld;");
 
                      window.choose ("Telephone");
                      window.find<UiReportList> ()->setFocus ();
                      window.key (Qt::Key_Home);
                      window.key (Qt::Key_Delete);
-                     EXPECT_EQ (rowsOf (window), "7,Laser A,old;7,Laser B,old;");
+                     EXPECT_EQ (rowsOf (window), "7,Laser A,o\tld;7,Laser B,o\tld;");
                      window.press ("Ok");
                  });
     EXPECT_EQ (runDialog ("TABLE [4] OF STRING t = { " + std::string (catalogue) + R"( }
 LIST OF STRUCT ccTreeResult l
 STRUCT ccTreeResult u
 u.iCount = 5
-u.sText = "old"
+u.sText = "o" & ccTab & "ld"
 u.iIndex = 2
 l.Add (u)
 l = TreeListDlg (t, "Devices", "", ccListSort + ccTreeAddCount + ccTreeAddText, "", "", 3, 1, "", "", "", "", "", "",
@@ -192,7 +192,7 @@ FOR INTEGER i = 1 TO l.GetNum ()
 NEXT
 RETURN (s)
 )"),
-               "7old2;7old1;");
+               "7o\tld2;7o\tld1;");
 }
 
 TEST (CmScriptTreeCtrl, holdsMoreThanAnybodyReads)

@@ -171,7 +171,7 @@ void CmScriptTreeCtrl::SetRows (const CwSList* values)
         CwSValue text = value;
         if (!CwSValue::ConvertToType (0, text, CwSType::String))
             continue;
-        const std::vector<std::string> parts = CuSplitEscaped (text.GetString (), '|', '\\');
+        const std::vector<std::string> parts = CuSplitEscaped (text.GetString (), '|', '\\', true);
         if (parts.size () != 3)
             continue;
         if (const auto object = objects.extract (CuStrToSInt64 (parts[1])))

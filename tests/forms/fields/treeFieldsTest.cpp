@@ -94,8 +94,8 @@ TEST (TreeFields, areFilledWhileARowIsOpen)
     const struct
     {
         const char *keys, *value, *title, *after;
-    } cases[] = {{"Type=TreeList\nFlags=ccTreeAddCount\n" CATALOGUE, "8\\|2\\||9\\|1\\|", "Edit Properties",
-                  "7\\|2\\||9\\|1\\|"},
+    } cases[] = {{"Type=TreeList\nFlags=ccTreeAddCount\n" CATALOGUE, "8\\|2\\||9\\|1\\|a\\\\09b", "Edit Properties",
+                  "7\\|2\\||9\\|1\\|a\\\\09b"},
                  {"Type=TableInput\nLayout=Name\nDataFile=.\nDataSec=Row\n", "1|Name||8|9", "Row", "1|Name||7|9"}};
     for (const auto& [keys, value, title, after] : cases)
     {

@@ -146,7 +146,7 @@ bool Func_TreeListDlg (CwSCall& call)
         return isConfirmed.has_value ();
 
     for (const CwSValue& text : chosen.Values ())
-        if (const auto parts = CuSplitEscaped (text.GetString (), '|', '\\'); parts.size () == 3)
+        if (const auto parts = CuSplitEscaped (text.GetString (), '|', '\\', true); parts.size () == 3)
             result.Add (CwSMakeStruct ("ccTreeResult",
                                        {CwSValue::Integer (CuStrToSInt64 (parts[0])), CwSValue::String (parts[2]),
                                         CwSValue::Integer (CuStrToSInt64 (parts[1]))}));
