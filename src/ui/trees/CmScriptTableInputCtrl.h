@@ -183,7 +183,7 @@ private:
     void AskForValue (const MenuLine& line);
     std::string VariableOf (int column) const { return setup_.prefix + std::to_string (column + 1); }
     bool RowToValues (CuDataVarList& variables, const Row* row) const;
-    bool ValuesToRow (const CuDataVarList& variables, Row& row);
+    void ValuesToRow (const CuDataVarList& variables, const Row& row);
     bool RunRowDialog (CuDataVarList& values, int initId, int reportId); // true: the user has entered something
     void OfferAnotherRow (CuDataVarList& values);
     bool GenerateValidationScript (const Row* skipped);

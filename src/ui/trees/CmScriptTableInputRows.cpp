@@ -70,33 +70,32 @@ bool CmScriptTableInputCtrl::RowToValues (CuDataVarList& variables, const Row* r
                : column < std::ssize (defaults_) ? defaults_[column]
                                                  : std::string ();
     };
-    variables.Clear ();
-    if (setup_.callback)
-    {
-        CuNameValueList values;
-        for (int column = 0; column < columnCount_; ++column)
-            values.Set (VariableOf (column), textOf (column));
-        if (!setup_.callback->ToDlg (values, variables))
-            return false;
-        if (variables.Count () > 0)
-            return true;
-    }
+    CuNameValueList values;
     for (int column = 0; column < columnCount_; ++column)
-        variables.Set (VariableOf (column), {textOf (column)});
+        values.Set (VariableOf (column), textOf (column));
+    variables.Clear ();
+    if (setup_.callback && !setup_.callback->ToDlg (values, variables))
+        return false;
+    if (variables.Count () == 0)
+        for (const auto& [name, value] : values)
+            variables.Set (name, {value});
     return true;
 }
 
-bool CmScriptTableInputCtrl::ValuesToRow (const CuDataVarList& variables, Row& row)
+void CmScriptTableInputCtrl::ValuesToRow (const CuDataVarList& variables, const Row& row)
 {
+    const QPersistentModelIndex place = list_->indexFromItem (&row);
     CuNameValueList values;
     if (setup_.callback && !setup_.callback->FromDlg (variables, values))
-        return false;
+        return;
+    auto* const target = static_cast<Row*> (list_->itemFromIndex (place));
+    if (!target) // the handler has filled the table anew
+        return;
     if (values.Count () == 0)
         for (const auto& [name, variable] : variables)
             values.Set (name, variable.value);
     for (int column = 0; column < columnCount_; ++column)
-        SetCell (row, column, values.Get (VariableOf (column)).value_or (""));
-    return true;
+        SetCell (*target, column, values.Get (VariableOf (column)).value_or (""));
 }
 
 bool CmScriptTableInputCtrl::RunRowDialog (CuDataVarList& values, int initId, int reportId)

@@ -158,6 +158,40 @@ TEST (CmScriptTableInputCtrl, editsRowsInTheirForm)
     UiWindow (&table).press ("Action");
 }
 
+// The handlers that translate a row may set the whole table.
+TEST (CmScriptTableInputCtrl, canBeFilledAnewWhileARowIsTranslated)
+{
+    const UiDriver user;
+    TestTable table (nullptr, {.rowDialog = &rowDefinition (), .section = "Row"});
+    struct Refill : Table::DlgCallback
+    {
+        explicit Refill (TestTable& table) : table_ (table) {}
+        bool ToDlg (const CuNameValueList&, CuDataVarList&) override { return Fill (); }
+        bool FromDlg (const CuDataVarList&, CuNameValueList&) override { return Fill (); }
+        bool Fill ()
+        {
+            table_.Fill ({{"b", "2", "y"}}, {.callback = this});
+            return true;
+        }
+
+        TestTable& table_;
+    } refill (table);
+    table.Fill ({{"a", "1", "x"}}, {.callback = &refill});
+    table.Select (0);
+    RowForm::Get ().answers = {[] (CuDataRequest& request) -> CuDataAnswer
+                               {
+                                   EXPECT_EQ (request.values.Find ("Col1")->value, "a");
+                                   return {.code = UiDialog::Cancel};
+                               },
+                               enters ({{"Col1", "late"}})};
+    for (const char* const command : {"Edit...", "Add..."})
+    {
+        user.expectMenu (command);
+        UiWindow (&table).press ("Action");
+        EXPECT_EQ (table.Rows (), "b,2,y");
+    }
+}
+
 TEST (CmScriptTableInputCtrl, countsWhatIsTicked)
 {
     struct Case
