@@ -26,9 +26,9 @@ void CmCompoDataMenuButton::ShowMenuAt (QPoint place)
 void CmCompoDataMenuButton::OnMenuButton (CmMenuButton&, UiMenu& menu)
 {
     menu.clear ();
-    const std::vector<std::string> texts = CuSplitEscaped (text_, '|', '\\');
-    for (int item = 0; item < static_cast<int> (texts.size ()) / 2; ++item)
-        if (const std::string& text = texts[static_cast<std::size_t> (item) * 2]; text.empty ())
+    shown_ = CuSplitEscaped (text_, '|', '\\');
+    for (int item = 0; item < static_cast<int> (shown_.size ()) / 2; ++item)
+        if (const std::string& text = shown_[static_cast<std::size_t> (item) * 2]; text.empty ())
             menu.addLine ();
         else
         {
@@ -39,9 +39,8 @@ void CmCompoDataMenuButton::OnMenuButton (CmMenuButton&, UiMenu& menu)
 
 void CmCompoDataMenuButton::OnChosen (int command)
 {
-    const std::vector<std::string> texts = CuSplitEscaped (text_, '|', '\\');
-    if (const auto action = static_cast<std::size_t> (command) * 2 - 1; action < texts.size ())
-        owner_.CallDataOnCustomAction (field_, texts[action]);
+    if (const auto place = static_cast<std::size_t> (command) * 2 - 1; place < shown_.size ())
+        owner_.CallDataOnCustomAction (field_, std::string (shown_[place])); // whose handler may open the menu anew
 }
 
 QWidget* CmCompoDataMenuButtonStd::MakeWindow (QWidget* parent, unsigned)

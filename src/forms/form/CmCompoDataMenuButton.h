@@ -30,7 +30,8 @@ protected:
     CmCompoDataField& field_;
 
 private:
-    std::string text_; // an escaped list
+    std::string text_;               // an escaped list
+    std::vector<std::string> shown_; // what the menu was opened with: handlers of timers may set a new text meanwhile
     std::vector<int> marked_;
 };
 

@@ -14,6 +14,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QMenu>
 #include <QSlider>
 #include <QTabBar>
 #include <QTest>
@@ -258,6 +259,13 @@ EndFunction
     openMenu ("Name", "Bold");
     EXPECT_TRUE (QTest::qWaitFor ([&dialog] { return dialog.log.size () == 2; }));
     EXPECT_EQ (dialog.takeLog (), "action bold|timer");
+
+    CmCompoDataMenuButton& button = *dialog.form.FindField ("Name")->menuButton;
+    QObject::connect (button.Window ()->findChild<QMenu*> (), &QMenu::aboutToShow,
+                      [&button] { button.SetMenuText ("&Bold|bold"); });
+    openMenu ("Name", "Plain");
+    EXPECT_TRUE (QTest::qWaitFor ([&dialog] { return dialog.log.size () == 2; }));
+    EXPECT_EQ (dialog.takeLog (), "action plain|timer") << "what was chosen, whatever a handler makes of the menu";
 
     dialog.form.FocusField ({}, "Hint");
     window.key (Qt::Key_Tab); // to its link
