@@ -1,6 +1,6 @@
 #include "text/CuRtfDocument.h"
 
-#include "base/CuChars.h"
+#include "base/CuInteger.h"
 #include "base/CuStr.h"
 #include "text/CuTextList.h"
 
@@ -237,8 +237,8 @@ std::optional<CuRtfItemMark> CuRtfItemMarkOf (CuRtfTokens group)
         if (token.kind == Kind::Text)
             text += token.text;
     CuRtfItemMark mark {.isNumbered = text.find_first_of ("0123456789.)") != text.npos};
-    if (const std::size_t last = text.find_last_of ("0123456789"); last != text.npos) // of 2.1 as well
-        mark.isFirst = text[last] == '1' && (last == 0 || !CuIsDigit (text[last - 1]));
+    if (const std::size_t last = text.find_last_of ("0123456789"); last != text.npos)
+        mark.number = CuStrToInt64 (std::string_view (text).substr (text.find_last_not_of ("0123456789", last) + 1));
     return mark;
 }
 

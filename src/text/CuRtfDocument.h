@@ -6,6 +6,8 @@
 
 #include "text/CuTokenizeRtf.h"
 
+#include <cstdint>
+
 // Editors write no list of styles.
 bool CuIsRtfDocument (CuRtfTokens tokens) noexcept;
 
@@ -17,6 +19,7 @@ bool CuIsRtfAside (CuRtfTokens group) noexcept;
 // Before an item of a list stands its mark, as a text for readers that know no lists.
 struct CuRtfItemMark
 {
-    bool isNumbered = false, isFirst = false; // which begins a list with numbers
+    bool isNumbered = false;
+    std::uint64_t number = 0; // of 2.1 the last one; 0: none
 };
 std::optional<CuRtfItemMark> CuRtfItemMarkOf (CuRtfTokens group);

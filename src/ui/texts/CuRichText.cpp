@@ -308,16 +308,27 @@ private:
         mark_.reset ();
     }
 
-    // Lists go on behind other paragraphs and behind lists within them, until one begins anew.
+    // Lists go on behind other paragraphs and behind lists within them, until one begins anew. An item that is indented
+    // on its own has the next number all the same.
     void AddToList ()
     {
         lists_.erase (lists_.upper_bound (paragraph_.left), lists_.end ());
         QTextList*& list = lists_[paragraph_.left];
-        if (list && list->format ().style () == paragraph_.list && !beginsList_ && !(mark_ && mark_->isFirst))
-            return list->add (cursor_.block ());
-        QTextListFormat format;
-        format.setStyle (paragraph_.list);
-        list = cursor_.createList (format);
+        const std::uint64_t number = mark_ ? mark_->number : 0;
+        const auto hasNext = [number] (const QTextList* one)
+        { return one && number == static_cast<std::uint64_t> (one->count ()) + 1; };
+        const bool fits = list && list->format ().style () == paragraph_.list;
+        if (hasNext (numbered_) && !(fits && hasNext (list)))
+            list = numbered_;
+        else if (!fits || beginsList_ || number == 1)
+        {
+            QTextListFormat format;
+            format.setStyle (paragraph_.list);
+            list = cursor_.createList (format);
+        }
+        list->add (cursor_.block ());
+        if (paragraph_.list == QTextListFormat::ListDecimal)
+            numbered_ = list;
     }
 
     QTextCursor cursor_;
@@ -331,6 +342,7 @@ private:
     bool beginsList_ = false, hasText_ = false;
     int cells_ = 0;                   // that have ended since the last text
     std::map<int, QTextList*> lists_; // by their indent
+    QTextList* numbered_ = nullptr;   // the last one with numbers
     std::map<int, QString> fonts_;
     std::vector<QColor> colors_;
     int fallback_ = 1, skip_ = 0; // characters for readers that know no Unicode

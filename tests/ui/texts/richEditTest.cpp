@@ -79,6 +79,15 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
     behind.Type ("x");
     EXPECT_EQ (toHtml (behind), "<p><b>bold</b></p>\n<p>x</p>");
 
+    TestEditor steps;
+    steps.SetContent (toRtf ("<ol>\n<li>a</li>\n<li>b</li>\n<li>c</li>\n</ol>"));
+    steps.Key (Qt::Key_Down, Qt::NoModifier);
+    UiWindow (&steps).press ("Increase indentation");
+    const std::string numbered = steps.GetContent ();
+    EXPECT_NE (numbered.find ("3.\\tab"), std::string::npos) << numbered;
+    steps.SetContent (numbered);
+    EXPECT_EQ (steps.GetContent (), numbered);
+
     TestEditor full;
     full.SetContent (
         "{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0 Arial;}{\\f1 Courier New;}}{\\colortbl ;\\red255\\green0\\blue0;}\r\n"
