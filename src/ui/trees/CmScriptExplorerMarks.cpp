@@ -82,8 +82,8 @@ void CmScriptExplorerCtrl::UpdateFolders (Node& parent, bool passDown)
     for (const auto& node : parent.children)
         if (node->children.empty ())
             node->marked = node->marked == Marked::Partly ? Marked::No : node->marked;
-        else if (passDown && node->marked != Marked::Partly)
-            SetBelow (*node, node->marked);
+        else if (passDown && node->marked == Marked::Yes)
+            SetBelow (*node, Marked::Yes);
         else
         {
             UpdateFolders (*node, passDown);

@@ -135,6 +135,10 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
         EXPECT_EQ (explorer.Marked (), marked) << toggled[0] << options;
     }
 
+    TestExplorer passing (inTree | Explorer::PassMarksDown, nullptr);
+    passing.SetMarked (tableOf ("a\\a3,1;x,1").Get<CwSTable> ());
+    EXPECT_EQ (passing.Marked (), "a:2 a\\a3:1 a\\a3\\deep:1 b:1 x:1 ");
+
     TestExplorer explorer (inTree, nullptr);
     explorer.Choose ("deep");
     explorer.Key (0, Qt::Key_Space);
