@@ -31,8 +31,10 @@ void CuSimpleHtml2Rtf::Tokenize (std::string_view html)
         {
         case CuHtmlToken::Kind::Tag:
             OnTag (token, quotes);
-            if (token.IsOpeningTag ("p") && CuHoldsBreakOnly (std::span (tokens).subspan (at + 1), "p"))
-                ++at;
+            for (const char* const paragraph : {"p", "li"})
+                if (token.IsOpeningTag (paragraph) &&
+                    CuHoldsBreakOnly (std::span (tokens).subspan (at + 1), paragraph))
+                    ++at;
             break;
         case CuHtmlToken::Kind::Character: AppendCharacter (token.character); break;
         case CuHtmlToken::Kind::Text: AppendText (token.text); break;
