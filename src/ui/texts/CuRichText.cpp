@@ -295,10 +295,12 @@ private:
         if (mark_)
             paragraph_.list = mark_->isNumbered ? QTextListFormat::ListDecimal : QTextListFormat::ListDisc;
         const bool isItem = paragraph_.IsItem ();
-        QTextBlockFormat block;
-        block.setAlignment (paragraph_.alignment);
-        block.setLeftMargin (std::max (paragraph_.left - (isItem ? twipsPerIndent : 0), 0) / twipsPerPixel);
-        if (!isItem)
+        QTextBlockFormat block; // plain where it can be: at Return, the toolkit only takes the format of an empty one
+        if (paragraph_.alignment != Qt::AlignLeft)
+            block.setAlignment (paragraph_.alignment);
+        if (const int left = paragraph_.left - (isItem ? twipsPerIndent : 0); left > 0)
+            block.setLeftMargin (left / twipsPerPixel);
+        if (!isItem && paragraph_.first != 0)
             block.setTextIndent (paragraph_.first / twipsPerPixel);
         cursor_.setBlockFormat (block);
         cursor_.setBlockCharFormat (format_); // for what is written into an empty one

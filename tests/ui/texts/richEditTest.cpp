@@ -78,6 +78,10 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
     behind.Key (Qt::Key_End);
     behind.Type ("x");
     EXPECT_EQ (toHtml (behind), "<p><b>bold</b></p>\n<p>x</p>");
+    behind.SetContent (toRtf ("<p>a</p>\n<p><br></p>"));
+    behind.Key (Qt::Key_End);
+    behind.Key (Qt::Key_Return, Qt::NoModifier);
+    EXPECT_EQ (behind.GetContent (true), "a\n\n");
 
     TestEditor steps;
     steps.SetContent (toRtf ("<ol>\n<li>a</li>\n<li>b</li>\n<li>c</li>\n</ol>"));
