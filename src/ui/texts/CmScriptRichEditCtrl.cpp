@@ -327,12 +327,16 @@ QTextEdit& CmScriptRichEditCtrl::GetEditor () const
 
 void CmScriptRichEditCtrl::SetContent (std::string_view rtf)
 {
+    const int caret = edit_->textCursor ().position ();
     if (rtf.empty ())
         edit_->clear ();
     else
         CuStuff::SetRichText (*edit_, rtf, CuStuff::InPlaceOfAll);
     edit_->ForgetHistory ();
-    edit_->moveCursor (QTextCursor::Start);
+    QTextCursor cursor = edit_->textCursor ();
+    cursor.setPosition (std::min (caret, edit_->document ()->characterCount () - 1));
+    edit_->setTextCursor (cursor);
+    edit_->ensureCursorVisible ();
     UpdateToolbar ();
 }
 

@@ -33,7 +33,7 @@ public:
 
     QTextEdit& GetEditor () const;
 
-    // A new text, which the user cannot undo.
+    // A new text, which the user cannot undo. The caret stays where it is: a handler may set one while somebody writes.
     void SetContent (std::string_view rtf);
     std::string GetContent (bool isPlain = false) const;
     bool IsEmpty () const;

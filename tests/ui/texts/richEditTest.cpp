@@ -83,6 +83,14 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
     behind.Key (Qt::Key_Return, Qt::NoModifier);
     EXPECT_EQ (behind.GetContent (true), "a\n\n");
 
+    TestEditor written;
+    for (const char* const letter : {"a", "b", "c"})
+    {
+        written.Type (letter);
+        written.SetContent (written.GetContent ());
+    }
+    EXPECT_EQ (written.GetContent (true), "abc");
+
     TestEditor steps;
     steps.SetContent (toRtf ("<ol>\n<li>a</li>\n<li>b</li>\n<li>c</li>\n</ol>"));
     steps.Key (Qt::Key_Down, Qt::NoModifier);
