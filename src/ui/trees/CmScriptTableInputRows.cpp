@@ -60,6 +60,12 @@ std::string valueOf (const CuDataVarList& variables, std::string_view name)
     const CwDataVar* const variable = variables.Find (name);
     return variable ? variable->value : std::string ();
 }
+
+// Cells are texts only: an empty one stands for a field without a value, whatever that field still shows.
+std::string cellOf (const CwDataVar& variable)
+{
+    return variable.isNull ? std::string () : variable.value;
+}
 }
 
 bool CmScriptTableInputCtrl::RowToValues (CuDataVarList& variables, const Row* row) const
@@ -78,7 +84,7 @@ bool CmScriptTableInputCtrl::RowToValues (CuDataVarList& variables, const Row* r
         return false;
     if (variables.Count () == 0)
         for (const auto& [name, value] : values)
-            variables.Set (name, {value});
+            variables.Set (name, {value, row && value.empty ()});
     return true;
 }
 
@@ -93,7 +99,7 @@ void CmScriptTableInputCtrl::ValuesToRow (const CuDataVarList& variables, const 
         return;
     if (values.Count () == 0)
         for (const auto& [name, variable] : variables)
-            values.Set (name, variable.value);
+            values.Set (name, cellOf (variable));
     for (int column = 0; column < columnCount_; ++column)
         SetCell (*target, column, values.Get (VariableOf (column)).value_or (""));
 }
@@ -220,10 +226,13 @@ void CmScriptTableInputCtrl::AskForValue (const MenuLine& line)
     const int place = selected ? list_->indexOf (selected) : -1;
     CuDataVarList values;
     if (selected)
-        values.Set (variable, {std::string (selected->cells[MenuColumn ()].GetString ())});
+    {
+        const std::string_view cell = selected->cells[MenuColumn ()].GetString ();
+        values.Set (variable, {std::string (cell), cell.empty ()});
+    }
     if (GenerateValidationScript (selected) && RunRowDialog (values, 12261, 12262))
     {
-        const std::string value = valueOf (values, variable);
+        const std::string value = cellOf (values.Get (variable).value_or (CwDataVar ()));
         const bool isForOne = selected && line.flags & MenuLine::ManualInput;
         list_->setUpdatesEnabled (false);
         for (int i = 0; i < list_->count (); ++i)

@@ -132,14 +132,31 @@ TEST (CmScriptTableInputCtrl, editsRowsInTheirForm)
     EXPECT_NE (script.find ("First, Col3"), std::string::npos);
 
     table.Select (1);
-    form.answers = {enters ({{"Col2", "20"}})};
-    user.expectMenu ("Edit...");
-    UiWindow (&table).press ("Action");
+    const auto edit = [&] (std::function<CuDataAnswer (CuDataRequest&)> answer)
+    {
+        form.answers = {std::move (answer)};
+        user.expectMenu ("Edit...");
+        UiWindow (&table).press ("Action");
+    };
+    // A date whose box is not ticked: it still shows one, but the row has none, also when it is edited again.
+    edit (
+        [] (CuDataRequest& request) -> CuDataAnswer
+        {
+            request.values.Set ("Col2", {"2.1.2027|", true});
+            return {.code = UiDialog::Ok};
+        });
+    EXPECT_EQ (table.Rows (), "a,1,x;b|c,,y;d,3,z;e,,");
+    edit (
+        [] (CuDataRequest& request)
+        {
+            EXPECT_TRUE (request.values.Find ("Col2")->isNull);
+            return enters ({{"Col2", "20"}}) (request);
+        });
     table.Key (Qt::Key_Up, Qt::ControlModifier);
     table.Key (Qt::Key_Down);
     table.Key (Qt::Key_Delete);
     EXPECT_EQ (table.Rows (), "b|c,20,y;d,3,z;e,,");
-    EXPECT_EQ (table.changes, 5);
+    EXPECT_EQ (table.changes, 6);
 
     // The only row has the focus at once, but has to be chosen.
     table.Fill ({{"a", "1", "x"}});
