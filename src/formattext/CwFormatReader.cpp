@@ -346,8 +346,12 @@ void CwFormatReader::MeasureColumns ()
                 for (const CuTxt::Line& line : CuTxt::BreakLines (paragraph.text, paragraph.widths, endless))
                     longest = std::max (longest, line.width);
                 paragraph.natural = static_cast<int> (std::min (longest, endless)) + paragraph.indentFirst;
-                const int widest =
-                    paragraph.widths.empty () ? 0 : static_cast<int> (std::ranges::max (paragraph.widths));
+                int widest = paragraph.widths.empty () ? 0 : static_cast<int> (std::ranges::max (paragraph.widths));
+                // A link or a picture stays whole, and its line begins behind the indent.
+                const int indent = std::max (paragraph.indent, paragraph.indentFirst);
+                for (const CwFormatItem& item : paragraph.items)
+                    if (const int width = item.IsText () ? 0 : static_cast<int> (paragraph.widths[item.start]))
+                        widest = std::max (widest, indent + width);
                 column.natural = std::max (column.natural, column.widths.breaksLines ? widest : paragraph.natural);
             }
 }

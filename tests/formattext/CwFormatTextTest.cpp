@@ -76,6 +76,8 @@ TEST_F (FormatText, findsTheWidthsOfColumns)
     }
     ASSERT_TRUE (parse ("<block>" + column ("fixed='100'") + column ("minwidth='60'") + "</block>"));
     EXPECT_EQ (text.Layout (80).width (), 160);
+    ASSERT_TRUE (parse ("<block><column><p indent='40'><link id='a'>notes</link></p></column></block>"));
+    EXPECT_EQ (text.Layout (50).width (), 40 + static_cast<int> (font.width ("notes"))) << "a link stays whole";
 }
 
 TEST_F (FormatText, breaksLinesAnewWhereTheWidthChanges)
