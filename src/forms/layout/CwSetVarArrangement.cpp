@@ -369,6 +369,8 @@ bool CwSetVarArrangement::placeRows (Page& page)
     }
     const bool endsWithText = last && last->kind->role == Role::Label;
     page.height = lowest () - (endsWithText ? metrics_.descriptionGap : metrics_.rowGap);
+    for (const CwSetVarLayoutItem* const item : page.items) // texts may end below the last field
+        page.height = std::max (page.height, bottomOf (*item));
     return true;
 }
 

@@ -84,6 +84,9 @@ const Case cases[] = {
      {"A;Type=Text;SameRow=First", "B;Type=List;Lines=2;Display=x;Values=x;SameRow=Y", "C;Type=Text;SameRow=Y",
       "D;Type=Text"},
      {{"A", "10 0 470 28"}, {"B", "10 0 470 52"}, {"C", "10 0 470 28"}, {"D", "10 62 470 28"}}},
+    {"a text of several lines beside the last field is shown whole",
+     {"L;Type=Label;Lines=3;SameRow=First;ColumnPos=1;ColumnMax=2", "R;Type=Text;SameRow=Y;ColumnPos=2;ColumnMax=2"},
+     {{"L", "10 0 225 48"}, {"R", "255 0 225 28"}}},
     {"a box encloses as many variables as it counts",
      {"Box;Type=Groupbox;Title=Box;Count=2", "A;Type=Text;Title=Name:", "B;Type=Text", "C;Type=Text"},
      {{"Box", "5 0 470 98"}, {"A", "55 22 415 28"}, {"B", "55 60 415 28"}, {"C", "55 108 415 28"}}},
@@ -112,7 +115,10 @@ TEST (CwSetVarArrangement, GivesEveryControlItsPlace)
             form.SetHostArea ({{}, test.host});
         ASSERT_TRUE (form.ComputeLayout (paper)) << test.what << takeMessages ();
         for (const auto& [name, place] : test.places)
+        {
             EXPECT_EQ (textOf (form[name]), place) << test.what << ": " << name;
+            EXPECT_LE (form[name].bottom (), form.FindVariable (name)->tabPage->frame->place.bottom ()) << name;
+        }
     }
 }
 
