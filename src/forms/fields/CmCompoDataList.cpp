@@ -103,9 +103,9 @@ CwSetVarRaw stateOf (const CwSetVarVar& variable, const std::string* value)
 
 // ---- Its controls
 
-void find (CmCompoDataConn& list, const CmCompoDataSearch& search, int current)
+void find (CmCompoDataConn& list, const CmCompoDataSearch& search)
 {
-    CuFindCursor at (list.LbGetCount (), search.StartLine (), current, search.flags);
+    CuFindCursor at (list.LbGetCount (), search.StartLine (), list.LbGetCurSel (), search.flags);
     if (at.IsDone ())
         return;
     list.LbSetCurSel (-1);
@@ -124,7 +124,7 @@ public:
     {
     }
 
-    void Find (const CmCompoDataSearch& search) override { find (*this, search, LbGetCurSel ()); }
+    void Find (const CmCompoDataSearch& search) override { find (*this, search); }
 
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned) override
@@ -146,7 +146,7 @@ class CmCompoDataCheckList
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
 
-    void Find (const CmCompoDataSearch& search) override;
+    void Find (const CmCompoDataSearch& search) override { find (*this, search); }
     bool KeyBefore (const QKeyEvent& key) override;
 
 protected:
@@ -157,12 +157,6 @@ private:
     void CheckAll (bool on);
     void SelectMarked (int step);
 };
-
-// What the keyboard has reached counts, selected or not.
-void CmCompoDataCheckList::Find (const CmCompoDataSearch& search)
-{
-    find (*this, search, On<QListWidget> (-1, [] (const QListWidget& list) { return list.currentRow (); }));
-}
 
 QWidget* CmCompoDataCheckList::MakeWindow (QWidget* parent, unsigned)
 {

@@ -391,7 +391,8 @@ void CmScriptExplorerCtrl::FindText (unsigned flags, std::string_view text)
     { return CuStrIStr (item.texts (), text) != std::string_view::npos; };
     if (!HasColumns ())
         return CuStuff::TreeFind (*tree_, nullptr, flags, holds);
-    CuFindCursor at (list_->count (), -1, list_->indexOf (list_->current ()), flags);
+    const UiTreeItem* const from = list_->current ();
+    CuFindCursor at (list_->count (), -1, from && from->isSelected () ? list_->indexOf (from) : -1, flags);
     list_->clearSelection ();
     for (; !at.IsDone (); at.Next ())
         if (UiTreeItem* const row = at.Tests () ? list_->root (at.Position ()) : nullptr; row && holds (*row))

@@ -344,7 +344,8 @@ void CmScriptMszCtrl::FindText (unsigned flags, std::string_view text, std::span
                                      CuStrIStr (item.text (column), part) != std::string::npos;
                           });
     };
-    CuFindCursor at (count (), start, indexOf (current ()), flags);
+    const UiTreeItem* const from = current (); // which the focus brings along, selected or not
+    CuFindCursor at (count (), start, from && from->isSelected () ? indexOf (from) : -1, flags);
     for (; !at.IsDone (); at.Next ())
         if (at.Tests () && matches (*root (at.Position ())))
             return setCurrentItem (root (at.Position ()));

@@ -102,8 +102,9 @@ TEST (CmCompoDataFunctions, workOnFields)
          "(\"Many\"))",
          "g|b"},
         {"DataFindInCtrl (\"Rows\", luFindCol := { { \"red\", 1 }, { \"9\", 2 } }) Log (Value (\"Rows\")) "
-         "DataFindInCtrl (\"Rows\", \"blue\") Log (Value (\"Rows\"))",
-         "3|"},
+         "DataFindInCtrl (\"Rows\", \"blue\") Log (Value (\"Rows\")) DataFindInCtrl (\"Rows\", \"green\") Log (Value "
+         "(\"Rows\"))",
+         "3||2"}, // from the top where no row is selected
         {"DataSetValue (\"Rows\", \"2\") DataSetValue (\"Rows\", \"\") Log (\"none\" & Value (\"Rows\"))", "none"},
         {"DataFindInCtrl (\"Gone\") DataFindInCtrl (\"Text\", \"\")", ""}, // nothing to look for
         {"DataSlider_Change (\"Level\", 5) Log (Value (\"Level\"))", "5"},
