@@ -153,6 +153,15 @@ QWindow& openWindow (QWindow& window)
                                                                               : window;
 }
 
+// Whoever types at a window that only tells what the program does has not asked for what opens next, unless he presses
+// its button.
+bool isDeed (const QWidget& control)
+{
+    const auto* const dialog = dynamic_cast<const UiDialog*> (control.window ());
+    const auto* const button = qobject_cast<const QPushButton*> (&control);
+    return !dialog || dialog->isModal () || (button && (button->isDown () || button->isDefault ()));
+}
+
 // Whoever presses a button has written before, and waits for what it opens, maybe by a timer. Ctrl, Alt and the Windows
 // key may begin a hotkey, of which no window gets the rest. With Escape somebody wants to get out, and sees what keeps
 // him.
@@ -161,7 +170,7 @@ void noteTyping (const QKeyEvent& key)
     const auto* const button = qobject_cast<const QAbstractButton*> (QApplication::focusWidget ());
     const bool presses = key.key () == Qt::Key_Space || key.key () == Qt::Key_Return || key.key () == Qt::Key_Enter;
     const bool mayBeginHotkey = key.key () >= Qt::Key_Control && key.key () <= Qt::Key_Alt;
-    if (presses && button && !button->isCheckable () && !isBlocked (button))
+    if (presses && button && !button->isCheckable () && !isBlocked (button) && isDeed (*button))
         forgetKeys ();
     else if (!mayBeginHotkey && key.key () != Qt::Key_Escape)
         noteKey ();
@@ -390,7 +399,8 @@ private:
             event->setAccepted (event->type () != QEvent::Close && event->type () != QEvent::ShortcutOverride);
             return true;
         }
-        lastDeed () = tickCount64 ();
+        if (isDeed (*window))
+            lastDeed () = tickCount64 ();
         if (const auto* const click = dynamic_cast<const QMouseEvent*> (event);
             click && held_.isLeftOver (*window, *click))
             return true;

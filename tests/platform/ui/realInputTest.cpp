@@ -7,6 +7,7 @@
 #include "ui/buttons/CmIconButton.h"
 #include "ui/buttons/CmMenuButton.h"
 #include "ui/buttons/CmODButton.h"
+#include "ui/dialogs/CwWorkingDlg.h"
 #include "ui/fields/CComboBoxExt.h"
 #include "ui/fields/CmVEdit_Int.h"
 #include "ui/messages/CwMsgBox.h"
@@ -422,32 +423,39 @@ TEST (RealInput, listsThatATimerClosesTakeTheirKeysAlong)
     hand.join ();
 }
 
-// The message comes at once, but takes no key from somebody who presses again because nothing moves.
+// The message comes at once, but takes no key from somebody who presses again because nothing moves, or only a window
+// that tells of the work.
 TEST (RealInput, whatIsPressedAtTheEndOfLongWorkAnswersNothing)
 {
     const RealDisplay display;
-    UiDialog form;
-    QPushButton start (&form);
-    int answer = 0;
-    QObject::connect (&start, &QPushButton::clicked,
-                      [&]
-                      {
+    for (const bool isTold : {false, true})
+    {
+        UiDialog form;
+        QPushButton start (&form);
+        int answer = 0;
+        QObject::connect (&start, &QPushButton::clicked,
+                          [&]
                           {
-                              const platform::InputBlock block (&form);
-                              QTest::qWait (2200);
-                          }
-                          CwMsgBoxOptions options;
-                          options.timeout = 4;
-                          answer = CwMsgBox::Show (&form, "Title", "Delete?", CwMsgBox::YesNo, options);
-                          form.end (UiDialog::Ok);
-                      });
-    const char* const input =
-        "xdotool key --delay 500 Return Return Return Return Return Return Return sleep 1.2 key n";
-    std::thread hand;
-    QTimer::singleShot (200, [&] { hand = std::thread ([&] { std::system (input); }); });
-    form.run ();
-    hand.join ();
-    EXPECT_EQ (answer, CwMsgBox::AnswerNo);
+                              {
+                                  const platform::InputBlock block (&form);
+                                  CwWorkingDlg work;
+                                  if (isTold)
+                                      work.Create (&form, "Work", {.cancel = true});
+                                  QTest::qWait (2200);
+                              }
+                              CwMsgBoxOptions options;
+                              options.timeout = 4;
+                              answer = CwMsgBox::Show (&form, "Title", "Delete?", CwMsgBox::YesNo, options);
+                              form.end (UiDialog::Ok);
+                          });
+        const char* const input =
+            "xdotool key --delay 500 Return Return Return Return Return Return Return sleep 1.2 key n";
+        std::thread hand;
+        QTimer::singleShot (200, [&] { hand = std::thread ([&] { std::system (input); }); });
+        form.run ();
+        hand.join ();
+        EXPECT_EQ (answer, CwMsgBox::AnswerNo) << isTold;
+    }
 }
 
 TEST (RealInput, returnIsForTheDefaultButtonOnAllDesktops)
