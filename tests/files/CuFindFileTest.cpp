@@ -151,6 +151,20 @@ TEST_F (Walk, directoriesWithoutAccessAreSkippedOnlyWhenAsked)
     std::filesystem::permissions (host / "top/sub", std::filesystem::perms::owner_all);
 }
 
+// Until somebody has waited for it, its directories are there, but some cannot be read.
+TEST_F (Walk, processesThatHaveEndedStopNoSearch)
+{
+    const pid_t process = fork ();
+    if (process == 0)
+        _exit (0);
+    siginfo_t end;
+    ASSERT_EQ (waitid (P_PID, static_cast<id_t> (process), &end, WEXITED | WNOWAIT), 0);
+    EXPECT_TRUE (
+        recorder.Find ("Z:\\proc\\" + std::to_string (process), "none", CuFindFile::Files | CuFindFile::Recurse))
+        << messages ();
+    waitpid (process, nullptr, 0);
+}
+
 TEST_F (Walk, listsHaveDirectoriesFirst)
 {
     std::filesystem::create_directory_symlink ("..", host / "top/loop");

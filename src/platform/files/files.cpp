@@ -190,7 +190,11 @@ std::optional<std::vector<FileInfo>> listDirectory (const Path& path, Detail det
             names.add (entry);
     };
     if (!forEachEntry (handle, add))
+    {
+        if (errno == EINVAL) // of a process that has ended
+            errno = ENOENT;
         return failList ();
+    }
 
     const FileRecords records;
     std::vector<FileInfo> found;
@@ -211,7 +215,7 @@ std::optional<std::vector<FileInfo>> listDirectory (const Path& path, Detail det
             continue;
         }
         auto info = hostInfo (handle, name.host);
-        if (!info && errno == ENOENT) // gone meanwhile
+        if (!info && (errno == ENOENT || errno == ESRCH)) // gone meanwhile, or its process
             continue;
         if (!info)
             info = silentVolume (handle, name);
