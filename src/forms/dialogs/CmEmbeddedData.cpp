@@ -230,7 +230,10 @@ bool CmEmbeddedData::RebuildIfRequested (bool& isRebuilt, const CuDataVarList* v
     PrepareBuild (true, haveEarlierPagesChanged_);
     mustRebuild_ = haveEarlierPagesChanged_ = false;
     first_ = values ? *values : PresetValues ();
-    BuildForm ();
+    if (!values && IsFormActive ())
+        BuildInPlace ();
+    else
+        BuildForm ();
     committed_.reset ();
     AfterRebuild ();
     isRebuilt = true;
@@ -251,12 +254,18 @@ void CmEmbeddedData::RebuildWithValues (const CuDataVarList& values)
     if (IsBusy ())
         return WhenIdle ([this, values] { RebuildWithValues (values); });
     const QScopedValueRollback rebuilding (isRebuilding_, true);
+    first_ = values;
+    BuildInPlace ();
+}
+
+// Whoever is at work in the form stays on its page and in its field.
+void CmEmbeddedData::BuildInPlace ()
+{
     const int page = form_ ? form_->CurrentPage () : CmCompoData::AllPages;
     const CmCompoDataField* const field = form_ ? form_->CurrentField () : nullptr;
     const std::string name = field && field->variable ? field->variable->config : "";
 
     page_.setUpdatesEnabled (false);
-    first_ = values;
     BuildForm ();
     if (form_)
         form_->FocusField (page, name);

@@ -82,6 +82,7 @@ private:
     bool LoadDefinition ();
     bool Build (MyCompoData& form);
     void BuildForm ();
+    void BuildInPlace ();
     void PlacePanel ();
     void NoteLostValues ();
     CuDataVarList PresetValues ();

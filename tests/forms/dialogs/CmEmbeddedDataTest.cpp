@@ -165,6 +165,14 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                      EXPECT_TRUE (page.ValidateLeave (true));
                      EXPECT_EQ (page.events, "confirm|");
 
+                     // What its script has changed comes under the user's hands.
+                     shown.bringToFront ();
+                     page.Form ()->FocusField ({}, "City");
+                     page.MarkRefresh ();
+                     page.show ();
+                     shown.type ("Ulm");
+                     EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNUlm");
+
                      // A handler wants another form.
                      page.events.clear ();
                      page.Form ()->FocusField ({}, "City");
