@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuFormat.h"
 #include "base/CuStr.h"
+#include "forms/form/CmCompoDataConn.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/metrics.h"
@@ -258,17 +259,23 @@ void CmEmbeddedData::RebuildWithValues (const CuDataVarList& values)
     BuildInPlace ();
 }
 
-// Whoever is at work in the form stays on its page and in its field.
+// Whoever is at work in the form stays on its page and in its field, and types on behind what stands there.
 void CmEmbeddedData::BuildInPlace ()
 {
     const int page = form_ ? form_->CurrentPage () : CmCompoData::AllPages;
     const CmCompoDataField* const field = form_ ? form_->CurrentField () : nullptr;
     const std::string name = field && field->variable ? field->variable->config : "";
+    const std::string text = field ? field->Main ()->GetWndText () : "";
+    const CmCompoDataConn::Range selected = field ? field->Main ()->EditGetSel () : CmCompoDataConn::Range ();
 
     page_.setUpdatesEnabled (false);
     BuildForm ();
     if (form_)
+    {
         form_->FocusField (page, name);
+        if (const CmCompoDataField* const same = form_->CurrentField (); same && same->Main ()->GetWndText () == text)
+            same->Main ()->EditSetSel (selected);
+    }
     page_.setUpdatesEnabled (true);
 }
 

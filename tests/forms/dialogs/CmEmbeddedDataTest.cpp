@@ -168,10 +168,11 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                      // What its script has changed comes under the user's hands.
                      shown.bringToFront ();
                      page.Form ()->FocusField ({}, "City");
+                     shown.key (Qt::Key_End);
                      page.MarkRefresh ();
                      page.show ();
-                     shown.type ("Ulm");
-                     EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNUlm");
+                     shown.type ("!");
+                     EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNRome!");
 
                      // A handler wants another form.
                      page.events.clear ();

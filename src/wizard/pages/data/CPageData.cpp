@@ -155,7 +155,8 @@ void CPageData::Rebuild ()
     if (dialog_.CurrentPage () != this || !isVisible ())
         return;
     dialog_.SetTabOrder ();
-    RestoreFocus ();
+    if (!isAncestorOf (dialog_.focusWidget ()))
+        RestoreFocus ();
 }
 
 void CPageData::UpdatePage ()
