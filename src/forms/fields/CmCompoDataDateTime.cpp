@@ -131,6 +131,8 @@ class CmCompoDataDateTime
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
 
+    void TakeTyped () override { GetControl ()->takeTyped (); }
+
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override
     {

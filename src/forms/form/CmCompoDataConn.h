@@ -113,6 +113,9 @@ public:
     virtual bool KeyBefore (const QKeyEvent& key);
     bool HasTrait (Trait trait) const { return (traits_ & trait) != 0; }
 
+    // Some take what was typed only when they are left.
+    virtual void TakeTyped () {}
+
     // Selects the next entry that fits, or none.
     virtual void Find (const CmCompoDataSearch&) {}
 

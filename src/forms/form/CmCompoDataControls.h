@@ -150,6 +150,8 @@ public:
     {
     }
 
+    void TakeTyped () override { GetControl ()->TakeTyped (); }
+
 protected:
     QWidget* MakeWindow (QWidget* parent, unsigned style) override;
     virtual void OnChanged () { FireChanged (); }

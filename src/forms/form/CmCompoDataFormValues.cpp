@@ -115,6 +115,11 @@ void CmCompoData::ResetFields (int page)
 // A refused OK hands over nothing: the host gets the values when all of them are right.
 bool CmCompoData::ValidateAll (const Validation& validation, std::string* title)
 {
+    // Who presses a button by its letter has not left the field.
+    if (CmCompoDataConn* const focused = ControlOf (window_->window ()->focusWidget ());
+        focused && !validation.isQuiet)
+        focused->TakeTyped ();
+
     std::vector<std::pair<std::string_view, CwDataVar>> values;
     bool ok = true;
     for (CmCompoDataField& field : fields_)

@@ -136,6 +136,13 @@ public:
         return {year >= 1000 && wanted.isValid () ? wanted : shown, clock.isValid () ? clock : now};
     }
 
+    void accept ()
+    {
+        if (!typed_.empty ())
+            setDateTime (typed ());
+        forget ();
+    }
+
     void forget ()
     {
         typed_.clear ();
@@ -233,13 +240,6 @@ private:
         return false;
     }
 
-    void accept ()
-    {
-        if (!typed_.empty ())
-            setDateTime (typed ());
-        forget ();
-    }
-
     QString mark () const
     {
         const QString format = displayFormat ();
@@ -298,6 +298,11 @@ void UiDateEdit::setValue (const std::optional<QDateTime>& value)
     if (isGiven_)
         isGiven_->setChecked (value.has_value ());
     changed = kept;
+}
+
+void UiDateEdit::takeTyped ()
+{
+    edit_->accept ();
 }
 
 // Whoever types a date into an empty field wants to have one.

@@ -28,6 +28,9 @@ public:
     std::optional<QDateTime> value () const;
     void setValue (const std::optional<QDateTime>& value);
 
+    // Shows and tells what was typed so far. The field does so itself when it is left.
+    void takeTyped ();
+
     // By the user.
     std::function<void ()> changed;
 

@@ -313,8 +313,10 @@ void CComboBoxExt::FilterTyped ()
     typedList_->complete (rect ().translated (-lineEdit ()->pos ()));
 }
 
-void CComboBoxExt::OnLeft ()
+void CComboBoxExt::TakeTyped ()
 {
+    if (!lineEdit ())
+        return;
     const int before = currentIndex ();
     if (before < 0 || itemText (before) != lineEdit ()->text ())
         setCurrentIndex (keepsTexts_ ? findText (platform::toQt (text_)) : ItemLikeText ());
@@ -355,8 +357,8 @@ void CComboBoxExt::focusInEvent (QFocusEvent* event)
 
 void CComboBoxExt::focusOutEvent (QFocusEvent* event)
 {
-    if (lineEdit () && event->reason () != Qt::PopupFocusReason)
-        OnLeft ();
+    if (event->reason () != Qt::PopupFocusReason)
+        TakeTyped ();
     QComboBox::focusOutEvent (event);
 }
 

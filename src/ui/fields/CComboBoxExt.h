@@ -69,6 +69,9 @@ public:
     std::string Text () const { return text_; }
     void SetText (std::string_view text);
 
+    // An item that was typed whole is chosen. The box does so itself when it is left.
+    void TakeTyped ();
+
     void showPopup () override;
 
 protected:
@@ -87,7 +90,6 @@ private:
     void OnEdited ();
     void CompleteTyped ();
     void FilterTyped ();
-    void OnLeft ();
     int ItemLikeText () const;
     void PutText (const QString& text);
     void Take (int item); // as if the user had chosen it in the list

@@ -395,6 +395,31 @@ TEST (CmCompoData, takesDatesAsTheyAreTyped)
     }
 }
 
+// The letter of a button leaves the focus where it is, and some fields take what was typed when they lose it.
+TEST (CmCompoData, takesWhatWasTypedLast)
+{
+    const UiDriver user;
+    const struct
+    {
+        const char *keys, *typed, *value;
+    } cases[] = {{"Type=Combo\nSearchMode=ListAny\nDisplay=Anna|Carl\nValues=1|2\n", "carl", "2"},
+                 {"Type=DateTime\nDateTimeType=Date\nQtzFormat=Y\nRequired=Y\n", "5/3/21", "3.5.2021"}};
+    for (const auto& [keys, typed, value] : cases)
+    {
+        SCOPED_TRACE (typed);
+        FormDialog dialog (std::string ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nTitle=&Value:\n") + keys +
+                           "[Handler|All@]\nFunction DataOnChange_V (uData As Struct DataChange)\n"
+                           "  Struct ccDataVar uValue = DataGetValue (\"V\")\n"
+                           "  DataInternalMagic (\"Log\", uValue.sValue)\nEndFunction\n");
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+        UiWindow (&dialog).type (typed);
+        ASSERT_TRUE (dialog.form.ValidateAll ({})) << takeMessages ();
+        EXPECT_EQ (dialog.entries.Find ("V")->value, value);
+        EXPECT_THAT (dialog.takeLog (), testing::EndsWith (value)) << "what handlers hear";
+    }
+}
+
 TEST (CmCompoData, showsTheCalendarToTheKeyboard)
 {
     const UiDriver user;
