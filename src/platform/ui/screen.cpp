@@ -225,6 +225,24 @@ bool isForDefaultButton (const QWidget& control, const QKeyEvent& key)
            qobject_cast<const QRadioButton*> (&control);
 }
 
+// The toolkit's lists keep the tab key to themselves, and would get what is typed for the next field. Here it takes the
+// marked item along.
+bool leavesList (QWidget& control, const QKeyEvent& key)
+{
+    const QWidget& list = *control.window ();
+    const QPointer box = qobject_cast<QComboBox*> (list.parentWidget ());
+    const bool isTab = key.key () == Qt::Key_Tab || key.key () == Qt::Key_Backtab;
+    if (!isTab || !box || list.windowType () != Qt::Popup)
+        return false;
+    const bool hasMarked = box->view ()->selectionModel ()->hasSelection ();
+    QKeyEvent end (QEvent::KeyPress, hasMarked ? Qt::Key_Return : Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent (&control, &end);
+    QKeyEvent next (QEvent::KeyPress, key.key (), key.modifiers ());
+    if (box)
+        QCoreApplication::sendEvent (box, &next);
+    return true;
+}
+
 bool goesOnWhileHeld (QWidget& control)
 {
     return qobject_cast<QAbstractSlider*> (&control) || qobject_cast<QTextEdit*> (control.parent ()) ||
@@ -409,7 +427,8 @@ private:
         if (event->type () != QEvent::KeyPress)
             return false;
         const auto& key = static_cast<const QKeyEvent&> (*event);
-        if (keysBefore (window, key) || opensMenu (*window, key) || isMissedButton (*window, key))
+        if (keysBefore (window, key) || opensMenu (*window, key) || isMissedButton (*window, key) ||
+            leavesList (*window, key))
         {
             event->accept ();
             return true;

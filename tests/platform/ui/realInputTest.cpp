@@ -478,6 +478,26 @@ TEST (RealInput, returnIsForTheDefaultButtonOnAllDesktops)
     EXPECT_TRUE (isPressed);
 }
 
+TEST (RealInput, listsCloseForWhoeverGoesOn)
+{
+    const RealDisplay display;
+    UiDialog window;
+    QVBoxLayout layout (&window);
+    QComboBox list;
+    list.addItems ({QStringLiteral ("One"), QStringLiteral ("Two")});
+    list.setCurrentIndex (-1);
+    QLineEdit next;
+    layout.addWidget (&list);
+    layout.addWidget (&next);
+    display.show (window);
+    list.setFocus ();
+    display.use ("key alt+Down Tab a");
+    EXPECT_EQ (list.currentIndex (), -1) << "nothing was marked";
+    display.use ("key shift+Tab alt+Down t Tab b");
+    EXPECT_EQ (list.currentIndex (), 1);
+    EXPECT_EQ (next.text (), QStringLiteral ("b"));
+}
+
 TEST (RealInput, lettersWithAltAreNotWritten)
 {
     const RealDisplay display;
