@@ -1,5 +1,6 @@
 // Values on their way between controls and the world outside, and the programs that may refuse them.
 #include "base/CuFail.h"
+#include "base/CuSysError.h"
 #include "files/CuDrive.h"
 #include "files/CuFile.h"
 #include "files/CuPath.h"
@@ -36,6 +37,11 @@ bool passesProgram (const CwSetVarVar& variable, const std::string& value, QWidg
         CuPath::FromHostForm (variable.checkCommand),
         std::vector<std::string> {value, variable.config, platform::fromHostText (*hostFile)},
         CuStuff::StartHidden | CuStuff::StartWait, {.exitCode = 1, .isOver = [&] { return block.isCancelled (); }});
+    if (result.systemError) // its report shows the value, which may be a password
+    {
+        CuMsgLines::ClearError ();
+        CuFail (0, "[*]: [*]", variable.checkCommand, CuSysError (result.systemError, ""));
+    }
     if (!result)
         return CuFail (10825, {"Das externe Programm zur Überprüfung der Variable konnte nicht aufgerufen werden.",
                                "Couldn't start the external program for validation of a variable."});

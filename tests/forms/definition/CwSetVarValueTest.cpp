@@ -288,6 +288,10 @@ TEST_F (SetVarValue, asksPrograms)
     EXPECT_THAT (takeMessages (), testing::StartsWith ("No bad for V\n"));
     EXPECT_TRUE (layout_.GetValueFromControl (variable, {text ("bad")}, false));
 
+    std::filesystem::permissions (program, std::filesystem::perms::owner_read);
+    EXPECT_FALSE (layout_.GetValueFromControl (variable, {text ("secret")}, true));
+    EXPECT_THAT (takeMessages (), testing::Not (HasSubstr ("secret"))) << "it may be a password";
+
     std::filesystem::remove (program);
     EXPECT_FALSE (layout_.GetValueFromControl (variable, {text ("bad")}, true));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 10825);
