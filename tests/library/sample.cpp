@@ -29,7 +29,7 @@ const QtzExtFunction<CwSExtTypeV4> functions[] = {
     {"SampleJoin", {String}, "MS'sOne'OI'iTwo'OLiS'lsThree'", 0, nullptr},
     {"SamplePairOf", {Struct, "SamplePair"}, "MS'sName'", 0, "MakePair"},
     {"SampleAny", {Any}, "", 0, nullptr},
-    {"SampleNothing", {}, "", 0, nullptr},
+    {"SampleNothing", {}, "", 0x10, nullptr}, // would be allowed everywhere
     {"SampleFails", {Integer}, "OS'sText'", 0, nullptr},
     {"SampleForgets", {String}, "", 0, "SampleNothing"},
     {"SampleMissing", {}, "", 0, nullptr},

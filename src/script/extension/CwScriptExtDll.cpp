@@ -195,7 +195,8 @@ bool CwScriptExtDll::ReadRecords (const QtzExtInfo& info, const CwSStructMan& st
         function.name = record.name;
         function.result = function.receiver = "Vo"; // the signature below says it
         function.signature = record.signature ? record.signature : "";
-        function.flags = record.flags | CwSFuncDef::InLibrary;
+        // None is allowed where scripts may not use the system, whatever it says of itself.
+        function.flags = (record.flags & ~CwSFuncDef::Unrestricted) | CwSFuncDef::InLibrary;
         function.exportName = record.exportName ? record.exportName : record.name;
         function.encoding = has (info, QtzExtInfo::HasEncoding) ? info.encoding : nullptr;
         function.ownSignature.result = *result;

@@ -70,6 +70,7 @@ TEST_F (Extensions, callFunctions)
     EXPECT_EQ (Call ("SamplePairOf", {CwSValue::String ("x")}), "STRUCT SamplePair SamplePair|S|sName|x|I|iCount|7");
     EXPECT_EQ (Call ("SampleAny"), "ANY 42");
     EXPECT_EQ (Call ("SampleNothing"), "VOID");
+    EXPECT_FALSE (extensions_.FindLibraryFunction ("SampleNothing")->flags & CwSFuncDef::Unrestricted);
     EXPECT_EQ (Call ("SampleFails", {CwSValue::String ("Because.")}), "Because.");
     EXPECT_EQ (Call ("SampleFails", {CwSValue ()}), "");
     EXPECT_EQ (Call ("SampleForgets"), "Extension function has type STRING but does not return a value.");
