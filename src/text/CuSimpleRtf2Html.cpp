@@ -180,6 +180,7 @@ void CuSimpleRtf2Html::OnReset ()
         style.goesOn = false;
     state_.nextQuotes = 0;
     CloseBlockquotes ();
+    state_.quotes = 0; // also where no paragraph has come to them, as before an indented list
     CloseList ();
 }
 

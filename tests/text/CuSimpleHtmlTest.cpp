@@ -71,7 +71,8 @@ TEST (SimpleHtml, comesFromRtf)
         EXPECT_EQ (fromRtf (rtf), html) << rtf;
 
     const char* const texts[] = {"<p>a <b>b</b> <i>c</i></p>", "<ol>\n<li>a</li>\n<li><u>b</u></li>\n</ol>",
-                                 "<ul>\n<li><br></li>\n</ul>", "<blockquote><p>&Auml;&#8364;</p></blockquote>"};
+                                 "<ul>\n<li><br></li>\n</ul>", "<blockquote><p>&Auml;&#8364;</p></blockquote>",
+                                 "<blockquote><ul>\n<li>a</li>\n<li>b</li>\n</ul></blockquote>"};
     for (const char* const html : texts)
         EXPECT_EQ (convert<CuSimpleRtf2Html> (convert<CuSimpleHtml2Rtf> (html)), html);
 }
