@@ -1,7 +1,6 @@
 #include "ui/printing/CmFormatTextPrintJob.h"
 
 #include "base/CuFail.h"
-#include "formattext/CwFormatText.h"
 #include "platform/ui/printers.h"
 #include "ui/printing/CmFormatTextPrintUnit.h"
 
@@ -16,7 +15,7 @@ int dotsOf (const CmFormatTextSettings::Margin& margin, int page)
 
 CmFormatTextPrintJob::CmFormatTextPrintJob (QWidget* owner, const CwFormatText& text,
                                             CmFormatTextPrintOptions options)
-    : GPrintJob (owner, "Velantis"), text_ (text), options_ (std::move (options))
+    : GPrintJob (owner, "Velantis"), source_ (text.ParsedSource ()), options_ (std::move (options))
 {
 }
 
@@ -31,9 +30,8 @@ QMargins CmFormatTextPrintJob::GetMargins (QSize page)
 
 bool CmFormatTextPrintJob::PrintBody ()
 {
-    const CwFormatText::Source& source = text_.ParsedSource ();
-    CmFormatTextPrintUnit unit (*this, source.face, source.points, options_.header, options_.footer);
-    return unit.PrintDocument (source.markup, options_.settings.isBlackAndWhite, options_.engine, Owner ());
+    CmFormatTextPrintUnit unit (*this, source_.face, source_.points, options_.header, options_.footer);
+    return unit.PrintDocument (source_.markup, options_.settings.isBlackAndWhite, options_.engine, Owner ());
 }
 
 bool PrintFormatText (QWidget* owner, const CwFormatText& text, CmFormatTextPrintOptions options)

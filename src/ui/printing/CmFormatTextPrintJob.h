@@ -6,11 +6,11 @@
 #pragma once
 
 #include "formattext/CmFormatTextSettings.h"
+#include "formattext/CwFormatText.h"
 #include "ui/printing/GPrintJob.h"
 
 #include <string>
 
-class CwFormatText;
 class CwScript;
 
 struct CmFormatTextPrintOptions
@@ -30,7 +30,7 @@ protected:
     bool PrintBody () override;
 
 private:
-    const CwFormatText& text_;
+    const CwFormatText::Source source_; // a handler may show another text while the user chooses a printer
     const CmFormatTextPrintOptions options_;
 };
 

@@ -91,7 +91,9 @@ TEST (FormatTextPrint, makesPages)
     EXPECT_GT (std::filesystem::file_size (file.toStdString ()), 5000u);
     const auto countPages = [&] (int from, int to)
     {
-        FileJob job (text, {}, file);
+        CwFormatText shown = document (150);
+        FileJob job (shown, {}, file);
+        shown.Reset (); // what was to be seen is printed
         job.from = from;
         job.to = to;
         EXPECT_EQ (job.Print (), GPrintJob::Result::Printed);
