@@ -21,12 +21,8 @@ struct CmCompoDataField;
 struct CwSetVarHeights;
 struct CwSetVarItemView;
 struct CwSetVarLayoutMetrics;
+struct CwSetVarSurroundings;
 struct CwSetVarVar;
-
-namespace platform
-{
-struct FontSpec;
-}
 
 // Stands for a line break where a definition or a value has only one line.
 inline constexpr char CwSetVarLineBreak = '\xFE';
@@ -85,7 +81,8 @@ struct CwSetVarKind
     int (*width) (CwSetVarVar& variable, const CwSetVarLayoutMetrics& metrics,
                   const CuTxt::Measure& textWidth) = nullptr;
     int (*height) (const CwSetVarVar& variable, const CwSetVarHeights& heights) = nullptr;
-    int (*heightIn) (const CwSetVarVar& variable, int width, const platform::FontSpec& font) = nullptr; // at least
+    int (*heightIn) (const CwSetVarVar& variable, int width,
+                     const CwSetVarSurroundings& around) = nullptr; // at least
 
     // Titles stand beside this part of the control; none: beside all of it.
     int (*firstLine) (const CwSetVarVar& variable, const CwSetVarHeights& heights) = nullptr;

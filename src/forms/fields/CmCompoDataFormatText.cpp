@@ -43,16 +43,16 @@ int height (const CwSetVarVar& variable, const CwSetVarHeights& heights)
 }
 
 // A document that never changes is shown as a whole.
-int heightIn (const CwSetVarVar& variable, int width, const platform::FontSpec& font)
+int heightIn (const CwSetVarVar& variable, int width, const CwSetVarSurroundings& around)
 {
     const auto& data = *variable.As<FormatText> ();
     if (!data.isExtended || data.constantValue.empty ())
         return 0;
     const CuMsgSuppress quiet; // its control tells what is wrong
-    CwFormatText text;
+    CwFormatText text (around.engine);
     if (!text.Parse ({.markup = data.constantValue,
-                      .face = font.face,
-                      .points = platform::pixelsToPoints (font.height),
+                      .face = around.font.face,
+                      .points = platform::pixelsToPoints (around.font.height),
                       .isInDialog = data.isTransparent}))
         return 0;
     const int frame = data.isTransparent ? 0 : 2 * CmScriptFormatTextCtrl::inset, room = std::max (width - frame, 1);

@@ -289,7 +289,6 @@ private:
 
     QPointer<QWidget> window_; // may end before the form
     CmCompoDataDlg* host_ = nullptr;
-    CwScript* callingEngine_ = nullptr;
     std::optional<CwSetVarSource> source_;
     bool hasClearMenu_ = false, hasDefaultsMenu_ = false;
 

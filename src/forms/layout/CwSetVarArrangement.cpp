@@ -460,7 +460,7 @@ int CwSetVarArrangement::placeVariable (Page& page, CwSetVarVar& variable, int y
     }
     const int firstLine = kind.firstLine ? kind.firstLine (variable, heights) : height;
     if (kind.heightIn)
-        height = std::max (height, kind.heightIn (variable, width, around_.font));
+        height = std::max (height, kind.heightIn (variable, width, around_));
     const int titleHeight = std::min (firstLine, height);
     if (!variable.trailing.empty ())
         variable.measured.trailingHeight = titleHeight + moreTrailing;
@@ -572,7 +572,8 @@ bool CwSetVarDlgLayout::Layout ()
                                            .lineHeight = measure.lineHeight (),
                                            .frame = {frame.left () + frame.right (), frame.top () + frame.bottom ()},
                                            .workArea = platform::workArea ().size (),
-                                           .font = platform::specOf (window_->font ())});
+                                           .font = platform::specOf (window_->font ()),
+                                           .engine = callingEngine_});
     if (isLaidOut && HasContent () && !hostArea_)
         window_->resize (wantedSize_);
     return isLaidOut;

@@ -17,6 +17,7 @@
 #include <optional>
 #include <string_view>
 
+class CwScript;
 class QWidget;
 
 // What a layout has to know about the world.
@@ -27,6 +28,7 @@ struct CwSetVarSurroundings
     QSize frame; // that the desktop puts around the window
     QSize workArea;
     platform::FontSpec font {}; // the same, for documents
+    CwScript* engine = nullptr; // knows the pictures that scripts have made for them
 };
 
 class CwSetVarDlgLayout : public CwSetVarDefinition
@@ -67,6 +69,9 @@ public:
     QRect ScrollBarPlace () const;
     int GetRequiredWidth () const noexcept { return requiredWidth_; }
     int GetLabelWidth () const noexcept { return labelWidth_; }
+
+protected:
+    CwScript* callingEngine_ = nullptr;
 
 private:
     friend class CwSetVarArrangement;

@@ -106,7 +106,8 @@ TEST (CmCompoDataFormatText, showsAllOfATextThatNeverChanges)
     for (int i = 0; i < 12; ++i)
         lines += "<p>A line</p>";
     FormDialog dialog (oneField ("Type=FormatText\nExtended=Y\nConstantValue=<text><block><column>" + lines +
-                                 "</column></block></text>\n"));
+                                 "<p><bitmap dataglobal='Chart'/></p></column></block></text>\n"));
+    dialog.script.Host ().SetDataGlobal ("Chart", CwSValue::Default (CwSType::Graphic));
     ASSERT_TRUE (dialog.build ()) << takeMessages ();
     ASSERT_TRUE (dialog.present ());
     EXPECT_EQ (UiWindow (&dialog).find<QAbstractScrollArea> ()->verticalScrollBar ()->maximum (), 0);
