@@ -55,9 +55,9 @@ int readYear (const CwSetVarKeys& keys, std::string_view key, int usualDistance)
     const std::string text = keys.Text (key);
     constexpr std::int64_t most = 0xFFFF; // every year becomes an entry of a list
     const int number = static_cast<int> (std::clamp (CuStrToSInt64 (text), -most, most));
-    if (number == 0)
-        return thisYear + usualDistance;
-    return text.starts_with ('+') || text.starts_with ('-') ? thisYear + number : number;
+    if (text.starts_with ('+') || text.starts_with ('-'))
+        return thisYear + number;
+    return number == 0 ? thisYear + usualDistance : number;
 }
 
 std::any define (CwSetVarKeys& keys, CwSetVarVar&)

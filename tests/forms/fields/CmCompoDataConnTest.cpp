@@ -53,8 +53,10 @@ TEST (CmCompoDataSimpleDate, knowsTheDaysOfAMonth)
 
 TEST (CmCompoDataSimpleDate, offersTheYearsOfItsDefinition)
 {
+    const int thisYear = QDate::currentDate ().year ();
     for (const auto& [keys, first, last] :
          {std::tuple ("MinYear=2000\nMaxYear=2001\n", 2000, 2001),
+          {"MinYear=-1\nMaxYear=+0\n", thisYear - 1, thisYear},
           {"MinYear=2000\nMaxYear=2147483647\n", 2000, 65535}}) // a list has them all
     {
         FormDialog dialog (oneField ("Type=SimpleDate\nShowControl=4\nRequiredControl=4\n", keys));
