@@ -63,6 +63,7 @@ public:
 
     // The handlers of a definition, each on the line that it has there.
     static std::string CollectHandlers (std::string_view definition);
+    static std::string CollectHandlers (const CwSetVarSource& source);
 
     // A definition with its place in one text, which scripts keep and show again.
     static std::optional<std::string> EncodeDataConfig (CwSetVarSource& source);

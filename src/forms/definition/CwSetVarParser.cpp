@@ -46,7 +46,7 @@ bool CwSetVarParser::Parse ()
     const bool isFormValid = ReadForm ();
     if (!Approve () || !ReadDefaults () || !isFormValid || !ReadVariables () || !CheckNames ())
         return false;
-    result_.handlerScript_ = CwSetVarDefinition::CollectHandlers (source_.Text ());
+    result_.handlerScript_ = CwSetVarDefinition::CollectHandlers (source_);
     return true;
 }
 

@@ -20,7 +20,8 @@ CwSetVarSource CwSetVarSource::FromConfig (std::shared_ptr<CwCfgFile> config, st
 {
     CwSetVarSource source;
     source.name_ = config->FileName ();
-    source.text_ = text.empty () ? config->GetText () : std::move (text);
+    source.isObject_ = text.empty ();
+    source.text_ = source.isObject_ ? config->GetText () : std::move (text);
     source.isText_ = true;
     source.config_ = std::move (config);
     return source;

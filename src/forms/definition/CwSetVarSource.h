@@ -33,6 +33,9 @@ public:
     // Once opened, with the values in their places.
     const std::string& Text () const noexcept { return text_; }
 
+    // The text is not that of a file, but what an object has written.
+    bool IsObject () const noexcept { return isObject_; }
+
     // Somebody who knows the definition vouches for its handlers.
     void Approve () noexcept { isApproved_ = true; }
     bool IsApproved () const noexcept { return isApproved_; }
@@ -42,6 +45,7 @@ private:
     bool Read ();
 
     bool isText_ = false; // text_ holds the definition
+    bool isObject_ = false;
     std::string name_, text_;
     bool usesDvarFile_ = false, isApproved_ = false;
     CuNameValueList values_;

@@ -60,6 +60,15 @@ TEST (SetVarDefinition, readsTheExamples)
     { return std::ranges::count (where.substr (0, where.find ("Function DataOnChange_UseProxy")), '\n'); };
     EXPECT_EQ (lineOf (layout.HandlerScript ()), lineOf (text));
     EXPECT_THAT (layout.HandlerScript (), testing::Not (HasSubstr ("lines of the form's script")));
+
+    // Tables open the form of a row from an object, to which they have added a handler.
+    const auto object = std::make_shared<CwCfgFile> ();
+    ASSERT_TRUE (object->OpenFile (folder + "server.cfg"));
+    object->AddListItem ("Handler|Added@", -1, "Function Added ()\nEndFunction");
+    auto open = CwSetVarSource::FromConfig (object);
+    ASSERT_TRUE (layout.Load (nullptr, open, "Data", {}, {}));
+    EXPECT_EQ (lineOf (layout.HandlerScript ()), lineOf (text));
+    EXPECT_THAT (layout.HandlerScript (), HasSubstr ("\nFunction Added ()\nEndFunction\n"));
 }
 
 // The author has to be told what is wrong, and where.
