@@ -4,14 +4,12 @@
 #include "platform/error.h"
 #include "platform/text.h"
 #include "text/CuSplitPath.h"
-#include "text/CuTextConvert.h"
 
 using namespace std::string_view_literals;
 
 namespace
 {
 constexpr std::uint32_t headerSize = 0x4C;
-constexpr int utf8 = 65001;
 constexpr platform::ErrorCode invalidData = 13;
 constexpr std::string_view classId = "\1\x14\2\0\0\0\0\0\xC0\0\0\0\0\0\0\x46"sv;
 
@@ -33,16 +31,6 @@ enum LocationFlag : std::uint32_t
     IsOnNetwork = 2
 };
 
-std::u16string toWide (std::string_view text)
-{
-    return platform::decodeText (CuStuff::ConvertUtf8 (text), utf8).value_or (u"");
-}
-
-std::string fromWide (std::u16string_view text)
-{
-    return CuStuff::ConvertFromUtf8 (platform::encodeText (text, utf8).value_or (""));
-}
-
 // The text at an offset from the start of a part; 0 stands for none.
 std::string textAt (std::string_view part, std::uint32_t offset)
 {
@@ -56,7 +44,7 @@ std::string wideTextAt (std::string_view part, std::uint32_t offset)
     std::u16string text;
     while (const auto unit = reader.Get<std::uint16_t> ())
         text += static_cast<char16_t> (unit);
-    return fromWide (text);
+    return platform::fromUtf16 (text);
 }
 
 // Where the target is: on a drive of the computer that made the link, or on the network.
@@ -109,7 +97,7 @@ std::string makeLocation (std::string_view target)
     const auto restAt = static_cast<std::uint32_t> (header + place.Data ().size ());
     place.PutText (rest);
     const auto wideAt = static_cast<std::uint32_t> (header + place.Data ().size ());
-    const std::u16string wideTarget = isLocal ? toWide (target) : u"", wideRest = toWide (rest);
+    const std::u16string wideTarget = isLocal ? platform::toUtf16 (target) : u"", wideRest = platform::toUtf16 (rest);
     place.PutWide (wideTarget + u'\0' + wideRest + u'\0');
 
     CuByteWriter location;
@@ -147,7 +135,8 @@ std::optional<CuLinkFile> CuLinkFile::Parse (std::string_view bytes)
         if (!(flags & flag))
             return std::string ();
         const std::size_t length = reader.Get<std::uint16_t> ();
-        return flags & IsWide ? fromWide (reader.GetWide (length)) : std::string (reader.GetBytes (length));
+        return flags & IsWide ? platform::fromUtf16 (reader.GetWide (length))
+                              : std::string (reader.GetBytes (length));
     };
     link.description = read (HasDescription);
     read (HasRelativePath);
@@ -171,7 +160,7 @@ std::string CuLinkFile::Bytes () const
     for (const auto& [flag, text] : texts)
         if (!text->empty ())
         {
-            const std::u16string wide = toWide (*text).substr (0, 0xFFFF);
+            const std::u16string wide = platform::toUtf16 (*text).substr (0, 0xFFFF);
             flags |= flag;
             end.Put (static_cast<std::uint16_t> (wide.size ()));
             end.PutWide (wide);
