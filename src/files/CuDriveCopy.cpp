@@ -20,14 +20,6 @@ namespace
 {
 constexpr std::uint64_t blockSize = 1 << 18;
 
-// Also by another spelling, through links, and under another name of the same file.
-bool isSameFile (std::string_view a, std::string_view b)
-{
-    const CuMsgSuppress quiet;
-    const auto first = CuDrive::GetFinalPath (a), second = CuDrive::GetFinalPath (b);
-    return first && second && platform::isSameFile ({*first, true}, {*second, true});
-}
-
 // As it is spelled on the disk.
 std::string spelledName (std::string_view path)
 {
@@ -215,7 +207,7 @@ bool copy (std::string_view source, std::string_view target, unsigned flags, con
         CuDrive::KeepApart (ownNames, target);
         isNew = true;
     }
-    if (!isNew && isSameFile (source, target))
+    if (!isNew && CuDrive::IsSameFile (source, target))
         return CuFail (10114, {"Fehler beim Öffnen der Zieldatei: [*]", "Couldn't open the target file: [*]"},
                        CuText ("Quelle und Ziel sind dieselbe Datei.", "Source and target are the same file."));
     const bool ok = FileCopy (source, target, isNew, flags, progress, details).Run ();
@@ -225,6 +217,13 @@ bool copy (std::string_view source, std::string_view target, unsigned flags, con
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&
            (!(flags & CuDrive::ClearTargetReadOnly) || CuDrive::ClearReadOnly (target));
 }
+}
+
+bool CuDrive::IsSameFile (std::string_view a, std::string_view b)
+{
+    const CuMsgSuppress quiet;
+    const auto first = GetFinalPath (a), second = GetFinalPath (b);
+    return first && second && platform::isSameFile ({*first, true}, {*second, true});
 }
 
 bool CuDrive::IsTakenByTwin (std::string_view source, std::string_view target)

@@ -41,6 +41,9 @@ struct CopyDetails
     std::optional<std::uint64_t> crc64;
 };
 
+// Also by another spelling, through links, and under another name of the same file.
+bool IsSameFile (std::string_view a, std::string_view b);
+
 // Whether the target's name is taken in another letter case only, by the copy of another file that stands beside the
 // source under that name. Copying does not replace that one.
 bool IsTakenByTwin (std::string_view source, std::string_view target);

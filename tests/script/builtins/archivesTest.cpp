@@ -37,6 +37,10 @@ TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
     EXPECT_EQ (host.lines, "File \"C:\\out\\a.txt.000\"...");
     EXPECT_EQ (platform::readFile ({"C:\\out\\a.txt.000"}), "fresh");
 
+    // What is copied onto itself would become then what it is now.
+    EXPECT_FALSE (call ("Copy (\"C:\\out\", \"C:\\out\")"));
+    EXPECT_FALSE (platform::fileInfo ({"C:\\out\\a.txt.001"})) << takeMessages ();
+
     // A name that leads upwards could not be unpacked.
     ASSERT_TRUE (platform::setCurrentDirectory ("C:\\out"));
     EXPECT_TRUE (call ("PackFiles (\"C:\\b\", { \"..\\in\\a.txt\" })")) << takeMessages ();

@@ -136,7 +136,9 @@ private:
         if (tell_)
             tell_ (CuFormat ({"Datei \"[*]\"...", "File \"[*]\"..."}, entry.target));
         std::string target = entry.target;
-        if (MayDelay () && !delayed_.MapTarget (entry.name, target, nullptr))
+        // A file that is copied onto itself must not become at the machine's next start what it is now.
+        if (MayDelay () && !CuDrive::IsSameFile (entry.name, target) &&
+            !delayed_.MapTarget (entry.name, target, nullptr))
             return false;
         const unsigned flags = copyFlags (flags_, mode_) | (entry.isStream ? 0u : CuDrive::NoPipe) |
                                (intoFile_ ? 0u : CuDrive::NoPipeThere);
