@@ -252,7 +252,8 @@ bool plan (std::vector<CwSync::Entry>& entries, std::string_view source, unsigne
         parts.name = "*.*";
         flags |= flags & CwSync::AutoRecursive ? CwSync::Recursive : 0u;
     }
-    else if (!CuDrive::FileExists (source) && !(flags & CwSync::Recursive))
+    else if (!CuDrive::FileExists (source) &&
+             (!(flags & CwSync::Recursive) || (isQuiet && !CuDrive::DirExists (directory))))
         return isQuiet || CuFail (11317, CuSearchTexts::NoEntry, source);
 
     CuStrVar plain (directory);
