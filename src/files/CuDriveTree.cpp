@@ -59,7 +59,7 @@ std::optional<std::vector<CuDirEntry>> list (std::string_view directory, std::st
     std::vector<CuDirEntry> entries;
     auto found = CuWalk::Read (*full, isInside, platform::Detail::Names, pattern);
     // Every directory has the name ".", so a pattern for all names always finds something.
-    const auto fits = [&] (const platform::FileInfo& info) { return CuMatchFileMask (pattern, info.name); };
+    const auto fits = [&] (const platform::FileInfo& info) { return CuMatchSearch (pattern, info.name); };
     if (found && !CuMatchFileMask (pattern, ".") && std::none_of (found->begin (), found->end (), fits))
     {
         platform::fail (platform::error::fileNotFound);

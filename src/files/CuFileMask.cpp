@@ -2,6 +2,7 @@
 
 #include "base/CuChars.h"
 #include "platform/names.h"
+#include "text/CuSplitPath.h"
 
 #include <algorithm>
 #include <optional>
@@ -94,6 +95,12 @@ bool CuMatchFileMask (std::string_view mask, std::string_view name)
     else if (mask.ends_with ('.') && CuWildcardMatch (mask.substr (0, mask.size () - 1), name))
         return true;
     return CuWildcardMatch (mask, name); // some names do end with a dot
+}
+
+bool CuMatchSearch (std::string_view mask, std::string_view name)
+{
+    return CuMatchFileMask (mask, name) &&
+           !(mask.ends_with ('.') && !CuStuff::GetExtension (name).value_or ("").empty ());
 }
 
 bool CuHasWildcards (std::string_view text) noexcept

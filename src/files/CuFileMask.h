@@ -9,6 +9,9 @@ bool CuWildcardMatch (std::string_view mask, std::string_view text, bool caseSen
 // As people mean it: "*.*" fits every name, and "read*.*" fits "readme".
 bool CuMatchFileMask (std::string_view mask, std::string_view name);
 
+// The same for a search that looks into one directory: "*." fits only names without an extension.
+bool CuMatchSearch (std::string_view mask, std::string_view name);
+
 bool CuHasWildcards (std::string_view text) noexcept;
 
 bool CuIsValidPathText (std::string_view text, bool allowWildcards = false) noexcept;

@@ -36,7 +36,7 @@ std::optional<std::vector<platform::FileInfo>> listMatches (const platform::Path
     }
     auto entries = CuWalk::Read (pattern.upTo (nameStart), false, platform::Detail::All, mask);
     if (entries)
-        std::erase_if (*entries, [&] (const auto& entry) { return !CuMatchFileMask (mask, entry.name); });
+        std::erase_if (*entries, [&] (const auto& entry) { return !CuMatchSearch (mask, entry.name); });
     return entries;
 }
 

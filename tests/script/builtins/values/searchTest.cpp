@@ -33,6 +33,7 @@ TEST (FileSearch, GivesFilesOrDirectoriesOneByOne)
                           {Func_FFind_FindFirstDir, {"C:\\find\\sub\\*"}, "False"},
                           {Func_FFind_FindFirstDir, {"C:\\find\\a.txt"}, "False"},
                           {Func_FFind_FindFirstFile, {"C:\\find\\c*"}, "False"},
+                          {Func_FFind_FindFirstFile, {"C:\\find\\*."}, "False"},
                           {Func_FFind_FindFirstFile, {"C:\\missing\\*"}, "False"},
                           {Func_FFind_FindFirstDir, {"C:\\find\\"}, "True"},
                           {Func_FFind_Name, {}, "find"},
