@@ -11,6 +11,7 @@
 
 bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuArcEntry*)
 {
+    rewritten_.reset ();
     if (IsTargetOpen (target))
         return true;
     DropFresh ();
@@ -25,7 +26,10 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
     }
     if (platform::File (*path, {.access = platform::Access::ReadWrite, .waits = false}) ||
         platform::lastError () != platform::error::sharingViolation)
+    {
+        rewritten_ = *path;
         return true; // the reader finds out, and tells, why it cannot be written
+    }
 
     // The file is made at once, so that nobody else takes its name.
     std::string suffix;
@@ -48,7 +52,11 @@ bool CuDelayedIO::MapTarget (const std::string&, std::string& target, const CuAr
 bool CuDelayedIO::TargetWritten (const std::string& target)
 {
     if (fresh_.empty () || target != fresh_)
+    {
+        if (rewritten_)
+            platform::keepAtRestart (*rewritten_);
         return true;
+    }
     if (!CuStuff::MoveFileAtReboot (fresh_, used_))
         return false;
     fresh_.clear ();

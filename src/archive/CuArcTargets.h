@@ -20,7 +20,8 @@ private:
     void DropFresh ();
 
     const std::string directory_;
-    std::string used_, fresh_; // the new file beside the one in use, until it has its content
+    std::string used_, fresh_;                // the new file beside the one in use, until it has its content
+    std::optional<platform::Path> rewritten_; // an old file that gets new content now
     bool replacePending_ = false;
 };
 

@@ -3,7 +3,9 @@
 #include "archive/CuArcIO.h"
 #include "archive/CuArcTargets.h"
 #include "fileSizeLimit.h"
+#include "platform/files/drives.h"
 #include "platform/files/files.h"
+#include "platform/files/home.h"
 #include "platform/programs/process.h"
 #include "report/CuMsgSink.h"
 
@@ -392,6 +394,24 @@ TEST (Archive, filesInUseAreCountedOrReplacedLater)
     EXPECT_EQ (failures, 1);
     EXPECT_TRUE (CuArc::Extract ("C:\\used\\b", "C:\\used\\out b")) << messages ();
     EXPECT_EQ (platform::listDirectory ({"C:\\used\\out b"})->size (), 1u);
+}
+
+TEST (Archive, filesWithNewContentStayAtTheNextStart)
+{
+    writeFile ("C:\\again\\in\\a.txt", "fresh");
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\again\\a", "C:\\again\\in"));
+    writeFile ("C:\\again\\out\\a.txt", "old");
+    const std::filesystem::path out = platform::hostPath ({"C:\\again\\out"}).value ();
+    std::filesystem::create_hard_link (out / "a.txt", out / "b.txt"); // so it stays the same file
+    ASSERT_TRUE (platform::moveAtRestart ({"C:\\again\\out\\a.txt"}));
+    CuDelayedIO io ("C:\\again\\out");
+    EXPECT_TRUE (CuArc::Extract ("C:\\again\\a", "C:\\again\\out", &io)) << messages ();
+
+    const std::string list = platform::homeDirectory () + "/restart";
+    const std::string text = "an earlier start" + platform::readFile ({platform::programPath (list)})->substr (36);
+    std::ofstream (list) << text;
+    platform::finishDelayedMoves ();
+    EXPECT_EQ (platform::readFile ({"C:\\again\\out\\a.txt"}), "fresh");
 }
 
 TEST (Archive, namesThatDifferInCaseOnlyStayTwoFiles)

@@ -228,6 +228,9 @@ std::optional<std::string> readFile (const Path& path);
 // now.
 bool moveAtRestart (const Path& from, const std::optional<Path>& to = std::nullopt);
 
+// Nothing of that befalls the file of this name any more. For one that stays the same, but has new content.
+void keepAtRestart (const Path& path);
+
 // Does what was noted before the machine started. For the program's start.
 void finishDelayedMoves ();
 }

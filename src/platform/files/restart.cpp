@@ -115,6 +115,19 @@ bool moveAtRestart (const Path& from, const std::optional<Path>& to)
     return changeBootLines (listFile (), add);
 }
 
+void keepAtRestart (const Path& path)
+{
+    if (readBootLines (listFile ()).lines.empty ()) // as nearly always
+        return;
+    const auto host = hostPath (path);
+    const std::string name = host ? programPath (realPath (*host)) : std::string ();
+    const auto isMeant = [&] (const std::string& line)
+    { return line.starts_with (name + "\t\t") || line.find ('\t' + name + '\t') != line.npos; };
+    if (!name.empty ())
+        changeBootLines (listFile (),
+                         [&] (BootLines& list) { return list.current && std::erase_if (list.lines, isMeant) > 0; });
+}
+
 void finishDelayedMoves ()
 {
     if (readBootLines (listFile ()).current)
