@@ -24,7 +24,7 @@ protected:
     ReturnCode OnFile (std::string_view directory, const FINDDATA& file) override
     {
         const auto fits = [&] (const std::string& pattern) { return CuMatchFileMask (pattern, file.name); };
-        if (file.isStream || platform::isLeftover (file.name) || std::ranges::any_of (excluded_, fits))
+        if (file.isStream || platform::isPassing (file.name) || std::ranges::any_of (excluded_, fits))
             return Continue;
         if (!wide_ && file.size > std::numeric_limits<std::uint32_t>::max ())
         {

@@ -114,7 +114,7 @@ private:
     bool Item (const std::string& directory, const platform::FileInfo& info, const Target& target,
                std::optional<std::size_t> self, bool isTwin)
     {
-        if (CuHasWildcards (pattern_) && platform::isLeftover (info.name))
+        if (CuHasWildcards (pattern_) && platform::isPassing (info.name))
             return true;
         const std::string path = CuJoinPath (directory, info.name);
         const bool extends = target && !(flags_ & CwSync::TargetIsFile);

@@ -3,6 +3,7 @@
 #include "HostFolder.h"
 #include "files/CuDriveCopy.h"
 #include "files/CuDriveTree.h"
+#include "platform/files/leftovers.h"
 
 #include <sys/stat.h>
 
@@ -19,7 +20,8 @@ protected:
     {
         for (const char* name : {"top/a.txt", "top/b.doc", "top/temp/c.txt", "top/sub/temp/d.txt", "top/sub/e.txt"})
             put (name, name);
-        put ("top/.velantis-0-999999999-new"); // of a killed program, and copied nowhere
+        put ("top/.velantis-0-999999999-new");           // of a killed program, and copied nowhere
+        put ("top/" + platform::passingName () + "new"); // of one that is writing it
         std::filesystem::create_directory (host / "empty");
         std::filesystem::create_directory_symlink ("..", host / "top/sub/up");
     }

@@ -19,6 +19,7 @@
 #include <cerrno>
 #include <charconv>
 #include <mutex>
+#include <optional>
 #include <set>
 
 namespace platform
@@ -39,6 +40,27 @@ const std::string& surroundings ()
             return hostText ("/proc/sys/kernel/random/boot_id").substr (0, 8) + '.' + std::to_string (numbers.st_ino);
         }());
     return known;
+}
+
+struct Maker
+{
+    std::string_view surroundings;
+    pid_t process = 0;
+};
+
+// Nothing for other names.
+std::optional<Maker> makerOf (std::string_view name)
+{
+    if (!name.starts_with (nameStart))
+        return std::nullopt;
+    name.remove_prefix (nameStart.size ());
+    const std::size_t place = std::min (name.find ('-'), name.size ());
+    const std::string_view number = name.substr (std::min (place + 1, name.size ()));
+    Maker maker = {name.substr (0, place)};
+    const auto [end, error] = std::from_chars (number.data (), number.data () + number.size (), maker.process);
+    const bool isOne =
+        error == std::errc () && end != number.data () + number.size () && *end == '-' && maker.process > 0;
+    return isOne ? std::optional (maker) : std::nullopt;
 }
 
 // A process that has ended may stay in the host's list: in many containers nobody takes note of its end.
@@ -123,17 +145,15 @@ std::string passingName ()
     return std::string (nameStart) + surroundings () + '-' + std::to_string (getpid ()) + '-';
 }
 
+bool isPassing (std::string_view name)
+{
+    return makerOf (name).has_value ();
+}
+
 bool isLeftover (std::string_view name)
 {
-    if (!name.starts_with (nameStart))
-        return false;
-    name.remove_prefix (nameStart.size ());
-    const std::size_t place = std::min (name.find ('-'), name.size ());
-    const std::string_view number = name.substr (std::min (place + 1, name.size ()));
-    pid_t process = 0;
-    const auto [end, error] = std::from_chars (number.data (), number.data () + number.size (), process);
-    return error == std::errc () && end != number.data () + number.size () && *end == '-' && process > 0 &&
-           (name.substr (0, place) != surroundings () || !isRunning (process));
+    const auto maker = makerOf (name);
+    return maker && (maker->surroundings != surroundings () || !isRunning (maker->process));
 }
 
 std::vector<std::string> leftoversIn (const Path& directory)

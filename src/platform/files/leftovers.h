@@ -20,7 +20,10 @@ void keepAtExit (const Path& path); // it is complete
 // What their names begin with in this run.
 std::string passingName ();
 
-// Whether a name is one of those, and its program has gone or runs on another machine or in another container.
+// Whether a name is one of those, of any run.
+bool isPassing (std::string_view name);
+
+// The same, and its program has gone or runs on another machine or in another container.
 bool isLeftover (std::string_view name);
 
 // The names of those in a directory that nobody can need any more. Where programs that know nothing of each other share
