@@ -85,9 +85,11 @@ bool CuDrive::CopyAttributes (std::string_view source, std::string_view target, 
                    source, target);
 }
 
-bool CuDrive::CopyFileTime (std::string_view source, std::string_view target, bool report)
+bool CuDrive::CopyFileTime (std::string_view source, std::string_view target, bool report,
+                            std::optional<platform::FileTimes> times)
 {
-    const auto times = GetFileTimes (source, !report);
+    if (!times)
+        times = GetFileTimes (source, !report);
     if (times && SetFileTimes (target, *times, !report))
         return true;
     return report &&

@@ -20,5 +20,8 @@ std::optional<platform::FileTimes> GetFileTimes (std::string_view path, bool con
 bool SetFileTimes (std::string_view path, const platform::FileTimes& times, bool context = true);
 
 bool CopyAttributes (std::string_view source, std::string_view target, bool report = true);
-bool CopyFileTime (std::string_view source, std::string_view target, bool report = true);
+
+// Whoever has copied the content gives the times that the source had before: what it got since then is not in the copy.
+bool CopyFileTime (std::string_view source, std::string_view target, bool report = true,
+                   std::optional<platform::FileTimes> times = {});
 }

@@ -61,6 +61,7 @@ private:
     {
         if (!input_.Open ({.name = source_, .isCopied = true, .waits = !(flags_ & CuDrive::NoPipe)}))
             return CuFail (0, {"Fehler beim Öffnen der Quelldatei: [*]", "Couldn't open the source file: [*]"}, "");
+        details_.times = input_.Handle ().times ();
         const auto size = input_.GetSize ();
         details_.size = size.value_or (0);
         return size || CuFail (0, {"Die Größe der Quelldatei kann nicht ermittelt werden:",
@@ -213,7 +214,7 @@ bool copy (std::string_view source, std::string_view target, unsigned flags, con
     const bool ok = FileCopy (source, target, isNew, flags, progress, details).Run ();
     if (ok && CuDrive::IsStream (target)) // what went into a pipe or a device has left
         return true;
-    return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target)) &&
+    return ok && (!(flags & CuDrive::CopyTimes) || CuDrive::CopyFileTime (source, target, true, details.times)) &&
            (!(flags & CuDrive::CopyAllAttributes) || CuDrive::CopyAttributes (source, target)) &&
            (!(flags & CuDrive::ClearTargetReadOnly) || CuDrive::ClearReadOnly (target));
 }

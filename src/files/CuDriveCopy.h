@@ -1,6 +1,7 @@
 // Copying files. A copy that fails leaves nothing half written behind, and an old target as it was.
 #pragma once
 
+#include "platform/files/files.h"
 #include "platform/files/ownNames.h"
 #include "platform/files/plainCopies.h"
 
@@ -36,7 +37,8 @@ enum CopyFlags : unsigned
 // What else came out of a copy. A checksum is made where it has a value, its seed, before.
 struct CopyDetails
 {
-    std::uint64_t size = 0; // of the source
+    std::uint64_t size = 0;                   // of the source
+    std::optional<platform::FileTimes> times; // its own, before anything was read
     std::optional<std::uint32_t> crc32;
     std::optional<std::uint64_t> crc64;
 };

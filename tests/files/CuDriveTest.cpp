@@ -187,6 +187,11 @@ TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
     EXPECT_EQ (CuDrive::GetFileTimes (path + "new\\b")->written, 131'000'000'000'000'000u);
 
     EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + "new\\b")) << "hidden files are replaced";
+    const auto change = [&] (CuCopyProgress&)
+    { std::filesystem::last_write_time (host / "a", std::filesystem::file_time_type::clock::now ()); };
+    EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + "new\\b", CuDrive::CopyTimes, change));
+    EXPECT_EQ (CuDrive::GetFileTimes (path + "new\\b")->written, 131'000'000'000'000'000u)
+        << "what the source gets meanwhile is newer than the copy";
     struct stat info;
     std::filesystem::create_symlink ("nowhere", host / "link");
     for (const char* const name : {"c", "link"})
