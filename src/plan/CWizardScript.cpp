@@ -285,11 +285,13 @@ std::optional<std::string> CWizardScript::FinishAction ()
     if (!action || !Run (WizardEntry::FinishAction, action->id, {ComboValue ()}, CwSType::String, &answer) ||
         !extension_.CheckResult (answer.GetString (), {WizardAnswer::Close, WizardAnswer::Stay, WizardAnswer::Reset},
                                  true))
-    {
-        setHeadline (WizardEntry::FinishAction);
         return std::nullopt;
-    }
     return std::string (answer.GetString ());
+}
+
+void CWizardScript::ReportFailedAction ()
+{
+    Report (WizardEntry::FinishAction, 121);
 }
 
 bool CWizardScript::Finish ()

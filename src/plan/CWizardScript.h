@@ -71,10 +71,10 @@ public:
     // The files of the script that say what they are, a line each with its version and date.
     std::string ListModules () const;
 
-    // Does the work. Gives what to do then; nothing after a failure, which the caller reports with FinishFailed when
-    // the window is back at the input.
+    // Does the work. Gives what to do then; nothing after a failure, whose messages the caller reports when the window
+    // is back at the input.
     std::optional<std::string> FinishAction ();
-    static constexpr int FinishFailed = 121;
+    void ReportFailedAction ();
 
     // The last entry point, where the wizard had begun to define itself; false after messages that the caller reports.
     bool Finish ();

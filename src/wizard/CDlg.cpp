@@ -316,13 +316,22 @@ void CDlg::OnExecute ()
     if (LeaveAllPages ())
     {
         const auto answer = script_->FinishAction ();
+        // Until a failure is told, the script is asked for the page that comes back, and has other messages there.
+        CuThreadContext& messages = CuThreadContext::Get ();
+        const std::string failure = messages.details.Detach ();
+        const int failureId = std::exchange (messages.messageId, 0);
         DropLateInput ();
         if (answer && !CuStrIEqual (*answer, WizardAnswer::Stay))
             ApplyResult (*answer, Answer::ToAction);
         else if (phase_ != Phase::Input)
             SetPhase (Phase::Input);
-        if (!answer && !CwScript::WasInterrupted ())
-            ReportFailedAction ();
+        if (!answer)
+        {
+            messages.details.Assign (failure);
+            messages.messageId = failureId;
+            if (!CwScript::WasInterrupted ())
+                ReportFailedAction ();
+        }
     }
     isExecuting_ = false;
     UpdateNavButtons ();
@@ -339,7 +348,7 @@ void CDlg::ReportFailedAction ()
     if (const std::string results = CPageResults::PlainText (Model ().results); !results.empty ())
         CuThreadContext::Get ().details.AppendFormat (
             {"\n\nBis dahin hatte sie dieses Ergebnis:[*]", "\n\nUntil then, its result was this:[*]"}, results);
-    ReportError (CWizardScript::FinishFailed);
+    script_->ReportFailedAction ();
 }
 
 void CDlg::OnRestart ()

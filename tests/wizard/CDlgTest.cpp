@@ -203,6 +203,23 @@ TEST (CDlg, tellsWhatWasDoneBeforeAnError)
     tell ("Do", "");
 }
 
+// The page that comes back asks its script first, which catches an error of its own.
+TEST (CDlg, tellsWhyItsWorkHasFailed)
+{
+    const UiDriver user;
+    const ShownErrors errors;
+    tell ("Asks", "badly");
+    user.expect ("Bare",
+                 [&errors] (UiWindow& wizard)
+                 {
+                     wizard.press ("Finish");
+                     EXPECT_NE (errors.text.find ("The disk is full"), std::string::npos) << errors.text;
+                     wizard.end ();
+                 });
+    CDlg (definition ("bare")).run ();
+    tell ("Asks", "");
+}
+
 // Who presses Return again while nothing moves, or while it works, does not want it done twice.
 TEST (CDlg, doesItsWorkOnce)
 {
