@@ -9,6 +9,7 @@
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QFontDatabase>
+#include <QFontInfo>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -16,6 +17,7 @@
 #include <QVBoxLayout>
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace
 {
@@ -58,7 +60,8 @@ void CmFontDlg::makeContent ()
     styles->setSpacing (8);
     size_ = new QSpinBox;
     size_->setRange (1, 999);
-    size_->setValue (std::max (CwSFontDlgArgs::PointsOf (start_.height), 1));
+    const int points = CwSFontDlgArgs::PointsOf (-std::abs (start_.height));
+    size_->setValue (points > 0 ? points : usualPoints);
     grid->addWidget (addLabel ({"S&chriftgrad:", "&Size:"}, size_), 0, 1);
     styles->addWidget (size_);
     const auto addBox = [&] (const CuText& text, bool isOn)
@@ -87,8 +90,11 @@ void CmFontDlg::makeContent ()
     example_->setSizePolicy (QSizePolicy::Ignored, QSizePolicy::Fixed);
     grid->addWidget (example_, 2, 0, 1, 2);
 
-    const QString face = platform::toQt (start_.face.empty () ? platform::specOf (font ()).face : start_.face);
-    const QList<QTreeWidgetItem*> known = faces_->findItems (face, Qt::MatchFixedString);
+    // For a face that this machine lacks, the one that is shown in its place.
+    const QFont start = start_.face.empty () ? font () : platform::fontFrom ({start_.face});
+    QList<QTreeWidgetItem*> known;
+    for (const QString& face : {start.family (), QFontInfo (start).family ()})
+        known += faces_->findItems (face, Qt::MatchFixedString);
     faces_->setCurrentItem (known.isEmpty () ? faces_->root () : known.front ());
     faces_->scrollToItem (faces_->currentItem (), QAbstractItemView::PositionAtCenter);
     faces_->selected = [this] (const UiTreeItem*) { showExample (); };

@@ -9,6 +9,7 @@
 #include "platform/programs/process.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/UiReportList.h"
+#include "platform/ui/fonts.h"
 #include "platform/ui/windows.h"
 #include "script/builtins/common.h"
 #include "script/builtins/dialogs/DialogArguments.h"
@@ -21,6 +22,8 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+#include <QFontInfo>
 
 #include <atomic>
 #include <cstdlib>
@@ -152,6 +155,21 @@ TEST (TableDlg, copesWithAHundredThousandRows)
                      window.key (Qt::Key_Escape);
                  });
     EXPECT_TRUE (worksWithin (200, [&] { host.TableDlg (table, {.title = "Rows", .options = 2}, result); }));
+}
+
+// Faces that scripts name are often not to be had here, and a font without a height has the usual one.
+TEST (FontDlg, beginsWithTheFontThatIsShownForTheScripts)
+{
+    const UiDriver user;
+    CmScriptAdd host ({});
+    for (const char* const face : {"Courier New", "Of another machine"})
+    {
+        CwSFontDlgArgs arguments {.start = CwSFontDlgArgs::Font {.face = face}};
+        user.expect ("Choose a font", [] (UiWindow& window) { press (window, "Ok"); });
+        ASSERT_EQ (host.FontDlg (arguments), true);
+        EXPECT_EQ (arguments.chosen.face, QFontInfo (platform::fontFrom ({face})).family ().toStdString ());
+        EXPECT_EQ (CwSFontDlgArgs::PointsOf (arguments.chosen.height), 10);
+    }
 }
 
 // The first row belongs to the text above the table.
