@@ -5,6 +5,7 @@
 // even handlers; then its handlers stay in the sandbox, unless they are those of the file.
 #include "base/CuFail.h"
 #include "files/CuFile.h"
+#include "files/CuPath.h"
 #include "forms/definition/CwSetVarParser.h"
 #include "programs/CwAdmService.h"
 #include "settings/CuCrypt.h"
@@ -87,8 +88,8 @@ bool CwSetVarParser::AskService ()
                         "werden.",
                         "Data dialogs that are not read from a file cannot request ZRP approval."});
     constexpr std::uint32_t patience = 1000;
-    CwAdmService::CommandResult result;
-    result_.isApproved_ = HasHandlersOf (file) && CwAdmService::RunCommandFile (file, result, patience);
+    const auto path = CuPath::FullPathWide (file);
+    result_.isApproved_ = path && HasHandlersOf (file) && CwAdmService::IsFileApproved (*path, patience);
     return result_.isApproved_ || CuFail (10841,
                                           {"Für die Data-Datei \"[*]\" liegt keine ZRP-Freischaltung vor.",
                                            "The is not ZRP approval for data file \"[*]\"."},

@@ -1,6 +1,7 @@
 #include "forms/layout/CwSetVarDlgLayout.h"
 
 #include "../stamped.h"
+#include "admService.h"
 #include "files/CuFile.h"
 #include "forms/fields/CmCompoDataChoice.h"
 #include "messages.h"
@@ -169,6 +170,31 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
     ASSERT_EQ (layout.TabPages ().size (), 2u);
     EXPECT_EQ (layout.TabPages ().front ().caption, "More");
     EXPECT_EQ (layout.TabPages ().back ().caption, "Other options");
+}
+
+// The administration service is asked what it thinks of a form, and must not run it.
+TEST (SetVarDefinition, leavesTheSandboxOnlyWhereTheServiceApproves)
+{
+    const Service service (
+        [] (std::uint32_t type, CuByteReader question)
+        {
+            EXPECT_EQ (type, 3u);
+            question.GetBytes (2);
+            const bool isApproved = question.GetText () == "C:\\good.cfg";
+            return Service::Frame (typed (3, [&] (CuMemFmt& text) { text.PutU16 (isApproved); }));
+        });
+    trust (service.account);
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\"));
+    for (const std::string file : {"good.cfg", "other.cfg"})
+    {
+        ASSERT_TRUE (CuFile::WriteAllText (file, formOf ("Type=Text\n[__Control]\nLeaveSandbox=ZRP\n")));
+        CwSetVarDlgLayout layout;
+        auto source = CwSetVarSource::FromFile (file);
+        const bool isGood = file == "good.cfg";
+        EXPECT_EQ (layout.Load (nullptr, source, "Data", {}, {}), isGood) << takeMessages ();
+        EXPECT_EQ (layout.IsApproved (), isGood);
+        EXPECT_EQ (takeMessages ().empty (), isGood);
+    }
 }
 
 // The definition may have been written to a temporary file a moment ago.
