@@ -11,6 +11,8 @@
 #include "system/CuSystemInfo.h"
 #include "text/CuSplitPath.h"
 
+#include <algorithm>
+
 namespace
 {
 enum CopyMode : std::int64_t
@@ -129,7 +131,8 @@ bool Func_PackFiles (CwSCall& call)
 bool Func_UnpackComponent (CwSCall& call)
 {
     const std::string archive = CwSPath (call, 1), directory = CwSPath (call, 2);
-    const std::string_view subdirectory = call.Text (3);
+    std::string subdirectory (call.Text (3));
+    std::ranges::replace (subdirectory, '/', '\\');
     const auto flags = call.UInt32 (4);
     if (!flags)
         return false;
