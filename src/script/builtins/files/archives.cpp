@@ -39,11 +39,20 @@ bool leadsUp (std::string_view path)
     return false;
 }
 
+// With its letters as on the disk. Archives tell names apart that differ in letter case only, so the files of one
+// directory would else come out in several.
+std::string pathOnDisk (std::string_view file)
+{
+    const CuMsgSuppress quiet;
+    return CuPath::LongPath (file).value_or (std::string (file));
+}
+
 // As it is given, or under its whole path, without the drive. That is for a relative path that leads upwards, too: such
 // names are refused when they are unpacked.
 std::string nameInArchive (std::string_view file)
 {
-    const std::string path = leadsUp (file) ? CuPath::FullPathWide (file).value_or ("") : std::string (file);
+    const std::string given = leadsUp (file) ? CuPath::FullPathWide (file).value_or ("") : std::string (file);
+    const std::string path = pathOnDisk (given);
     const CuStuff::PathParts parts = CuStuff::SplitPathFile (path);
     if (parts.drive.empty ())
         return path;
