@@ -4,6 +4,7 @@
 // format allows, and every file must end up below the target directory.
 #include "archive/CuArc.h"
 #include "archive/CuArcIO.h"
+#include "archive/CuArcTwins.h"
 #include "archive/CuWorkers.h"
 #include "archive/CuZip.h"
 #include "base/CuBlowFish.h"
@@ -11,7 +12,6 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
-#include "files/CuDriveCopy.h"
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
 #include "files/CuFileTarget.h"
@@ -20,13 +20,11 @@
 #include "platform/files/files.h"
 #include "platform/files/newTree.h"
 #include "platform/files/pinned.h"
-#include "platform/names.h"
 #include "platform/signals.h"
 #include "settings/CuSettings.h"
 #include "text/CuSplitPath.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace
 {
@@ -109,7 +107,6 @@ private:
     std::optional<EntryRecord> ReadEncipheredRecord ();
     bool OpenTarget (const std::string& path, CuFileTarget& file);
     bool Pin ();
-    void KeepApart (const std::string& path);
     bool SkipData (std::uint64_t chunkCount);
     bool CopyData (std::uint64_t chunkCount, CuFileB& file, Progress& progress, bool& written);
     bool ReadChunk (Chunk& chunk);
@@ -144,9 +141,7 @@ private:
     std::string output_;
     std::uint32_t entryCount_ = 0;
     std::vector<ExactTimes> times_;
-    std::string lastPath_;                                     // of the file written before
-    std::unordered_map<std::string, std::string> directories_; // without letter case, and as they were spelled first
-    platform::OwnNames ownNames_;
+    CuArcTwins twins_ {directory_};
     std::optional<platform::PinnedDirectory> pinned_;
     std::optional<platform::NewTree> tree_;
     bool hasNoTarget_ = false; // the directory cannot be made or reached
@@ -377,30 +372,6 @@ bool Extractor::Pin ()
     return true;
 }
 
-// The host has room for names that differ in letter case only: the second must not take the place of the first. Files
-// of such names stand side by side in an archive, but not all that is in their directories does.
-void Extractor::KeepApart (const std::string& path)
-{
-    const auto keepApart = [this] (const std::string& first, const std::string& second)
-    {
-        if (first == second)
-            return;
-        CuDrive::KeepApart (ownNames_, first);
-        CuDrive::KeepApart (ownNames_, second);
-    };
-    if (platform::isSameName (path, lastPath_))
-        keepApart (lastPath_, path);
-    const std::string_view directory = std::string_view (path).substr (0, path.rfind ('\\') + 1);
-    const bool isKnown = lastPath_.starts_with (directory);
-    lastPath_ = path;
-    for (std::size_t end = directory_.size (); !isKnown && (end = path.find ('\\', end)) != path.npos; ++end)
-    {
-        const std::string above = path.substr (0, end);
-        const std::string folded = platform::foldHostName (platform::toHostText (above));
-        keepApart (directories_.try_emplace (folded, above).first->second, above);
-    }
-}
-
 bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
 {
     if (platform::stopRequest ().isSet ())
@@ -412,7 +383,8 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
         progress_->Progress (1, record->name);
 
     std::string path = CuFormat ("[*][*]", directory_, CuPathPiece {record->name});
-    KeepApart (path);
+    if (!selected) // else the caller has seen all names, and has done so before the first file
+        twins_.KeepApart (path);
     const bool isMapped = io_.MapTarget (record->name, path, selected);
     if (!isMapped && !CountFailure ())
         return false;

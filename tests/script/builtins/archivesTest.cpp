@@ -1,11 +1,15 @@
 #include "messages.h"
 #include "platform/files/drives.h"
 #include "platform/files/files.h"
+#include "script/builtins/runScript.h"
 #include "script/engine/CwScript.h"
 #include "script/loading/CwSProgram.h"
 #include "windowsHost.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
 
 TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
 {
@@ -46,4 +50,28 @@ TEST (UnpackComponent, leavesFilesInUseToTheNextStart)
     EXPECT_TRUE (call ("PackFiles (\"C:\\b\", { \"..\\in\\a.txt\" })")) << takeMessages ();
     EXPECT_TRUE (call ("UnpackComponent (ccCopyAlways, \"C:\\b\", \"C:\\up\")")) << takeMessages ();
     EXPECT_EQ (platform::readFile ({"C:\\up\\in\\a.txt"}), "fresh");
+}
+
+// Names that differ in letter case only: a file or a directory that is missing comes back beside its twin.
+TEST (UnpackComponent, bringsBackOneOfTwoTwins)
+{
+    platform::createDirectory ({"C:\\twins"});
+    const std::string host = platform::hostPath ({"C:\\twins"}).value ();
+    std::filesystem::create_directories (host + "/in/sub/Notes");
+    for (const std::string name : {"README", "readme", "notes", "Notes/x"})
+        std::ofstream (host + "/in/sub/" + name) << name;
+    EXPECT_EQ (runScript ("PackDir (\"C:\\twins\\a\", \"C:\\twins\\in\")"), "");
+    for (const std::string mode : {"ccCopyAlways", "ccCopyKeep", "ccCopyVersion"})
+    {
+        SCOPED_TRACE (mode);
+        EXPECT_EQ (runScript ("UnpackComponent (" + mode + ", \"C:\\twins\\a\", \"C:\\twins\\out\", \"sub\")"), "");
+        for (const std::string name : {"README", "readme", "notes", "Notes/x"})
+        {
+            std::string text;
+            std::ifstream (host + "/out/" + name) >> text;
+            EXPECT_EQ (text, name);
+        }
+        std::filesystem::remove (host + "/out/README");
+        std::filesystem::remove_all (host + "/out/Notes");
+    }
 }

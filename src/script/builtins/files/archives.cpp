@@ -1,6 +1,7 @@
 // Packing files into archives, and unpacking components: whole archives or one directory of them.
 #include "archive/CuArc.h"
 #include "archive/CuArcTargets.h"
+#include "archive/CuArcTwins.h"
 #include "archive/CuArcVersion.h"
 #include "base/CuFail.h"
 #include "base/CuListText.h"
@@ -92,6 +93,27 @@ void selectEntries (CuArcEntries& entries, std::string_view subdirectory)
         entry.selected = CuStartsWith (entry.name, prefix);
 }
 
+std::optional<std::string> targetOf (const CuArcEntry& entry, std::string_view directory, MyArcIO& io)
+{
+    std::string target = CuFormat ("[*][*]", directory, CuPathPiece {entry.name});
+    return io.CuSubdirIO::MapTarget (entry.name, target, &entry) ? std::optional (std::move (target)) : std::nullopt;
+}
+
+// Before the first file is looked for: one that is missing must not find its twin in place of itself.
+bool keepApart (const CuArcEntries& entries, std::string_view directory, MyArcIO& io, CuArcTwins& twins)
+{
+    for (const CuArcEntry& entry : entries)
+    {
+        if (!entry.selected)
+            continue;
+        const auto target = targetOf (entry, directory, io);
+        if (!target)
+            return false;
+        twins.KeepApart (*target);
+    }
+    return true;
+}
+
 // Leaves out what stays as it is.
 bool keepTargets (CuArcEntries& entries, std::string_view directory, MyArcIO& io, CuArc::ReplaceMode mode,
                   unsigned flags)
@@ -101,10 +123,8 @@ bool keepTargets (CuArcEntries& entries, std::string_view directory, MyArcIO& io
     {
         if (!entry.selected)
             continue;
-        std::string target = CuFormat ("[*][*]", directory, CuPathPiece {entry.name});
-        if (!io.CuSubdirIO::MapTarget (entry.name, target, &entry))
-            return false;
-        const auto replace = CuArc::CheckReplace (target, entry.file, mode, flags, language);
+        const auto target = targetOf (entry, directory, io);
+        const auto replace = target ? CuArc::CheckReplace (*target, entry.file, mode, flags, language) : std::nullopt;
         if (!replace)
             return false;
         entry.selected = *replace;
@@ -152,6 +172,9 @@ bool Func_UnpackComponent (CwSCall& call)
         return false;
     MyArcIO io (subdirectory, directory, *flags & Silent ? nullptr : call.engine->Host ().WindowsSoFar ());
     selectEntries (*entries, subdirectory);
+    CuArcTwins twins (directory);
+    if (!keepApart (*entries, directory, io, twins))
+        return false;
     const std::int64_t mode = call.Integer (0);
     if (mode == ByVersion || mode == Keep)
     {
