@@ -36,8 +36,10 @@ bool CuStuff::FindProgramProcess (const ProgramSearch& search, std::optional<pla
         {
             // One whose file has the name goes before those that were only started as that.
             const bool isByFile = CuStrICmp (process.file, search.name) == 0;
-            const bool isFirstByLink = !found && CuStrICmp (process.startedAs, search.name) == 0;
-            if ((!isByFile && !isFirstByLink) || !IsWantedUser (process.owner, search.user))
+            const bool isFirstSoStarted =
+                !isByFile && !found &&
+                (CuStrICmp (process.startedAs, search.name) == 0 || platform::runsScript (process.id, search.name));
+            if ((!isByFile && !isFirstSoStarted) || !IsWantedUser (process.owner, search.user))
                 return true;
             found = process;
             return !isByFile;

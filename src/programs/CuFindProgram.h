@@ -15,7 +15,7 @@ struct ProgramSearch
 {
     enum Kind : std::uint32_t // the first that is set counts; none: a window with this title
     {
-        Process = 4, // a program file of this name, or a link to it
+        Process = 4, // a program file or script of this name, or a link to it
         WindowClass = 1,
         WindowClassAndTitle = 2
     };

@@ -146,6 +146,28 @@ TEST (FindProgram, knowsTheNamesOfTheFileAndOfTheLinkToIt)
     process->end ();
 }
 
+// The host knows such a process by its interpreter only. A program that reads the script is not meant.
+TEST (FindProgram, knowsScriptsThatHaveTheirInterpreterLookedFor)
+{
+    const std::string script = std::getenv ("VELANTIS_HOME") + std::string ("/velantis-watch");
+    std::ofstream (script) << "#!/usr/bin/env bash\nsleep 60; :\n";
+    std::filesystem::permissions (script, std::filesystem::perms::owner_all);
+    const auto isFound = [] { return FindProgram ({.kind = ProgramSearch::Process, .name = "velantis-watch"}); };
+    auto reader = platform::Process::start (
+        {.program = "Z:\\usr\\bin\\tail", .arguments = {"-f", script}, .inheritStreams = false});
+    ASSERT_TRUE (reader);
+    EXPECT_FALSE (*isFound ());
+
+    auto process = platform::Process::start ({.program = platform::programPath (script)});
+    ASSERT_TRUE (process);
+    while (platform::processInfo (process->id ()).value_or (platform::ProcessInfo ()).file != "bash")
+        ASSERT_FALSE (process->wait (1));
+    EXPECT_TRUE (*isFound ());
+    process->end ();
+    EXPECT_FALSE (*isFound ());
+    reader->end ();
+}
+
 TEST (SplitCmdLine, namesTheProgramThatIsMeant)
 {
     for (const char* const folder : {"C:\\T", "C:\\My Tools"})

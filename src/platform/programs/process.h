@@ -117,6 +117,10 @@ struct ProcessInfo
 std::optional<std::vector<ProcessInfo>> processes ();
 std::optional<ProcessInfo> processInfo (ProcessId id);
 
+// Whether it works through a script of this name. The list has the name of the interpreter only where the script has
+// that looked for, as by "#!/usr/bin/env python3".
+bool runsScript (ProcessId id, std::string_view name);
+
 ProcessId currentProcessId () noexcept;
 
 // The path of the running program.

@@ -1,10 +1,14 @@
 // The running programs, as /proc shows them.
 #include "platform/files/drives.h"
+#include "platform/files/inside/traps.h"
+#include "platform/inside/descriptor.h"
 #include "platform/inside/hostText.h"
 #include "platform/names.h"
 #include "platform/programs/process.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <charconv>
@@ -86,6 +90,31 @@ std::optional<ProcessInfo> processInfo (ProcessId id)
         return fail (error::invalidParameter), std::nullopt;
     const auto [file, startedAs] = programNames (folder, status->name);
     return ProcessInfo {id, file, startedAs, accountOfUser (owner.st_uid), status->started};
+}
+
+bool runsScript (ProcessId id, std::string_view name)
+{
+    const std::filesystem::path folder = "/proc/" + std::to_string (id);
+    std::istringstream command (hostText (folder / "cmdline"));
+    std::string interpreter, script;
+    std::getline (command, interpreter, '\0');
+    while (std::getline (command, script, '\0') && script.starts_with ('-')) // a switch for the interpreter
+        ;
+    if (!command || !isSameName (baseName (script), name))
+        return false;
+
+    // The script must ask for this very program: for others, such as an editor, it is a document.
+    std::error_code isHidden;
+    const std::filesystem::path file = read_symlink (folder / "cwd", isHidden) / script;
+    const Descriptor opened (
+        file.is_absolute () ? openToRead (file.string (), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC) : -1);
+    std::string line (256, '\0'); // the host reads no more of it
+    line.resize (static_cast<std::size_t> (std::max<ssize_t> (read (opened.get (), line.data (), line.size ()), 0)));
+    std::istringstream words (line.starts_with ("#!") ? line.substr (2, line.find ('\n') - 2) : "");
+    for (std::string word; words >> word;)
+        if (baseName (word) == baseName (interpreter))
+            return true;
+    return false;
 }
 
 std::optional<std::vector<ProcessInfo>> processes ()
