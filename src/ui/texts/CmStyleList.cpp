@@ -237,8 +237,10 @@ void CmStyleList::AddString (std::string_view text)
     const bool isLong = mode_ == Mode::Log && std::ssize (pieces_) >= 2 * kept;
     if (isLong)
     {
+        const int below = Count () - bar->value (); // from where somebody reads
         pieces_.erase (pieces_.begin (), pieces_.end () - kept);
         BreakAnew ();
+        verticalScrollBar ()->setValue (Count () - below);
     }
     UpdateBar ();
     if (mode_ == Mode::Log && wasAtEnd)

@@ -205,6 +205,12 @@ TEST (CmStyleList, staysAtItsEndOrWhereTheUserIs)
     QTest::keyClick (&log, Qt::Key_Home);
     log.AddString ("line");
     EXPECT_EQ (bar.value (), 0);
+    while (log.Count () < 99'999)
+        log.AddString (std::to_string (log.Count ()));
+    bar.setValue (90'000);
+    log.AddString ("line");
+    EXPECT_LT (log.Count (), 99'999) << "the oldest have gone";
+    EXPECT_EQ (log.LineText (bar.value ()), "90000");
 
     QWidget window;
     QVBoxLayout layout (&window);
