@@ -14,6 +14,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QScopedValueRollback>
+#include <QTextEdit>
 
 #include <algorithm>
 
@@ -267,6 +268,8 @@ void CmEmbeddedData::BuildInPlace ()
     const std::string name = field && field->variable ? field->variable->config : "";
     const std::string text = field ? field->Main ()->GetWndText () : "";
     const CmCompoDataConn::Range selected = field ? field->Main ()->EditGetSel () : CmCompoDataConn::Range ();
+    const auto* const formatted = dynamic_cast<const QTextEdit*> (page_.window ()->focusWidget ());
+    const int caret = formatted ? formatted->textCursor ().position () : 0;
 
     page_.setUpdatesEnabled (false);
     BuildForm ();
@@ -275,6 +278,12 @@ void CmEmbeddedData::BuildInPlace ()
         form_->FocusField (page, name);
         if (const CmCompoDataField* const same = form_->CurrentField (); same && same->Main ()->GetWndText () == text)
             same->Main ()->EditSetSel (selected);
+    }
+    if (auto* const edit = dynamic_cast<QTextEdit*> (page_.window ()->focusWidget ()))
+    {
+        QTextCursor cursor = edit->textCursor ();
+        cursor.setPosition (std::min (caret, edit->document ()->characterCount () - 1));
+        edit->setTextCursor (cursor);
     }
     page_.setUpdatesEnabled (true);
 }

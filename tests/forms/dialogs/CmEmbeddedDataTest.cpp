@@ -19,6 +19,7 @@ Required=N
 Name
 City
 Pin
+Note
 
 [Data|Name]
 Type=Text
@@ -36,6 +37,13 @@ Config=Pin
 Title=PIN:
 Confirm=N
 ShowPassword=Y
+
+[Data|Note]
+Type=RichEdit
+Config=Note
+Title=Note:
+ContentType=SimpleHtml
+Lines=1
 
 [Handler|Main@]
 Function DataOnChange_City (uData As Struct DataChange)
@@ -173,6 +181,13 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                      page.show ();
                      shown.type ("!");
                      EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNRome!");
+
+                     // Another program fills in the form.
+                     page.Form ()->FocusField ({}, "Note");
+                     shown.type ("on");
+                     page.ApplyValues ({});
+                     shown.type ("e");
+                     EXPECT_EQ (page.value ("Note"), "<p>one</p>");
 
                      // A handler wants another form.
                      page.events.clear ();
