@@ -148,7 +148,8 @@ const CwSValue* CwSLowerer::JumpOnCase (const Value& selector, const CwSExpr& co
     const std::int64_t number = value->literal && value->Is (CwSType::Integer) ? value->literal->GetInteger () : 0;
     if (selector.Is (CwSType::Integer) && value->Is (CwSType::Integer) && number == std::int32_t (number))
         code_.EmitJump (CwSOp::JumpEqualK, target, code_.AsNumber (selector), 0, static_cast<std::int32_t> (number));
-    else if (selector.Is (CwSType::String) && !selector.literal && value->literal && value->Is (CwSType::String))
+    else if (selector.Is (CwSType::String) && !selector.literal && value->literal &&
+             value->literal->Is (CwSType::String)) // a check knows no constant that is calculated
         code_.JumpOnText (selector.place, value->literal->GetText (), target, isFirst);
     else
     {
