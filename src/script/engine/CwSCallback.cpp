@@ -65,8 +65,8 @@ bool CwSOuterCall::Run ()
     return ok;
 }
 
-// The parameters that the built-in gives no value: they count as left out.
-void CwSOuterCall::PutRest (CwSCell* frame) const noexcept
+// The parameters that get no value: they count as left out.
+void CwSOuterCall::PutRest (CwSCell* frame) noexcept
 {
     const std::size_t count = function_.parameters.size ();
     for (std::size_t i = count_; i < count; ++i)
@@ -76,6 +76,9 @@ void CwSOuterCall::PutRest (CwSCell* frame) const noexcept
         frame[function_.given + i / 64].i = count_ >= i + 64 ? -1
                                             : count_ <= i    ? 0
                                                              : (std::int64_t (1) << (count_ - i)) - 1;
+    for (const std::size_t i : leftOut_)
+        frame[function_.given + i / 64].i &= ~(std::int64_t (1) << i % 64);
+    leftOut_.clear ();
 }
 
 bool CwSOuterCall::FailCount ()
@@ -99,7 +102,9 @@ bool CwSOuterCall::Put (CwSCell* frame, std::size_t argument, const CwSValue& va
 bool CwSOuterCall::PutConverted (CwSCell* frame, std::size_t argument, CwSValue value)
 {
     const CwSTypeDesc type = function_.node->parameters[argument]->type;
-    if (!Convert (value, type))
+    if (!value.IsGiven () && function_.node->parameters[argument]->value)
+        leftOut_.push_back (argument);
+    else if (!Convert (value, type))
     {
         CuFail (0, CwSBadParameter, argument + 1, shownName (function_));
         while (argument-- > 0)

@@ -98,10 +98,11 @@ private:
         return true;
     }
     bool PutConverted (CwSCell* frame, std::size_t argument, CwSValue value);
-    void PutRest (CwSCell* frame) const noexcept;
+    void PutRest (CwSCell* frame) noexcept;
     [[gnu::cold]] bool FailCount ();
 
     const std::size_t count_;
+    std::vector<std::size_t> leftOut_; // between other arguments
 };
 
 class CwSMachine
