@@ -361,8 +361,20 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
     }
     else
     {
-        // A condition sees the variable of the pass before, but is only looked at when there is a further element.
-        const bool isDirect = !node.condition && IsSame (elements, variable.type) && !variable.global;
+        // A condition sees the variable of the pass before, but is only looked at when there is a further element. It
+        // comes before that is fetched, since the body may have removed it.
+        const CwSType type = value.type ? value.type->Type () : CwSType::Void;
+        const bool isCounted = type == CwSType::List || type == CwSType::Array || type == CwSType::Table;
+        if (node.condition && isCounted)
+        {
+            Label more;
+            code_.EmitJump (CwSOp::JumpLess, more, position, position + 1);
+            code_.EmitJump (CwSOp::Jump, end);
+            code_.Bind (more);
+            LowerForCondition (node, end);
+        }
+        const bool isAsked = node.condition && !isCounted;
+        const bool isDirect = !isAsked && IsSame (elements, variable.type) && !variable.global;
         const CwSPlace element = isDirect ? variable.place : code_.ReserveValue ();
         const CwSEachTo to = !isDirect                             ? CwSEachTo::Temporary
                              : CwSIsNumber (variable.type.Type ()) ? CwSEachTo::Number
@@ -372,7 +384,7 @@ void CwSLowerer::LowerEach (const CwSFor& node, const Variable& variable)
         if (!isDirect)
         {
             const Value found = code_.Temporary (std::nullopt, element);
-            if (node.condition)
+            if (isAsked)
             {
                 Label pass;
                 JumpOn (*node.condition, node.isWhile, pass);
