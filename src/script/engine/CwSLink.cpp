@@ -158,9 +158,11 @@ bool CwSMachine::LinkStruct (CwSStructDecl& declaration)
         members.push_back ({member->name, member->type});
     const CwSTypeDesc type = CwSTypeDesc::InitStruct (declaration.name, members);
     const std::optional<CwSTypeDesc> known = engine_.structs_->FindStruct (declaration.name);
+    const auto isSame = [] (const CwSMember& a, const CwSMember& b)
+    { return CuStrICmp (a.name, b.name) == 0 && a.type.IsIdentical (b.type); };
     if (!known)
         engine_.structs_->AddStruct (type);
-    else if (&known->Detail () != &type.Detail ())
+    else if (!std::ranges::equal (known->Detail ().members, members, isSame))
         return Report (14652,
                        CuFormat ({"Die Struktur \"[*]\" ist bereits mit anderem Inhalt deklariert",
                                   "Struct \"[*]\" is already declared with different content"},
