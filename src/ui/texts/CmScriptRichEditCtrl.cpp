@@ -333,7 +333,7 @@ void CmScriptRichEditCtrl::SetContent (std::string_view rtf)
     else
         CuStuff::SetRichText (*edit_, rtf, CuStuff::InPlaceOfAll);
     edit_->ForgetHistory ();
-    QTextCursor cursor = edit_->textCursor ();
+    QTextCursor cursor (edit_->document ()); // a new one: the old one has the format of the old text
     cursor.setPosition (std::min (caret, edit_->document ()->characterCount () - 1));
     edit_->setTextCursor (cursor);
     edit_->ensureCursorVisible ();

@@ -78,6 +78,10 @@ TEST (CmScriptRichEditCtrl, keepsWhatFormsStore)
     behind.Key (Qt::Key_End);
     behind.Type ("x");
     EXPECT_EQ (toHtml (behind), "<p><b>bold</b></p>\n<p>x</p>");
+    behind.Key (Qt::Key_Home);
+    behind.SetContent ("");
+    behind.Type ("x");
+    EXPECT_EQ (toHtml (behind), "<p>x</p>");
     behind.SetContent (toRtf ("<p>a</p>\n<p><br></p>"));
     behind.Key (Qt::Key_End);
     behind.Key (Qt::Key_Return, Qt::NoModifier);
