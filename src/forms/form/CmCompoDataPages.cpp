@@ -28,7 +28,7 @@ void CmCompoData::SelectPage (int page)
 {
     if (tabs_)
         tabs_->TabSetCurSel (page);
-    else if (pageList_)
+    else if (pageList_ && page < pageList_->LbGetCount ()) // tabs also stay where they are
         pageList_->LbSetCurSel (page);
     ShowSelectedPage ();
 }
@@ -200,10 +200,10 @@ const CmCompoDataField* CmCompoData::CurrentField () const
 
 void CmCompoData::FocusField (std::optional<int> page, std::string_view variable)
 {
-    CmCompoDataField* const field = FindField (variable);
+    CmCompoDataField* const field = variable.empty () ? nullptr : FindField (variable); // texts need no name
     if (!page && !field)
         return;
-    if (const int wanted = page ? *page : field->page; wanted != AllPages)
+    if (const int wanted = field ? field->page : *page; wanted != AllPages)
         SelectPage (wanted);
     if (field)
         FocusControl (field->FocusPlace ());

@@ -1,5 +1,6 @@
 #include "forms/dialogs/CmEmbeddedData.h"
 
+#include "base/CuFormat.h"
 #include "base/CuListText.h"
 #include "driver/UiDriver.h"
 #include "forms/form/CmCompoDataConn.h"
@@ -181,6 +182,14 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                      page.show ();
                      shown.type ("!");
                      EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNRome!");
+                     page.text.insert (page.text.find ("Config=City"), "TabPage=More\n");
+                     page.MarkRefresh ();
+                     page.show ();
+                     shown.type ("?");
+                     EXPECT_EQ (page.value ("Name") + page.value ("City"), "ANNRome!?") << "now on another page";
+                     page.text = definition;
+                     page.MarkRefresh ();
+                     page.show ();
 
                      // Another program fills in the form.
                      page.Form ()->FocusField ({}, "Note");
@@ -202,6 +211,36 @@ TEST (CmEmbeddedData, KeepsWhatWasEnteredWhenThePageChanges)
                          window.end (0);
                      };
                      QTimer::singleShot (50, &window, end);
+                 });
+    window.run ();
+}
+
+TEST (CmEmbeddedData, ShowsAnotherPageWhereItsScriptHasTakenTheCurrentOne)
+{
+    const UiDriver user;
+    Window window;
+    Page& page = window.page;
+    const auto havePages = [&page] (std::string_view names)
+    {
+        page.text = "[Velantis]\nTabListRatio=0.3\n";
+        std::string fields;
+        for (const char name : names)
+        {
+            CuAppendFormat (page.text, "[*]\n", name);
+            CuAppendFormat (fields, "[Data|[*]]\nType=Text\nConfig=[*]\nTabPage=[*]\n", name, name, name);
+        }
+        page.text += fields;
+        page.MarkRefresh ();
+    };
+    havePages ("ABC");
+    user.expect ("Page",
+                 [&] (UiWindow& shown)
+                 {
+                     page.Form ()->FocusField (2, {});
+                     havePages ("AB");
+                     page.show ();
+                     EXPECT_EQ (page.Form ()->CurrentPage (), 0);
+                     shown.end ();
                  });
     window.run ();
 }
