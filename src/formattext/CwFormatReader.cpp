@@ -347,11 +347,15 @@ void CwFormatReader::MeasureColumns ()
                     longest = std::max (longest, line.width);
                 paragraph.natural = static_cast<int> (std::min (longest, endless)) + paragraph.indentFirst;
                 int widest = paragraph.widths.empty () ? 0 : static_cast<int> (std::ranges::max (paragraph.widths));
-                // A link or a picture stays whole, and its line begins behind the indent.
-                const int indent = std::max (paragraph.indent, paragraph.indentFirst);
+                // A link or a picture stays whole, and its line begins behind the indent: that of the first line only
+                // where nothing stands before it.
+                std::size_t first = 0;
+                while (first < paragraph.widths.size () && paragraph.widths[first] == 0)
+                    ++first;
                 for (const CwFormatItem& item : paragraph.items)
                     if (const int width = item.IsText () ? 0 : static_cast<int> (paragraph.widths[item.start]))
-                        widest = std::max (widest, indent + width);
+                        widest = std::max (widest,
+                                           (item.start == first ? paragraph.indentFirst : paragraph.indent) + width);
                 column.natural = std::max (column.natural, column.widths.breaksLines ? widest : paragraph.natural);
             }
 }

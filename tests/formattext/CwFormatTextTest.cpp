@@ -78,6 +78,8 @@ TEST_F (FormatText, findsTheWidthsOfColumns)
     EXPECT_EQ (text.Layout (80).width (), 160);
     ASSERT_TRUE (parse ("<block><column><p indent='40'><link id='a'>notes</link></p></column></block>"));
     EXPECT_EQ (text.Layout (50).width (), 40 + static_cast<int> (font.width ("notes"))) << "a link stays whole";
+    ASSERT_TRUE (parse ("<block><column><p indentfirst='40'>x <link id='a'>notes</link></p></column></block>"));
+    EXPECT_EQ (text.Layout (50).width (), 50) << "it has room in the second line";
 }
 
 TEST_F (FormatText, breaksLinesAnewWhereTheWidthChanges)
