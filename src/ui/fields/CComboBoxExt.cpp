@@ -13,6 +13,7 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QPalette>
+#include <QPointer>
 #include <QTimer>
 
 #include <algorithm>
@@ -357,9 +358,16 @@ void CComboBoxExt::focusInEvent (QFocusEvent* event)
 
 void CComboBoxExt::focusOutEvent (QFocusEvent* event)
 {
+    const QPointer next = QApplication::focusWidget ();
     if (event->reason () != Qt::PopupFocusReason)
         TakeTyped ();
     QComboBox::focusOutEvent (event);
+
+    // Where the typed item has disabled the next field, the focus came back. What is typed now is for the one behind.
+    const bool isForward = event->reason () == Qt::TabFocusReason;
+    if ((isForward || event->reason () == Qt::BacktabFocusReason) && hasFocus () && next &&
+        !(next->isEnabled () && next->isVisible ()))
+        focusNextPrevChild (isForward);
 }
 
 // The list tells which item was chosen only after it has gone; the tab key, which leaves the box, takes the marked one

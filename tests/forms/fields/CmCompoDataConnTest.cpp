@@ -424,6 +424,42 @@ TEST (CmCompoDataConn, tellsHandlersOnceOfWhatIsPasted)
     }
 }
 
+TEST (CmCompoDataCombo, isLeftForTheFieldBehindTheOneThatATypedEntryDisables)
+{
+    const UiDriver user;
+    FormDialog dialog (R"([Data]
+Required=N
+V
+Next
+Last
+[Data|V]
+Type=Combo
+Config=V
+SearchMode=ListAny
+Display=Anna|Carl
+Values=1|2
+[Data|Next]
+Type=Text
+Config=Next
+[Data|Last]
+Type=Text
+Config=Last
+[Handler|All@]
+Function DataOnChange_V (uData As Struct DataChange)
+  Struct ccDataVar uValue = DataGetValue ()
+  DataEnable ("Next", uValue.sValue <> "2")
+EndFunction
+)");
+    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+    UiWindow window (&dialog);
+    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+    window.type ("carl");
+    window.key (Qt::Key_Tab);
+    window.type ("x");
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, "2");
+    EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("Last")).value, "x");
+}
+
 // The list then has only what fits.
 TEST (CmCompoDataCombo, takesAnotherEntryFromTheHandlerOfATypedOne)
 {
