@@ -90,8 +90,13 @@ bool CwSetVarParser::AskService ()
     constexpr std::uint32_t patience = 1000;
     const auto path = CuPath::FullPathWide (file);
     result_.isApproved_ = path && HasHandlersOf (file) && CwAdmService::IsFileApproved (*path, patience);
-    return result_.isApproved_ || CuFail (10841,
-                                          {"Für die Data-Datei \"[*]\" liegt keine ZRP-Freischaltung vor.",
-                                           "The is not ZRP approval for data file \"[*]\"."},
-                                          file);
+    if (result_.isApproved_)
+        return true;
+    if (!CwAdmService::IsAvailable ())
+        CuFail (0, {"Der Morvane Administrations-Dienst ist auf dem lokalen Rechner momentan nicht verfügbar.",
+                    "The Morvane administration service is currently unavailable on the local machine."});
+    return CuFail (10841,
+                   {"Für die Data-Datei \"[*]\" liegt keine ZRP-Freischaltung vor.",
+                    "The is not ZRP approval for data file \"[*]\"."},
+                   file);
 }

@@ -175,6 +175,13 @@ TEST (SetVarDefinition, fillsInWhatIsNotSaid)
 // The administration service is asked what it thinks of a form, and must not run it.
 TEST (SetVarDefinition, leavesTheSandboxOnlyWhereTheServiceApproves)
 {
+    const std::string definition = formOf ("Type=Text\n[__Control]\nLeaveSandbox=ZRP\n");
+    ASSERT_TRUE (CuFile::WriteAllText ("C:\\good.cfg", definition));
+    CwSetVarDlgLayout early;
+    auto unasked = CwSetVarSource::FromFile ("C:\\good.cfg");
+    EXPECT_FALSE (early.Load (nullptr, unasked, "Data", {}, {}));
+    EXPECT_NE (takeMessages ().find ("service is currently unavailable"), std::string::npos);
+
     const Service service (
         [] (std::uint32_t type, CuByteReader question)
         {
@@ -187,7 +194,7 @@ TEST (SetVarDefinition, leavesTheSandboxOnlyWhereTheServiceApproves)
     ASSERT_TRUE (platform::setCurrentDirectory ("C:\\"));
     for (const std::string file : {"good.cfg", "other.cfg"})
     {
-        ASSERT_TRUE (CuFile::WriteAllText (file, formOf ("Type=Text\n[__Control]\nLeaveSandbox=ZRP\n")));
+        ASSERT_TRUE (CuFile::WriteAllText (file, definition));
         CwSetVarDlgLayout layout;
         auto source = CwSetVarSource::FromFile (file);
         const bool isGood = file == "good.cfg";
