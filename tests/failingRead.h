@@ -12,16 +12,17 @@
 #include <thread>
 
 // Works where each attempt to read so many bytes at once fails. The host never lifts that, so it is a thread's own.
-inline void withFailingRead (unsigned size, const std::function<void ()>& work)
+inline void withFailingRead (unsigned size, const std::function<void ()>& work, unsigned call = SYS_read,
+                             unsigned error = EIO)
 {
     const auto run = [&]
     {
         constexpr unsigned char other = 3, same = 1;
         sock_filter steps[] = {BPF_STMT (BPF_LD | BPF_W | BPF_ABS, offsetof (seccomp_data, nr)),
-                               BPF_JUMP (BPF_JMP | BPF_JEQ | BPF_K, SYS_read, 0, other),
+                               BPF_JUMP (BPF_JMP | BPF_JEQ | BPF_K, call, 0, other),
                                BPF_STMT (BPF_LD | BPF_W | BPF_ABS, offsetof (seccomp_data, args[2])),
                                BPF_JUMP (BPF_JMP | BPF_JEQ | BPF_K, size, 0, same),
-                               BPF_STMT (BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
+                               BPF_STMT (BPF_RET | BPF_K, SECCOMP_RET_ERRNO | error),
                                BPF_STMT (BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
         const sock_fprog filter {std::size (steps), steps};
         prctl (PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0);

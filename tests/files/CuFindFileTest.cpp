@@ -1,8 +1,10 @@
 #include "files/CuFindFile.h"
 
 #include "HostFolder.h"
+#include "failingRead.h"
 #include "files/CuDriveTree.h"
 #include "files/CuPathBelow.h"
+#include "files/CuWalk.h"
 #include "files/CwSync.h"
 
 using testing::ElementsAre;
@@ -163,6 +165,14 @@ TEST_F (Walk, processesThatHaveEndedStopNoSearch)
         recorder.Find ("Z:\\proc\\" + std::to_string (process), "none", CuFindFile::Files | CuFindFile::Recurse))
         << messages ();
     waitpid (process, nullptr, 0);
+}
+
+// Else it would be missing from a copy without a word.
+TEST_F (Walk, directoriesThatAVolumeCannotReadHaveNotGone)
+{
+    constexpr unsigned block = 1 << 15;
+    const auto read = [&] { EXPECT_FALSE (CuWalk::Read ({path + "top"}, true, platform::Detail::Names)); };
+    withFailingRead (block, read, SYS_getdents64, EINVAL);
 }
 
 TEST_F (Walk, listsHaveDirectoriesFirst)

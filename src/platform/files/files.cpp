@@ -16,7 +16,9 @@
 #include "platform/users/rights.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -191,8 +193,9 @@ std::optional<std::vector<FileInfo>> listDirectory (const Path& path, Detail det
     };
     if (!forEachEntry (handle, add))
     {
-        if (errno == EINVAL) // of a process that has ended
-            errno = ENOENT;
+        struct statfs volume; // some network drives say the same of directories that are there
+        if (errno == EINVAL && fstatfs (handle, &volume) == 0 && volume.f_type == PROC_SUPER_MAGIC)
+            errno = ENOENT; // its process has ended
         return failList ();
     }
 
