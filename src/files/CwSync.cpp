@@ -9,6 +9,7 @@
 #include "files/CuFileMask.h"
 #include "files/CuFindFile.h"
 #include "files/CuPath.h"
+#include "files/CuReplaceFile.h"
 #include "files/CuSearchTexts.h"
 #include "files/CuWalk.h"
 #include "platform/files/leftovers.h"
@@ -253,7 +254,8 @@ bool plan (std::vector<CwSync::Entry>& entries, std::string_view source, unsigne
         flags |= flags & CwSync::AutoRecursive ? CwSync::Recursive : 0u;
     }
     else if (!CuDrive::FileExists (source) &&
-             (!(flags & CwSync::Recursive) || (isQuiet && !CuDrive::DirExists (directory))))
+             (!(flags & CwSync::Recursive) ||
+              (isQuiet && !CuDrive::DirExists (directory) && CuFile::IsMissing (source))))
         return isQuiet || CuFail (11317, CuSearchTexts::NoEntry, source);
 
     CuStrVar plain (directory);

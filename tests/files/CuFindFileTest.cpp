@@ -149,6 +149,9 @@ TEST_F (Walk, directoriesWithoutAccessAreSkippedOnlyWhenAsked)
     walk ("*", CuFindFile::Files | CuFindFile::Recurse | CuFindFile::SkipDenied);
     EXPECT_TRUE (succeeded);
     EXPECT_EQ (recorder.DeniedCount (), 1u);
+    std::vector<CwSync::Entry> entries;
+    EXPECT_FALSE (CwSync::Plan (entries, path + "top\\sub\\deep\\d.txt", CwSync::Recursive | CwSync::Quiet))
+        << "nobody knows whether it is there";
     ASSERT_EQ (seteuid (self), 0);
     std::filesystem::permissions (host / "top/sub", std::filesystem::perms::owner_all);
 }
