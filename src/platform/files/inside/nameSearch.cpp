@@ -301,8 +301,8 @@ NameMatch searchName (const std::string& directory, std::string_view name, std::
     const bool hasTime = info.st_ctim.tv_sec != 0; // the root of a memory card has none
     const bool isWorthKeeping = hasTime && isAskedAgain;
     const Changes changes = isWorthKeeping ? changesIn (directory) : Changes {};
-    const bool showsChanges =
-        changes.areTold && (changes.haveTimes || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
+    const bool isExact = changes.haveTimes && info.st_ctim.tv_nsec != 0; // old volumes of the same kind have seconds
+    const bool showsChanges = changes.areTold && (isExact || info.st_ctim.tv_sec + longestStep < std::time (nullptr));
     std::size_t entries = 0;
     Names names;
     forEachName (directory,
