@@ -356,10 +356,11 @@ void CComboBoxExt::focusInEvent (QFocusEvent* event)
     QComboBox::focusInEvent (event);
 }
 
+// Who turns to another window has not left the field, nor has he whose window goes.
 void CComboBoxExt::focusOutEvent (QFocusEvent* event)
 {
     const QPointer next = QApplication::focusWidget ();
-    if (event->reason () != Qt::PopupFocusReason)
+    if (event->reason () != Qt::PopupFocusReason && event->reason () != Qt::ActiveWindowFocusReason)
         TakeTyped ();
     QComboBox::focusOutEvent (event);
 

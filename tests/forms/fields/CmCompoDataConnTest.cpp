@@ -285,24 +285,31 @@ TEST (CmCompoDataCombo, keepsWhatIsTyped)
     }
 }
 
-// Who types a whole entry need not choose it from the list; it counts when the field is left.
+// Who types a whole entry need not choose it from the list; it counts when the field is left, and not with its form.
 TEST (CmCompoDataCombo, tellsHandlersOfATypedEntry)
 {
     const UiDriver user;
-    FormDialog dialog (oneField ("Type=Combo\nSearchMode=ListAny\nDisplay=Anna|Carl\nValues=1|2\n",
-                                 R"([Handler|All@]
+    for (const bool isCancelled : {false, true})
+    {
+        FormDialog dialog (oneField ("Type=Combo\nSearchMode=ListAny\nDisplay=Anna|Carl\nValues=1|2\n",
+                                     R"([Handler|All@]
 Function DataOnChange_V (uData As Struct DataChange)
   Struct ccDataVar uValue = DataGetValue ()
   DataInternalMagic ("Log", "value " & uValue.sValue)
 EndFunction
 )"));
-    ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
-    UiWindow window (&dialog);
-    dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
-    window.type ("carl");
-    dialog.takeLog ();
-    window.key (Qt::Key_Tab);
-    EXPECT_EQ (dialog.takeLog (), "value 2");
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        UiWindow window (&dialog);
+        dialog.form.FocusControl (dialog.form.FindField ("V")->Main ());
+        window.type ("carl");
+        dialog.takeLog ();
+        QApplication::activePopupWidget ()->close (); // what fits
+        if (isCancelled)
+            dialog.end (UiDialog::Cancel);
+        else
+            window.key (Qt::Key_Tab);
+        EXPECT_EQ (dialog.takeLog (), isCancelled ? "" : "value 2");
+    }
 }
 
 // A limit is for what is typed. Where the value must keep it too, the user hears of it.
