@@ -226,7 +226,7 @@ bool isForDefaultButton (const QWidget& control, const QKeyEvent& key)
 }
 
 // The toolkit's lists keep the tab key to themselves, and would get what is typed for the next field. Here it takes the
-// marked item along.
+// marked item along. A handler that hears of it may have moved the focus already.
 bool leavesList (QWidget& control, const QKeyEvent& key)
 {
     const QWidget& list = *control.window ();
@@ -234,11 +234,12 @@ bool leavesList (QWidget& control, const QKeyEvent& key)
     const bool isTab = key.key () == Qt::Key_Tab || key.key () == Qt::Key_Backtab;
     if (!isTab || !box || list.windowType () != Qt::Popup)
         return false;
-    const bool hasMarked = box->view ()->selectionModel ()->hasSelection ();
-    QKeyEvent end (QEvent::KeyPress, hasMarked ? Qt::Key_Return : Qt::Key_Escape, Qt::NoModifier);
+    const QModelIndexList marked = box->view ()->selectionModel ()->selectedIndexes ();
+    const bool chooses = !marked.empty () && marked.front ().row () != box->currentIndex ();
+    QKeyEvent end (QEvent::KeyPress, chooses ? Qt::Key_Return : Qt::Key_Escape, Qt::NoModifier);
     QCoreApplication::sendEvent (&control, &end);
     QKeyEvent next (QEvent::KeyPress, key.key (), key.modifiers ());
-    if (box)
+    if (box && box->window ()->focusWidget () == box)
         QCoreApplication::sendEvent (box, &next);
     return true;
 }

@@ -487,6 +487,13 @@ TEST (RealInput, listsCloseForWhoeverGoesOn)
     list.addItems ({QStringLiteral ("One"), QStringLiteral ("Two")});
     list.setCurrentIndex (-1);
     QLineEdit next;
+    int choices = 0;
+    QObject::connect (&list, &QComboBox::activated,
+                      [&]
+                      {
+                          ++choices;
+                          next.setFocus (Qt::TabFocusReason); // as handlers do
+                      });
     layout.addWidget (&list);
     layout.addWidget (&next);
     display.show (window);
@@ -496,6 +503,9 @@ TEST (RealInput, listsCloseForWhoeverGoesOn)
     display.use ("key shift+Tab alt+Down t Tab b");
     EXPECT_EQ (list.currentIndex (), 1);
     EXPECT_EQ (next.text (), QStringLiteral ("b"));
+    display.use ("key shift+Tab alt+Down Tab c");
+    EXPECT_EQ (next.text (), QStringLiteral ("c"));
+    EXPECT_EQ (choices, 1) << "it was chosen before";
 }
 
 TEST (RealInput, lettersWithAltAreNotWritten)
