@@ -1,7 +1,9 @@
 #include "ui/dialogs/CwWorkingDlg.h"
 
 #include "platform/desktop/desktop.h"
+#include "platform/time.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/activeWindow.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 #include "ui/fields/CuBusySign.h"
@@ -54,8 +56,10 @@ protected:
     void prepare () override;
     void cancelled () override
     {
-        if (layout_.cancel)
-            dialog_.OnCancel (*this);
+        if (!layout_.cancel)
+            return;
+        platform::lastDeed () = platform::tickCount64 (); // he waits for the question
+        dialog_.OnCancel (*this);
     }
     bool event (QEvent* event) override { return dialog_.OnEvent (*event) || UiDialog::event (event); }
 

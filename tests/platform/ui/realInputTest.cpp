@@ -458,6 +458,28 @@ TEST (RealInput, whatIsPressedAtTheEndOfLongWorkAnswersNothing)
     }
 }
 
+TEST (RealInput, whoeverStopsTheWorkAnswersAtOnce)
+{
+    const RealDisplay display;
+    struct Work : CwWorkingDlg
+    {
+        void OnCancel (QWidget& window) override
+        {
+            CwMsgBoxOptions options;
+            options.timeout = 4;
+            answer = CwMsgBox::Show (&window, "Title", "Stop?", CwMsgBox::YesNo, options);
+        }
+        int answer = 0;
+    } work;
+    work.Create (nullptr, "Work", {.cancel = true});
+    display.show (*platform::windowOf (work.GetWnd (-1)));
+    QTest::qWait (2200);
+    std::thread hand ([] { std::system ("xdotool key Return sleep 0.1 key Escape sleep 0.4 key n"); });
+    EXPECT_TRUE (QTest::qWaitFor ([&] { return work.answer != 0; }));
+    hand.join ();
+    EXPECT_EQ (work.answer, CwMsgBox::AnswerNo);
+}
+
 TEST (RealInput, returnIsForTheDefaultButtonOnAllDesktops)
 {
     setenv ("XDG_CURRENT_DESKTOP", "GNOME", 1);
