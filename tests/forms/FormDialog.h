@@ -71,6 +71,15 @@ public:
                form.CreateControls (canCancel, firstId, true);
     }
 
+    // As modal as those of scripts: who types into others has not asked for the window that opens next, and it takes no
+    // keys at first. Only afterwards, since the user of tests expects modal windows.
+    bool present ()
+    {
+        const bool isShown = UiDialog::present ();
+        setModal (true);
+        return isShown;
+    }
+
     std::optional<CwDataVar> GetHostValue (std::string_view name) override { return values.Get (name); }
     bool AddEntry (std::string_view name, const CwDataVar& value) override
     {
