@@ -96,9 +96,9 @@ bool CwScriptMappingCB::Read (CwRegMapRequest& request) const
             !structure.GetMember ("Type", type, CwSType::Integer))
             return false;
         value.UnwrapAll ();
+        const bool isKept = request.entry->empty () || !entry.GetString ().empty (); // the default value has no name
         request.entry = entry.GetString ();
-        if (!key.GetString ().empty () && !request.entry->empty () &&
-            !fromScript (value, type.GetInteger (), request.value))
+        if (!key.GetString ().empty () && isKept && !fromScript (value, type.GetInteger (), request.value))
             return false;
     }
     request.key = key.GetString ();

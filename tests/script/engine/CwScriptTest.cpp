@@ -149,6 +149,7 @@ TEST (CwScript, decidesAboutRegistryValues)
                          "    CASE (\"Number\") u.Value = 70000 + 1\n"
                          "    CASE (\"Text\") u.Entry = \"\"\n"
                          "    CASE (\"Wrong\") u.Value = 5\n"
+                         "    CASE (\"\") u.Value = \"new\"\n"
                          "  ENDSELECT\n"
                          "ENDCALLBACK");
     CwSValue seen;
@@ -168,7 +169,8 @@ TEST (CwScript, decidesAboutRegistryValues)
     const CwRegMapRequest text = ask ("Text", CwRegValue::FromText ("x"));
     EXPECT_TRUE (text.ok && text.entry->empty ());
     EXPECT_EQ (text.value.Text (), "x");
+    EXPECT_EQ (ask ("", CwRegValue::FromText ("x")).value.Text (), "new"); // the default value of a key
     EXPECT_FALSE (ask ("Wrong", CwRegValue::FromText ("x")).ok);
     EXPECT_NE (takeMessages ().find ("unexpected Registry type 1."), std::string::npos);
-    EXPECT_EQ (seen.Get<CwSDynStruct> ().Values ()[0].GetInteger (), 3);
+    EXPECT_EQ (seen.Get<CwSDynStruct> ().Values ()[0].GetInteger (), 4);
 }
