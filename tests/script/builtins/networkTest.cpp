@@ -1,4 +1,4 @@
-// Built-in functions whose work shows outside of the script: on a server, or in whose name it is done.
+// Built-in functions whose work shows outside of the script: on a server, in a window, or in whose name it is done.
 #include "messages.h"
 #include "platform/files/files.h"
 #include "platform/users/accounts.h"
@@ -24,6 +24,7 @@ class Calls : public testing::Test
 protected:
     struct Host : WindowsHost
     {
+        CuWindowId GetProgressWnd (int) override { return 1; }
         bool ProgressDlgText (std::optional<std::string_view>, std::optional<std::string_view> line,
                               bool isSkippable) override
         {
@@ -112,6 +113,14 @@ TEST_F (Calls, downloadFilesWhole)
     EXPECT_FALSE (Call ("DownloadFile (\"" + url + "\", \"" + file + "\")"));
     EXPECT_THAT (takeMessages (), Not (HasSubstr ("wrong")));
     EXPECT_THAT (host.lines, Not (Contains (HasSubstr ("anna:pw"))));
+}
+
+TEST_F (Calls, copyBigFilesToAHundredPercent)
+{
+    platform::replaceFile ({"C:\\big"}, std::string (5'000'001, 'x'));
+    ASSERT_TRUE (Call ("Copy (\"C:\\big\", \"C:\\copy\")")) << takeMessages ();
+    ASSERT_FALSE (host.lines.empty ());
+    EXPECT_EQ (host.lines.back (), "File \"C:\\copy\"...\n100%");
 }
 
 TEST_F (Calls, workAsAnotherUserUntilTheRunEnds)

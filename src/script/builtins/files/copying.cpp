@@ -63,6 +63,7 @@ public:
           mode_ (flags & Simple ? std::int64_t (Always) : mode),
           intoFile_ (intoFile),
           tell_ (CwSProgress (call, flags)),
+          tellPercent_ (CwSProgress (call, flags, false)),
           delayed_ (intoFile ? CuStuff::SplitDirFile (target).directory : std::string (target))
     {
         if (tell_)
@@ -208,13 +209,14 @@ private:
             return;
         shownPercent_ = now.percent;
         shownTarget_ = now.target;
-        tell_ (CuFormat ({"Datei \"[*]\"...\n[*]%", "File \"[*]\"...\n[*]%"}, now.target, now.percent));
+        tellPercent_ (CuFormat ({"Datei \"[*]\"...\n[*]%", "File \"[*]\"...\n[*]%"}, now.target, now.percent));
     }
 
     const std::string target_;
     const std::int64_t flags_, mode_;
     const bool intoFile_;
     const std::function<void (std::string_view)> tell_;
+    const std::function<void (std::string_view)> tellPercent_; // never skipped: the last one stays in the window
     CuDrive::CbCopy progress_;
     CuDelayedIO delayed_;
     std::optional<bool> mayDelay_;
