@@ -78,7 +78,8 @@ std::optional<std::string> CwFormatText::ExportText (const Export& how) const
     const bool countsCharacters = how.hasFixedFont && how.pixels == 0 && how.characters > 0;
     const bool isGiven = !how.hasNoLineBreaks && (how.pixels > 0 || countsCharacters);
     const double blank = widthOfBlank (*text.background_.font);
-    const int width = countsCharacters && isGiven ? static_cast<int> (std::lround (how.characters * blank))
+    const int slack = parts; // the rounded widths of many columns add up, but not to a letter
+    const int width = countsCharacters && isGiven ? static_cast<int> (std::lround (how.characters * blank)) + slack
                                                   : parts * (isGiven ? how.pixels : width_);
     const int needed = text.Layout (width).width ();
     if (isGiven && needed > width)
@@ -90,7 +91,7 @@ std::optional<std::string> CwFormatText::ExportText (const Export& how) const
                  "Zeichen reicht nicht aus.",
                  "The text requires a minimum width of [*] characters, the available width of [*] characters is not "
                  "sufficient."},
-                static_cast<int> (std::ceil ((needed - 1) / blank)), how.characters);
+                static_cast<int> (std::ceil ((needed - slack) / blank)), how.characters);
         else
             CuFail (
                 17812,

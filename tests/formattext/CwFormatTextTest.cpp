@@ -206,6 +206,14 @@ TEST_F (FormatText, becomesPlainText)
     EXPECT_FALSE (text.ExportText ({.hasFixedFont = true, .characters = 10}));
     EXPECT_EQ (CuThreadContext::Get ().messageId, 17812);
     EXPECT_TRUE (text.ExportText ({.hasFixedFont = true, .hasNoLineBreaks = true, .characters = 10}));
+
+    // The width that the message asks for is enough for any number of columns.
+    std::string columns;
+    for (int i = 0; i < 20; ++i)
+        columns += column ("breaklines='n'");
+    ASSERT_TRUE (parse ("<block>" + columns + "</block>"));
+    EXPECT_FALSE (text.ExportText ({.hasFixedFont = true, .characters = 38}));
+    EXPECT_TRUE (text.ExportText ({.hasFixedFont = true, .characters = 39}));
     CuMsgLines::ClearError ();
 }
 
