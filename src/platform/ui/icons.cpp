@@ -12,6 +12,7 @@
 #include <QImageReader>
 #include <QMimeDatabase>
 #include <QPainter>
+#include <QtEndian>
 
 #include <algorithm>
 #include <cmath>
@@ -63,6 +64,30 @@ const FileKind fileKinds[] = {
     {"application/vnd.", 2},
     {"application/msword", 2},
 };
+
+// The toolkit leaves out the masks of icon files with 24 bits: black would stand where nothing should be.
+void cutOut (QImage& picture, const QByteArray& file, int number)
+{
+    constexpr qsizetype directory = 6, entry = 16, header = 40;
+    const auto at = [&file] (qsizetype place) -> qsizetype
+    {
+        constexpr qsizetype size = sizeof (quint32);
+        return place + size <= file.size () ? qFromLittleEndian<quint32> (file.constData () + place) : 0;
+    };
+    const qsizetype start = at (directory + entry * number + 12);
+    if (!file.startsWith (QByteArrayView ("\0\0\1\0", 4)) || at (start + 12) >> 16 != 24)
+        return;
+    const int width = picture.width (), height = picture.height ();
+    const qsizetype stride = (width + 31) / 32 * 4; // of the mask, which stands upside down behind the picture
+    const qsizetype mask = start + header + (width * 3 + 3) / 4 * 4 * height;
+    if (mask + stride * height > file.size ())
+        return;
+    picture.convertTo (QImage::Format_ARGB32_Premultiplied);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            if (file[mask + stride * (height - 1 - y) + x / 8] << x % 8 & 0x80)
+                picture.setPixel (x, y, 0);
+}
 }
 
 bool hasIcon (int number)
@@ -109,8 +134,9 @@ QIcon iconFromData (std::string_view data)
     QImageReader reader (&file);
     QIcon icon;
     QImage picture, largest;
-    while (reader.read (&picture))
+    for (int number = 0; reader.read (&picture); ++number)
     {
+        cutOut (picture, bytes, number);
         icon.addPixmap (QPixmap::fromImage (picture));
         if (picture.width () > largest.width ())
             largest = picture;

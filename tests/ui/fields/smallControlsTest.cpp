@@ -354,6 +354,15 @@ TEST (CuIconSpec, findsIconsAsScriptsNameThem)
         EXPECT_TRUE (LoadIconFromSpec (unknown, folder).isNull ()) << unknown;
     EXPECT_EQ (LoadIconFromSpec ("red.ico", folder).pixmap (32, 32).width (), 32);
 
+    // Nothing and a red dot, in 24 bits: where nothing is, the last four bytes say.
+    const QByteArray dots = QByteArray::fromHex (
+        "0000 0100 0100  02 01 00 00 0100 1800 34000000 16000000  28000000 02000000 02000000 0100 1800 00000000"
+        "00000000 00000000 00000000 00000000 00000000  000000 0000ff 0000  80000000");
+    ASSERT_TRUE (platform::replaceFile ({folder + "\\dots.ico"}, std::string_view (dots.data (), dots.size ())));
+    const QImage shown = LoadIconFromSpec ("dots.ico", folder).pixmap (2, 1).toImage ();
+    EXPECT_EQ (shown.pixelColor (0, 0).alpha (), 0);
+    EXPECT_EQ (shown.pixelColor (1, 0), QColor (Qt::red));
+
     std::vector<QIcon> images (2), overlays;
     CuSpecIcons known;
     const CuImageLists lists {images, &overlays};
