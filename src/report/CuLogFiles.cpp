@@ -19,6 +19,14 @@ platform::File openForAppending (const std::string& name)
         {.access = platform::Access::Write, .disposition = platform::Disposition::OpenAlways, .appendOnly = true});
 }
 
+// The program leaves its directory: scripts enter others, and a packed definition runs where it is removed afterwards.
+std::string wholePath (std::string_view name)
+{
+    const CuMsgSuppress quiet;
+    const std::string path = CuPath::FromHostForm (name);
+    return CuPath::FullPathWide (path).value_or (path);
+}
+
 // In the encoding that the file has, or that its letters need, whatever scripts have chosen for their files.
 bool append (std::string_view name, std::string_view lines)
 {
@@ -37,8 +45,8 @@ bool CuLogFiles::Open (std::string_view name, std::string_view secondName)
 {
     const std::scoped_lock lock (mutex_);
     rights_ = platform::borrowedRights ();
-    name_ = CuPath::FromHostForm (name);
-    secondName_ = CuPath::FromHostForm (secondName);
+    name_ = wholePath (name);
+    secondName_ = wholePath (secondName);
     if (!name_.empty () && !openForAppending (name_))
         name_.clear ();
     platform::nameLastLog (name_.empty () ? std::string () : platform::hostPath ({name_}).value_or (""));

@@ -1,4 +1,5 @@
 #include "report/CuMsgSink.h"
+#include "platform/files/drives.h"
 #include "platform/files/files.h"
 #include "platform/memory.h"
 #include "platform/names.h"
@@ -52,7 +53,9 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
     const std::string second = std::getenv ("VELANTIS_HOME") + std::string ("\\2.log"); // as from "%HOME%\2.log"
     const std::string mark = "\xEF\xBB\xBF"; // somebody has begun the second log in UTF-8
     std::ofstream (logName ("2.log")) << mark;
-    ASSERT_TRUE (CuMsgSink::OpenLogs (logName ("1.log"), second));
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\"));
+    ASSERT_TRUE (CuMsgSink::OpenLogs ("1.log", second));
+    ASSERT_TRUE (platform::setCurrentDirectory ("C:\\Windows")); // the log stays where it is
     CuThreadHandover handover = CuThreadHandover::Create ();
     std::thread (
         [&]
@@ -70,7 +73,7 @@ TEST (Messages, reportOfAWorkerReachesBothLogsAndTheExitCode)
     EXPECT_EQ (CuThreadContext::Get ().details.Peek (), "später");
     EXPECT_EQ (CuThreadContext::Get ().messageId, 10502);
 
-    const std::string log = contentOf (logName ("1.log"));
+    const std::string log = contentOf (logName ("drive_c/1.log"));
     EXPECT_THAT (log, HasSubstr ("\r\n>>> Velantis 1.3.20 - Fehler (Code 12222.10501) ("));
     EXPECT_THAT (log, HasSubstr ("\r\n\xDC"
                                  "bertragung abgebrochen.\r\n\r\nSchl\xFCssel \"Gr\xF6\xDF"
