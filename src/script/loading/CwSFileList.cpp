@@ -34,7 +34,8 @@ std::vector<std::string> ExpandFileList (std::string_view name, bool isPattern, 
     const std::string text = CuFile::ReadAllLines (path).value_or ("");
     for (const std::string& line : CuSplit (text, '\n'))
         if (const std::string_view file = CuTrim (line); !file.empty ())
-            if (std::string full = CuPath::MakeAbsolute (file, path, false); CuDrive::FileExists (fileOf (full)))
+            if (std::string full = CuPath::MakeAbsolute (CuPath::FromHostForm (file), path, false);
+                CuDrive::FileExists (fileOf (full)))
                 found.push_back (std::move (full));
     return found;
 }

@@ -140,8 +140,8 @@ TEST_F (CwSLoaderTest, FindsLibrariesByPatternAndList)
 {
     platform::createDirectory ({"C:\\s\\lib"});
     Write ("C:\\s\\main.qtz", "LIBPAT (\"lib\\1*.qtb\") LIBLIST (\"lib\\list.txt\") LIBLIST (\"none.txt\")");
-    Write ("C:\\s\\lib\\list.txt", "\n  2.qtb\nnone.qtb\n");
-    for (const std::string name : {"1a", "1b", "2"})
+    Write ("C:\\s\\lib\\list.txt", "\n  2.qtb\n../lib/3.qtb\nnone.qtb\n");
+    for (const std::string name : {"1a", "1b", "2", "3"})
     {
         // Version 1: texts only.
         CuByteWriter content;
@@ -154,7 +154,7 @@ TEST_F (CwSLoaderTest, FindsLibrariesByPatternAndList)
     }
     ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
     EXPECT_EQ (takeMessages (), "");
-    EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "1a.qtz", "1b.qtz", "2.qtz"));
+    EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "1a.qtz", "1b.qtz", "2.qtz", "3.qtz"));
 }
 
 TEST_F (CwSLoaderTest, RefusesBadLibraries)
