@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <string>
 #include <thread>
 
@@ -34,6 +35,7 @@ const QtzExtFunction<CwSExtTypeV4> functions[] = {
     {"SampleForgets", {String}, "", 0, "SampleNothing"},
     {"SampleMissing", {}, "", 0, nullptr},
     {"SampleServes", {}, "", 0, nullptr},
+    {"SampleLog", {}, "MS'sText'", 0, nullptr},
 };
 
 const QtzExtConstant<CwSExtTypeV4> constants[] = {{"SampleNumber", {Integer}, nullptr},
@@ -110,6 +112,12 @@ extern "C"
     {
         call->servesMessages ();
         std::thread (call->servesMessages).join ();
+        return 1;
+    }
+
+    std::uint32_t SampleLog (QtzCallInfo* call)
+    {
+        std::ofstream (call->logFile, std::ios::app) << call->arguments[0] << '\n';
         return 1;
     }
 

@@ -3,6 +3,7 @@
 #include "base/CuFail.h"
 #include "base/CuModuleInfo.h"
 #include "files/CuFileOut.h"
+#include "platform/files/drives.h"
 #include "script/engine/CwSWindows.h"
 #include "script/engine/CwScript.h"
 #include "script/extension/CwSExtType.h"
@@ -27,6 +28,8 @@ public:
     }
     CallInfo (const CallInfo&) = delete;
     CallInfo& operator= (const CallInfo&) = delete;
+
+    std::string hostLogFile;
 };
 
 // What the library calls has no place for an object of ours. It may call from threads of its own, for which nothing
@@ -39,12 +42,13 @@ void serveMessages ()
 }
 
 // Tells the library about the script that calls it.
-void describe (CwScript& engine, QtzCallInfo& info)
+void describe (CwScript& engine, CallInfo& info)
 {
-    if (!engine.logFile.empty ())
+    if (const auto file = engine.logFile.empty () ? std::nullopt : platform::hostPath ({engine.logFile}))
     {
+        info.hostLogFile = *file;
         info.logFilter = engine.logFilter;
-        info.logFile = engine.logFile.c_str ();
+        info.logFile = info.hostLogFile.c_str ();
     }
     info.isSilent = engine.IsSilent ();
     messagePump = nullptr;

@@ -102,7 +102,7 @@ struct QtzCallInfo
     const char* function;  // its name in scripts
     std::uintptr_t window; // the number of the program's window, for dialogs
     std::uint32_t logFilter;
-    const char* logFile;
+    const char* logFile;          // the host's path, in UTF-8; null for none
     std::uint32_t isSilent;       // nobody can answer a dialog
     const char* const* arguments; // as texts, null where the call leaves one out; a null at the end
     char* result;                 // set by the library: the result, or why it failed
