@@ -61,11 +61,10 @@ public:
             if (message->block == Block::First || message->block == Block::FirstOfWizard)
                 WriteBlockStart (message);
             WriteText ("MSG_DE", message->name, message->german, message->germanQualifiers);
-            if (hasEnglish_)
-            {
+            if (message->english) // an empty one would hide the German text from English readers
                 WriteText ("MSG_EN", message->name, message->english, message->englishQualifiers);
+            if (hasEnglish_)
                 text_ += '\n';
-            }
             if (message->block != Block::None && (next == messages_.end () || next->block != Block::Further))
                 text_ += "// SCEnd\n\n";
         }

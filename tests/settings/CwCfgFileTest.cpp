@@ -41,6 +41,8 @@ TEST (CfgFile, writesWhatItRead)
                              "                 \"mehrere\")\n"
                              "MSG_EN (Long,    \"!?!\")\n"
                              "\n"
+                             "MSG_DE (Later,   \"noch ohne Übersetzung\")\n"
+                             "\n"
                              "]\n"
                              "\n"
                              "[Info]\n"
