@@ -234,13 +234,18 @@ bool CuStuff::DialogStateKey (std::string_view base, std::uint32_t number, std::
     return CwReg::SetUInt32 (dialogKey, "DialogId", dialogId) && isClean;
 }
 
-bool CuStuff::HeaderSaveState (const QHeaderView* header, std::string_view key)
+bool CuStuff::HeaderSaveState (QHeaderView* header, std::string_view key)
 {
     if (!header || header->count () == 0)
         return true;
+    // The last column fills what the others leave. Kept as its width, that would not fit into a smaller window, and
+    // hide the columns behind it in another table.
+    const bool isFilling = header->stretchLastSection ();
+    header->setStretchLastSection (false);
     bool isSaved = CwReg::SetUInt32 (key, "Count", header->count ());
     for (int column = 0; isSaved && column < header->count (); ++column)
         isSaved = CwReg::SetUInt32 (key, std::to_string (column), header->sectionSize (column));
+    header->setStretchLastSection (isFilling);
     return isSaved;
 }
 

@@ -44,7 +44,7 @@ std::vector<std::string> CollectDialogKeys (std::string_view key);
 bool DialogStateKey (std::string_view base, std::uint32_t number, std::uint32_t dialogId, std::string& keyToUse,
                      std::string& dialogKey);
 
-bool HeaderSaveState (const QHeaderView* header, std::string_view key);
+bool HeaderSaveState (QHeaderView* header, std::string_view key);
 
 // False where a width is missing; those before it are restored.
 bool HeaderRestoreState (QHeaderView& header, std::string_view key, bool* all = nullptr);

@@ -202,6 +202,13 @@ TEST (CuWindowState, remembersColumns)
     for (int i = 0; i < 3; ++i)
         QTest::mouseClick (list.header ()->viewport (), Qt::LeftButton, {}, {20, 5});
     EXPECT_EQ (clicks, (std::vector {true, false, true})) << "as the user does it";
+
+    list.resize (800, 200);
+    list.header ()->setStretchLastSection (true);
+    EXPECT_GT (list.columnWidth (2), 500);
+    ASSERT_TRUE (CuStuff::ListViewSaveColumns (list, key));
+    EXPECT_EQ (CwReg::GetUInt32 (key, "2"), 100u) << "without what it fills";
+    EXPECT_GT (list.columnWidth (2), 500);
 }
 
 void fill (UiTree& tree)
