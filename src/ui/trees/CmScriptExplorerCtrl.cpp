@@ -68,7 +68,6 @@ CmScriptExplorerCtrl::CmScriptExplorerCtrl (QWidget* parent)
     }
     platform::setTabOrder ({tree_.get (), &treeText_, list_.get (), &listText_});
 
-    tree_->canUnselect = true; // the list shows the entries at the top then
     tree_->expanding = [this] (UiTreeItem&, bool) { return isFilling_ || !Has (KeepOpen); };
     tree_->expanded = [] (UiTreeItem& item, bool isOpen)
     {
@@ -150,6 +149,7 @@ void CmScriptExplorerCtrl::Fill (const CwSTree& tree, const CwSTable* columns, S
                            [] (const UiTreeItem& item) { return static_cast<const Item&> (item).node->isFolder; });
     tree_->setRootIsDecorated (!Has (KeepOpen | NoLinesAtRoot | NoButtons));
     tree_->setItemsExpandable (!Has (KeepOpen));
+    tree_->canUnselect = ListsMoreAtTop (); // the list shows them then
     const bool isRestored = LoadState ();
     if (Has (OpenAll | KeepOpen))
         CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);

@@ -139,6 +139,13 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
     passing.SetMarked (tableOf ("a\\a3,1;x,1").Get<CwSTable> ());
     EXPECT_EQ (passing.Marked (), "a:2 a\\a3:1 a\\a3\\deep:1 b:1 x:1 ");
 
+    TestExplorer one (inTree | Explorer::OneDirectory, nullptr);
+    one.Choose ("a1");
+    one.Key (0, Qt::Key_Space);
+    QWidget* const items = one.Part (0)->viewport ();
+    QTest::mouseClick (items, Qt::LeftButton, {}, items->rect ().bottomRight () - QPoint (5, 5));
+    EXPECT_EQ (one.Marked (), "a\\a1:1 ") << "a click beside the items leads to no other directory";
+
     TestExplorer explorer (inTree, nullptr);
     explorer.Choose ("deep");
     explorer.Key (0, Qt::Key_Space);
