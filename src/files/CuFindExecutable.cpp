@@ -184,8 +184,7 @@ CuStuff::CmdLineParts CuStuff::SplitCmdLine (std::string_view commandLine)
 
     // The shortest beginning that is a file, and ends where a word does: "C:\T\set" is not meant by "C:\T\setup /q".
     constexpr std::size_t longestPath = 8192;
-    const std::string_view foreign = line.starts_with ('/') ? "*?\"<>|" : "/*?\"<>|"; // to this form of paths
-    const std::size_t pathEnd = std::min ({line.find_first_of (foreign), line.size (), longestPath});
+    const std::size_t pathEnd = std::min ({line.find_first_of ("*?\"<>|"), line.size (), longestPath});
     for (std::size_t end = 1; end <= pathEnd; ++end)
         if (isWordEnd (line, end) && isFile (line.substr (0, end)))
             return partsAt (line, end);

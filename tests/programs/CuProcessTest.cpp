@@ -192,6 +192,7 @@ TEST (SplitCmdLine, namesTheProgramThatIsMeant)
         {"%tools%\\run it.exe x", "C:\\My Tools\\run it.exe", "x"},
         {"msiexec /i x.msi", "MsiExec.exe", "/i x.msi"},
         {"/bin/sh -c \"/no x\"", "Z:\\bin\\sh", "-c \"/no x\""}, // as people of this host write it
+        {"C:/T/set /up", "C:\\T\\set", "/up"},
     };
     for (const auto& one : cases)
     {
