@@ -104,6 +104,7 @@ TEST (ReplaceFromList, putsVariablesBack)
     list.Set ("Win", "win");
     list.Set ("Drive", "C:");
     list.Set ("None", "");
+    list.Set ("App", "/opt/app");
     struct Case
     {
         const char* text;
@@ -118,6 +119,8 @@ TEST (ReplaceFromList, putsVariablesBack)
         {"a", true, "a", 0},
         {"winwin C:win", false, "%Win%%Win% %Drive%%Win%", 4},
         {"D:\\win:C:", true, "D:\\win:%Drive%", 1},
+        {"/opt/app/win/app", true, "%App%/%Win%/app", 2},
+        {"/mnt/opt/app", true, "/mnt/opt/app", 0},
     };
     for (const Case& c : cases)
     {
