@@ -54,7 +54,7 @@ std::any define (CwSetVarKeys& keys, CwSetVarVar& variable)
     TextStore data {.max = std::max (keys.Integer ("Max"), 0),
                     .maxEntries = keys.Integer ("MaxNum", 10),
                     .store = keys.Text ("Store")};
-    if (data.store.starts_with ('/')) // others may be names in the registry, which have slashes of their own
+    if (data.store.starts_with ('/') || data.IsFile ()) // names in the registry have slashes of their own
         data.store = CuPath::FromHostForm (data.store);
     if (data.store.empty ())
     {

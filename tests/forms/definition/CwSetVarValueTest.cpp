@@ -229,7 +229,8 @@ TEST_F (SetVarValue, enciphersPasswords)
 TEST_F (SetVarValue, remembersEnteredTexts)
 {
     const std::string hostFile = std::string (std::getenv ("VELANTIS_HOME")) + "/store.txt";
-    for (const std::string_view store : {"HKCU\\Software\\Test\\Store", "C:\\store.txt", hostFile.c_str ()})
+    for (const std::string_view store :
+         {"HKCU\\Software\\Test\\Store", "C:\\store.txt", "C:/slashes.txt", hostFile.c_str ()})
     {
         const std::string keys = CuFormat ("Type=TextStore\nStore=[*]\n", store);
         EXPECT_EQ (layout_.GetValueFromControl (Variable (keys), {text ("new|new|a\\|b")}, false), "new");
