@@ -402,8 +402,8 @@ CWizardScript::Started CWizardScript::Login ()
             return Started::Ready;
         if (CuStrIEqual (answer, WizardAnswer::Close))
             return Started::Ended;
-        if (CuStrIEqual (answer, WizardAnswer::Reset))
-            data = {};
+        if (CuStrIEqual (answer, WizardAnswer::Reset)) // a name that has no field is the script's
+            data = {.user = Model ().login->fields & WizardLogin::User ? std::string () : data.user};
     }
 }
 

@@ -167,6 +167,24 @@ ENDFUNCTION
     EXPECT_EQ ((calls + window.reports).find ("geheim"), std::string::npos);
 }
 
+// Whoever has mistyped the password can try again.
+TEST_F (WizardScript, keepsTheNameThatItsLoginDoesNotAskFor)
+{
+    window.logins = {{.user = "admin", .password = "wrong"}, {.user = "admin", .password = "right"}};
+    ASSERT_EQ (Start (Make ({"A"}, {"Do"}, R"(
+FUNCTION VxepInitAuth () AS BOOL
+  VxSetAuthEx ("Login", , VxAuthPwd, "admin")
+  RETURN (True)
+ENDFUNCTION
+FUNCTION VxepCheckAuth (sUser AS STRING, sPwd AS STRING) AS STRING
+  RETURN (sPwd = "right" ? VxContinue : VxReset)
+ENDFUNCTION
+)")),
+               Ready)
+        << takeMessages ();
+    EXPECT_EQ (window.wishes.at (1), "login 0 admin");
+}
+
 TEST_F (WizardScript, sendsChangeEvents)
 {
     ASSERT_EQ (Start (Make ({"A", "B", "C", "D"}, {"Do"}, R"(
