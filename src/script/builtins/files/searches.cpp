@@ -10,6 +10,7 @@
 #include "files/CuFindFile.h"
 #include "files/CwFind.h"
 #include "platform/ascii.h"
+#include "platform/names.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSStructMan.h"
 #include "text/CuBom.h"
@@ -94,13 +95,16 @@ private:
     std::uint64_t smallest_ = std::numeric_limits<std::uint64_t>::max ();
 };
 
-// The bytes that are looked for; nothing after a message.
-std::optional<std::string> searchedBytes (const CwSValue& value, bool inText)
+using Forms = std::vector<std::string>;
+
+// The bytes that are looked for; nothing after a message. Letters beyond ASCII have other bytes in the program than in
+// most files of this host, so a text with such letters is looked for in both forms.
+std::optional<Forms> searchedForms (const CwSValue& value, bool inText)
 {
     if (value.GetEffectiveType () == CwSType::Binary)
     {
         if (!inText)
-            return value.Get<CwSBinary> ().Data ();
+            return Forms {value.Get<CwSBinary> ().Data ()};
         CuFail (14687, {"Bei der Suche in Textdateien sind keine Binärdaten als Suchargument erlaubt.",
                         "No binary data are allowed as search argument when searching text files."});
         return std::nullopt;
@@ -109,7 +113,15 @@ std::optional<std::string> searchedBytes (const CwSValue& value, bool inText)
     text.UnwrapAll ();
     if (!CwSValue::ConvertToType (0, text, CwSType::String))
         return std::nullopt;
-    return std::string (text.GetString ());
+    Forms forms {std::string (text.GetString ())};
+    if (!inText && !platform::isAscii (forms.front ()))
+        forms.push_back (platform::toHostText (forms.front ()));
+    return forms;
+}
+
+std::size_t longest (const Forms& forms)
+{
+    return std::ranges::max (forms, {}, &std::string::size).size ();
 }
 
 // Most files are small and read at once.
@@ -158,20 +170,25 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
 }
 
 // Large files are read piece by piece; what may begin at the end of one goes on with the next.
-std::optional<bool> findBytes (const std::string& path, std::string_view searched)
+std::optional<bool> findBytes (const std::string& path, const Forms& forms)
 {
+    const auto isIn = [&forms] (std::string_view bytes)
+    {
+        return std::ranges::any_of (forms, [bytes] (std::string_view form)
+                                    { return CuFindBytes (bytes, form) != std::string_view::npos; });
+    };
     Start start;
     CuFileB file;
     const auto first = file.OpenAndRead (path, start);
     if (!first)
         return std::nullopt;
-    if (CuFindBytes ({start.data (), *first}, searched) != std::string_view::npos)
+    if (isIn ({start.data (), *first}))
         return true;
     if (*first < start.size ())
         return false;
 
-    const std::size_t kept = searched.empty () ? 0 : searched.size () - 1;
-    std::string window (std::max (searched.size (), start.size ()) * 2, '\0');
+    const std::size_t length = longest (forms), kept = length == 0 ? 0 : length - 1;
+    std::string window (std::max (length, start.size ()) * 2, '\0');
     std::size_t filled = std::min (kept, *first);
     std::copy_n (start.end () - static_cast<std::ptrdiff_t> (filled), filled, window.data ());
     for (;;)
@@ -181,7 +198,7 @@ std::optional<bool> findBytes (const std::string& path, std::string_view searche
         if (!count)
             return std::nullopt;
         filled += *count;
-        if (CuFindBytes ({window.data (), filled}, searched) != std::string_view::npos)
+        if (isIn ({window.data (), filled}))
             return true;
         if (*count < room)
             return false;
@@ -191,17 +208,19 @@ std::optional<bool> findBytes (const std::string& path, std::string_view searche
     }
 }
 
-std::optional<bool> findBytesAt (const std::string& path, std::string_view searched, std::uint64_t position)
+std::optional<bool> findBytesAt (const std::string& path, const Forms& forms, std::uint64_t position)
 {
     CuFileB file;
     const auto size = file.Open (path) ? file.GetSize () : std::nullopt;
     if (!size)
         return std::nullopt;
-    if (*size < searched.size () || *size - searched.size () < position)
+    if (*size < position)
         return false;
-    const auto bytes =
-        file.Seek (static_cast<std::int64_t> (position)) ? file.ReadAlloc (searched.size ()) : std::nullopt;
-    return bytes ? std::optional (*bytes == searched) : std::nullopt;
+    const auto count = static_cast<std::size_t> (std::min<std::uint64_t> (longest (forms), *size - position));
+    const auto bytes = file.Seek (static_cast<std::int64_t> (position)) ? file.ReadAlloc (count) : std::nullopt;
+    if (!bytes)
+        return std::nullopt;
+    return std::ranges::any_of (forms, [&bytes] (const std::string& form) { return bytes->starts_with (form); });
 }
 }
 
@@ -281,11 +300,11 @@ bool Func_FindInFile (CwSCall& call)
     if (!flags || call.checkOnly)
         return flags && call.ReturnBool (false);
     const bool inText = *flags & InText;
-    const auto searched = searchedBytes (call[1], inText);
-    if (!searched)
+    const auto forms = searchedForms (call[1], inText);
+    if (!forms)
         return false;
     const std::int64_t position = call.Integer (3, -1);
-    return call.ReturnBool (inText         ? findInText (path, *searched, *flags & IgnoreCase, *flags & Lenient)
-                            : position < 0 ? findBytes (path, *searched)
-                                           : findBytesAt (path, *searched, static_cast<std::uint64_t> (position)));
+    return call.ReturnBool (inText         ? findInText (path, forms->front (), *flags & IgnoreCase, *flags & Lenient)
+                            : position < 0 ? findBytes (path, *forms)
+                                           : findBytesAt (path, *forms, static_cast<std::uint64_t> (position)));
 }
