@@ -141,6 +141,8 @@ bool CuFileOut::ReadForm (std::uint64_t size)
         return false;
     if (!length) // a log to which everybody may add, but not see what others have added
         form = CuTextForm::New (CuTextEncoding::Ansi);
+    else if (form && !form->isSettled && form_.letters == CuTextEncoding::Ansi)
+        form->letters = CuTextEncoding::Ansi; // asked for, and a file without letters may have them
     form_ = form.value_or (CuTextForm ());
     return form.has_value ();
 }
@@ -185,8 +187,9 @@ bool CuFileOut::FindLetters ()
     const auto found = size ? encodingAtEnd (file_, *size) : std::nullopt;
     if (!found || !file_.Seek (0, platform::Origin::End))
         return false;
-    form_.letters = *found;
     form_.isSettled = *found != CuTextEncoding::Default;
+    if (form_.isSettled)
+        form_.letters = *found;
     return true;
 }
 

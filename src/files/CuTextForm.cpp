@@ -92,7 +92,7 @@ bool isUtf8Already (std::string_view text)
 }
 
 CuTextEncoder::CuTextEncoder (const CuTextForm& form, std::string_view text)
-    : letters_ (form.letters == CuTextEncoding::Default ? CuTextEncoding::Ansi : form.letters)
+    : letters_ (form.letters == CuTextEncoding::Default ? form.FirstLetters () : form.letters)
 {
     if (platform::isAscii (text))
         return;
@@ -193,6 +193,11 @@ void CuTextForm::FindLetters (std::string_view path)
     if (!isSettled && CuDrive::FileExists (path) && !CuDrive::IsStream (path) && file.Open (path) &&
         text.AddFile (file, file.Handle ().openedSize ()))
         FindLetters (text);
+}
+
+CuTextEncoding CuTextForm::FirstLetters () const
+{
+    return isOld && hasLineFeeds ? CuTextEncoding::Utf8 : CuTextEncoding::Ansi;
 }
 
 bool CuTextForm::SuitProgram (std::string_view text)

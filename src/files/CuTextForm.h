@@ -37,6 +37,10 @@ struct CuTextForm
     void FindLetters (const CuUnmarkedText& old);
     void FindLetters (std::string_view path);
 
+    // What the first letters beyond ASCII are written in. Where lines end as this host's do, its programs expect UTF-8,
+    // and many refuse the whole file for anything else.
+    CuTextEncoding FirstLetters () const;
+
     // For a new file that begins with "#!", which tells the host who runs it: no mark may stand there, and no CR behind
     // the name. Gives whether it is one.
     bool SuitProgram (std::string_view text);

@@ -166,9 +166,10 @@ CuIniText::Lines CuIniText::AllLines ()
 
 CuTextEncoding CuIniText::Letters ()
 {
-    if (letters_ == CuTextEncoding::Default)
-        letters_ = CuUnmarkedText (bytes_).Encoding ();
-    return letters_;
+    if (letters_ != CuTextEncoding::Default)
+        return letters_;
+    const CuUnmarkedText text (bytes_);
+    return letters_ = text.IsAscii () ? form_.FirstLetters () : text.Encoding ();
 }
 
 std::string_view CuIniText::Read (std::string_view part)
