@@ -90,6 +90,7 @@ bool CuFileOut::Open (std::string_view name, bool append, const CuTextForm& form
 {
     const bool isClosed = Close ();
     form_ = form;
+    form_.SuitProgram (start_);
     isOpen_ = isClosed && OpenFile (name, append);
     hasFailed_ = !isOpen_;
     return isOpen_;

@@ -31,11 +31,11 @@ public:
     // The file whose place the new one will take: messages call it so. To be set before opening.
     void SetReplaced (std::string_view path) { replaced_ = path; }
 
+    // What the file will begin with if it is new, as far as that tells its form. To be set before opening.
+    void SetStart (std::string_view text) { start_ = text.substr (0, 2); }
+
     bool Open (std::string_view name, bool append = false, CuTextEncoding encoding = CuTextEncoding::Default);
     bool Open (std::string_view name, bool append, const CuTextForm& form); // of a new file
-
-    // What the file will begin with if it is new. To be told before anything is pending.
-    void BeginWith (std::string_view text) { form_.SuitProgram (text); }
 
     // The text that the next Flush writes.
     CuStrVar& Pending () noexcept { return pending_; }
@@ -61,7 +61,7 @@ private:
     CuFileB file_;
     CuStrVar pending_;
     CuTextForm form_;
-    std::string replaced_;
+    std::string replaced_, start_;
     bool isOpen_ = false, isContinued_ = false; // at the end of what is there
     bool hasLetters_ = false;                   // beyond ASCII, that were written since
     bool isSharedLog_ = false, hasFailed_ = false;

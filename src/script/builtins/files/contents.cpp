@@ -49,9 +49,9 @@ bool writeLines (std::string_view path, bool append, CuTextEncoding encoding, st
 {
     CuFileOut file;
     file.SetReplaced (replaced);
+    file.SetStart (lines.empty () ? "" : lines[0]);
     if (!file.Open (path, append, encoding))
         return false;
-    file.BeginWith (lines.empty () ? "" : lines[0]);
     for (const std::string_view line : lines)
     {
         appendLine (file.Pending (), line, file.HasLineFeeds ());
@@ -217,9 +217,9 @@ bool Func_AppendTextLine (CwSCall& call)
         return true;
     CuFileOut file;
     file.SetSharedLog (true); // scripts write their logs this way
+    file.SetStart (line);
     if (!file.Open (path, true))
         return false;
-    file.BeginWith (line);
     file.Pending ().Assign (line);
     if (!line.empty () && !line.ends_with ('\n'))
         file.Pending ().Append ("\n");
