@@ -357,7 +357,8 @@ bool Func_DataColumnTree_LoadState (CwSCall& call)
     return onTree (call, call.GivenText (0),
                    [] (Tree& tree)
                    {
-                       tree.LoadStateQuiet ();
+                       if (tree.LoadStateQuiet ())
+                           tree.SelectNode (0); // nor does a node that was added before push away the stored one
                        return true;
                    });
 }

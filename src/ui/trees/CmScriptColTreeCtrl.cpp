@@ -220,10 +220,13 @@ void CmScriptColTreeCtrl::SetHeader (std::span<const int> widths, bool force, bo
         tree_->SetColumnWidths (widths, onlyEnlarge);
 }
 
-void CmScriptColTreeCtrl::LoadStateQuiet ()
+bool CmScriptColTreeCtrl::LoadStateQuiet ()
 {
-    areColumnsRestored_ = !definition_.key.empty () && tree_->LoadState (definition_.key).areColumnsFound;
+    const auto [isTreeFound, areColumnsFound] =
+        definition_.key.empty () ? CColumnTreeCtrl::Loaded () : tree_->LoadState (definition_.key);
+    areColumnsRestored_ = areColumnsFound;
     tree_->UpdateGuarded ();
+    return isTreeFound;
 }
 
 void CmScriptColTreeCtrl::SaveStateQuiet () const

@@ -60,7 +60,7 @@ public:
 
     // Columns that came from the registry stay, unless `force` is set.
     void SetHeader (std::span<const int> widths, bool force, bool onlyEnlarge);
-    void LoadStateQuiet ();
+    bool LoadStateQuiet (); // false where nothing is stored of the tree
     void SaveStateQuiet () const;
 
     void SetScriptTimer (int milliseconds); // 0 stops it

@@ -191,6 +191,28 @@ TEST (TreeFields, chooseWhatIsClicked)
     EXPECT_EQ (window.find<UiTree> ()->current ()->text (), "second");
 }
 
+// Nor does one that the script has added before it asks for what was chosen last time.
+TEST (TreeFields, comeBackAsTheyWereLeft)
+{
+    const UiDriver user;
+    for (const char* const shown : {"last", "first"})
+    {
+        FormDialog dialog ("[Data]\nRequired=N\nV\n[Data|V]\nType=ColumnTree\nConfig=V\nColumns=Node\n"
+                           "Store=HKCU\\Software\\Morvane\\TreeFieldsTest\n[Handler|All@]\n"
+                           "Function DataOnColumnTreeEvent_V (uData As Struct DataColumnTreeEvent) As String\n"
+                           "  Tree trNodes = DataColumnTree_GetTree ()\n"
+                           "  If (uData.iEvent = DataCTEInit)\n"
+                           "    trNodes.InsertNode (\"first\")\n    trNodes.InsertNode (\"last\")\n"
+                           "    DataColumnTree_LoadState ()\n"
+                           "  EndIf\n  Return (\"\")\nEndFunction\n");
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        dialog.form.RunStartEvents ();
+        UiWindow window (&dialog);
+        EXPECT_EQ (window.find<UiTree> ()->current ()->text (), shown);
+        window.choose ("first");
+    }
+}
+
 TEST (TreeFields, sayWhatIsWrongWithTheirDefinition)
 {
     const UiDriver user;
