@@ -372,10 +372,10 @@ protected:
 
         const auto changed = [&] (std::string text)
         {
-            if (command == InsertVariables)
-                CuStuff::ReplaceFromList (text, variables, true);
-            else
-                text = CuStuff::ExpandVariables (text, 0, &variables);
+            if (command == InsertPaths)
+                return CuStuff::ExpandVariables (text, 0, &variables);
+            text = CuPath::FromHostForm (text);
+            CuStuff::ReplaceFromList (text, variables, true);
             return text;
         };
         CmCompoDataConn& edit = *field_.Main ();

@@ -174,7 +174,7 @@ TEST (CmCompoDataFunctions, replacePathsByVariables)
     FormDialog dialog ("[Data]\nFile\n[Data|File]\nType=Path\nConfig=File\nInsertVar=Environment\n");
     ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
     CmCompoDataField& field = *dialog.form.FindField ("File");
-    field.Main ()->SetWndText ("C:\\Windows\\a.ini");
+    field.Main ()->SetWndText ("C:/Windows/a.ini"); // as people of this host write it
     for (const auto& [command, path] : {std::pair {"Replace path by variable", "%SystemRoot%\\a.ini"},
                                         {"Replace variable by path", "C:\\Windows\\a.ini"}})
     {
