@@ -252,7 +252,7 @@ void CDlg::OnChoiceChanged ()
     UpdateNavButtons ();
 }
 
-bool CDlg::DoDialogAction (std::string action)
+bool CDlg::DoDialogAction (const CmWizardPage& page, std::string action)
 {
     const auto is = [&] (std::string_view name) { return CuStrIEqual (action, name); };
     CmODButton* const button = is ("(Next)") || is ("(CtrlDblclk)") ? next_
@@ -263,6 +263,8 @@ bool CDlg::DoDialogAction (std::string action)
     // To start over at any other word would lose all that was entered.
     if (!button && !ends && !is (WizardAnswer::Reset) && !Model ().FindAction (action))
         return false;
+    if (button && &page != CurrentPage ())
+        return true;
     whenIdle (
         [this, button, ends, action = std::move (action)]
         {

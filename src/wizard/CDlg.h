@@ -55,7 +55,7 @@ public:
     bool AsksForAction () const override;
     void OnChoiceChanged () override;
     bool ApplyResult (const std::string& answer, Answer to, CmWizardPage* page = nullptr) override;
-    bool DoDialogAction (std::string action) override;
+    bool DoDialogAction (const CmWizardPage& page, std::string action) override;
     std::string RegistryKey (Key key) const override;
     std::string DontShowEntry (std::string_view question) const override;
     void ReportUnsaved () override;

@@ -183,6 +183,8 @@ TEST (CPageData, goesOnBehindItsHandler)
             wizard.press ("Go on");
             EXPECT_TRUE (wizard.shows ("Town:"));
             EXPECT_EQ (calls (), "Leave:Set behind the wish Pre:Place Init:Place++ ");
+            wizard.wait (200);
+            EXPECT_TRUE (wizard.shows ("Town:")) << "the timer of a page that has been left presses no buttons";
             wizard.press ("< Back");
             wizard.press ("Give"); // the next scripts know what the handler hands over
             EXPECT_TRUE (wizard.shows ("Town:"));

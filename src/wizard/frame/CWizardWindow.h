@@ -44,8 +44,8 @@ public:
     virtual bool ApplyResult (const std::string& answer, Answer to, CmWizardPage* page = nullptr) = 0;
 
     // "(Next)", "(Prev)", "(Finish)", "(Cancel)", "(Reset)", or the id of an action: as soon as nothing else goes on.
-    // False for any other.
-    virtual bool DoDialogAction (std::string action) = 0;
+    // False for any other. A page that is not shown presses no buttons: the timers of its form go on.
+    virtual bool DoDialogAction (const CmWizardPage& page, std::string action) = 0;
 
     // ---- What is kept until the next time
 

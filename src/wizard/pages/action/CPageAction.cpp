@@ -139,7 +139,7 @@ void CPageAction::BuildRadioButtons ()
         for (int i = 0; i < static_cast<int> (actions.size ()); ++i)
         {
             auto* const button = new UiRadioButton (room_->widget ());
-            button->doubleClicked = [this] { dialog_.DoDialogAction ("(Next)"); };
+            button->doubleClicked = [this] { dialog_.DoDialogAction (*this, "(Next)"); };
             buttons_->addButton (button, i);
         }
         connect (buttons_, &QButtonGroup::idToggled, this,
@@ -184,7 +184,7 @@ void CPageAction::BuildTree ()
                  [this] (QTreeWidgetItem* item)
                  {
                      if (item->parent () || !item->childCount ())
-                         dialog_.DoDialogAction ("(Next)");
+                         dialog_.DoDialogAction (*this, "(Next)");
                  });
     }
     const QSignalBlocker quiet (tree_);

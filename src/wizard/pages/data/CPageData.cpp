@@ -74,8 +74,8 @@ protected:
     bool IsFormActive () override { return dialog_.CurrentPage () == &page_ && page_.isVisible (); }
     CmCompoData::ActionResult DoDialogAction (std::string_view action) override
     {
-        return dialog_.DoDialogAction (std::string (action)) ? CmCompoData::ActionResult::Done
-                                                             : CmCompoData::ActionResult::Unknown;
+        return dialog_.DoDialogAction (page_, std::string (action)) ? CmCompoData::ActionResult::Done
+                                                                    : CmCompoData::ActionResult::Unknown;
     }
 
 private:
@@ -87,7 +87,7 @@ private:
             return false;
         for (const CwSMap::Entry& entry : std::as_const (values.Get<CwSMap> ()))
             CDataExt::Globals ().Set (entry.key.GetString (), std::string (entry.value.GetString ()));
-        page.dialog_.DoDialogAction ("(Next)");
+        page.dialog_.DoDialogAction (page, "(Next)");
         return true;
     }
 
