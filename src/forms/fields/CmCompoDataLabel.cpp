@@ -5,6 +5,8 @@
 #include "forms/form/CmCompoDataControls.h"
 #include "forms/functions/CmCompoDataCall.h"
 
+#include <QLabel>
+
 using namespace CmCompoDataCall;
 
 namespace
@@ -41,6 +43,9 @@ bool Func_DataLabel_SetText (CwSCall& call)
                         auto* const label = static_cast<CmCompoDataStatic*> (field.Main ());
                         label->isFixed = true;
                         label->SetWndText (call.Text (1));
+                        // Texts of definitions have their line breaks already. A single line shows more without any.
+                        QLabel& shown = *label->GetControl ();
+                        shown.setWordWrap (shown.height () >= 2 * shown.fontMetrics ().height ());
                         return true;
                     });
 }

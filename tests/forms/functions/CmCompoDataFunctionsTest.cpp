@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QTest>
 
@@ -66,6 +67,7 @@ Max=9
 Type=Label
 Config=Label
 Description=Before
+Lines=2
 [Handler|All@]
 Function Log (sText As String)
   DataInternalMagic ("log", sText)
@@ -166,6 +168,16 @@ TEST (CmCompoDataFunctions, showNoPassword)
 
     secret.Main ()->SetWndText ("other");
     EXPECT_EQ (dialog.form.GetValue (secret).value, "other");
+}
+
+TEST (CmCompoDataFunctions, keepTheTextsOfLabelsInSight)
+{
+    const UiDriver user;
+    FormDialog dialog (withHandler ("DataLabel_SetText (\"Label\", Duplicate (999, \"word \"))"));
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.form.CallDataOnCustomAction (*dialog.form.FindField ("Text"), "");
+    const QLabel& label = *static_cast<CmCompoDataStatic*> (dialog.form.FindField ("Label")->Main ())->GetControl ();
+    EXPECT_GT (label.heightForWidth (label.width ()), label.height ());
 }
 
 TEST (CmCompoDataFunctions, replacePathsByVariables)
