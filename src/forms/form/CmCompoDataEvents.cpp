@@ -259,7 +259,7 @@ bool CmCompoData::QueryCancel ()
 
 bool CmCompoData::SetTimer (std::string_view variable, int milliseconds)
 {
-    CmCompoDataField* const field = variable.empty () ? nullptr : FindField (variable);
+    CmCompoDataField* const field = variable.empty () ? nullptr : FindVarChecked (variable);
     const CmCompoDataEvents handlers = field               ? field->handlers
                                        : variable.empty () ? pageHandlers_
                                                            : CmCompoDataEvents ();

@@ -136,6 +136,7 @@ TEST (CmCompoDataFunctions, workOnFields)
         {"DataSetMenuButton (\"Pick\", , { 1 })", "error: *\"Pick\" does not have an assigned menu button."},
         {"DataSetTimer (5, \"Text\")",
          "error: *since there is no entry point DataOnTimer_Text in this configuration."},
+        {"DataSetTimer (5, \"Later\")", "error: *\nThe handler references the unknown control \"Later\"."},
         {"DataColumnTree_SelectNode (1)", "error: *within the following entry points:\n   DataOnColumnTreeEvent"},
         {"DataDialogAction (\"Dance\")",
          "error: *The unknown dialog action \"Dance\" cannot be executed by this program."},
