@@ -293,7 +293,8 @@ std::optional<std::string> CuPath::FromFileLink (std::string_view link)
     if (!CuStartsWith (link, start))
         return std::nullopt;
     link.remove_prefix (start.size ());
-    if (link.empty () || (!link.starts_with ("//") && link.substr (1, 2) != ":/"))
+    const bool hasDrive = link.size () > 2 && link[1] == ':' && (link[2] == '/' || link[2] == '\\');
+    if (!hasDrive && !link.starts_with ("//"))
         return std::nullopt; // an address of the host's own
     std::string path (link);
     std::ranges::replace (path, '/', '\\');

@@ -55,8 +55,8 @@ std::optional<std::string> ShortPath (std::string_view path);
 // when asked for.
 std::optional<std::string> RelativePath (std::string_view from, std::string_view to, bool failOnOtherDrive = false);
 
-// What a link to a file means, "file:///C:/a%20b.txt", as scripts write it for pages and reports; the host knows no
-// drives. Nothing for any other text.
+// What a link to a file means, "file:///C:/a%20b.txt" or "file:///C:\a b.txt", as scripts write it for pages and
+// reports; the host knows no drives. Nothing for any other text.
 std::optional<std::string> FromFileLink (std::string_view link);
 
 // A path as people of this host write it: /srv/data with a drive, other slashes as backslashes; addresses as they are.

@@ -350,10 +350,12 @@ TEST (CuHelp, opensWhatTheDesktopKnows)
     CuStuff::ShowHelpTopic (nullptr, "file://Z:\\etc\\passwd#root", ".");
     CuStuff::ShowHelpTopic (nullptr, "file:///Z:/etc/passwd", ".");
     CuStuff::ShowHelpTopic (nullptr, "file://Z:\\etc\\pass%77d#root", ".");
+    CuStuff::ShowHelpTopic (nullptr, "file:///Z:\\etc\\passwd", "."); // from "file:///%MainDir%passwd"
     CuStuff::ShowHelpTopic (nullptr, "file:///", ".");
     EXPECT_EQ (user.opened (), (Texts {"https://help.example/start/", "https://help.example/start/page.htm",
                                        "https://help.example/17", "file:///etc/passwd", "file:///etc/passwd#root",
-                                       "file:///etc/passwd", "file:///etc/passwd#root", "file:///"}));
+                                       "file:///etc/passwd", "file:///etc/passwd#root", "file:///etc/passwd",
+                                       "file:///"}));
 
     ASSERT_TRUE (platform::replaceFile ({"C:\\c#.htm"}, ""));
     CuStuff::ShowHelpTopic (nullptr, "file://C:\\", "c#.htm");
