@@ -6,6 +6,7 @@
 #include "forms/form/CmCompoDataBuild.h"
 #include "forms/form/CmCompoDataControls.h"
 #include "forms/functions/CmCompoDataCall.h"
+#include "platform/ui/fonts.h"
 
 #include <QSignalBlocker>
 #include <QSlider>
@@ -90,7 +91,33 @@ int height (const CwSetVarVar& variable, const CwSetVarHeights& heights)
     return heights.text * (data.hasTicksTop && data.hasTicksBottom ? 3 : 2);
 }
 
-// ---- Its control
+// ---- Its controls
+
+// The text beside a slider. A handler can widen the range beyond what there was room for: then the slider gets shorter.
+class CmCompoDataSliderText : public CmCompoDataStatic
+{
+public:
+    CmCompoDataSliderText (CmCompoData& form, CmCompoDataConn& slider) : CmCompoDataStatic (form), slider_ (slider) {}
+
+    void TakeRoom (int width)
+    {
+        width_ = std::max (width_, width);
+        QWidget &text = *Window (), &slider = *slider_.Window ();
+        const int missing = std::max (width_ - text.width (), 0);
+        text.setGeometry (text.geometry ().adjusted (-missing, 0, 0, 0));
+        slider.resize (slider.width () - missing, slider.height ());
+    }
+
+    void MoveWnd (const QRect& place) override
+    {
+        CmCompoDataStatic::MoveWnd (place);
+        TakeRoom (0);
+    }
+
+private:
+    CmCompoDataConn& slider_;
+    int width_ = 0;
+};
 
 class CmCompoDataSlider
     : public CmCompoDataCtl<QSlider, CmCompoDataSlider, CmCompoDataConn::Help | CmCompoDataConn::Focus>
@@ -98,7 +125,7 @@ class CmCompoDataSlider
 public:
     using CmCompoDataCtl::CmCompoDataCtl;
 
-    void SetDisplay (const Slider& data, CmCompoDataStatic& label)
+    void SetDisplay (const Slider& data, CmCompoDataSliderText& label)
     {
         data_ = &data;
         label_ = &label;
@@ -118,7 +145,7 @@ private:
     std::string TextFor (int value) const;
 
     const Slider* data_ = nullptr;
-    CmCompoDataStatic* label_ = nullptr;
+    CmCompoDataSliderText* label_ = nullptr;
 };
 
 QWidget* CmCompoDataSlider::MakeWindow (QWidget* parent, unsigned style)
@@ -181,6 +208,13 @@ void CmCompoDataSlider::SliderSetRange (int minimum, int maximum)
             const QSignalBlocker quiet (slider);
             slider.setRange (minimum, maximum);
         });
+    if (!label_)
+        return;
+    Slider range = *data_;
+    range.min = minimum;
+    range.max = maximum;
+    const platform::TextMeasure measure (label_->Window ()->font ());
+    label_->TakeRoom (valueWidth (range, [&measure] (std::string_view text) { return measure.width (text); }));
 }
 
 bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
@@ -207,7 +241,7 @@ bool build (CmCompoDataBuild& make, const CwSetVarItemView& item)
     }
     if (label > 0)
     {
-        CmCompoDataStatic& text = CmCompoDataStatic::New (make.Form ());
+        auto& text = make.Form ().Own (std::make_unique<CmCompoDataSliderText> (make.Form (), slider));
         make.AddCompanion (variable, text);
         text.isFixed = true;
         text.Create ({}, CmStyle::Middle, {place.x () + place.width () + gap, place.y (), label, place.height ()},

@@ -133,7 +133,7 @@ public:
     void ReplaceWndText (std::string_view text); // as the user would: Undo brings back what was there
     void EnableWnd (bool on);
     void ShowWnd (bool on);
-    void MoveWnd (const QRect& place);
+    virtual void MoveWnd (const QRect& place);
     void SetWndRedraw (bool on);
     void SetWndFocus (); // the text of an edit is selected
     void SetToolTip (std::string_view text);

@@ -130,6 +130,36 @@ TEST (CmCompoDataSlider, saysWhatItStandsAt)
     }
 }
 
+TEST (CmCompoDataSlider, hasRoomForTheNumbersOfAWiderRange)
+{
+    const UiDriver user;
+    const std::string definition = oneField ("Type=Slider\nMin=0\nMax=9\nDisplayFormat=[*]\n",
+                                             "[Handler|All@]\nFunction DataOnInit_V ()\n"
+                                             "  DataSlider_Change (\"V\", 0, 8888888)\n"
+                                             "  DataSetValue (\"V\", \"8888888\")\nEndFunction\n");
+    FormDialog dialog (definition);
+    ASSERT_TRUE (dialog.build ()) << takeMessages ();
+    dialog.form.RunStartEvents ();
+    const QWidget& slider = *dialog.form.FindField ("V")->Main ()->Window ();
+    const auto isWhole = [&]
+    {
+        return std::ranges::all_of (dialog.findChildren<QLabel*> (),
+                                    [&] (const QLabel* label) {
+                                        return label->width () >= label->sizeHint ().width () &&
+                                               !label->geometry ().intersects (slider.geometry ());
+                                    });
+    };
+    EXPECT_TRUE (isWhole ());
+
+    FormDialog::Form measured (nullptr);
+    measured.SetMeasureOnly ();
+    CmCompoDataDlg host;
+    ASSERT_TRUE (measured.Create (&dialog, host, nullptr, CwSetVarButtons (1, 2, false, false, false),
+                                  CwSetVarSource::FromText (definition, "form.cfg"), "Data") &&
+                 measured.CreateControls (true, 1, false) && dialog.form.ApplyLayoutFrom (measured));
+    EXPECT_TRUE (isWhole ()) << "in a window of another size";
+}
+
 // Whoever comes to it with the keyboard meets what is chosen, and changes nothing.
 TEST (CmCompoDataRadio, isEnteredAtItsChosenOption)
 {
