@@ -9,6 +9,7 @@
 #include "forms/form/CmCompoDataBuild.h"
 #include "forms/form/CmCompoDataCtl.h"
 #include "platform/ui/UiDateEdit.h"
+#include "platform/ui/text.h"
 #include "script/value/CwSValueText.h"
 #include "ui/windows/CuWindow.h"
 
@@ -82,6 +83,17 @@ const MomentTexts dateTexts {
 const MomentTexts timeTexts {{"Bitte geben Sie keine Uhrzeit vor [*] an.", "Please specify no dates before [*]."},
                              {"Bitte geben Sie keine Uhrzeit nach [*] an.", "Please specify no dates after [*]."}};
 
+QDate dateOf (std::uint64_t moment)
+{
+    return QDate::fromString (QString::fromStdString (FormatDateValue (moment)), QStringLiteral ("d.M.yyyy"));
+}
+
+// What is said about a field names dates as it shows them: who reads "5.3." for the third of May is refused again.
+std::string shownDate (std::uint64_t moment)
+{
+    return platform::fromQt (UiDateEdit::textOf (dateOf (moment), CuReadersLocale ()));
+}
+
 using MomentReader = std::optional<std::uint64_t> (*) (std::string_view text, bool barForm);
 using MomentWriter = std::string (*) (std::uint64_t time);
 
@@ -111,8 +123,7 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
         return missing (variable, {"Bitte geben Sie ein Datum ein.", "Please enter a date value."});
     if (variable.isRequired && time.empty () && data.type != DateTime::Type::Date)
         return missing (variable, {"Bitte geben Sie eine Uhrzeit ein.", "Please enter a time value."});
-    std::string complaint =
-        checkMoment (date, data.minDate, data.maxDate, ParseDateValue, FormatDateValue, dateTexts);
+    std::string complaint = checkMoment (date, data.minDate, data.maxDate, ParseDateValue, shownDate, dateTexts);
     return complaint.empty ()
                ? checkMoment (time, data.minTime, data.maxTime, ParseTimeValue, FormatTimeValue, timeTexts)
                : complaint;
@@ -202,8 +213,7 @@ std::optional<QDateTime> readPart (std::string_view text, UiDateEdit::Kind kind)
         return {};
     QDateTime value = QDateTime::currentDateTime ();
     if (isDate)
-        value.setDate (
-            QDate::fromString (QString::fromStdString (FormatDateValue (*moment)), QStringLiteral ("d.M.yyyy")));
+        value.setDate (dateOf (*moment));
     else
         value.setTime (
             QTime::fromString (QString::fromStdString (FormatTimeValue (*moment)), QStringLiteral ("HH:mm:ss")));

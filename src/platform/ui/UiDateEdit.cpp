@@ -253,6 +253,11 @@ private:
     bool hasDeleted_ = false; // and the next digit joins what is left
 };
 
+QString UiDateEdit::textOf (QDate date, const QLocale& locale)
+{
+    return locale.toString (date, dateFormat (locale));
+}
+
 UiDateEdit::UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLocale& locale)
     : QWidget ((platform::startScreen (), parent)),
       kind_ (kind),

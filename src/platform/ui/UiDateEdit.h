@@ -22,6 +22,9 @@ public:
 
     UiDateEdit (QWidget* parent, Kind kind, bool canBeEmpty, const QLocale& locale = QLocale::system ());
 
+    // A date as fields show it.
+    static QString textOf (QDate date, const QLocale& locale);
+
     Kind kind () const { return kind_; }
 
     // None is today and now, where the field cannot be empty.
