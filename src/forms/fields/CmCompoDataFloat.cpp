@@ -14,21 +14,27 @@ namespace
 {
 struct Float
 {
+    struct Limit
+    {
+        double value = 0;
+        std::string text; // as the definition has it: a computed one would say 0.69999999999999996 for 0.7
+    };
+
     int decimalPlaces = 0; // 0: any number of them, exponents too
-    std::optional<double> min, max;
+    std::optional<Limit> min, max;
 };
 
 // ---- Its definition
 
-std::optional<double> readFloatLimit (CwSetVarKeys& keys, std::string_view key)
+std::optional<Float::Limit> readFloatLimit (CwSetVarKeys& keys, std::string_view key)
 {
     const std::string text = keys.Text (key);
     if (text.empty ())
         return {};
-    const auto value = ParseFloatValue (text);
-    if (!value)
-        keys.Invalid (key);
-    return value;
+    if (const auto value = ParseFloatValue (text))
+        return Float::Limit {*value, text};
+    keys.Invalid (key);
+    return {};
 }
 
 std::any define (CwSetVarKeys& keys, CwSetVarVar&)
@@ -71,12 +77,12 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
     const auto value = ParseFloatValue (text);
     if (!value && data.decimalPlaces == 0)
         return unreadable (enterNumber);
-    if (value && data.min && *value < *data.min)
+    if (value && data.min && *value < data.min->value)
         return say ({"Bitte geben Sie keinen Wert kleiner als [*] ein.", "The value must not be less than [*]."},
-                    *data.min);
-    if (value && data.max && *value > *data.max)
+                    data.min->text);
+    if (value && data.max && *value > data.max->value)
         return say ({"Bitte geben Sie keinen Wert größer als [*] ein.", "The value must not be more then [*]."},
-                    *data.max);
+                    data.max->text);
     const std::size_t point = text.find ('.');
     if (data.decimalPlaces > 0 && point != std::string::npos)
     {

@@ -126,7 +126,7 @@ TEST_F (SetVarValue, tellsWhatToEnter)
          "The range's final date must not be smaller than the beginning date."},
         {"Type=Float\n", "1.5e3", "", "Please enter a numeric value."},
         {"Type=Float\nMin=1.5\n", "1.5", "1.4", "The value must not be less than 1.5."},
-        {"Type=Float\nMax=1.5\n", "1.5", "1.6", "The value must not be more then 1.5."},
+        {"Type=Float\nMax=0.7\n", "0.7", "0.8", "The value must not be more then 0.7."},
         {"Type=Float\nDecimalPlaces=2\n", "1.23", "1.2x", "Please enter a simple floating point value, e.g. 123.45."},
         {"Type=Float\nDecimalPlaces=2\n", "1", "1.234", "Please do not enter more then 2 decimal places."},
         {"Type=EMail\n", "a@b.de", "a@b", "Please use a format like"},
