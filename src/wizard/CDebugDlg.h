@@ -15,9 +15,11 @@ public:
 
     void AddEntry (std::string_view call);
 
+    // Remembers its place and its tick, whoever closes it.
+    void cancelled () override;
+
 protected:
     void prepare () override;
-    void cancelled () override;
     void resizeEvent (QResizeEvent* event) override;
 
 private:

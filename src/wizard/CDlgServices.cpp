@@ -143,7 +143,7 @@ void CDlg::OnEntryPoint (std::string_view call)
 void CDlg::ShowDebugDlg (bool show)
 {
     if (!show)
-        return debug_ ? debug_->end (Cancel) : void ();
+        return debug_ && debug_->isVisible () ? debug_->cancelled () : void ();
     if (!debug_ || !debug_->isVisible ())
     {
         debug_ = std::make_unique<CDebugDlg> (this);

@@ -14,6 +14,7 @@
 #include <QAbstractButton>
 #include <QAccessible>
 #include <QApplication>
+#include <QCheckBox>
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -409,7 +410,7 @@ TEST (CDlg, keepsTheListOfItsCallsAboveIt)
     const UiDriver user;
     tell ("Debug", "yes");
     runWizard (user,
-               [] (UiWindow& wizard)
+               [&user] (UiWindow& wizard)
                {
                    wizard.wait (50);
                    const auto lists = QApplication::topLevelWidgets ();
@@ -418,8 +419,11 @@ TEST (CDlg, keepsTheListOfItsCallsAboveIt)
                    ASSERT_TRUE (list != lists.end ());
                    EXPECT_TRUE ((*list)->isVisible ());
                    EXPECT_EQ ((*list)->windowHandle ()->transientParent (), wizard.widget ()->windowHandle ());
-                   wizard.end ();
+                   (*list)->findChild<QCheckBox*> ()->setChecked (true);
+                   quit (user, wizard);
                });
+    EXPECT_EQ (CwReg::GetUInt32 ("HKCU\\Software\\Morvane\\Velantis\\Quickwatch", "ShowInitpageFalse"), 1u)
+        << "how it was left";
     tell ("Debug", "");
 }
 
