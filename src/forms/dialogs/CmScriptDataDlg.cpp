@@ -36,6 +36,7 @@ constexpr int clearButton = 2178, defaultsButton = 2179, helpButton = 2183;
 constexpr const char* usualStateKey = "HKCU\\Software\\Morvane\\QTZ\\DataDlg";
 constexpr const char* dontShow = "__DontShow"; // a variable that the dialog adds
 constexpr int pictureX = 8, pictureY = 10, pictureGap = 10, gripSize = 12;
+constexpr int besideWindow = 30; // of the screen's width
 
 // The entry of a definition by which a field starts a program or writes a file; null for most fields.
 const char* reachOf (const CwSetVarVar& variable)
@@ -336,7 +337,12 @@ bool CmScriptDataDlg::MakeForm (bool isPlaced)
         setWindowIcon (icon);
     isArranged_ = true;
     if (!isPlaced)
-        CuCenterWindow (*this, {width () + (picture_.Width () > 0 ? picture_.Width () + pictureGap : 0), height ()});
+    {
+        // The form alone has found room on the screen; beside a picture it may have to become narrower.
+        const int picture = picture_.Width () > 0 ? picture_.Width () + pictureGap : 0;
+        const int most = std::max (width (), CuWorkAreaWidth () - besideWindow);
+        CuCenterWindow (*this, {std::min (width () + picture, most), height ()});
+    }
     LimitSize ();
     ChooseDefaultButton ();
     return true;
@@ -372,7 +378,7 @@ void CmScriptDataDlg::LimitSize ()
     const CwSetVarLayoutMetrics& metrics = form_->Metrics ();
     const int wanted =
         std::max (form_->GetRequiredWidth (), form_->GetButtonRowEnd () + metrics.leftMargin + metrics.rightMargin);
-    setMinimumSize (std::min (wanted, width ()) + picture,
+    setMinimumSize (std::min (wanted + picture, width ()),
                     std::min (height (), form_->HasSeveralTabPages () ? leastHeightWithTabs : leastHeight));
     grip_ = new QSizeGrip (this);
     grip_->resize (gripSize, gripSize);

@@ -354,16 +354,21 @@ TEST (ScriptDataDlg, standsBesideItsPicture)
     ASSERT_TRUE (definition.OpenText (oneField));
     CuDataVarList values;
     CuDataRequest request {.values = values, .definition = &definition, .section = "Data", .picture = file};
-    user.expect ("One",
-                 [&] (UiWindow& form)
-                 {
-                     EXPECT_EQ (form.picture ().pixelColor (20, 20), QColor (Qt::blue));
-                     for (const auto* const button : form.widget ()->findChildren<QPushButton*> ())
-                         EXPECT_GT (button->mapTo (form.widget (), QPoint ()).x (), width);
-                     EXPECT_GT (form.find<QLineEdit> ()->mapTo (form.widget (), QPoint ()).x (), width);
-                     form.press ("Cancel");
-                 });
-    CuDataDialog::Run (request);
+    for (const int wanted : {0, 1280}) // the second is as wide as the screen
+    {
+        request.width = wanted;
+        user.expect ("One",
+                     [&] (UiWindow& form)
+                     {
+                         EXPECT_EQ (form.picture ().pixelColor (20, 20), QColor (Qt::blue));
+                         for (const auto* const button : form.widget ()->findChildren<QPushButton*> ())
+                             EXPECT_GT (button->mapTo (form.widget (), QPoint ()).x (), width);
+                         EXPECT_GT (form.find<QLineEdit> ()->mapTo (form.widget (), QPoint ()).x (), width);
+                         EXPECT_LE (form.widget ()->frameGeometry ().right (), 1280);
+                         form.press ("Cancel");
+                     });
+        CuDataDialog::Run (request);
+    }
 }
 
 TEST (ScriptDataDlg, isNotShownAgain)
