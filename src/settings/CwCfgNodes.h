@@ -1,7 +1,8 @@
 // What a configuration file holds in memory.
 //
 // Elements keep their order and stay where they are while others come and go. Those with a name are found by it at
-// once, without regard to case; of several with one name, the first counts.
+// once, without regard to case, nor to blanks around it, which no file keeps; of several with one name, the first one
+// counts.
 #pragma once
 
 #include "base/CuStr.h"
@@ -93,10 +94,21 @@ private:
         Iterator first;
         std::size_t count;
     };
+    struct Hash
+    {
+        std::size_t operator() (std::string_view name) const noexcept { return CuNameHash () (CuTrim (name)); }
+    };
+    struct Equal
+    {
+        bool operator() (std::string_view a, std::string_view b) const noexcept
+        {
+            return CuStrIEqual (CuTrim (a), CuTrim (b));
+        }
+    };
 
     Iterator FindFrom (Iterator start, std::string_view name)
     {
-        return std::find_if (start, nodes_.end (), [&] (const Node& node) { return CuStrIEqual (node.*Name, name); });
+        return std::find_if (start, nodes_.end (), [&] (const Node& node) { return Equal () (node.*Name, name); });
     }
     void Index (Iterator node) { ++index_.try_emplace ((*node).*Name, Place {node, 0}).first->second.count; }
     void BuildIndex ()
@@ -106,7 +118,7 @@ private:
     }
 
     std::list<Node> nodes_;
-    std::unordered_map<std::string_view, Place, CuNameHash, CuNameEqual> index_; // by the names in the nodes
+    std::unordered_map<std::string_view, Place, Hash, Equal> index_; // by the names in the nodes
 };
 
 // Comments are whole lines, each with its line feed.

@@ -356,16 +356,18 @@ TEST (CfgFile, writesNothingThatItCouldNotRead)
                  HasSubstr ("The section [ann@example.org] cannot be written"));
     EXPECT_THAT (save ([] (CwCfgFile& file) { file.AddListItem ("A\nB", -1, "x"); }), HasSubstr ("several lines"));
 
-    // Neither the letter of a shortcut nor a comment may make lines of their own.
+    // Neither the letter of a shortcut nor a comment may make lines of their own, and names that only blanks tell apart
+    // would be there twice.
     CwCfgFile file;
     ASSERT_TRUE (
         file.OpenText ("[MessageText\n// SCStart\nMSG_DE (A, \"Name &\\nX\")\nMSG_DE (B, \"&Ab\")\n// SCEnd\n"
                        "]\n[S]\nk=1"));
     file.SetEntryComment ("S", "k", "first\r[T]");
+    file.SetValue (" S", "K ", "2");
     const std::string text = file.GetText ();
     EXPECT_THAT (text, HasSubstr ("// DE: A\n"));
     ASSERT_TRUE (file.OpenText (text)) << takeMessages ();
-    EXPECT_EQ (file.GetEntryComment ("S", "k"), "; first\n; [T]\n");
+    EXPECT_EQ (file.GetEntryComment ("S", "k") + file.GetValue ("S", "k"), "; first\n; [T]\n2");
 }
 
 TEST (CfgFile, addsFieldsThatSearch)
