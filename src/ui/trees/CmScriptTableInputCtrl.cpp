@@ -70,13 +70,8 @@ CmScriptTableInputCtrl::CmScriptTableInputCtrl (QWidget* parent, const Definitio
              [this]
              {
                  const QList<QTreeWidgetItem*> items = list_->selectedItems ();
-                 if (items.isEmpty () || isFilling_ || !HasSingleMark ())
-                     return;
-                 if (Row& row = static_cast<Row&> (*items[0]); !list_->isChecked (row))
-                 {
-                     SetCheck (row, true);
-                     OnContentChanged ();
-                 }
+                 if (!items.isEmpty () && !isFilling_ && HasSingleMark ())
+                     Choose (static_cast<Row&> (*items[0]));
              });
     connect (list_.get (), &QTreeWidget::itemDoubleClicked, this,
              [this]
@@ -217,7 +212,11 @@ void CmScriptTableInputCtrl::SetTable (const CwSTable& table, const Content& con
     if (HasSingleMark ())
     {
         list_->marks = {QIcon (), platform::iconOf (2355), platform::iconOf (2356)};
-        list_->markClicked = [] (UiTreeItem&) {}; // the row is selected, which is enough
+        list_->markClicked = [this] (UiTreeItem&) // which has chosen the row, unless that was selected before
+        {
+            if (Row* const row = SelectedRow ())
+                Choose (*row);
+        };
     }
     else if (HasMarks ())
         list_->checkChanged = [this] (UiTreeItem&) { OnContentChanged (); };
@@ -307,6 +306,15 @@ void CmScriptTableInputCtrl::SetCheck (Row& row, bool on)
         for (int i = 0; i < list_->count (); ++i)
             list_->setChecked (RowAt (i), false);
     list_->setChecked (row, on);
+}
+
+// Of rows of which only one can be ticked.
+void CmScriptTableInputCtrl::Choose (Row& row)
+{
+    if (list_->isChecked (row))
+        return;
+    SetCheck (row, true);
+    OnContentChanged ();
 }
 
 void CmScriptTableInputCtrl::SetAllChecks (bool on)

@@ -164,6 +164,7 @@ private:
     void SetCell (Row& row, int column, std::string_view internal);
     std::string_view ShownText (const Row& row, int column) const;
     void SetCheck (Row& row, bool on);
+    void Choose (Row& row);
     void SetAllChecks (bool on);
     void FindMarked (bool forward);
     void MoveRow (int step);

@@ -236,6 +236,13 @@ TEST (CmScriptTableInputCtrl, countsWhatIsTicked)
     EXPECT_EQ (single.Rows (), "a,1,1;b,2,0;c,3,0");
     single.Select (2);
     EXPECT_EQ (single.Rows (), "a,1,0;b,2,0;c,3,1");
+    user.expectMenu ("Deselect all");
+    UiWindow (&single).press ("Action");
+    EXPECT_EQ (single.Rows (), "a,1,0;b,2,0;c,3,0");
+    const UiReportList& list = single.GetList ();
+    const QPoint mark = list.visualItemRect (list.root (2)).topLeft () + QPoint (10, 10);
+    QTest::mouseClick (list.viewport (), Qt::LeftButton, {}, mark);
+    EXPECT_EQ (single.Rows (), "a,1,0;b,2,0;c,3,1");
 
     TestTable many (nullptr, {.checkColumn = 2});
     many.Fill ({{"a", "1", "1"}, {"b", "2", "0"}, {"c", "3", "1"}});
