@@ -157,7 +157,7 @@ void CmScriptTreeCtrl::AddToList (const std::vector<Object*>& objects)
     OnContentChanged ();
 }
 
-// Each object takes the first value for it.
+// Each object takes the first value for it, or all where copies are allowed.
 void CmScriptTreeCtrl::SetRows (const CwSList* values)
 {
     list_->clear ();
@@ -174,8 +174,12 @@ void CmScriptTreeCtrl::SetRows (const CwSList* values)
         const std::vector<std::string> parts = CuSplitEscaped (text.GetString (), '|', '\\', true);
         if (parts.size () != 3)
             continue;
-        if (const auto object = objects.extract (CuStrToSInt64 (parts[1])))
-            AddRow (*object.mapped (), {countFrom (parts[0]), parts[2]});
+        const auto object = objects.find (CuStrToSInt64 (parts[1]));
+        if (object == objects.end ())
+            continue;
+        AddRow (*object->second, {countFrom (parts[0]), parts[2]});
+        if (!Has (AllowCopies))
+            objects.erase (object);
     }
     SortList (list_->sortColumn (), false);
     if (list_->count () > 0)

@@ -126,6 +126,19 @@ TEST (TreeFields, areFilledWhileARowIsOpen)
     }
 }
 
+TEST (TreeFields, keepWhatWasChosenTwice)
+{
+    for (const auto& [flags, after] :
+         {std::pair {"ccTreeAddText+ccTreeAllowCopies", "1\\|2\\|a|1\\|2\\|b"}, {"ccTreeAddText", "1\\|2\\|a"}})
+    {
+        CuDataVarList values;
+        values.Set ("V", {"1\\|2\\|a|1\\|2\\|b"});
+        FormDialog dialog (oneField (CuFormat ("Type=TreeList\nFlags=[*]\n" CATALOGUE, flags)), std::move (values));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, after);
+    }
+}
+
 // Only who can add lines loses them.
 TEST (TreeFields, areCleared)
 {
