@@ -31,7 +31,8 @@ constexpr const char* handlerStart = "Map String To Integer gmsiUsed\n"
                                      "  List Of String        lsKey\n"
                                      "  Struct ccDataVar      uVal\n"
                                      "\n";
-constexpr const char* handlerValue = "  uVal = DataGetValue ([*]) lsKey.Add (uVal.sValue)\n";
+constexpr const char* handlerValue = "  uVal = DataGetValue ([*]) If (uVal.bNull) uVal.sValue = \"\" EndIf\n"
+                                     "  lsKey.Add (uVal.sValue)\n";
 constexpr const char* handlerEnd = "\n"
                                    "  If (Not gbUsed)\n"
                                    "    gbUsed = True\n"
@@ -55,16 +56,16 @@ std::string literal (std::string_view text)
     return std::string (quoted.Peek ());
 }
 
-std::string valueOf (const CuDataVarList& variables, std::string_view name)
-{
-    const CwDataVar* const variable = variables.Find (name);
-    return variable ? variable->value : std::string ();
-}
-
 // Cells are texts only: an empty one stands for a field without a value, whatever that field still shows.
 std::string cellOf (const CwDataVar& variable)
 {
     return variable.isNull ? std::string () : variable.value;
+}
+
+std::string cellOf (const CuDataVarList& variables, std::string_view name)
+{
+    const CwDataVar* const variable = variables.Find (name);
+    return variable ? cellOf (*variable) : std::string ();
 }
 }
 
@@ -168,7 +169,7 @@ void CmScriptTableInputCtrl::AddRows ()
                 rowDialog_->RemoveListItem (definition_.section, name);
         if (!isEntered)
             break;
-        wantsMore = isMulti && CuStrIEqual (valueOf (values, another), "Y");
+        wantsMore = isMulti && CuStrIEqual (cellOf (values, another), "Y");
 
         Row& row = InsertRow (Has (Sortable) ? 0 : -1);
         Select (row);
@@ -232,7 +233,7 @@ void CmScriptTableInputCtrl::AskForValue (const MenuLine& line)
     }
     if (GenerateValidationScript (selected) && RunRowDialog (values, 12261, 12262))
     {
-        const std::string value = cellOf (values.Get (variable).value_or (CwDataVar ()));
+        const std::string value = cellOf (values, variable);
         const bool isForOne = selected && line.flags & MenuLine::ManualInput;
         list_->setUpdatesEnabled (false);
         for (int i = 0; i < list_->count (); ++i)
@@ -274,8 +275,8 @@ bool CmScriptTableInputCtrl::GenerateValidationScript (const Row* skipped)
             return false;
         std::vector<std::string> parts;
         for (const std::string& variable : variables)
-            parts.push_back (valueOf (values, variable));
-        keys += "    gmsiUsed [" + literal (CuJoinEscaped (parts, '|', '\\')) + "] = 1\n";
+            parts.push_back (cellOf (values, variable));
+        keys += "    gmsiUsed [" + literal (CuJoinEscaped (parts, '|', '\\', true)) + "] = 1\n";
         ++count;
     }
     if (count == 0)

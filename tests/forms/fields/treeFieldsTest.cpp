@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QCheckBox>
 #include <QTest>
 
 namespace
@@ -122,6 +123,44 @@ TEST (TreeFields, areFilledWhileARowIsOpen)
         const QPoint place = list.visualItemRect (list.root ()).topLeft () + QPoint (5, 5);
         QTest::mouseClick (list.viewport (), Qt::LeftButton, {}, place);
         QTest::mouseDClick (list.viewport (), Qt::LeftButton, {}, place);
+        EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, after);
+    }
+}
+
+// What is compared is what the rows hold: nothing, for a field that has no value but still shows one.
+TEST (TreeFields, refuseAKeyTwice)
+{
+    const struct
+    {
+        const char *type, *before, *added, *after;
+        bool hasValue;
+    } cases[] = {{"Text\nNullable=Y", "1|Name||a", "a", "1|Name|||a", false},
+                 {"Text\nNullable=Y", "1|Name||", "a", "1|Name||", false},
+                 {"MultiText\nQtzNewline=Y", "1|Name||a\\0ab", "a\\0ab", "1|Name||a\\0ab", true}};
+    for (const auto& [type, before, added, after, hasValue] : cases)
+    {
+        const UiDriver user;
+        CuDataVarList values;
+        values.Set ("V", {before});
+        FormDialog dialog (CuFormat ("[Data]\nRequired=N\nV\n[Data|V]\nConfig=V\nType=TableInput\nLayout=Name\n"
+                                     "UniqueKeyCol=1\nDefVal=[*]\nDataFile=.\nDataSec=Row\n"
+                                     "[Row]\nTitle=Row\nRequired=N\nName\n[Data|Name]\nConfig=Col1\nType=[*]\n",
+                                     added, type),
+                           values);
+        ASSERT_TRUE (dialog.build () && dialog.present ()) << takeMessages ();
+        user.expectMenu ("Add...");
+        user.expect ("Row",
+                     [&] (UiWindow& row)
+                     {
+                         if (!hasValue)
+                             row.find<QCheckBox> ()->click ();
+                         if (std::string_view (before) == after)
+                             user.expect ("Velantis", [] (UiWindow& box) { box.press ("Ok"); });
+                         row.press ("OK");
+                         if (row.isOpen ())
+                             row.press ("Cancel");
+                     });
+        UiWindow (&dialog).press ("Action");
         EXPECT_EQ (dialog.form.GetValue (*dialog.form.FindField ("V")).value, after);
     }
 }
