@@ -195,6 +195,27 @@ RETURN (s)
                "7o\tld2;7o\tld1;");
 }
 
+TEST (CmScriptTreeCtrl, givesNothingHiddenToOtherObjects)
+{
+    const UiDriver user;
+    CwSTable table (CwSTypeDesc::InitTable (CwSType::String, 4));
+    for (const char* const name : {"Laser", "Telephone"})
+        table.AddRow (std::array {CwSValue::String (""), CwSValue::String (name), CwSValue::String (""),
+                                  CwSValue::String ("")});
+    CmScriptTreeCtrl control (nullptr, CmScriptTreeCtrl::Mode::TreeAndList);
+    control.SetData (table, {});
+    CwSMultiSz values, result;
+    values.AddString ("5|1|note");
+    control.SetValues (&values);
+    control.show ();
+    control.setFocus ();
+    user.expectMenu ("Select all");
+    QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {});
+    QApplication::sendEvent (control.focusProxy (), &menu);
+    EXPECT_EQ (control.GetResult (result), "");
+    EXPECT_EQ (result.Format (0), "5\\|1\\|note|1\\|2\\|");
+}
+
 TEST (CmScriptTreeCtrl, holdsMoreThanAnybodyReads)
 {
     const UiDriver user;

@@ -148,7 +148,13 @@ void CmScriptTreeCtrl::AddToList (const std::vector<Object*>& objects)
     }
     for (const Object* const object : objects)
     {
-        Row& row = AddRow (*object, properties, Has (AllowCopies) ? nullptr : rows[object]);
+        Row* const old = Has (AllowCopies) ? nullptr : rows[object];
+        Properties own = old ? old->properties : Properties (); // the script may have given some that have no column
+        if (Has (WithCount))
+            own.count = properties.count;
+        if (Has (WithText))
+            own.text = properties.text;
+        Row& row = AddRow (*object, std::move (own), old);
         if (object == objects[0])
             Select (row);
     }
