@@ -50,9 +50,11 @@ public:
     {
         box_.text_ = text_;
         QLineEdit* const edit = box_.lineEdit ();
-        if (!edit || edit->text () == typed_)
+        if (!edit || (edit->text () == typed_ && edit->cursorPosition () == caret_ &&
+                      edit->selectedText ().size () == length_))
             return;
-        box_.PutText (typed_);
+        if (edit->text () != typed_)
+            box_.PutText (typed_);
         edit->setCursorPosition (caret_);
         if (length_ > 0)
             edit->setSelection (start_, length_);

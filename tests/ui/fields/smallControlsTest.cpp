@@ -286,6 +286,14 @@ TEST (CComboBoxExt, goesOnFromWhatWasTyped)
     window.type ("TWO");
     window.key (Qt::Key_Down);
     EXPECT_EQ (box.Text (), "three");
+
+    box.typing = CComboBoxExt::Typing::Filter;
+    box.SetText ("");
+    window.type ("bone");
+    window.key (Qt::Key_Home);
+    window.key (Qt::Key_Delete); // leaves an item for a moment
+    window.type ("t");
+    EXPECT_EQ (box.Text (), "tone");
 }
 
 TEST (CmMenuItemSet, takesAwayWhatMakesNoSense)
