@@ -93,9 +93,9 @@ std::string check (const CwSetVarVar& variable, const CwSetVarInput& input)
                     text[wrong]);
     const std::string complaint = data.isSoft ? std::string () : checkLimits (data.min, data.max, text);
     // The control has to let 1 pass, from which 15 may come, also where the hard limit is 10. But a value that the form
-    // came with, or that a handler has set, may lie below it.
+    // came with, or that a handler has set, may lie beyond it.
     const bool isEntered = input.isTyped && (!variable.initialValue || variable.initialValue->value != text);
-    return complaint.empty () && isEntered ? checkLimits (data.hardMin, {}, text) : complaint;
+    return complaint.empty () && isEntered ? checkLimits (data.hardMin, data.hardMax, text) : complaint;
 }
 
 // ---- Its control

@@ -64,6 +64,7 @@ TEST_F (SetVarValue, tellsWhatToEnter)
         {"Type=Number\nMax=5\n", "5", "99999999999999999999",
          "99999999999999999999 is not a valid value. Please enter a value not more than 5."},
         {"Type=Number\nHardMin=10\n", "10", "5", "5 is not a valid value. Please enter a value not less than 10."},
+        {"Type=Number\nAllowNegative=Y\nHardMax=-10\n", "-10", "-5", "Please enter a value not more than -10."},
         {"Type=Number\n", "1", "", "Please enter a number."},
         {"Type=IP\n", "10.0.0.1", "", "Please enter an IP address."},
         {"Type=IP\n", "10.0.0.1", "10.0.0", "Please enter a valid IP address (like 192.168.0.1 or 127.0.0.1)."},
