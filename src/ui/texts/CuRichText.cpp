@@ -578,7 +578,11 @@ bool CuStuff::SetRichText (QTextEdit& edit, std::string_view text, unsigned flag
         cursor.movePosition (QTextCursor::End);
 
     if (flags & PlainText)
+    {
+        cursor.beginEditBlock (); // else undoing it would take along what was typed before it
         cursor.insertText (platform::toQt (text).remove (u'\r'));
+        cursor.endEditBlock ();
+    }
     else
     {
         const auto tokens = CuRtfTokensOf (CuTrim (text));

@@ -159,8 +159,11 @@ TEST (CmScriptRichEditCtrl, keepsFormatsAmongItsOwnKind)
 
     const platform::ClipboardFormat foreign[] = {{"Rich Text Format", "{\\rtf1 \\b bold}"}};
     platform::setClipboard ("plain", foreign);
+    to.Type ("x");
     to.Key (Qt::Key_V);
-    EXPECT_EQ (toHtml (to), "<p>plain</p>");
+    EXPECT_EQ (toHtml (to), "<p>xplain</p>");
+    to.Key (Qt::Key_Z);
+    EXPECT_EQ (toHtml (to), "<p>x</p>");
 
     // The editor's own commands, which its menu has, and ours go together.
     for (const bool isMenuFirst : {true, false})
