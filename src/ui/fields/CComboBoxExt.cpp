@@ -208,10 +208,8 @@ void CComboBoxExt::FitDropDownHeight ()
 {
     const int row = std::max (view ()->sizeHintForRow (0), fontMetrics ().height ());
     const int room = platform::workAreaAt (QRect (mapToGlobal (QPoint ()), size ())).height () / 2;
-    const int fitting = std::clamp (count (), 1, room / row + 1);
-    setMaxVisibleItems (fitting);
     if (typedList_)
-        typedList_->setMaxVisibleItems (fitting);
+        typedList_->setMaxVisibleItems (std::clamp (count (), 1, room / row + 1));
 }
 
 void CComboBoxExt::SetText (std::string_view text)

@@ -62,7 +62,7 @@ public:
     // How many items are left; -1 where it is hidden already.
     int HideItem (ItemData& record);
 
-    // The list shows as many items as half the screen has room for.
+    // The list that is open while somebody types shows as many items as half the screen has room for.
     void FitDropDownHeight ();
 
     // What the box stands for: the text that was chosen or typed.

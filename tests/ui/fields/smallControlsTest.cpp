@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QAbstractItemView>
 #include <QAccessible>
 #include <QBuffer>
 #include <QScrollBar>
@@ -294,6 +295,12 @@ TEST (CComboBoxExt, goesOnFromWhatWasTyped)
     window.key (Qt::Key_Delete); // leaves an item for a moment
     window.type ("t");
     EXPECT_EQ (box.Text (), "tone");
+
+    box.SetText ("");
+    window.type ("two"); // is the only one in the list
+    window.key (Qt::Key_Escape);
+    box.showPopup ();
+    EXPECT_GE (box.view ()->height (), 3 * box.view ()->sizeHintForRow (0));
 }
 
 TEST (CmMenuItemSet, takesAwayWhatMakesNoSense)
