@@ -381,6 +381,13 @@ bool CComboBoxExt::eventFilter (QObject* object, QEvent* event)
         const QModelIndexList marked = typedList_->popup ()->selectionModel ()->selectedIndexes ();
         if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !marked.empty ())
             Take (marked.front ().row ());
+        // Without a marked item, the toolkit takes the first one also for a text that is good as it stands.
+        if ((key == Qt::Key_Return || key == Qt::Key_Enter) && marked.empty () && (keepsTexts_ || ItemLikeText () >= 0))
+        {
+            typedList_->popup ()->hide ();
+            TakeTyped ();
+            return true;
+        }
     }
     if (typedList_ && object == typedList_->popup () && event->type () == QEvent::Hide)
     {

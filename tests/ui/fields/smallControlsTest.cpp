@@ -296,6 +296,17 @@ TEST (CComboBoxExt, goesOnFromWhatWasTyped)
     window.type ("t");
     EXPECT_EQ (box.Text (), "tone");
 
+    box.AddString ("tw");
+    box.SetText ("");
+    window.type ("TW"); // "two" stands above it in the list
+    window.key (Qt::Key_Return);
+    EXPECT_EQ (box.Text (), "tw");
+    box.KeepTexts ();
+    box.SetText ("");
+    window.type ("t");
+    window.key (Qt::Key_Return);
+    EXPECT_EQ (box.Text (), "t");
+
     box.SetText ("");
     window.type ("two"); // is the only one in the list
     window.key (Qt::Key_Escape);
