@@ -244,6 +244,16 @@ bool leavesList (QWidget& control, const QKeyEvent& key)
     return true;
 }
 
+// The click that closes a list or a menu goes no further. What is typed next is for the field that was clicked.
+void goToField (QPoint place)
+{
+    QWidget* field = QApplication::widgetAt (place);
+    while (field && !field->testAttribute (Qt::WA_InputMethodEnabled)) // long texts have a widget of their own inside
+        field = field->parentWidget ();
+    if (field && field->isActiveWindow ())
+        field->setFocus (Qt::MouseFocusReason);
+}
+
 bool goesOnWhileHeld (QWidget& control)
 {
     return qobject_cast<QAbstractSlider*> (&control) || qobject_cast<QTextEdit*> (control.parent ()) ||
@@ -396,7 +406,12 @@ private:
     // it, a slider would run on, and a text scroll and be dragged again and again.
     bool useMouse (const QPointer<QWidget>& control, QMouseEvent& event)
     {
+        const QPoint place = event.globalPosition ().toPoint ();
+        const QWidget* const list = QApplication::activePopupWidget ();
+        const bool isBeside = event.type () == QEvent::MouseButtonPress && list && !list->geometry ().contains (place);
         const bool isHandled = QApplication::notify (control, &event);
+        if (isBeside && !QApplication::activePopupWidget ())
+            goToField (place);
         if (event.buttons () != Qt::NoButton && mouseButtons () == Qt::NoButton && control &&
             goesOnWhileHeld (*control))
         {

@@ -161,6 +161,30 @@ TEST (RealInput, listsOfFittingItemsCloseForWhoeverTypesFast)
     }
 }
 
+TEST (RealInput, clicksThatCloseAListLeadToTheirField)
+{
+    const RealDisplay display;
+    UiDialog window;
+    QVBoxLayout layout (&window);
+    QLineEdit above;
+    CComboBoxExt box (nullptr);
+    box.AddString ("Abc");
+    box.typing = CComboBoxExt::Typing::Filter;
+    layout.addWidget (&above);
+    layout.addWidget (&box);
+    display.show (window);
+    for (const auto& [opening, place] : {std::pair ("key a", QPoint (9, 9)), {"key alt+Down", {60, 9}}})
+    {
+        above.clear ();
+        box.setFocus ();
+        display.use (opening);
+        ASSERT_TRUE (QApplication::activePopupWidget ());
+        display.click (above, place);
+        display.use ("key z");
+        EXPECT_EQ (platform::fromQt (above.text ()) + '/' + box.Text (), "z/a") << opening;
+    }
+}
+
 TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
 {
     const RealDisplay display;
