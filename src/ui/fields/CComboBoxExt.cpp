@@ -361,7 +361,11 @@ void CComboBoxExt::focusOutEvent (QFocusEvent* event)
 {
     const QPointer next = QApplication::focusWidget ();
     if (event->reason () != Qt::PopupFocusReason && event->reason () != Qt::ActiveWindowFocusReason)
+    {
+        if (typedList_)
+            typedList_->popup ()->hide (); // it would get the next letter
         TakeTyped ();
+    }
     QComboBox::focusOutEvent (event);
 
     // Where the typed item has disabled the next field, the focus came back. What is typed now is for the one behind.

@@ -161,7 +161,7 @@ TEST (RealInput, listsOfFittingItemsCloseForWhoeverTypesFast)
     }
 }
 
-TEST (RealInput, clicksThatCloseAListLeadToTheirField)
+TEST (RealInput, listsTakeNothingFromTheNextField)
 {
     const RealDisplay display;
     UiDialog window;
@@ -183,6 +183,13 @@ TEST (RealInput, clicksThatCloseAListLeadToTheirField)
         display.use ("key z");
         EXPECT_EQ (platform::fromQt (above.text ()) + '/' + box.Text (), "z/a") << opening;
     }
+
+    box.setFocus ();
+    display.use ("key End BackSpace a");
+    ASSERT_TRUE (QApplication::activePopupWidget ());
+    above.setFocus (Qt::ShortcutFocusReason); // by its letter, or by a handler
+    display.use ("key x y");
+    EXPECT_EQ (platform::fromQt (above.text ()) + '/' + box.Text (), "xy/a");
 }
 
 TEST (RealInput, menuButtonsOpenWithMouseAndKeys)
