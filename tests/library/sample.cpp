@@ -20,6 +20,7 @@ enum Type : std::uint16_t
     String = 1,
     Integer = 2,
     List = 13,
+    Table = 15,
     Struct = 16,
     Any = 18
 };
@@ -30,6 +31,7 @@ const QtzExtFunction<CwSExtTypeV4> functions[] = {
     {"SampleJoin", {String}, "MS'sOne'OI'iTwo'OLiS'lsThree'", 0, nullptr},
     {"SamplePairOf", {Struct, "SamplePair"}, "MS'sName'", 0, "MakePair"},
     {"SampleAny", {Any}, "", 0, nullptr},
+    {"SampleTable", {Table, nullptr, String}, "", 0, nullptr}, // of as many columns as it has
     {"SampleNothing", {}, "", 0x10, nullptr}, // would be allowed everywhere
     {"SampleFails", {Integer}, "OS'sText'", 0, nullptr},
     {"SampleForgets", {String}, "", 0, "SampleNothing"},
@@ -92,6 +94,12 @@ extern "C"
     {
         call->result = copyOf ("42");
         call->resultType = {Integer};
+        return 1;
+    }
+
+    std::uint32_t SampleTable (QtzCallInfo* call)
+    {
+        call->result = copyOf ("2|||||a|b");
         return 1;
     }
 

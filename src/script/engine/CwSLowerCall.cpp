@@ -99,11 +99,14 @@ CwSLowerer::Type CwSLowerer::TypeOfCall (const CwSFuncCall& call)
     return record ? ResultOf (*record) : std::nullopt;
 }
 
-// What code can count on. ANY says nothing, and neither does a container whose elements the table leaves open.
+// What code can count on. ANY says nothing, and neither does a container whose elements the table leaves open, nor a
+// TABLE of a library that tells the number of columns only with each result.
 CwSLowerer::Type CwSLowerer::ResultOf (const CwSFuncDef& record)
 {
     const CwSTypeDesc type = CwSSignature::Of (record).result;
-    return type.Type () == CwSType::Any || type.IsGenericContainer () ? std::nullopt : Type (type);
+    const bool isOpen = type.Type () == CwSType::Any || type.IsGenericContainer () ||
+                        (type.Type () == CwSType::Table && type.Detail ().sizes[0] == 0);
+    return isOpen ? std::nullopt : Type (type);
 }
 
 CwSLowerer::Value CwSLowerer::LowerCall (const CwSFuncCall& call, CwSPlace wanted)
