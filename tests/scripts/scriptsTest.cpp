@@ -227,9 +227,10 @@ TEST (Program, hasWhatWasAddedToTheStoredPathFromTheNextRunOn)
     for (const auto& [change, wasThere] :
          {std::pair ("AddEnvPath", "False\n"), std::pair ("RemoveEnvPath", "True\n")})
     {
-        std::ofstream (home / "path.qtz") << "FUNCTION Main " << change
-                                          << R"( ("C:\Added") PrintLine (InStr (GetEnv ("Path"), "C:\Added") > 0))"
-                                             " ENDFUNCTION";
+        std::ofstream (home / "path.qtz")
+            << "FUNCTION Main " << change
+            << R"( ("%HOME%\Added") PrintLine (InStr (GetEnv ("Path"), GetEnv ("UserProfile") ^ "Added") > 0))"
+               " ENDFUNCTION";
         EXPECT_EQ (start ("path.qtz").output, wasThere);
     }
 }

@@ -106,6 +106,33 @@ std::string convertList (std::string_view list, char from, char to, Convert conv
     return result;
 }
 
+// Scripts may write a directory as people of this host do.
+std::string toDriveDirectory (std::string_view directory)
+{
+    std::string path (directory);
+    if (!path.starts_with ('/'))
+        return path;
+    std::ranges::replace (path, '\\', '/');
+    return programPath (toHostText (path));
+}
+
+// The same for a search path, where colons may stand beside such a directory. One behind a single letter is a drive's.
+std::string toDriveDirectories (std::string_view list)
+{
+    std::string result;
+    std::size_t start = 0;
+    for (std::size_t end = 0; end < list.size (); ++end)
+    {
+        const bool isBesideHostPath = list[start] == '/' || list.substr (end + 1).starts_with ('/');
+        if (list[end] == ';' || (list[end] == ':' && end != start + 1 && isBesideHostPath))
+        {
+            result += toDriveDirectory (list.substr (start, end - start)) + ';';
+            start = end + 1;
+        }
+    }
+    return result + toDriveDirectory (list.substr (start));
+}
+
 std::string toHostDirectory (std::string_view directory)
 {
     return hostPath ({std::string (directory)}).value_or ("");
@@ -139,7 +166,7 @@ std::vector<std::string> readStoredPath ()
         for (const std::string_view piece : split (list, ';'))
             if (!piece.empty () && foldHostName (piece).find (itself) == std::string::npos &&
                 std::ranges::none_of (known, [&] (auto one) { return isSameName (one, piece); }))
-                directories.push_back (expandEnvironment (piece));
+                directories.push_back (toDriveDirectory (expandEnvironment (piece)));
     }
     return directories;
 }
@@ -283,7 +310,12 @@ bool setEnvironment (std::string_view name, std::optional<std::string_view> valu
     if (name.empty () || name.find ('=', 1) != name.npos || name.find (nul) != name.npos ||
         (value && value->find (nul) != value->npos))
         return fail (error::invalidParameter);
-    table ().set (name, value);
+    const auto known = value ? table ().find (name) : std::nullopt;
+    const Form form = known && known->standard ? known->standard->form : Form::Text;
+    if (form == Form::Text)
+        table ().set (name, value);
+    else
+        table ().set (name, form == Form::Directory ? toDriveDirectory (*value) : toDriveDirectories (*value));
     return true;
 }
 

@@ -34,6 +34,11 @@ TEST (Environment, holdsDrivePathsInsideAndHostPathsForChildren)
     ASSERT_TRUE (platform::setEnvironment ("path", "Z:\\bin;Z:\\usr"));
     EXPECT_EQ (seenByChild ("PATH"), "/bin:/usr");
     EXPECT_EQ (seenByChild ("path"), "none"); // still one variable
+    // As people of this host write it, too.
+    ASSERT_TRUE (platform::setEnvironment ("PATH", "/opt/my tools:Z:\\bin;\"C:\\a\":/srv"));
+    EXPECT_EQ (platform::environment ("PATH"), "Z:\\opt\\my tools;Z:\\bin;\"C:\\a\";Z:\\srv");
+    ASSERT_TRUE (platform::setEnvironment ("TMP", "/var/tmp"));
+    EXPECT_EQ (seenByChild ("TMP"), "/var/tmp");
 
     ASSERT_TRUE (platform::setEnvironment ("Neu", "ä;C:\\x"));
     EXPECT_EQ (seenByChild ("Neu"), "\xC3\xA4;C:\\x");
