@@ -145,6 +145,7 @@ private:
     std::optional<platform::PinnedDirectory> pinned_;
     std::optional<platform::NewTree> tree_;
     bool hasNoTarget_ = false; // the directory cannot be made or reached
+    bool isFull_ = false;      // the disk, for the last file
 };
 
 bool Extractor::ReadStart ()
@@ -261,7 +262,7 @@ bool Extractor::ExtractSelected ()
     const auto isSelected = [] (const CuArcEntry& entry) { return entry.selected; };
     if (progress_)
         progress_->SetTotal (std::count_if (selection_->begin (), selection_->end (), isSelected));
-    constexpr int mostInRow = 20; // then all have one cause, such as a full disk
+    constexpr int mostInRow = 20; // are told one by one: those behind them have the same cause
     int inRow = 0;
     std::pair end (io_.Volume (), io_.Position ());
     for (CuArcEntry& entry : *selection_)
@@ -273,6 +274,10 @@ bool Extractor::ExtractSelected ()
         if (std::pair (entry.volume, entry.offset) < end)
             return io_.ReportCorrupt (13250);
         const int before = failures_ ? *failures_ : 0;
+        std::optional<CuMsgSuppress> quiet;
+        if (inRow >= mostInRow)
+            quiet.emplace ();
+        isFull_ = false;
         const bool isRead = io_.SeekTo (entry.volume, entry.offset) && ExtractEntry (&entry, nullptr);
         end = isRead ? std::pair (io_.Volume (), io_.Position ()) : std::pair (entry.volume, entry.offset + 1);
         if (!isRead && (platform::stopRequest ().isSet () || !CountFailure ()))
@@ -282,7 +287,9 @@ bool Extractor::ExtractSelected ()
         if (!failures_ || *failures_ == before)
             inRow = 0;
         else if (++inRow == mostInRow)
-            return CuFail (0, {"Weitere Dateien wurden nicht entpackt.", "Further files were not unpacked."});
+            CuFail (0, {"Weitere Dateien wurden nicht entpackt.", "Further files were not unpacked."});
+        if (isFull_ && inRow >= mostInRow)
+            return false;
     }
     return true;
 }
@@ -415,7 +422,10 @@ bool Extractor::ExtractEntry (CuArcEntry* selected, const ExactTimes* times)
         if (!isRead && !CopyData (record->chunkCount, file.File (), progress, written))
             return false;
         if (!written || !file.Complete () || !FinishTarget (path, file.Completed (), *record, fileTimes))
+        {
+            isFull_ = platform::lastError () == platform::error::diskFull;
             return CountFailure ();
+        }
     }
     if (!io_.TargetWritten (path))
         return CountFailure ();

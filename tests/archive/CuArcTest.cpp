@@ -229,6 +229,30 @@ TEST (Archive, unpacksWhatIsWhole)
     EXPECT_GT (failures, 1);
     EXPECT_THAT (messages (), Not (HasSubstr ("handle"))) << "each file tells which volume is missing";
 
+    // Many in a row keep back no other, as long as there is room for it.
+    for (int i = 10; i < 50; ++i)
+        writeFile ("C:\\spot\\row\\" + std::to_string (i), noise (100));
+    writeFile ("C:\\spot\\row\\last", "last");
+    ASSERT_TRUE (CuArc::PackDirectory ("C:\\spot\\r.qvk", "C:\\spot\\row"));
+    entries = CuArc::ReadDirectoryFile ("C:\\spot\\r.qvk");
+    ASSERT_TRUE (entries);
+    for (CuArcEntry& entry : *entries)
+    {
+        entry.selected = true;
+        if (entry.name != "last")
+            writeFile ("C:\\spot\\taken\\" + entry.name + "\\x", "");
+    }
+    failures = 0;
+    EXPECT_TRUE (CuArc::Extract ("C:\\spot\\r.qvk", "C:\\spot\\taken", nullptr, &failures, &*entries));
+    EXPECT_EQ (failures, 40);
+    EXPECT_THAT (messages (),
+                 AllOf (testing::StartsWith ("Further files were not unpacked."), Not (HasSubstr ("\\40"))));
+    EXPECT_EQ (platform::readFile ({"C:\\spot\\taken\\last"}), "last");
+    {
+        const FileSizeLimit limit (10);
+        EXPECT_FALSE (CuArc::Extract ("C:\\spot\\r.qvk", "C:\\spot\\full", nullptr, &failures, &*entries));
+    }
+
     EXPECT_FALSE (CuArc::Extract ("C:\\spot\\a.qvk", "C:\\spot\\v.qvk", nullptr, &(failures = 0)));
     EXPECT_EQ (failures, 0) << "no file can be written where the directory cannot be made";
     messages ();
