@@ -59,7 +59,7 @@ bool CuFileTarget::Open (std::string_view path, bool isNew, bool isPrivate, bool
         }
         const CuSysError refusal ("CreateFileW");
         if (!CuDrive::MayWriteItself (refusal.code))
-            return CuFail (10301, "[*]", refusal);
+            return CuFail (10301, CuCannotCreate, path, refusal);
         old_ = CuOldContent (path);
     }
     // A pipe is written itself, as is an old file whose directory takes no further one.

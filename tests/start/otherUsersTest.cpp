@@ -121,6 +121,14 @@ TEST_F (OtherUsers, doNotLeadUnpackingElsewhere)
     CuArc::Extract (path + "new.qvk", path + "his", &io);
     EXPECT_FALSE (io.exchange);
     expectSecretIsAsBefore ();
+
+    put ("mixed/sub/secret", "kept");
+    std::filesystem::create_symlink ("secret", host / "mixed/sub/a");
+    give ("mixed/sub/a");
+    messages ();
+    EXPECT_FALSE (CuArc::Extract (path + "new.qvk", path + "mixed"));
+    EXPECT_THAT (messages (), testing::HasSubstr ("mixed\\sub\\a\""));
+    EXPECT_EQ (get ("mixed/sub/secret"), "kept");
 }
 
 TEST_F (OtherUsers, doNotPutAnotherDirectoryInThePlaceOfAnOpenOne)
