@@ -73,8 +73,8 @@ bool isInOrder (std::string_view rest) noexcept
 
 const CuText* CwSFindSlip (std::string_view before, std::string_view rest) noexcept
 {
-    static constexpr CuText noSign {"Nur Zahlen haben ein Vorzeichen: 0 - x statt -x",
-                                    "Only numbers have a sign: 0 - x instead of -x"};
+    static constexpr CuText noSign {"Nur Zahlen haben ein Vorzeichen: (0 - x) statt -x",
+                                    "Only numbers have a sign: (0 - x) instead of -x"};
     static constexpr CuText point {"Nachkommastellen stehen hinter einem Punkt: 1.5",
                                    "Decimal places follow a point: 1.5"};
     static constexpr CuText ownDim {"Jede Variable hat ihr eigenes DIM", "Each variable has a DIM of its own"};
