@@ -19,6 +19,9 @@ constexpr CuText plainMinus {"Das Minuszeichen ist der einfache Bindestrich", "T
 constexpr CuText variableFirst {
     "Das Ergebnis eines Aufrufs kommt erst in eine Variable; nur Variablen haben Teile und Methoden",
     "What a call returns goes into a variable first; only variables have parts and methods"};
+constexpr CuText severalIndices {
+    "Mehrere Indizes stehen in einer Klammer: [1, 2]; eine Liste in einem Element kommt erst in eine Variable",
+    "Several indices share their brackets: [1, 2]; a list in an element goes into a variable first"};
 constexpr CuText knownTypes {
     "Typen sind STRING, INTEGER, FLOAT, BOOL, DATE und andere; vor dem Namen einer Struktur steht STRUCT",
     "Types are STRING, INTEGER, FLOAT, BOOL, DATE and others; STRUCT goes before the name of a structure"};
@@ -38,7 +41,7 @@ constexpr Slip slips[] {
     {"=", "=", {"Gleich heißt hier =, auch in Bedingungen", "Equal is written =, in conditions too"}},
     {")", ".", variableFirst},
     {")", "[", variableFirst},
-    {"]", "[", {"Mehrere Indizes stehen in einer Klammer: [1, 2]", "Several indices share their brackets: [1, 2]"}},
+    {"]", "[", severalIndices},
     {"AS", "", knownTypes},
     {"OF", "", knownTypes},
     {"RETURN", "", {"Der Wert hinter RETURN steht in Klammern", "The value after RETURN is in brackets"}},
