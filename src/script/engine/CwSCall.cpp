@@ -209,8 +209,8 @@ bool CwSMachine::CallConverted (const CwSFuncDef& record, CwSCall& call, std::sp
     return CallRecord (record, call);
 }
 
-// ---- FOR EACH: `position` holds how far the loop is, the cell behind it how many elements there were, or for a tree
-// which node followed
+// ---- FOR EACH: `position` holds how far the loop is, the cell behind it how many elements there were, for a tree
+// which node followed, and for a repository which one it is
 
 constexpr std::int64_t beforeFirst = -1;
 
@@ -223,8 +223,10 @@ bool CwSMachine::EachStart (const CwSEach& each, CwSValue& container, CwSCell* p
                              "STARTNODE can only be used in iterations over a tree."});
     if (each.isRepository)
     {
+        const CwSRepository* const repository = container.Get<CwSRepoLink> ().CheckRepository ();
         position[0].i = 0;
-        return container.Get<CwSRepoLink> ().CheckRepository () || ReportNested (Here ());
+        position[1].i = reinterpret_cast<std::intptr_t> (repository);
+        return repository || ReportNested (Here ());
     }
     CwSTypeDesc element = CwSType::Integer;
     switch (type)
@@ -285,7 +287,14 @@ CwSMachine::EachResult CwSMachine::EachNext (CwSValue& container, CwSCell* posit
         return entry ? give (entry->key) : EachResult::End;
     }
     case CwSType::RepoLink:
-        return container.Get<CwSRepoLink> ().MoveOn (position[0].i) ? EachResult::Found : EachResult::End;
+    {
+        const auto* const walked = reinterpret_cast<const CwSRepository*> (position[1].i);
+        const auto found = container.Get<CwSRepoLink> ().MoveOn (position[0].i, walked);
+        if (found)
+            return *found ? EachResult::Found : EachResult::End;
+        ReportNested (Here ());
+        return EachResult::Failed;
+    }
     case CwSType::Tree:
     {
         // From the start node on, each with its next sibling. When the body deletes its node, the sibling that it had

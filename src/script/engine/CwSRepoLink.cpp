@@ -91,13 +91,18 @@ CwSRepository* CwSRepoLink::CheckRepository () const
     return repository_.get ();
 }
 
-bool CwSRepoLink::MoveOn (CwSRepository::Row& next)
+std::optional<bool> CwSRepoLink::MoveOn (CwSRepository::Row& next, const CwSRepository* walked)
 {
     constexpr auto end = std::numeric_limits<CwSRepository::Row>::max ();
+    if (next != end && repository_.get () != walked)
+    {
+        CwSRepository::FailRow (next);
+        return std::nullopt;
+    }
     row = repository_->NextRow (next);
     const CwSRepository::Row following = row ? repository_->NextRow (row + 1) : 0;
     next = following ? following : end;
-    return row;
+    return row != 0;
 }
 
 bool Func_RepositoryLink_Connect (CwSCall& call)

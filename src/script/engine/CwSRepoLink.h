@@ -4,6 +4,7 @@
 #include "script/engine/CwSRepository.h"
 
 #include <memory>
+#include <optional>
 
 class CwSRepoLink : public CwSRefVar
 {
@@ -18,8 +19,9 @@ public:
 
     // For loops over all lines: moves to the first line from `next` on, and sets `next` to where the loop goes on.
     // False at the end, and then the link is at no line. What the body of the loop does to the line before it does not
-    // matter.
-    bool MoveOn (CwSRepository::Row& next);
+    // matter; if it has left the link in another repository than `walked`, the loop cannot go on: nothing, after a
+    // message.
+    std::optional<bool> MoveOn (CwSRepository::Row& next, const CwSRepository* walked);
 
 private:
     std::shared_ptr<CwSRepository> repository_;

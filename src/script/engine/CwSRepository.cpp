@@ -45,18 +45,21 @@ std::unique_lock<std::mutex> CwSRepository::Lock ()
     return definition_.isGlobal ? std::unique_lock (mutex_) : std::unique_lock<std::mutex> ();
 }
 
+bool CwSRepository::FailRow (Row row)
+{
+    if (row == 0)
+        return CuFail (failed, {"Zugriff auf eine nicht initialisierte Repository-Zeile.",
+                                "Trying to access a repository line without proper initialization."});
+    return CuFail (
+        failed,
+        {"[*] ist kein gültiger Handle einer Repository-Zeile.", "[*] is not a valid repository line handle."}, row);
+}
+
 CwSRepository::Cells* CwSRepository::CheckRow (Row row)
 {
     if (const auto found = rows_.find (row); found != rows_.end ())
         return &found->second;
-    if (row == 0)
-        CuFail (failed, {"Zugriff auf eine nicht initialisierte Repository-Zeile.",
-                         "Trying to access a repository line without proper initialization."});
-    else
-        CuFail (
-            failed,
-            {"[*] ist kein gültiger Handle einer Repository-Zeile.", "[*] is not a valid repository line handle."},
-            row);
+    FailRow (row);
     return nullptr;
 }
 

@@ -65,7 +65,8 @@ public:
     bool AppendToList (Row row, std::string_view column, const CwSValue& value);
 
     std::int64_t GetRowCount ();
-    Row NextRow (Row from); // the first line from this number on; 0 behind the last one
+    Row NextRow (Row from);        // the first line from this number on; 0 behind the last one
+    static bool FailRow (Row row); // false, after the message that this is no line
     void Clear ();
 
 private:
