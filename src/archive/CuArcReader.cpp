@@ -12,6 +12,7 @@
 #include "base/CuFail.h"
 #include "base/CuStr.h"
 #include "files/CuDrive.h"
+#include "files/CuDriveAttributes.h"
 #include "files/CuFileInfo.h"
 #include "files/CuFileMask.h"
 #include "files/CuFileTarget.h"
@@ -545,11 +546,10 @@ bool Extractor::FinishTarget (const std::string& path, platform::File file, cons
         file = CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite});
     if (!file)
         return CuFail (13233, AttributesFailed, path, CuSysError ("CreateFileW"));
-    if (!file.setTimes (times) &&
-        platform::lastError () != platform::error::accessDenied) // see CuDrive::SetFileTimes
+    if (!file.setTimes (times) && !CuDrive::CopyDoesWithout ())
         return CuFail (13234, AttributesFailed, path, CuSysError ("SetFileTime"));
     file.close ();
-    return platform::setFileAttributes (*full, attributesOf (record)) ||
+    return platform::setFileAttributes (*full, attributesOf (record)) || CuDrive::CopyDoesWithout () ||
            CuFail (13235, AttributesFailed, path, CuSysError ("SetFileAttributesW"));
 }
 }

@@ -14,6 +14,12 @@ bool fail (const CuText& context, std::string_view path, bool wanted)
 }
 }
 
+bool CuDrive::CopyDoesWithout ()
+{
+    const platform::ErrorCode refusal = platform::lastError ();
+    return refusal == platform::error::accessDenied || refusal == platform::error::notSupported;
+}
+
 std::optional<std::uint32_t> CuDrive::GetAttributes (std::string_view path, bool context)
 {
     if (const auto full = CuPath::FullPath (path, 10164))
@@ -32,7 +38,7 @@ bool CuDrive::SetAttributes (std::string_view path, std::uint32_t attributes, bo
 {
     if (const auto full = CuPath::FullPath (path, 10164))
     {
-        if (platform::setFileAttributes (*full, attributes))
+        if (platform::setFileAttributes (*full, attributes) || CopyDoesWithout ())
             return true;
         CuFail (10156, "[*]", CuSysError ("SetFileAttributesW"));
     }
@@ -63,7 +69,7 @@ bool CuDrive::SetFileTimes (std::string_view path, const platform::FileTimes& ti
     {
         platform::File file =
             CuStuff::CreateFileRetry (*full, {.access = platform::Access::ReadWrite, .share = platform::Share::None});
-        if (file && (file.setTimes (times) || platform::lastError () == platform::error::accessDenied))
+        if (file && (file.setTimes (times) || CopyDoesWithout ()))
             return true;
         CuFail (file ? 10148 : 10147, "[*]", CuSysError (file ? "SetFileTime" : "CreateFileW"));
     }

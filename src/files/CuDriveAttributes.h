@@ -11,13 +11,15 @@
 
 namespace CuDrive
 {
+// Many network volumes let only somebody else choose the date of a file or make it read-only, or nobody. A copy does
+// without: whoever has written one asks here whether it was only that which has failed.
+bool CopyDoesWithout ();
+
 std::optional<std::uint32_t> GetAttributes (std::string_view path, bool context = true);
-bool SetAttributes (std::string_view path, std::uint32_t attributes, bool context = true);
+bool SetAttributes (std::string_view path, std::uint32_t attributes, bool context = true); // of a copy
 
 std::optional<platform::FileTimes> GetFileTimes (std::string_view path, bool context = true);
-
-// 0 stays as it is, and so do all where the host lets only somebody else choose them, as on many network volumes.
-bool SetFileTimes (std::string_view path, const platform::FileTimes& times, bool context = true);
+bool SetFileTimes (std::string_view path, const platform::FileTimes& times, bool context = true); // the same; 0 stays
 
 bool CopyAttributes (std::string_view source, std::string_view target, bool report = true);
 

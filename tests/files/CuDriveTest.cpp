@@ -14,6 +14,7 @@
 #include "platform/signals.h"
 #include "platform/users/rights.h"
 
+#include "failingRead.h"
 #include "fileSizeLimit.h"
 
 #include <fcntl.h>
@@ -161,6 +162,21 @@ TEST_F (Drive, aLinkReplacesAFileThatIsNoLongerInUse)
         EXPECT_FALSE (copies.CopyLink ("a"));
     }
     EXPECT_TRUE (copies.CopyLink ("a"));
+}
+
+// Phones and some network drives know neither dates nor rights.
+TEST_F (Drive, filesAreCopiedWithoutWhatTheVolumeDoesNotKeep)
+{
+    put ("a", "content");
+    std::filesystem::permissions (host / "a", static_cast<std::filesystem::perms> (0444));
+    for (const unsigned call : {SYS_utimensat, SYS_chmod})
+    {
+        const std::string copy = std::to_string (call);
+        const unsigned flags = CuDrive::CopyTimes | CuDrive::CopyAllAttributes;
+        withFailingCall (call, EOPNOTSUPP,
+                         [&] { EXPECT_TRUE (CuDrive::CopyFile (path + "a", path + copy, flags)) << messages (); });
+        EXPECT_EQ (get (copy), "content");
+    }
 }
 
 TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
@@ -353,13 +369,14 @@ TEST_F (Drive, aFailedCopyLeavesOthersFilesAlone)
 }
 
 // A web server reads, as the group of a file, what somebody who is not in that group brings up to date. And whoever may
-// write a file that is not his may copy to it, though he cannot choose its date.
+// write a file that is not his may copy to it, though he cannot choose its date or make it read-only.
 TEST_F (Drive, aReplacedFileStaysWithItsOwners)
 {
     if (geteuid () != 0)
         GTEST_SKIP () << "only the administrator gives files to any group";
     constexpr uid_t user = 65534, group = 1;
     put ("site/file", "old"), put ("new", "new"), put ("open", "old");
+    std::filesystem::permissions (host / "new", static_cast<std::filesystem::perms> (0444));
     std::filesystem::permissions (host / "open", static_cast<std::filesystem::perms> (0666));
     std::filesystem::permissions (host / "site/file", static_cast<std::filesystem::perms> (0640));
     for (const char* const name : {"site", "site/file"})
@@ -370,7 +387,7 @@ TEST_F (Drive, aReplacedFileStaysWithItsOwners)
 
     ASSERT_TRUE (platform::takeRights ({.user = user, .group = user, .groups = {}}));
     EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "site\\file", CuDrive::CopyTimes));
-    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "open", CuDrive::CopyTimes));
+    EXPECT_TRUE (CuDrive::CopyFile (path + "new", path + "open", CuDrive::CopyTimes | CuDrive::CopyAllAttributes));
     platform::returnRights ();
     struct stat info;
     ASSERT_EQ (stat ((host / "site/file").c_str (), &info), 0);

@@ -193,7 +193,7 @@ bool copyRecord (const std::string& from, int to, bool isMoved)
 
 bool copyTimes (int to, const std::array<timespec, 2>& times)
 {
-    return futimens (to, times.data ()) == 0 || errno == EPERM;
+    return futimens (to, times.data ()) == 0 || errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS;
 }
 
 bool renameToNew (int fromDirectory, const char* from, int toDirectory, const char* to)

@@ -49,7 +49,7 @@ bool copyRights (const std::string& hostFrom, int to);
 bool copyRecord (const std::string& hostFrom, int to, bool isMoved);
 
 // Gives a copy the times of its original. The host lets only the owner of a file choose them; on network volumes that
-// is often nobody who works there, and then they stay.
+// is often nobody who works there, or they cannot be chosen, and then they stay.
 bool copyTimes (int to, const std::array<timespec, 2>& times);
 
 // Renames, unless the new name is taken. Leaves errno. The names are in open directories, or paths beside AT_FDCWD.
