@@ -179,6 +179,20 @@ TEST_F (Drive, filesAreCopiedWithoutWhatTheVolumeDoesNotKeep)
     }
 }
 
+// Network drives and USB sticks have none, or cannot give them a date.
+TEST_F (Drive, linksKeepNobodyFromCopyingToVolumesWithoutThem)
+{
+    std::filesystem::create_directories (host / "from");
+    std::filesystem::create_directories (host / "to");
+    std::filesystem::create_symlink ("nowhere", host / "from/a");
+    const auto copy = [&] { EXPECT_TRUE (CuCopies (path + "from", path + "to", true, 0).CopyLink ("a")); };
+    for (const unsigned error : {EPERM, EOPNOTSUPP, ENOSYS})
+        withFailingCall (SYS_symlinkat, error, copy);
+    EXPECT_FALSE (has ("to/a"));
+    withFailingCall (SYS_utimensat, ENOENT, copy);
+    EXPECT_TRUE (has ("to/a"));
+}
+
 TEST_F (Drive, filesAreCopiedWithWhatWasAskedFor)
 {
     std::string content (3'000'000, 'x');

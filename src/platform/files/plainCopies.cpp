@@ -132,12 +132,13 @@ bool PlainCopies::addLink (std::string_view name)
         return fail (error::accessDenied);
     const std::string fresh = passingName () + "copy";
     const MakesFor owner (link.st_uid, link.st_gid);
+    // Volumes without links say so in several ways, and a container may lack their owner.
     if (!owner || symlinkat (target.data (), target_.get (), fresh.c_str ()) != 0)
-        return errno == EPERM || failHost (); // a volume without links, or a container without their owner
+        return errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS || failHost ();
     target_.addName (host);
     const std::array times = {link.st_atim, link.st_mtim};
-    if (utimensat (target_.get (), fresh.c_str (), times.data (), AT_SYMLINK_NOFOLLOW) == 0 &&
-        renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
+    utimensat (target_.get (), fresh.c_str (), times.data (), AT_SYMLINK_NOFOLLOW); // not every volume can do that
+    if (renameat (target_.get (), fresh.c_str (), target_.get (), host.c_str ()) == 0)
         return true;
     failHost ();
     unlinkat (target_.get (), fresh.c_str (), 0);

@@ -6,6 +6,7 @@
 #include "platform/files/replaceTogether.h"
 #include "platform/names.h"
 
+#include "failingRead.h"
 #include "fileSizeLimit.h"
 
 #include <gmock/gmock.h>
@@ -562,7 +563,9 @@ TEST_F (Files, movesToAnotherVolume)
     std::filesystem::remove_all (other);
 
     std::filesystem::create_symlink ("nowhere", host / "link");
-    EXPECT_TRUE (moveFile (path + "link", {programPath (other.string ())}));
+    // On some network drives, only the date of what a link leads to can be set.
+    withFailingCall (SYS_utimensat, ENOENT,
+                     [&] { EXPECT_TRUE (moveFile (path + "link", {programPath (other.string ())})); });
     EXPECT_FALSE (std::filesystem::is_symlink (host / "link"));
     EXPECT_EQ (std::filesystem::read_symlink (other), "nowhere");
     std::filesystem::remove (other);

@@ -110,10 +110,12 @@ private:
     static bool finish (const Entry& to, const struct stat& info)
     {
         const std::array times = {info.st_atim, info.st_mtim};
-        const bool isOwned =
-            actsAsRoot () || fchownat (to.directory, to.name, info.st_uid, info.st_gid, AT_SYMLINK_NOFOLLOW) == 0;
-        return (isOwned || errno == EPERM) &&
-               (utimensat (to.directory, to.name, times.data (), AT_SYMLINK_NOFOLLOW) == 0 || errno == EPERM);
+        const bool isOwned = actsAsRoot () ||
+                             fchownat (to.directory, to.name, info.st_uid, info.st_gid, AT_SYMLINK_NOFOLLOW) == 0 ||
+                             errno == EPERM;
+        const bool isDated =
+            utimensat (to.directory, to.name, times.data (), AT_SYMLINK_NOFOLLOW) == 0 || errno == EPERM;
+        return (isOwned && isDated) || S_ISLNK (info.st_mode); // some volumes look for what a link leads to
     }
 
     // Until all is in it, the copy is its owner's alone.
