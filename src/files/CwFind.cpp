@@ -231,7 +231,8 @@ bool CwFind::Walk (Run& run, CwFindNode& node)
         }
         if (!run.Has (CwFindRequest::Recursive) || CwExclude::DirExcluded (child->path, run.exclusions))
             continue;
-        if (run.walk->Enters (*child, child->path) && !Walk (run, *child))
+        // One that an earlier search began in has no id where its parent had been read before it was made.
+        if ((child->id == platform::FileId {} || run.walk->Enters (*child, child->path)) && !Walk (run, *child))
             return false;
         if (run.Has (CwFindRequest::Once))
             child->children.clear ();
@@ -246,8 +247,7 @@ bool CwFind::Read (Run& run, CwFindNode& node)
     if (!full)
         return false;
     const bool isKept = !run.Has (CwFindRequest::Once); // for other masks
-    auto found = CuWalk::Read (*full, node.id != platform::FileId {}, platform::Detail::All,
-                               isKept ? "*" : std::string_view (run.pattern));
+    auto found = CuWalk::Read (*full, true, platform::Detail::All, isKept ? "*" : std::string_view (run.pattern));
     if (!found)
     {
         const CuSysError error ("FindFirstFileW");

@@ -79,6 +79,21 @@ TEST_F (Find, directoriesAreReadOnceAndFilesMarked)
     EXPECT_THAT (search ("top\\new.txt"), ElementsAre ("top\\new.txt"));
 }
 
+TEST_F (Find, directoriesComeAndGoWhileTheTreeIsKept)
+{
+    search ("top\\sub\\deep");
+    search ("empty");
+    std::filesystem::remove_all (host / "top/sub");
+    for (const std::string name : {"one", "two"})
+    {
+        put ("empty/" + name + "/new.txt");
+        search ("empty\\" + name);
+    }
+    EXPECT_THAT (search ("*.txt", {.flags = CwFindRequest::Recursive, .tag = 1}),
+                 ElementsAre ("empty\\one\\new.txt", "empty\\two\\new.txt", "top\\sub\\deep\\a.txt", "top\\A.txt",
+                              "top\\b.txt"));
+}
+
 TEST_F (Find, filtersAndRules)
 {
     EXPECT_THAT (search ("top", {.flags = CwFindRequest::Recursive, .tag = 1, .minimumSize = 10, .maximumSize = 13}),
