@@ -81,6 +81,11 @@ TEST (ServiceUnit, saysNoMoreThanItIsTold)
     EXPECT_EQ (platform::lastError (), 1057u);
     plan.command = "C:\\missing";
     EXPECT_FALSE (platform::serviceUnit (plan));
+    EXPECT_EQ (platform::lastError (), platform::error::fileNotFound);
+    plan.command = "\"C:\\my tool $1 100%\"";
+    std::filesystem::permissions (program, std::filesystem::perms::owner_read);
+    EXPECT_FALSE (platform::serviceUnit (plan));
+    EXPECT_EQ (platform::lastError (), platform::error::accessDenied);
 }
 
 TEST (HostTool, readsItsInputAndGivesItsOutput)

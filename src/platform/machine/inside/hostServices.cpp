@@ -98,13 +98,15 @@ std::vector<std::string> wordsOf (std::string_view command)
     return splitArguments (command);
 }
 
-// Nothing where the program does not exist or a word cannot stand in a line.
+// Nothing, with the error's number, where the program does not exist, may not be started, or a word cannot stand in a
+// line.
 std::optional<std::string> commandLine (std::string_view command)
 {
     const std::vector<std::string> words = wordsOf (command);
     const auto program = words.empty () ? std::nullopt : hostPath ({words.front ()});
     if (!program || !isProgramFile ({words.front ()}))
-        return std::nullopt;
+        return fail (program && access (program->c_str (), F_OK) == 0 ? error::accessDenied : error::fileNotFound),
+               std::nullopt;
     std::string line = commandWord (*program, true);
     for (std::size_t i = 1; i < words.size (); ++i)
     {
@@ -112,7 +114,9 @@ std::optional<std::string> commandLine (std::string_view command)
         const auto path = isPath ? hostPath ({words[i]}) : std::nullopt;
         line += ' ' + commandWord (path ? *path : toHostText (words[i]));
     }
-    return line.find ('\n') == line.npos ? std::optional (line) : std::nullopt;
+    if (line.find ('\n') != line.npos)
+        return fail (error::fileNotFound), std::nullopt;
+    return line;
 }
 }
 
@@ -179,7 +183,7 @@ std::optional<std::string> serviceUnit (const ServicePlan& plan)
     };
     const auto command = commandLine (plan.command);
     if (!command)
-        return nothing (error::fileNotFound);
+        return std::nullopt;
     const auto account = plan.user.empty () ? std::nullopt : findAccount (plan.user);
     if (!plan.user.empty () && (!account || account->kind != AccountKind::User))
         return nothing (1057);

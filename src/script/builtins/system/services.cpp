@@ -57,7 +57,7 @@ std::string commandOf (std::string_view text)
         if (const std::string program = CwSPathOf (text.substr (quote, end - quote));
             platform::isProgramFile ({program}))
             return '"' + program + '"' + std::string (text.substr (end + quote));
-    return std::string (text);
+    return CwSPathOf (text); // for the reason of the refusal
 }
 
 // Where the source named by the first argument is registered. Without a name, that would be the key of all sources.
