@@ -104,6 +104,10 @@ TEST (RunAsUser, refusesAWrongPassword)
     EXPECT_TRUE (messages.starts_with ("Invalid account \"localhost/" + user.name + "\": ")) << messages;
     EXPECT_NE (messages.find ("1326"), messages.npos) << messages;
     EXPECT_EQ (messages.find ("wrong"), messages.npos) << messages;
+
+    ASSERT_EQ (std::system (("usermod --expiredate 1 " + user.name).c_str ()), 0);
+    EXPECT_FALSE (CwImp::RunAsUser ("", user.name, user.password, context, Mode::ThreadOnly));
+    EXPECT_EQ (takeMessages ().find ("1326"), messages.npos);
 }
 
 TEST (RunAsUser, threadsDoNotMix)

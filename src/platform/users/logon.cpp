@@ -72,8 +72,8 @@ bool ask (const std::string& name, const std::string& password)
     int result = pam_start (serviceName (), name.c_str (), &conversation, &handle);
     if (result == PAM_SUCCESS)
         result = pam_authenticate (handle, PAM_SILENT);
-    if (result == PAM_SUCCESS)
-        result = pam_acct_mgmt (handle, PAM_SILENT);
+    if (result == PAM_SUCCESS && (result = pam_acct_mgmt (handle, PAM_SILENT)) == PAM_AUTH_ERR)
+        result = PAM_PERM_DENIED; // the password was right, and the host keeps to itself what else is wrong
     if (handle)
         pam_end (handle, result);
     return result == PAM_SUCCESS || fail (errorOfLogon (result));
