@@ -730,7 +730,7 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     Temporaries used (code_);
     CwSBuiltinCall& builtin = code_.Keep (CwSBuiltinCall {.record = record, .name = call.name});
     builtin.isPrivileged = call.isZrp;
-    builtin.isWaiting = CuStrIEqual (call.name, "WaitEvent");
+    builtin.isWaiting = record && record->flags & CwSFuncDef::LongRunning;
     if (!record && call.hasNamedArguments)
         for (const CwSNamedExpr& argument : call.arguments)
             builtin.names.push_back (argument.name);

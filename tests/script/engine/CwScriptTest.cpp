@@ -87,6 +87,10 @@ TEST (CwScript, deliversEventsBetweenStatements)
     EXPECT_EQ (script.Call ("Waits ()"), "1");
     script.engine.PostEvent ({1, 5, 0});
     EXPECT_EQ (script.Call ("Wait () & gs"), "False95");
+
+    // Who looks at it behind a program that has taken its time would else start the next one.
+    script.engine.PostEvent ({1, 4, 0});
+    EXPECT_EQ (script.Call ("FindExe (\"none\") & gs"), "954");
 }
 
 TEST (CwScript, reportsItsErrorAlsoWithoutLog)
