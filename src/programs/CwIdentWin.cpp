@@ -2,6 +2,7 @@
 
 #include "base/CuChars.h"
 #include "base/CuFail.h"
+#include "base/CuStrBuf.h"
 #include "files/CuFileMask.h"
 #include "platform/desktop/guiThread.h"
 #include "platform/names.h"
@@ -26,6 +27,15 @@ bool fits (const CwWindowCriterion& criterion, const platform::DesktopWindow& wi
     return fits (criterion, window.controlId, window.className, window.text);
 }
 
+// A script that has copied the listing as its literals holds each quotation mark once.
+bool fits (const CwWindowCriterion& criterion, const CwIdentWin::Child& child)
+{
+    if (fits (criterion, child.controlId, child.className, child.text))
+        return true;
+    CuStrBuf text (child.text);
+    return text.ReplaceAll ("\"\"", "\"") > 0 && fits (criterion, child.controlId, child.className, text.Peek ());
+}
+
 bool matches (platform::Desktop& desktop, const CwWindowRequest& request, const platform::DesktopWindow& window)
 {
     if (request.criteria.empty () || !fits (request.criteria.front (), window))
@@ -42,11 +52,9 @@ bool matches (platform::Desktop& desktop, const CwWindowRequest& request, const 
     const std::vector<CwIdentWin::Child> children =
         CwIdentWin::EnumChildWindows (desktop, window.id, request.intoDialogs ? Descend::IntoDialogs : Descend::No);
     return std::all_of (request.criteria.begin () + 1, request.criteria.end (),
-                        [&] (const CwWindowCriterion& criterion)
-                        {
-                            return std::ranges::any_of (
-                                children, [&] (const CwIdentWin::Child& child)
-                                { return fits (criterion, child.controlId, child.className, child.text); });
+                        [&] (const CwWindowCriterion& criterion) {
+                            return std::ranges::any_of (children, [&] (const CwIdentWin::Child& child)
+                                                        { return fits (criterion, child); });
                         });
 }
 

@@ -70,7 +70,7 @@ public:
     void WaitForScan () const;
 
     // The text in the form that the criteria for controls are compared with: "?" in place of unusual characters, and
-    // each quotation mark twice.
+    // each quotation mark twice. Criteria may hold it once.
     static std::string EscapeText (std::string_view text);
 
     enum class Descend

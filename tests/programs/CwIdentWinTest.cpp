@@ -40,6 +40,7 @@ TEST (CwIdentWin, reactsToWindowsAsDescribed)
         {"wrong owner", {{{}}, criterion ("Editor", "notes*")}, 0},
         {"only in the window itself", {{{}, criterion ("Edit", "*")}}, 0},
         {"also in dialogs within", {{{}, criterion ("Edit", "a \"\"b\"\" ?")}, {}, true}, 1},
+        {"as a copied literal has it", {{{}, criterion ("Edit", "a \"b\" ?")}, {}, true}, 1},
         {"but not in other controls", {{{}, criterion ("Edit", "hidden")}, {}, true}, 0},
     };
     CwIdentWin watch (desktop.Screen ());
