@@ -55,12 +55,18 @@ bool CmScriptAdd::HasOpenWindow () const noexcept
     return working_.GetWnd (-1) != 0 || log_ || background_;
 }
 
+// Where a window of the program's own is served anyway, an icon needs nothing more.
+bool CmScriptAdd::IsOnScreen () const noexcept
+{
+    return HasOpenWindow () || (setup_.front && setup_.front->hasTrayIcon);
+}
+
 // ---- Calls of built-in functions
 
 // A function that runs scripts stays on this thread: engines belong to it.
 bool CmScriptAdd::NeedsThread (const CwSFuncDef& record, const CwSCall& call) const noexcept
 {
-    return (setup_.threads != Threads::WithWindows || HasOpenWindow ()) && !call.checkOnly &&
+    return (setup_.threads != Threads::WithWindows || IsOnScreen ()) && !call.checkOnly &&
            record.flags & CwSFuncDef::LongRunning && !(record.flags & CwSFuncDef::CallsBack) &&
            platform::isGuiThread () && CuThreadContext::Get ().userInterfaceAllowed;
 }
@@ -79,11 +85,12 @@ bool CmScriptAdd::CallFunction (const CwSFuncDef& record, CwSCall& call)
 
 void CmScriptAdd::OnFunctionDone (CwScript& engine)
 {
-    if (HasOpenWindow ())
+    const bool isOnScreen = IsOnScreen ();
+    if (isOnScreen)
         engine.State<Reminder> ().beat.Start (engine);
     else if (isReminding_)
         engine.State<Reminder> ().beat.Stop ();
-    isReminding_ = HasOpenWindow ();
+    isReminding_ = isOnScreen;
 }
 
 // The arguments stay where they are, and so does this thread until the function has ended: it serves the windows. What
@@ -181,7 +188,7 @@ std::function<void ()> CmScriptAdd::GetMessagePump ()
 
 void CmScriptAdd::OnStatementDone ()
 {
-    if (HasOpenWindow ())
+    if (IsOnScreen ())
         PumpAndStream ();
 }
 

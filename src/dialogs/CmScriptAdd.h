@@ -131,6 +131,7 @@ private:
     };
 
     std::optional<bool> RunData (CuDataRequest& request, int& pressed);
+    bool IsOnScreen () const noexcept;
     bool NeedsThread (const CwSFuncDef& record, const CwSCall& call) const noexcept;
     bool CallOnThread (const CwSFuncDef& record, CwSCall& call);
     void ServeAlone (const platform::Event& end);

@@ -416,6 +416,15 @@ TEST (LongFunctions, leaveTheWindowsAlive)
         });
     EXPECT_THROW (host.CallFunction (record, call), std::runtime_error);
     EXPECT_TRUE (isServed);
+
+    // A script without a window may have an icon, whose menu the user opens.
+    CwScriptAdd front;
+    front.hasTrayIcon = true;
+    CmScriptAdd behind ({.front = &front});
+    isServed = false;
+    platform::postGui ([] { isServed = true; });
+    EXPECT_FALSE (behind.CallFunction (record, call));
+    EXPECT_EQ (result.GetInteger (), 0);
 }
 
 #ifndef VELANTIS_SANITIZED // the sanitizers keep what has been given back

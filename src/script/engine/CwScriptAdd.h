@@ -112,6 +112,9 @@ public:
     // The debugger that watches these scripts: nothing before it was looked for, null where there is none.
     std::optional<std::shared_ptr<CwSDebugger>> debugger;
 
+    // Whether a script has set an icon, which wants to be served like a window.
+    bool hasTrayIcon = false;
+
     // Counts the entry points that a form is running.
     int entryDepth = 0;
 

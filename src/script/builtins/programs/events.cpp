@@ -104,7 +104,15 @@ bool Func_SetTrayIcon (CwSCall& call)
                 {std::string (row[0].GetString ()), std::atoi (std::string (row[1].GetString ()).c_str ())});
         }
     }
-    return recorderOf (call).SetTrayIcon (file, call.Text (1), menu);
+    const bool isDone = recorderOf (call).SetTrayIcon (file, call.Text (1), menu);
+    CwScriptAdd& host = call.engine->Host ();
+    host.hasTrayIcon = isDone && !file.empty ();
+    if (host.hasTrayIcon)
+    {
+        const CuMsgSuppress quiet;
+        host.Windows (); // they serve it while the script is at work
+    }
+    return isDone;
 }
 
 // Gives the name of the function that had the events before.
