@@ -61,10 +61,10 @@ bool CuButtonBitmaps::Load (std::string_view text)
 void CuButtonBitmaps::SetImage (Place place, const QImage& picture, std::int32_t transparentColor)
 {
     const int widest = clamp_ ? 200 : picture.width (), highest = clamp_ ? 300 : picture.height ();
-    entries_[place] = {transparentColor == NoColor
-                           ? picture
-                           : CuStuff::WithoutColor (picture, static_cast<std::uint32_t> (transparentColor)),
-                       std::min (picture.width (), widest), std::min (picture.height (), highest)};
+    entries_[place] = {
+        transparentColor == NoColor ? picture
+                                    : CuStuff::WithoutColor (picture, static_cast<std::uint32_t> (transparentColor)),
+        std::min (picture.width (), widest), std::min (picture.height (), highest), transparentColor != NoColor};
     width_ = std::ranges::max (entries_, {}, &Entry::width).width;
 }
 
@@ -78,8 +78,16 @@ void CuButtonBitmaps::Paint (QPainter& painter, int x, int y, int height) const
     { painter.drawImage (x, y + top, entry.picture, 0, 0, entry.width, entry.height); };
     const auto& [top, middle, bottom] = entries_;
     if (middle.height > 0)
+    {
+        // Through the transparent colour of the others, the window is seen.
+        const int first = top.isTransparent ? top.height : 0,
+                  end = height - (bottom.isTransparent ? bottom.height : 0);
+        painter.save ();
+        painter.setClipRect (x, y + first, width_, end - first, Qt::IntersectClip);
         for (int place = 0; place < height - bottom.height; place += middle.height)
             draw (middle, place);
+        painter.restore ();
+    }
     draw (bottom, height - bottom.height);
     draw (top, 0);
     painter.restore ();

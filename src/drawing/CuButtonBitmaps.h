@@ -46,6 +46,7 @@ private:
     {
         QImage picture;
         int width = 0, height = 0;
+        bool isTransparent = false; // in one colour
     };
 
     bool clamp_;

@@ -338,6 +338,13 @@ TEST (CuButtonBitmaps, paintsThreePictures)
     EXPECT_EQ (canvas.pixelColor (3, 0), QColor (Qt::red));
     EXPECT_EQ (canvas.pixelColor (3, 10), QColor (Qt::white));
     EXPECT_EQ (canvas.pixelColor (20, 29), QColor (Qt::blue));
+
+    save ("C:\\strip.bmp", 15, 4, Qt::green);
+    ASSERT_TRUE (pictures.Load ("C:\\\\top.bmp|C:\\\\strip.bmp|C:\\\\bottom.bmp|16711935"));
+    pictures.Paint (painter, 2, 0, 30);
+    EXPECT_EQ (canvas.pixelColor (3, 10), QColor (Qt::green));
+    EXPECT_EQ (canvas.pixelColor (2, 0), QColor (Qt::white)) << "not the strip behind it";
+    EXPECT_EQ (canvas.pixelColor (2, 25), QColor (Qt::white));
 }
 
 TEST (CuHelp, opensWhatTheDesktopKnows)
