@@ -3,6 +3,8 @@
 #include "base/CuChars.h"
 #include "base/CuInteger.h"
 #include "base/CuStr.h"
+#include "platform/names.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <array>
@@ -156,8 +158,9 @@ public:
     {
         while (!text.empty ())
         {
-            const char c = text.front ();
-            text.remove_prefix (1);
+            const auto encoded = platform::readEncodedUnit (text); // a letter that code page 1252 lacks
+            const char32_t c = encoded.value_or (platform::unicodeOf (text.front ()));
+            text.remove_prefix (encoded ? platform::encodedLength : 1);
             if (c != '{')
             {
                 TypeCharacter (c);
@@ -174,12 +177,12 @@ public:
 private:
     struct Modifier
     {
-        char sign;
+        char32_t sign;
         unsigned key;
         bool isDown = false;
     };
 
-    void TypeCharacter (char c)
+    void TypeCharacter (char32_t c)
     {
         if (const auto modifier = std::ranges::find (modifiers_, c, &Modifier::sign); modifier != modifiers_.end ())
         {
@@ -300,7 +303,7 @@ private:
     CwSendkeys& owner_;
     platform::Desktop& desktop_;
     std::array<Modifier, 4> modifiers_ {
-        {{'+', key::shift}, {'^', key::control}, {'%', key::alt}, {'@', key::leftWin}}};
+        {{U'+', key::shift}, {U'^', key::control}, {U'%', key::alt}, {U'@', key::leftWin}}};
     bool isGroupOpen_ = false;
     std::uint32_t delay_ = 0, nextDelay_ = 0;
 };

@@ -31,6 +31,10 @@ TEST (CwSendkeys, typesTexts)
         {"{BEEP 440 300}{BEEP 440}", "beep 440 300"},
         {"{TAB", "+9 -9"},
         {"é", ""},
+        {"a\x8F"
+         "0142\x8F"
+         "0416",
+         "+65 -65 +165 +76 -76 -165"},
         // Whatever breaks off a text, nothing stays pressed.
         {"^+({" + manyLetters + "}a", "+17 +16 -16 -17"},
         {"%(", "+18 -18"},

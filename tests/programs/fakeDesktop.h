@@ -25,11 +25,13 @@ public:
 
     std::string TakeDone () { return std::exchange (done, {}); }
 
-    // Small letters, capital ones, and an "@" as on a German keyboard.
-    std::optional<unsigned> keyFor (char character) override
+    // Small letters, capital ones, an "@" as on a German keyboard, and a Polish one's "ł".
+    std::optional<unsigned> keyFor (char32_t character) override
     {
         if (character == '@')
             return 'Q' | platform::key::withControl | platform::key::withAlt;
+        if (character == 0x142)
+            return 'L' | platform::key::withControl | platform::key::withAlt;
         if (character >= 'a' && character <= 'z')
             return character - 'a' + 'A';
         if (character >= 'A' && character <= 'Z')

@@ -115,7 +115,7 @@ public:
     virtual std::optional<ScreenSaver> screenSaver () = 0;
 
     // What to press for a character; nothing where the user's keyboard has no way to it.
-    virtual std::optional<unsigned> keyFor (char character) = 0;
+    virtual std::optional<unsigned> keyFor (char32_t character) = 0;
     virtual void sendKey (unsigned key, bool isDown) = 0;
     virtual bool isKeyDown (unsigned key) = 0;
     virtual void beep (unsigned frequency, unsigned milliseconds) = 0; // 0, 0: the sound that the user has chosen

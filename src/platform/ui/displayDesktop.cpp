@@ -114,7 +114,7 @@ public:
         return display_ ? display_.screenSaver () : std::nullopt;
     }
 
-    std::optional<unsigned> keyFor (char character) override
+    std::optional<unsigned> keyFor (char32_t character) override
     {
         const std::lock_guard lock (mutex_);
         return display_ ? keys ().keyFor (character) : std::nullopt;

@@ -1,6 +1,5 @@
 // From the program's key numbers to the keys of the display server.
 #include "platform/desktop/desktop.h"
-#include "platform/text.h"
 #include "platform/ui/x11.h"
 
 #include <xkbcommon/xkbcommon-keysyms.h>
@@ -210,9 +209,9 @@ std::vector<KeyMap::Code> KeyMap::codesOf (unsigned key) const
     return codes;
 }
 
-std::optional<unsigned> KeyMap::keyFor (char character) const
+std::optional<unsigned> KeyMap::keyFor (char32_t character) const
 {
-    const std::uint32_t wanted = character == '\n' ? U'\r' : unicodeOf (character);
+    const std::uint32_t wanted = character == U'\n' ? U'\r' : character;
     const auto find = [this] (const auto& fits) -> std::optional<unsigned>
     {
         for (unsigned level = 0; level < levels; ++level)

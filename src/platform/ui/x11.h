@@ -89,7 +89,7 @@ public:
     std::vector<Code> codesOf (unsigned key) const;
 
     // As Desktop::keyFor.
-    std::optional<unsigned> keyFor (char character) const;
+    std::optional<unsigned> keyFor (char32_t character) const;
 
 private:
     static constexpr unsigned levels = 4; // alone, with Shift, with AltGr, with both
