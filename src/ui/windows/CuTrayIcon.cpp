@@ -1,6 +1,7 @@
 #include "ui/windows/CuTrayIcon.h"
 
 #include "base/CuFail.h"
+#include "platform/names.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
 
@@ -89,7 +90,7 @@ bool CuTrayIcon::Set (const QIcon& icon, std::string_view tip)
             }
             icon_->setIcon (icon);
             if (!tip.empty ())
-                icon_->setToolTip (platform::toQt (tip.substr (0, longestTip)));
+                icon_->setToolTip (platform::toQt (tip.substr (0, platform::nameCharsLength (tip, longestTip))));
             icon_->show ();
         });
     return true;
