@@ -77,11 +77,12 @@ bool CwSLoader::FindLibrary (std::string_view name, bool complainIfMissing, std:
     if (!full)
         return true;
 
-    const auto known =
-        std::ranges::find_if (libraries_, [&] (const Library& library) { return CuStrIEqual (library.path, *full); });
+    const std::string place = PlaceOf (*full);
+    const auto known = std::ranges::find_if (libraries_, [&] (const Library& library)
+                                             { return CuStrIEqual (library.place, place); });
     if (known == libraries_.end ())
     {
-        libraries_.push_back ({*full, complainIfMissing, std::move (filters), isFromList, {}});
+        libraries_.push_back ({*full, place, complainIfMissing, std::move (filters), isFromList, {}});
         return true;
     }
     known->complainIfMissing |= complainIfMissing;

@@ -1,16 +1,15 @@
 #include "script/loading/CwSLoader.h"
 
 #include "base/CuFail.h"
-#include "base/CuStr.h"
+#include "files/CuDrive.h"
 #include "files/CuPath.h"
+#include "report/CuMsgSink.h"
 #include "script/loading/CwSDefinitions.h"
 #include "script/loading/CwSReadFile.h"
 #include "script/parser/CwSParser.h"
 #include "script/parser/CwSSource.h"
 #include "script/value/CwSPathOf.h"
 #include "text/CuSplitPath.h"
-
-#include <algorithm>
 
 std::optional<std::string> CwSLoadHost::OpenSource (std::string_view path, bool& enciphered)
 {
@@ -24,6 +23,7 @@ bool CwSLoader::LoadScriptFile (std::string_view path, CwSProgram& program)
     const auto full = CuPath::FullPathWide (CwSPathOf (path));
     if (!full)
         return false;
+    places_ = {PlaceOf (*full)};
     program.files.push_back ({.name = std::string (path), .path = *full});
     return LoadFiles (program) && LoadLibraries (program) && CheckMultipleDefinitions (program);
 }
@@ -61,6 +61,14 @@ bool CwSLoader::ParseFile (CwSLoadedFile& file, std::string_view text)
     return lists.has_value ();
 }
 
+// The path of a file by which it is known again, since links and further drives lead to its directory as well.
+std::string CwSLoader::PlaceOf (std::string_view path)
+{
+    const CuMsgSuppress quiet;
+    const auto [directory, file] = CuStuff::SplitDirFile (path);
+    return CuFormat ("[*][*]", CuDrive::GetFinalPath (directory).value_or (directory), CuPathPiece {file});
+}
+
 // A name without a drive counts from the directory of the file that uses it, also one that begins with a backslash.
 bool CwSLoader::AddUsedFiles (CwSProgram& program, const CwSLoadedFile& user)
 {
@@ -72,8 +80,7 @@ bool CwSLoader::AddUsedFiles (CwSProgram& program, const CwSLoadedFile& user)
                                                          : CuFormat ("[*][*]", directory, CuPathPiece {uses->file}));
         if (!path)
             return false;
-        const auto isSame = [&] (const CwSLoadedFile& file) { return CuStrIEqual (file.path, *path); };
-        if (std::ranges::none_of (program.files, isSame))
+        if (places_.insert (PlaceOf (*path)).second)
             program.files.push_back ({.usedBy = user.path, .name = std::string (uses->file), .path = *path});
     }
     return true;

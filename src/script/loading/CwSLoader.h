@@ -1,11 +1,12 @@
 // Loading: from the name of a script to a program that can run.
 //
 // A script names further files (USES) and libraries (LIB), these name more. Each is read once, however often it is
-// named and in whatever letter case. Messages tell the file and the line; for a file that was reached through others,
-// the file that named it as well.
+// named, in whatever letter case and by whatever link or drive. Messages tell the file and the line; for a file that
+// was reached through others, the file that named it as well.
 #pragma once
 
 #include "base/CuMemPool.h"
+#include "base/CuStr.h"
 #include "script/loading/CwSLoadHost.h"
 #include "script/loading/CwSProgram.h"
 #include "script/parser/CwSMsg.h"
@@ -13,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 class CwSLoader
@@ -32,7 +34,7 @@ private:
     // A library that the program needs. Without filters all of its sources are taken.
     struct Library
     {
-        std::string path;
+        std::string path, place;
         bool complainIfMissing;
         std::vector<std::string> filters;
         bool isFromList;
@@ -41,6 +43,7 @@ private:
         bool Takes (std::string_view source) const;
     };
 
+    static std::string PlaceOf (std::string_view path);
     bool LoadFiles (CwSProgram& program);
     bool ParseFile (CwSLoadedFile& file, std::string_view text);
     bool AddUsedFiles (CwSProgram& program, const CwSLoadedFile& user);
@@ -57,5 +60,6 @@ private:
     CuMemPool& pool_;
     CwSLoadHost& host_;
     std::vector<CwSMsg>* const messages_;
-    std::vector<Library> libraries_; // in the order in which they were first named
+    std::unordered_set<std::string, CuNameHash, CuNameEqual> places_; // of the files read so far
+    std::vector<Library> libraries_;                                  // in the order in which they were first named
 };

@@ -18,6 +18,7 @@ protected:
     CwSLoaderTest ()
     {
         platform::createDirectory ({"C:\\s"});
+        platform::defineDrive ('S', "C:\\s");
         takeMessages ();
     }
 
@@ -47,7 +48,7 @@ TEST_F (CwSLoaderTest, ReadsEachUsedFileOnce)
     Write ("C:\\s\\main.qtz",
            "USES (\"sub\\a.qtz\") USES (\"\\b.qtz\") USES (\"MAIN.QTZ\")\nFUNCTION Main ENDFUNCTION");
     Write ("C:\\s\\sub\\a.qtz", "USES (\"..\\B.qtz\") USES (\"C:\\s\\c.qtz\")");
-    Write ("C:\\s\\c.qtz", "");
+    Write ("C:\\s\\c.qtz", "USES (\"S:\\b.qtz\")");
     Write ("C:\\s\\b.qtz", "USES (\"main.qtz\") USES (\"" + platform::hostPath ({"C:\\s\\c.qtz"}).value () + "\")");
     ASSERT_TRUE (Load ("C:\\s\\main.qtz")) << takeMessages ();
     EXPECT_THAT (Paths (), ElementsAre ("C:\\s\\main.qtz", "C:\\s\\sub\\a.qtz", "C:\\s\\b.qtz", "C:\\s\\c.qtz"));
@@ -105,7 +106,7 @@ TEST_F (CwSLoaderTest, ReadsEncipheredScripts)
 TEST_F (CwSLoaderTest, LoadsLibraries)
 {
     platform::createDirectory ({"C:\\s\\lib"});
-    Write ("C:\\s\\main.qtz", R"(LIB ("lib\a.qtb" FILTER "one.qtz") LIB ("lib\A.QTB" FILTER "none")
+    Write ("C:\\s\\main.qtz", R"(LIB ("lib\a.qtb" FILTER "one.qtz") LIB ("S:\lib\A.QTB" FILTER "none")
 LIB ("missing.qtb" DONTCOMPLAINMISSING) LIB ("C:\s\missing.qtb" DONTCOMPLAINMISSING) LIB ("gone.qtb"))");
     Write ("C:\\s\\lib\\a.qtb",
            packLibrary (2, libraryContent ({{"x\\one.qtz", "FUNCTION One\r\nENDFUNCTION"},
