@@ -111,6 +111,8 @@ void CuSimpleHtml2Rtf::AppendText (std::string_view text)
         }
         else if (c == '\t')
             text_ += "\\tab ";
+        else if (c == '\n') // parts words; readers of RTF leave it out
+            text_ += text_.ends_with (' ') ? "" : " ";
         else if (c >= 0x80)
             CuAppendFormat (text_, "\\'[*]", CuSpec {2, CuSpec::Hexadecimal | CuSpec::ZeroFill},
                             static_cast<std::uint8_t> (c));

@@ -1,6 +1,7 @@
 #include "text/CuTokenizeHtml.h"
 
 #include "base/CuStr.h"
+#include "base/CuStrBuf.h"
 #include "text/CuHtmlPage.h"
 
 #include <algorithm>
@@ -148,5 +149,8 @@ bool CuHoldsBreakOnly (CuHtmlTokens tokens, std::string_view paragraph) noexcept
 
 std::vector<CuHtmlToken> CuHtmlTokensOf (std::string_view html)
 {
+    CuStrVar text (html);
+    text.ToLf ();
+    html = text.Peek ();
     return CuIsHtmlPage (html) ? Reader (CuSimplifyHtmlPage (html)).ReadAll () : Reader (html).ReadAll ();
 }
