@@ -60,10 +60,11 @@ CmScriptFormatTextCtrl::CmScriptFormatTextCtrl (QWidget* parent, Options options
 
 void CmScriptFormatTextCtrl::SetText (std::string_view markup)
 {
+    UpdateHover (std::nullopt);
     if (std::exchange (isToReset_, false))
         text_.Reset ();
     markup_ = CuTrim (markup).empty () ? "<text>\n  <block />\n</text>\n" : std::string (markup);
-    hot_ = focused_ = std::nullopt;
+    focused_ = std::nullopt;
     if (!Parse (markup_))
         ShowFailure (markup_);
     horizontalScrollBar ()->setValue (0);

@@ -117,6 +117,8 @@ TEST_F (FormatTextCtrl, followsTheMouse)
     const QPoint link = viewer.Document ().Hot (0)->place.center ();
     QTest::mouseMove (viewer.viewport (), link);
     EXPECT_EQ (viewer.viewport ()->cursor ().shape (), Qt::PointingHandCursor);
+    viewer.SetText (page (0)); // another text may have no link there
+    EXPECT_EQ (viewer.viewport ()->cursor ().shape (), Qt::ArrowCursor);
     QTest::mouseClick (viewer.viewport (), Qt::LeftButton, {}, link);
     QTest::mouseClick (viewer.viewport (), Qt::LeftButton, {}, {1, 1});
     EXPECT_EQ (viewer.clicked, std::vector<std::string> {"first"});
