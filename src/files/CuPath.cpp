@@ -46,6 +46,20 @@ std::string join (std::string path, std::string_view piece)
     return path.append (piece.substr (piece.starts_with ('\\') ? 1 : 0));
 }
 
+// A slash beside another separator adds nothing, as on this host: data/\file is what "data/" ^ "file" gives.
+std::string withBackslashes (std::string_view path)
+{
+    std::string text;
+    for (std::size_t i = 0; i < path.size (); ++i)
+    {
+        const bool isSlash = path[i] == '/';
+        const bool isDoubled = text.ends_with ('\\') && (isSlash || (path[i] == '\\' && path[i - 1] == '/'));
+        if (!isDoubled)
+            text += isSlash ? '\\' : path[i];
+    }
+    return text;
+}
+
 // Against the current directory, that of the path's drive.
 std::string complete (std::string_view path)
 {
@@ -306,11 +320,8 @@ std::string CuPath::FromHostForm (std::string_view path)
 {
     if (!path.starts_with ('/'))
     {
-        std::string text (path);
         const bool isAddress = path.find ("://") != path.npos || CuStartsWith (path, "mailto:");
-        if (!isAddress)
-            std::ranges::replace (text, '/', '\\');
-        return text;
+        return isAddress ? std::string (path) : withBackslashes (path);
     }
     std::string text (path);
     std::ranges::replace (text, '\\', '/'); // one that belongs to a name is still encoded here
