@@ -151,9 +151,14 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         std::string_view piece = right.GetString ();
         if (op == CwSOperator::JoinPath && !left.GetString ().empty ())
         {
-            if (!left.GetString ().ends_with ('\\') && !piece.starts_with ('\\'))
-                left.Append ("\\");
-            else if (left.GetString ().ends_with ('\\') && piece.starts_with ('\\'))
+            // A path of this host stays one: its programs may get it, and they know no backslashes.
+            const bool isHostPath = left.GetString ().starts_with ('/');
+            const auto isSeparator = [&] (char c) { return c == '\\' || (isHostPath && c == '/'); };
+            const bool isEnded = isSeparator (left.GetString ().back ());
+            const bool isBegun = !piece.empty () && isSeparator (piece.front ());
+            if (!isEnded && !isBegun)
+                left.Append (isHostPath ? "/" : "\\");
+            else if (isEnded && isBegun)
                 piece.remove_prefix (1);
         }
         left.Append (piece);
