@@ -60,6 +60,7 @@ bool CwSMachine::CallInFile (const CwSFuncCall& call, std::span<CwSValue> values
         return ReportNested (&call);
     const bool neededFinish = engine_.needsFinish_;
     CwScript child (CwScript::Globals::PerRun, engine_);
+    child.logFile = CuPath::MakeAbsolute (child.logFile, CuStuff::GetCurrentDirectory (), true);
     ++child.externalDepth_;
     CwSValue result;
     const bool ok = child.machine_->RunFile (CwSPathOfCode (engine_, file), call.name, values.subspan (1), result);
