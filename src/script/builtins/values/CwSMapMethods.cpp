@@ -49,7 +49,11 @@ bool Func_Map_Get (CwSCall& call)
     if (failed)
         return false;
     if (value)
-        call.result.SetAny (*value);
+    {
+        call.result = *value;
+        if (!value->IsAny ())
+            call.result.Wrap ();
+    }
     else if (call.Has (1))
         call.result = call[1];
     else if (const std::optional<std::string> text = CwSQuietText (0, call[0]))
