@@ -173,7 +173,7 @@ bool readDate (std::string_view text, Date& date)
     Reader reader (text);
     return reader.atEnd () ||
            (reader.number (1, 31, date.day) && reader.expect ('.') && reader.number (1, 12, date.month) &&
-            reader.expect ('.') && reader.number (1800, 2100, date.year) && reader.expectEnd ()) ||
+            reader.expect ('.') && reader.number (1601, 9999, date.year) && reader.expectEnd ()) ||
            CuFail (0, {"Ungültige Datumsangabe \"[*]\":", "Invalid date specification \"[*]\":"}, reader.text ());
 }
 

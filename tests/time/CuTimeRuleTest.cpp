@@ -85,6 +85,10 @@ TEST (CuTimeRule, textsInBothLanguages)
          "Jeden Tag von 08:59:59 bis 17:00:00"},
         {"Daily # # 31.2.2023", "Daily # # 03.03.2023", "Every day continuously starting 3.3.2023",
          "Jeden Tag durchgehend ab dem 3.3.2023"},
+        {"Daily # # 1.1.1601", "Daily # # 01.01.1601", "Every day continuously starting 1.1.1601",
+         "Jeden Tag durchgehend ab dem 1.1.1601"}, // a date that a script has never set
+        {"Daily # # 31.12.9999", "Daily # # 31.12.9999", "Every day continuously starting 31.12.9999",
+         "Jeden Tag durchgehend ab dem 31.12.9999"},
         {"Daily/90", "Daily/90 ", "Every 90. day continuously", "Jeden 90. Tag durchgehend"},
         {"Weekly Mon # 0:0:0-0:0:0", "Weekly Mon # 00:00:00-00:00:00 ", "", ""}, // never
     };
