@@ -10,7 +10,7 @@ namespace
 {
 bool isSeparator (char c)
 {
-    return c == '\\' || c == '/' || c == ':';
+    return c == '\\' || c == ':';
 }
 
 // Characters are the same here when a search takes them for the same.
@@ -90,9 +90,9 @@ std::size_t CuStuff::VariableValues::Replace (std::string& text) const
             const char after = end == text.size ()                             ? '\\'
                                : next != replaced.end () && next->first == end ? marker_
                                                                                : text[end];
-            // A value with a slash in front is a whole path of the host, and no end of another one.
-            if (!(isSeparator (before) || (isSeparator (value.front ()) && value.front () != '/')) ||
-                !(after == '\\' || after == '/' || isSeparator (value.back ())))
+            // A path of this host goes on behind a slash. Elsewhere, as in "text/plain", slashes divide no paths.
+            const bool goesOn = after == '\\' || (after == '/' && value.front () == '/');
+            if (!(isSeparator (before) || isSeparator (value.front ())) || !(goesOn || isSeparator (value.back ())))
                 continue;
         }
         replaced.emplace_hint (next, at, Replaced {end, &variable->name});

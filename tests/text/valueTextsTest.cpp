@@ -119,8 +119,9 @@ TEST (ReplaceFromList, putsVariablesBack)
         {"a", true, "a", 0},
         {"winwin C:win", false, "%Win%%Win% %Drive%%Win%", 4},
         {"D:\\win:C:", true, "D:\\win:%Drive%", 1},
-        {"/opt/app/win/app", true, "%App%/%Win%/app", 2},
+        {"/opt/app/win", true, "%App%/win", 1},
         {"/mnt/opt/app", true, "/mnt/opt/app", 0},
+        {"//opt/app/x", true, "//opt/app/x", 0},
     };
     for (const Case& c : cases)
     {
