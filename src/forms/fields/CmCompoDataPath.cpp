@@ -370,13 +370,12 @@ protected:
         if (command == ShowVariables)
             return showVariables (owner_.ParentWindow (), variables);
 
-        const auto changed = [&] (std::string text)
+        const auto changed = [&] (const std::string& text)
         {
             if (command == InsertPaths)
                 return CuStuff::ExpandVariables (text, 0, &variables);
-            text = CuPath::FromHostForm (text);
-            CuStuff::ReplaceFromList (text, variables, true);
-            return text;
+            std::string path = CuPath::FromHostForm (text);
+            return CuStuff::ReplaceFromList (path, variables, true) > 0 ? path : text;
         };
         CmCompoDataConn& edit = *field_.Main ();
         const std::string text = edit.GetWndText ();

@@ -195,6 +195,10 @@ TEST (CmCompoDataFunctions, replacePathsByVariables)
         UiWindow (&dialog).press ("Variables");
         EXPECT_EQ (field.Main ()->GetWndText (), path);
     }
+    field.Main ()->SetWndText ("~/none"); // no variable stands for it
+    user.expectMenu ("Replace path by variable");
+    UiWindow (&dialog).press ("Variables");
+    EXPECT_EQ (field.Main ()->GetWndText (), "~/none");
 }
 
 // Timers that were stopped make room for others, and none calls a handler while another one runs.
