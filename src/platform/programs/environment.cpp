@@ -142,7 +142,7 @@ std::string toHostValue (Form form, std::string_view value)
 {
     switch (form)
     {
-    case Form::Directory: return toHostDirectory (value);
+    case Form::Directory: return toHostDirectory (toDriveDirectory (value));
     case Form::DirectoryList: return convertList (value, ';', ':', toHostDirectory);
     case Form::Text: break;
     }
@@ -311,11 +311,10 @@ bool setEnvironment (std::string_view name, std::optional<std::string_view> valu
         (value && value->find (nul) != value->npos))
         return fail (error::invalidParameter);
     const auto known = value ? table ().find (name) : std::nullopt;
-    const Form form = known && known->standard ? known->standard->form : Form::Text;
-    if (form == Form::Text)
-        table ().set (name, value);
+    if (known && known->standard && known->standard->form == Form::DirectoryList)
+        table ().set (name, toDriveDirectories (*value));
     else
-        table ().set (name, form == Form::Directory ? toDriveDirectory (*value) : toDriveDirectories (*value));
+        table ().set (name, value);
     return true;
 }
 
