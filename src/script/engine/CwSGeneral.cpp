@@ -152,7 +152,9 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         if (op == CwSOperator::JoinPath && !left.GetString ().empty ())
         {
             // A path of this host stays one: its programs may get it, and they know no backslashes.
-            const bool isHostPath = left.GetString ().starts_with ('/');
+            const std::string_view start = left.GetString ();
+            const bool isHostPath = start.starts_with ('/') || start.starts_with ("./") ||
+                                    start.starts_with ("../") || start.ends_with ('/');
             const auto isSeparator = [&] (char c) { return c == '\\' || (isHostPath && c == '/'); };
             const bool isEnded = isSeparator (left.GetString ().back ());
             const bool isBegun = !piece.empty () && isSeparator (piece.front ());
