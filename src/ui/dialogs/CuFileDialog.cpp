@@ -530,8 +530,12 @@ void Dialog::accept ()
         return;
     std::string reason;
     for (const std::string& name : names)
-        if (!has (FileChoice::NoValidate) && !CuCheckPathName (name, reason))
+    {
+        // Only shells know the home directory as "~": the script would make a directory of that name.
+        const CuPathKind kind = name.starts_with ("~\\") ? CuPathKind::Full : CuPathKind::Any;
+        if (!has (FileChoice::NoValidate) && !CuCheckPathName (name, reason, kind))
             return void (refuse ("[*]", reason));
+    }
     const CuFileListing::Naming naming {.directory = directory_, .extension = extension (), .toSave = choice_.toSave};
     disk_.Start ([names, naming] { return CuFileListing::Find (names, naming); },
                  [this] (const std::vector<Target>& targets) { take (targets); });

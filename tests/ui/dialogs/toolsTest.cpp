@@ -561,7 +561,7 @@ TEST (CuFileDialog, makesDirectoriesAndHidesDotFiles)
     ASSERT_TRUE (platform::replaceFile ({"C:\\Save\\.settings"}, "x"));
     CuStuff::FileChoice choice {.toSave = true, .initial = "C:\\Save"};
     user.expect ("Save as",
-                 [] (UiWindow& window)
+                 [&user] (UiWindow& window)
                  {
                      const auto& list = *window.find<UiReportList> ();
                      EXPECT_EQ (list.count (), 0);
@@ -574,6 +574,10 @@ TEST (CuFileDialog, makesDirectoriesAndHidesDotFiles)
                      EXPECT_TRUE (window.shows ("Mine"));
                      window.press ("Save"); // goes there
                      window.find<QLineEdit> ()->setFocus ();
+                     window.type ("~/new.txt");
+                     user.expect ("Save as", [] (UiWindow& box) { box.press ("Ok"); }); // no directory "~"
+                     window.key (Qt::Key_Return);
+                     window.find<QLineEdit> ()->selectAll ();
                      window.type ("new.txt");
                      window.press ("Save");
                  });
