@@ -90,8 +90,10 @@ std::size_t CuStuff::VariableValues::Replace (std::string& text) const
             const char after = end == text.size ()                             ? '\\'
                                : next != replaced.end () && next->first == end ? marker_
                                                                                : text[end];
-            // A path of this host goes on behind a slash. Elsewhere, as in "text/plain", slashes divide no paths.
-            const bool goesOn = after == '\\' || (after == '/' && value.front () == '/');
+            // A path of this host goes on behind a slash, perhaps its own last one. Elsewhere, as in "text/plain",
+            // slashes divide no paths.
+            const bool isHostPath = value.size () > 1 && value.front () == '/';
+            const bool goesOn = after == '\\' || (isHostPath && (after == '/' || value.back () == '/'));
             if (!(isSeparator (before) || isSeparator (value.front ())) || !(goesOn || isSeparator (value.back ())))
                 continue;
         }

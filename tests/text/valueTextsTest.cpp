@@ -105,6 +105,7 @@ TEST (ReplaceFromList, putsVariablesBack)
     list.Set ("Drive", "C:");
     list.Set ("None", "");
     list.Set ("App", "/opt/app");
+    list.Set ("Data", "/srv/data/");
     struct Case
     {
         const char* text;
@@ -122,6 +123,7 @@ TEST (ReplaceFromList, putsVariablesBack)
         {"/opt/app/win", true, "%App%/win", 1},
         {"/mnt/opt/app", true, "/mnt/opt/app", 0},
         {"//opt/app/x", true, "//opt/app/x", 0},
+        {"/srv/data/x", true, "%Data%x", 1},
     };
     for (const Case& c : cases)
     {
