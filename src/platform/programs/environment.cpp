@@ -116,23 +116,6 @@ std::string toDriveDirectory (std::string_view directory)
     return programPath (toHostText (path));
 }
 
-// The same for a search path, where colons may stand beside such a directory. One behind a single letter is a drive's.
-std::string toDriveDirectories (std::string_view list)
-{
-    std::string result;
-    std::size_t start = 0;
-    for (std::size_t end = 0; end < list.size (); ++end)
-    {
-        const bool isBesideHostPath = list[start] == '/' || list.substr (end + 1).starts_with ('/');
-        if (list[end] == ';' || (list[end] == ':' && end != start + 1 && isBesideHostPath))
-        {
-            result += toDriveDirectory (list.substr (start, end - start)) + ';';
-            start = end + 1;
-        }
-    }
-    return result + toDriveDirectory (list.substr (start));
-}
-
 std::string toHostDirectory (std::string_view directory)
 {
     return hostPath ({std::string (directory)}).value_or ("");
@@ -302,6 +285,23 @@ std::vector<std::string> environmentNames ()
     for (Variable& variable : table ().all ())
         names.push_back (std::move (variable.name));
     return names;
+}
+
+// Colons may stand beside a directory of this host. One behind a single letter is a drive's.
+std::string toDriveDirectories (std::string_view list)
+{
+    std::string result;
+    std::size_t start = 0;
+    for (std::size_t end = 0; end < list.size (); ++end)
+    {
+        const bool isBesideHostPath = list[start] == '/' || list.substr (end + 1).starts_with ('/');
+        if (list[end] == ';' || (list[end] == ':' && end != start + 1 && isBesideHostPath))
+        {
+            result += toDriveDirectory (list.substr (start, end - start)) + ';';
+            start = end + 1;
+        }
+    }
+    return result + toDriveDirectory (list.substr (start));
 }
 
 bool setEnvironment (std::string_view name, std::optional<std::string_view> value)

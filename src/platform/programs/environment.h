@@ -24,6 +24,9 @@ std::vector<std::string> environmentNames ();
 // Without a value the variable goes. Programs started from now on see the change. False for an impossible name.
 bool setEnvironment (std::string_view name, std::optional<std::string_view> value);
 
+// A search path in the form that PATH has here. Scripts may write it as people of this host do, "/opt/one:/opt/two".
+std::string toDriveDirectories (std::string_view list);
+
 // Puts the values of variables in the place of their names between percent signs. Unknown names stay as they are.
 std::string expandEnvironment (std::string_view text);
 

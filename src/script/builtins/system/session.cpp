@@ -2,6 +2,7 @@
 // desktop, and whether the machine runs on.
 #include "base/CuFail.h"
 #include "base/CuListText.h"
+#include "platform/programs/environment.h"
 #include "platform/registry/registry.h"
 #include "script/builtins/common.h"
 #include "script/builtins/text/CwSStringParts.h"
@@ -23,7 +24,7 @@ enum PathFlags : std::int64_t
 std::string listOf (std::string_view directories)
 {
     std::string list;
-    for (const std::string& directory : CuSplit (directories, ';'))
+    for (const std::string& directory : CuSplit (platform::toDriveDirectories (directories), ';'))
         list.append (list.empty () ? "" : ";").append (CwSPathOf (directory));
     return list;
 }
