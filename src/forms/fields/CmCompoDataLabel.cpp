@@ -43,9 +43,10 @@ bool Func_DataLabel_SetText (CwSCall& call)
                         auto* const label = static_cast<CmCompoDataStatic*> (field.Main ());
                         label->isFixed = true;
                         label->SetWndText (call.Text (1));
-                        // Texts of definitions have their line breaks already. A single line shows more without any.
+                        // Texts of definitions have their line breaks already. More would hide the end of a full label.
                         QLabel& shown = *label->GetControl ();
-                        shown.setWordWrap (shown.height () >= 2 * shown.fontMetrics ().height ());
+                        const auto lines = shown.text ().count (u'\n') + 1;
+                        shown.setWordWrap (shown.height () >= (lines + 1) * shown.fontMetrics ().height ());
                         return true;
                     });
 }

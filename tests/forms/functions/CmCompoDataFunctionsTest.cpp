@@ -174,11 +174,14 @@ TEST (CmCompoDataFunctions, showNoPassword)
 TEST (CmCompoDataFunctions, keepTheTextsOfLabelsInSight)
 {
     const UiDriver user;
-    FormDialog dialog (withHandler ("DataLabel_SetText (\"Label\", Duplicate (999, \"word \"))"));
-    ASSERT_TRUE (dialog.build ()) << takeMessages ();
-    dialog.form.CallDataOnCustomAction (*dialog.form.FindField ("Text"), "");
-    const QLabel& label = *static_cast<CmCompoDataStatic*> (dialog.form.FindField ("Label")->Main ())->GetControl ();
-    EXPECT_GT (label.heightForWidth (label.width ()), label.height ());
+    for (const std::string secondLine : {"", " & CnvI2S (10, \"c\") & \"end\""})
+    {
+        FormDialog dialog (withHandler ("DataLabel_SetText (\"Label\", Duplicate (999, \"word \")" + secondLine + ")"));
+        ASSERT_TRUE (dialog.build ()) << takeMessages ();
+        dialog.form.CallDataOnCustomAction (*dialog.form.FindField ("Text"), "");
+        const auto* const label = static_cast<CmCompoDataStatic*> (dialog.form.FindField ("Label")->Main ());
+        EXPECT_EQ (label->GetControl ()->wordWrap (), secondLine.empty ());
+    }
 }
 
 TEST (CmCompoDataFunctions, replacePathsByVariables)
