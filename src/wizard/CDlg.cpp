@@ -263,16 +263,14 @@ bool CDlg::DoDialogAction (const CmWizardPage& page, std::string action)
     // To start over at any other word would lose all that was entered.
     if (!button && !ends && !is (WizardAnswer::Reset) && !Model ().FindAction (action))
         return false;
-    if (button && &page != CurrentPage ())
-        return true;
     whenIdle (
-        [this, button, ends, action = std::move (action)]
+        [this, from = &page, button, ends, action = std::move (action)]
         {
             if (ends)
                 end (Cancel);
             else if (!button)
                 StartOver (action);
-            else if (canPress (*button))
+            else if (from == CurrentPage () && canPress (*button))
                 button->click ();
         });
     return true;
