@@ -294,8 +294,9 @@ std::string toDriveDirectories (std::string_view list)
     std::size_t start = 0;
     for (std::size_t end = 0; end < list.size (); ++end)
     {
-        const bool isBesideHostPath = list[start] == '/' || list.substr (end + 1).starts_with ('/');
-        if (list[end] == ';' || (list[end] == ':' && end != start + 1 && isBesideHostPath))
+        const std::string_view next = list.substr (end + 1);
+        const bool isBetween = list[start] == '/' || next.starts_with ('/') || next.substr (0, 3).ends_with (":\\");
+        if (list[end] == ';' || (list[end] == ':' && end != start + 1 && isBetween))
         {
             result += toDriveDirectory (list.substr (start, end - start)) + ';';
             start = end + 1;

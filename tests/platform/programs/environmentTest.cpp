@@ -35,8 +35,8 @@ TEST (Environment, holdsDrivePathsInsideAndHostPathsForChildren)
     EXPECT_EQ (seenByChild ("PATH"), "/bin:/usr");
     EXPECT_EQ (seenByChild ("path"), "none"); // still one variable
     // As people of this host write it, too.
-    ASSERT_TRUE (platform::setEnvironment ("PATH", "/opt/my tools:Z:\\bin;\"C:\\a\":/srv"));
-    EXPECT_EQ (platform::environment ("PATH"), "Z:\\opt\\my tools;Z:\\bin;\"C:\\a\";Z:\\srv");
+    ASSERT_TRUE (platform::setEnvironment ("PATH", "/opt/my tools:Z:\\bin:Z:\\usr;\"C:\\a\":/srv"));
+    EXPECT_EQ (platform::environment ("PATH"), "Z:\\opt\\my tools;Z:\\bin;Z:\\usr;\"C:\\a\";Z:\\srv");
     ASSERT_TRUE (platform::setEnvironment ("TMP", "/var/tmp/"));
     EXPECT_EQ (platform::environment ("TMP"), "/var/tmp/"); // scripts put names behind it
     EXPECT_EQ (seenByChild ("TMP"), "/var/tmp");
