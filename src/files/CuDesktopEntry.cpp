@@ -31,13 +31,6 @@ std::string valueText (std::string_view text)
     return value;
 }
 
-std::string hostForm (const std::string& path)
-{
-    const bool isPath = path.starts_with ("\\\\") || path.find (":\\") == 1;
-    const auto host = isPath ? platform::hostPath ({path}) : std::nullopt;
-    return host ? *host : platform::toHostText (path);
-}
-
 // Quoted, with nothing left that the desktop would replace. The line is read twice, so backslashes are doubled twice.
 std::string commandWord (std::string_view word)
 {
@@ -59,10 +52,10 @@ std::string commandOf (const CuLinkFile& link)
 {
     const bool isDocument = platform::fileAttributes ({link.target}) && !platform::isProgramFile ({link.target});
     std::string command = isDocument ? std::string (opener) + ' ' : "";
-    command += commandWord (hostForm (link.target));
+    command += commandWord (platform::hostArgument (link.target));
     if (!isDocument)
         for (const std::string& argument : platform::splitArguments (link.arguments))
-            (command += ' ') += commandWord (hostForm (argument));
+            (command += ' ') += commandWord (platform::hostArgument (argument));
     return command;
 }
 
@@ -153,10 +146,10 @@ std::string CuStuff::DesktopEntryOf (const CuLinkFile& link, std::string_view na
     add ("Name", valueText (name));
     add ("Comment", valueText (link.description));
     add ("Exec", commandOf (link));
-    add ("Path",
-         valueText (platform::fromHostText (link.workDirectory.empty () ? "" : hostForm (link.workDirectory))));
+    add ("Path", valueText (platform::fromHostText (
+                     link.workDirectory.empty () ? "" : platform::hostArgument (link.workDirectory))));
     if (!link.iconFile.empty ())
-        add ("Icon", valueText (platform::fromHostText (hostForm (link.iconFile))));
+        add ("Icon", valueText (platform::fromHostText (platform::hostArgument (link.iconFile))));
     else if (platform::isProgramFile ({link.target})) // many have one of their own name
         add ("Icon", valueText (SplitPath (link.target).name));
     add (platform::linkKey, CuBase64Encode (link.Bytes ()));

@@ -209,20 +209,6 @@ void endFamily (pid_t first, std::string_view mark)
     }
 }
 
-// A separator at the end stays: programs that copy take it for "what is in the directory".
-std::string hostArgument (const std::string& argument, bool is64)
-{
-    std::string path = argument;
-    const bool isDrivePath = argument.size () > 2 && argument[1] == ':' && argument[2] == '\\';
-    if (isDrivePath && path.find (" /") == path.npos) // behind a blank it begins a switch
-        std::ranges::replace (path, '/', '\\');
-    const std::size_t end = path.find_last_not_of ('\\') + 1;
-    if (isDrivePath || path.starts_with ("\\\\"))
-        if (auto host = newHostPath ({path.substr (0, std::max<std::size_t> (end, 3)), is64}))
-            return end < path.size () && !host->ends_with ('/') ? *host + '/' : *host;
-    return toHostText (argument);
-}
-
 std::vector<char*> pointersTo (std::vector<std::string>& texts)
 {
     std::vector<char*> result;
@@ -609,6 +595,32 @@ std::string Process::output ()
 {
     wait ();
     return std::move (state_->written);
+}
+
+// How much of an argument stands in front of a path, if it is one: "--file=", "of=", "-o" or, before a drive, "-xzf".
+static std::size_t optionLength (std::string_view text)
+{
+    const std::size_t equals = text.find ('='), drive = text.find (":\\");
+    std::size_t length = equals + 1; // 0 without one
+    if (text.starts_with ('-') && (drive < equals || equals == text.npos))
+        length = drive == text.npos ? 2 : std::max<std::size_t> (drive, 3) - 1;
+    return text.substr (0, length).find_first_of (" /\\:") == text.npos ? std::min (length, text.size ()) : 0;
+}
+
+// A separator at the end stays: programs that copy take it for "what is in the directory".
+std::string hostArgument (const std::string& text, bool is64)
+{
+    const std::size_t start = optionLength (text);
+    std::string path = text.substr (start);
+    const bool isDrivePath = path.size () > 2 && path[1] == ':' && path[2] == '\\';
+    if (isDrivePath && path.find (" /") == path.npos) // behind a blank it begins a switch
+        std::ranges::replace (path, '/', '\\');
+    const std::size_t end = path.find_last_not_of ('\\') + 1;
+    if (isDrivePath || path.starts_with ("\\\\"))
+        if (const auto host = newHostPath ({path.substr (0, std::max<std::size_t> (end, 3)), is64}))
+            return toHostText (text.substr (0, start)) + *host +
+                   (end < path.size () && !host->ends_with ('/') ? "/" : "");
+    return toHostText (text);
 }
 
 std::optional<std::string> newHostPath (const Path& path)

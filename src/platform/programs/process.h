@@ -1,7 +1,7 @@
 // Starting programs and looking at running ones.
 //
-// A program gets exactly the arguments of the list: no shell reads them. An argument that begins with a drive or a
-// network path reaches it as the path of the host, since the program is one of the host's.
+// A program gets exactly the arguments of the list: no shell reads them. Paths among them reach it as the host's, since
+// the program is one of the host's.
 #pragma once
 
 #include "platform/error.h"
@@ -86,6 +86,10 @@ private:
     std::optional<std::uint32_t> waitFor (std::optional<std::uint32_t> timeout, int giveUp);
     std::unique_ptr<State> state_;
 };
+
+// What a program of the host gets to read for a text: a drive or a network path becomes the host's, also behind an
+// option as in "--file=C:\x", "of=C:\x" or "-oC:\x".
+std::string hostArgument (const std::string& text, bool is64 = false);
 
 // Whether the host takes this file for a program.
 bool isProgramFile (const Path& path);

@@ -68,7 +68,7 @@ TEST (ServiceUnit, saysNoMoreThanItIsTold)
                       "ExecStart=\"" +
                           home ().string () + "/drive_c/my tool $1 100%%\" \"$$HOME\" \"%%n\" \"a b\" \"" +
                           home ().string () +
-                          "/drive_c\"\n"
+                          "/drive_c/\"\n"
                           "User=root\n"
                           "\n"
                           "[Install]\n"

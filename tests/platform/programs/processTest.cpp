@@ -56,6 +56,10 @@ TEST (Process, getsExactlyTheseArguments)
         outputOf (Process::start (command ("/usr/bin/printf", {"[%s]", "Z:\\usr\\bin\\", "C:\\new\\sub/x", "C:\\",
                                                                "\\\\no\\share", "C:\\a;C:\\b", "C:\\*.txt"}))),
         "[/usr/bin/][" + drive + "/new/sub/x][" + drive + "/][\\\\no\\share][C:\\a;C:\\b][C:\\*.txt]");
+    EXPECT_EQ (outputOf (Process::start (
+                   command ("/usr/bin/printf", {"[%s]", "--my-file=Z:\\usr\\a b", "of=Z:\\usr/x", "-oZ:\\usr\\",
+                                                "-xfZ:\\a=b", "/D=Z:\\usr", "a b=Z:\\usr"}))),
+               "[--my-file=/usr/a b][of=/usr/x][-o/usr/][-xf/a=b][/D=Z:\\usr][a b=Z:\\usr]");
 }
 
 TEST (Process, splitsParametersAsProgramsExpect)

@@ -109,11 +109,7 @@ std::optional<std::string> commandLine (std::string_view command)
                std::nullopt;
     std::string line = commandWord (*program, true);
     for (std::size_t i = 1; i < words.size (); ++i)
-    {
-        const bool isPath = words[i].size () > 2 && words[i].substr (1, 2) == ":\\";
-        const auto path = isPath ? hostPath ({words[i]}) : std::nullopt;
-        line += ' ' + commandWord (path ? *path : toHostText (words[i]));
-    }
+        line += ' ' + commandWord (hostArgument (words[i]));
     if (line.find ('\n') != line.npos)
         return fail (error::fileNotFound), std::nullopt;
     return line;
