@@ -3,6 +3,7 @@
 #include "platform/error.h"
 #include "platform/files/files.h"
 #include "platform/names.h"
+#include "platform/programs/process.h"
 #include "platform/registry/registry.h"
 #include "platform/users/accounts.h"
 
@@ -121,7 +122,7 @@ std::string toHostDirectory (std::string_view directory)
     return hostPath ({std::string (directory)}).value_or ("");
 }
 
-std::string toHostValue (Form form, std::string_view value)
+std::string toHostValue (Form form, std::string_view value, bool isForItself)
 {
     switch (form)
     {
@@ -129,7 +130,7 @@ std::string toHostValue (Form form, std::string_view value)
     case Form::DirectoryList: return convertList (value, ';', ':', toHostDirectory);
     case Form::Text: break;
     }
-    return toHostText (value);
+    return isForItself ? toHostText (value) : hostArgument (std::string (value));
 }
 
 // Directories that were added to the stored search path for good. Programs find them behind the host's own; a run keeps
@@ -338,7 +339,7 @@ std::string expandEnvironment (std::string_view text)
     }
 }
 
-static std::vector<std::string> entries (bool onlyChanged)
+static std::vector<std::string> entries (bool onlyChanged, bool isForItself)
 {
     std::vector<std::string> result;
     for (const Variable& variable : table ().all ())
@@ -356,8 +357,8 @@ static std::vector<std::string> entries (bool onlyChanged)
         }
         if (!variable.value)
             continue;
-        const std::string value =
-            '=' + toHostValue (variable.standard ? variable.standard->form : Form::Text, *variable.value);
+        const std::string value = '=' + toHostValue (variable.standard ? variable.standard->form : Form::Text,
+                                                     *variable.value, isForItself);
         for (const std::string& entry : variable.hostEntries)
             result.push_back (entry.substr (0, entry.find ('=', 1)) + value);
         if (variable.hostEntries.empty ())
@@ -366,13 +367,13 @@ static std::vector<std::string> entries (bool onlyChanged)
     return result;
 }
 
-std::vector<std::string> hostEnvironment ()
+std::vector<std::string> hostEnvironment (bool isForItself)
 {
-    return entries (false);
+    return entries (false, isForItself);
 }
 
-std::vector<std::string> changedEnvironment ()
+std::vector<std::string> changedEnvironment (bool isForItself)
 {
-    return entries (true);
+    return entries (true, isForItself);
 }
 }

@@ -30,7 +30,8 @@ std::string toDriveDirectories (std::string_view list);
 // Puts the values of variables in the place of their names between percent signs. Unknown names stay as they are.
 std::string expandEnvironment (std::string_view text);
 
-// What a started program gets: "NAME=value" in the host's own form and encoding.
-std::vector<std::string> hostEnvironment ();
-std::vector<std::string> changedEnvironment (); // only what the program has set itself
+// What a started program gets: "NAME=value" in the host's own form and encoding. Where it is this program once more,
+// paths in variables of no known form stay as they were set.
+std::vector<std::string> hostEnvironment (bool isForItself);
+std::vector<std::string> changedEnvironment (bool isForItself); // only what the program has set itself
 }

@@ -231,7 +231,7 @@ std::vector<std::string> loginEnvironment (const std::string& name, const std::s
     std::vector<std::string> variables {"USER=" + name, "LOGNAME=" + name, "HOME=" + home,
                                         "SHELL=" + (shell.empty () ? "/bin/sh" : shell),
                                         "PATH=" + std::string (usualSearchPath)};
-    for (std::string& variable : hostEnvironment ())
+    for (std::string& variable : hostEnvironment (true))
         for (const std::string_view known :
              {"LANG=", "LANGUAGE=", "LC_", "TZ=", "TERM=", "DISPLAY=", markVariable.data ()})
             if (variable.starts_with (known))
@@ -243,12 +243,12 @@ std::vector<std::string> loginEnvironment (const std::string& name, const std::s
 }
 
 // The other variables may hold secrets of whoever has started the program. What it has set itself is for the new one.
-std::vector<std::string> borrowersEnvironment (std::uint32_t number)
+std::vector<std::string> borrowersEnvironment (std::uint32_t number, bool isForItself)
 {
     const HostUser user = findHostUser (number).value_or (
         HostUser {.number = number, .name = std::to_string (number), .home = "/", .shell = {}});
     std::vector<std::string> variables = loginEnvironment (user.name, user.home, user.shell);
-    for (std::string& own : changedEnvironment ())
+    for (std::string& own : changedEnvironment (isForItself))
     {
         const std::string name = own.substr (0, own.find ('=', 1) + 1);
         std::erase_if (variables, [&] (const std::string& variable) { return variable.starts_with (name); });
@@ -257,13 +257,13 @@ std::vector<std::string> borrowersEnvironment (std::uint32_t number)
     return variables;
 }
 
-std::vector<std::string> environmentFor (const ProcessStart& what, std::string_view mark, bool tellsExitCode)
+std::vector<std::string> environmentFor (const ProcessStart& what, std::string_view mark, bool isForItself)
 {
     const auto borrowed = borrowedRights ();
     std::vector<std::string> variables =
         what.login ? loginEnvironment (what.login->name, what.login->home, what.login->shell)
-        : borrowed ? borrowersEnvironment (borrowed->user)
-                   : hostEnvironment ();
+        : borrowed ? borrowersEnvironment (borrowed->user, isForItself)
+                   : hostEnvironment (isForItself);
     std::string marks (markVariable);
     for (const std::string& variable : variables)
         if (variable.starts_with (markVariable))
@@ -271,7 +271,7 @@ std::vector<std::string> environmentFor (const ProcessStart& what, std::string_v
     std::erase_if (variables, [] (const std::string& variable)
                    { return variable.starts_with (markVariable) || variable.starts_with (exitCodeVariable); });
     variables.push_back (marks.append (mark));
-    if (tellsExitCode)
+    if (isForItself)
         variables.push_back (std::string (exitCodeVariable) + std::to_string (exitCodeDescriptor));
     return variables;
 }

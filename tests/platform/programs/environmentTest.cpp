@@ -43,6 +43,9 @@ TEST (Environment, holdsDrivePathsInsideAndHostPathsForChildren)
 
     ASSERT_TRUE (platform::setEnvironment ("Neu", "ä;C:\\x"));
     EXPECT_EQ (seenByChild ("Neu"), "\xC3\xA4;C:\\x");
+    ASSERT_TRUE (platform::setEnvironment ("KUBECONFIG", "Z:\\usr\\new.conf"));
+    EXPECT_EQ (platform::environment ("KUBECONFIG"), "Z:\\usr\\new.conf");
+    EXPECT_EQ (seenByChild ("KUBECONFIG"), "/usr/new.conf");
     ASSERT_TRUE (platform::setEnvironment ("NEU", std::nullopt));
     EXPECT_EQ (platform::environment ("Neu"), std::nullopt);
     EXPECT_EQ (seenByChild ("Neu"), "none");
