@@ -58,9 +58,10 @@ public:
     CuTextEncoder (const CuTextForm& form, std::string_view text);
 
     CuTextEncoding Letters () const noexcept { return letters_; }
+    bool IsUtf8Already () const noexcept { return isUtf8_; }
     std::string Encode (std::string text) const;
 
 private:
     CuTextEncoding letters_;
-    bool isUtf8_ = false; // already: scripts can convert texts themselves, and nothing is encoded twice
+    bool isUtf8_ = false; // scripts can convert texts themselves, and nothing is encoded twice
 };
