@@ -3,6 +3,7 @@
 #include "base/CuChars.h"
 #include "base/CuFail.h"
 #include "files/CuDrive.h"
+#include "files/CuFileTarget.h"
 #include "files/CuTempName.h"
 #include "platform/ascii.h"
 #include "platform/text.h"
@@ -183,7 +184,11 @@ bool CuFileOut::FindLetters ()
     if (!replaced_.empty ())
         form_.FindLetters (replaced_);
     if (!isContinued_)
+    {
+        if (CuDrive::IsStream (file_.Name ()))
+            form_.FindLetters (file_.Name ());
         return true;
+    }
     const auto size = file_.GetSize ();
     const auto found = size ? encodingAtEnd (file_, *size) : std::nullopt;
     if (!found || !file_.Seek (0, platform::Origin::End))

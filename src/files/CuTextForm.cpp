@@ -190,8 +190,11 @@ void CuTextForm::FindLetters (std::string_view path)
     const CuMsgSuppress quiet;
     CuFileB file;
     CuUnmarkedText text;
-    if (!isSettled && CuDrive::FileExists (path) && !CuDrive::IsStream (path) && file.Open (path) &&
-        text.AddFile (file, file.Handle ().openedSize ()))
+    if (isSettled || !CuDrive::FileExists (path))
+        return;
+    if (CuDrive::IsStream (path))
+        letters = CuTextEncoding::Utf8; // whoever reads there expects what programs print
+    else if (file.Open (path) && text.AddFile (file, file.Handle ().openedSize ()))
         FindLetters (text);
 }
 

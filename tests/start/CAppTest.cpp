@@ -342,8 +342,9 @@ ENDFUNCTION
 
 TEST (Start, letsScriptsWriteToTheOutputByItsName)
 {
-    writeText (home () / "out.qtz", "FUNCTION Main\n  WriteTextFile (\"/dev/stdout\", { \"out\" })\nENDFUNCTION\n");
-    EXPECT_EQ (run ("timeout -k 1 20 $V out.qtz | cat").output, "out\r\n");
+    writeText (home () / "out.qtz", "FUNCTION Main\n  WriteTextFile (\"/dev/stdout\", { \"für\" })\n"
+                                    "  AppendTextLine (\"/dev/stdout\", \"für\")\nENDFUNCTION\n");
+    EXPECT_EQ (run ("timeout -k 1 20 $V out.qtz | cat").output, "f\xC3\xBCr\r\nf\xC3\xBCr\r\n");
 }
 
 TEST (Start, findsLinksOfTheDesktopByTheirNamesAndNoLaunchersOfOthers)
