@@ -607,6 +607,21 @@ static std::size_t optionLength (std::string_view text)
     return text.substr (0, length).find_first_of (" /\\:") == text.npos ? std::min (length, text.size ()) : 0;
 }
 
+// Backslashes stand in patterns, too, and behind domains. A path leads to what is there, or names a new file in a
+// directory that is.
+static bool isPath (std::string text)
+{
+    if (text.find ('\\') == text.npos || text.starts_with ('\\') || text.find_first_of ("*?") != text.npos)
+        return false;
+    std::ranges::replace (text, '\\', '/');
+    const std::filesystem::path path = toHostText (text);
+    if (path.filename () == "." || path.filename () == "..")
+        return false;
+    std::error_code isGone;
+    return std::filesystem::exists (path, isGone) ||
+           (path.has_extension () && std::filesystem::is_directory (path.parent_path (), isGone));
+}
+
 // A separator at the end stays: programs that copy take it for "what is in the directory".
 std::string hostArgument (const std::string& text, bool is64)
 {
@@ -620,7 +635,10 @@ std::string hostArgument (const std::string& text, bool is64)
         if (const auto host = newHostPath ({path.substr (0, std::max<std::size_t> (end, 3)), is64}))
             return toHostText (text.substr (0, start)) + *host +
                    (end < path.size () && !host->ends_with ('/') ? "/" : "");
-    return toHostText (text);
+    if (!isPath (path))
+        return toHostText (text);
+    std::ranges::replace (path, '\\', '/');
+    return toHostText (text.substr (0, start) + path);
 }
 
 std::optional<std::string> newHostPath (const Path& path)
