@@ -1,6 +1,6 @@
 #include "programs/CuOpenFile.h"
 
-#include "base/CuStr.h"
+#include "base/CuChars.h"
 #include "files/CuDesktopEntry.h"
 #include "files/CuFindExecutable.h"
 #include "files/CuPath.h"
@@ -10,6 +10,7 @@
 #include "programs/CuProcess.h"
 #include "system/CwImp.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
 
@@ -25,6 +26,14 @@ platform::ProcessStart startOf (std::string_view program)
     what.login = CwImp::LoginForPrograms ();
     what.inheritStreams = false;
     return what;
+}
+
+// As in "smb://server/share" or "tel:+49123". A single letter in front of a colon is a drive.
+bool isAddress (std::string_view target)
+{
+    const auto end =
+        std::ranges::find_if_not (target, [] (char c) { return CuIsWordChar (c) || c == '+' || c == '-'; });
+    return end != target.end () && *end == ':' && end - target.begin () > 1;
 }
 
 // What a name means: a file or folder, else a program that the system finds. Empty where there is none. A program, or a
@@ -68,7 +77,7 @@ bool CuStuff::OpenFile (std::string_view target)
 {
     if (const auto file = CuPath::FromFileLink (target))
         return OpenFile (*file);
-    if (CuIsUrl (target) || CuStartsWith (target, "mailto:"))
+    if (isAddress (target))
         return openOnDesktop (std::string (target));
     const std::string path = target.empty () ? std::string () : pathOf (target);
     if (path.empty ())

@@ -347,6 +347,15 @@ TEST (Start, letsScriptsWriteToTheOutputByItsName)
     EXPECT_EQ (run ("timeout -k 1 20 $V out.qtz | cat").output, "f\xC3\xBCr\r\nf\xC3\xBCr\r\n");
 }
 
+TEST (Start, leavesAddressesToTheDesktop)
+{
+    writeText (home () / "xdg-open", "#!/bin/sh\necho \"$1\" >>opened\n");
+    writeText (home () / "open.qtz", "FUNCTION Main\n  ShellExecute (\"smb://server/a b\")\n"
+                                     "  ShellExecute (\"tel:+49123\")\nENDFUNCTION\n");
+    const Outcome seen = run ("chmod +x xdg-open; DISPLAY=:99 PATH=$PWD:$PATH $V open.qtz; cat opened");
+    EXPECT_EQ (seen.output, "smb://server/a b\ntel:+49123\n") << seen.errors;
+}
+
 TEST (Start, findsLinksOfTheDesktopByTheirNamesAndNoLaunchersOfOthers)
 {
     const std::string theirs = "[Desktop Entry]\nType=Application\nName=Apple\nExec=/bin/true\n";
