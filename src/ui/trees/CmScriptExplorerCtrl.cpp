@@ -149,7 +149,9 @@ void CmScriptExplorerCtrl::Fill (const CwSTree& tree, const CwSTable* columns, S
                            [] (const UiTreeItem& item) { return static_cast<const Item&> (item).node->isFolder; });
     tree_->setRootIsDecorated (!Has (KeepOpen | NoLinesAtRoot | NoButtons));
     tree_->setItemsExpandable (!Has (KeepOpen));
-    tree_->canUnselect = ListsMoreAtTop (); // the list shows them then
+    // The list then shows the directories at the top, which may be marked nowhere else. Where only one directory can
+    // have marks, they would be cleared.
+    tree_->canUnselect = !Has (OneDirectory) || ListsMoreAtTop ();
     const bool isRestored = LoadState ();
     if (Has (OpenAll | KeepOpen))
         CuStuff::TreeExpandAll (*tree_, nullptr, CuStuff::TreeAction::Expand);

@@ -54,6 +54,11 @@ public:
     {
         QTest::keyClick (Part (part), key, held);
     }
+    void ClickBesideItems () const
+    {
+        QWidget* const items = Part (0)->viewport ();
+        QTest::mouseClick (items, Qt::LeftButton, {}, items->rect ().bottomRight () - QPoint (5, 5));
+    }
     UiTree* Part (int part) const
     {
         return part == 0 ? static_cast<UiTree*> (focusProxy ())
@@ -142,9 +147,14 @@ TEST (CmScriptExplorerCtrl, spreadsMarks)
     TestExplorer one (inTree | Explorer::OneDirectory, nullptr);
     one.Choose ("a1");
     one.Key (0, Qt::Key_Space);
-    QWidget* const items = one.Part (0)->viewport ();
-    QTest::mouseClick (items, Qt::LeftButton, {}, items->rect ().bottomRight () - QPoint (5, 5));
+    one.ClickBesideItems ();
     EXPECT_EQ (one.Marked (), "a\\a1:1 ") << "a click beside the items leads to no other directory";
+
+    TestExplorer inList (Explorer::FilesInTree | Explorer::SelectInList | Explorer::Flat | Explorer::AddDirectories);
+    inList.Choose ("a1");
+    inList.ClickBesideItems ();
+    inList.Key (1, Qt::Key_Space);
+    EXPECT_EQ (inList.Marked (), "a:1 ") << "which no other directory lists";
 
     TestExplorer explorer (inTree, nullptr);
     explorer.Choose ("deep");
