@@ -250,7 +250,7 @@ void goToField (QPoint place)
     QWidget* field = QApplication::widgetAt (place);
     while (field && !field->testAttribute (Qt::WA_InputMethodEnabled)) // long texts have a widget of their own inside
         field = field->parentWidget ();
-    if (field && field->isActiveWindow ())
+    if (field && field->isActiveWindow () && field->focusPolicy () & Qt::ClickFocus) // the titles of a table have none
         field->setFocus (Qt::MouseFocusReason);
 }
 

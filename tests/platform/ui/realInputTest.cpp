@@ -1,6 +1,7 @@
 // The small controls under a real keyboard and a real mouse.
 #include "driver/RealDisplay.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/UiReportList.h"
 #include "platform/ui/UiTimers.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
@@ -19,6 +20,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QDrag>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -28,6 +30,7 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include <array>
 #include <cstdlib>
 #include <thread>
 
@@ -166,10 +169,13 @@ TEST (RealInput, listsTakeNothingFromTheNextField)
     const RealDisplay display;
     UiDialog window;
     QVBoxLayout layout (&window);
+    UiReportList table;
+    table.setColumns (std::array {std::string ("Title")});
     QLineEdit above;
     CComboBoxExt box (nullptr);
     box.AddString ("Abc");
     box.typing = CComboBoxExt::Typing::Filter;
+    layout.addWidget (&table);
     layout.addWidget (&above);
     layout.addWidget (&box);
     display.show (window);
@@ -185,6 +191,9 @@ TEST (RealInput, listsTakeNothingFromTheNextField)
     }
 
     box.setFocus ();
+    display.use ("key alt+Down");
+    display.click (*table.header ());
+    EXPECT_EQ (QApplication::focusWidget (), &box) << "no click gives the focus to titles";
     display.use ("key End BackSpace a");
     ASSERT_TRUE (QApplication::activePopupWidget ());
     above.setFocus (Qt::ShortcutFocusReason); // by its letter, or by a handler
