@@ -151,10 +151,17 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         std::string_view piece = right.GetString ();
         if (op == CwSOperator::JoinPath && !left.GetString ().empty ())
         {
-            // A path of this host stays one: its programs may get it, and they know no backslashes.
+            // A path of this host stays one: its programs may get it, and they know no backslashes. It may stand behind
+            // other words, since "-czf " & sDir ^ "x.tgz" joins the option first.
             const std::string_view start = left.GetString ();
-            const bool isHostPath = start.starts_with ('/') || start.starts_with ("./") ||
-                                    start.starts_with ("../") || start.ends_with ('/');
+            const auto isHostPathBehind = [&] (std::string_view separators)
+            {
+                const std::string_view path = start.substr (start.find_last_of (separators) + 1);
+                return (path.starts_with ('/') || path.starts_with ("./") || path.starts_with ("../")) &&
+                       path.find (":\\") == path.npos; // "/D=C:\dir"
+            };
+            const bool isHostPath = isHostPathBehind ("") || isHostPathBehind ("\"") || isHostPathBehind (" \"'=>") ||
+                                    start.ends_with ('/');
             const auto isSeparator = [&] (char c) { return c == '\\' || (isHostPath && c == '/'); };
             const bool isEnded = isSeparator (left.GetString ().back ());
             const bool isBegun = !piece.empty () && isSeparator (piece.front ());
