@@ -22,6 +22,6 @@ public:
 
     int port = 0; // of this computer
 
-private:
+protected:
     const int socket_ = socket (AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
 };

@@ -3,6 +3,7 @@
 #include "platform/desktop/guiThread.h"
 #include "platform/inside/lateLibrary.h"
 #include "platform/sync.h"
+#include "platform/ui/text.h"
 
 #include <memory>
 #include <system_error>
@@ -13,6 +14,8 @@ extern "C"
 {
     int cupsGetDests (void** destinations);
     void cupsFreeDests (int count, void* destinations);
+    int cupsLastError ();
+    const char* cupsLastErrorString ();
     void cupsSetPasswordCB (const char* (*ask) (const char* prompt));
 }
 
@@ -23,6 +26,8 @@ namespace
 constinit const LateLibrary cups ("libcups.so.2");
 LATE_FUNCTION (cups, cupsFreeDests);
 LATE_FUNCTION (cups, cupsGetDests);
+LATE_FUNCTION (cups, cupsLastError);
+LATE_FUNCTION (cups, cupsLastErrorString);
 LATE_FUNCTION (cups, cupsSetPasswordCB);
 
 void askForPrinters ()
@@ -55,5 +60,13 @@ bool printersAnswer (std::chrono::milliseconds patience)
         if (Clock::now () > end)
             return false;
     return true;
+}
+
+std::string printerRefusal ()
+{
+    constexpr int firstFailure = 0x400;
+    if (!cups.isThere () || cupsLastError () < firstFailure)
+        return {};
+    return fromQt (QString::fromUtf8 (cupsLastErrorString ()));
 }
 }

@@ -5,6 +5,7 @@
 #include "files/CuPath.h"
 #include "platform/names.h"
 #include "platform/ui/UiDialog.h"
+#include "platform/ui/printers.h"
 #include "platform/ui/text.h"
 
 #include <QDir>
@@ -53,8 +54,7 @@ GPrintJob::Result GPrintJob::Print ()
     const QSize page = printer_.pageLayout ().paintRectPixels (printer_.resolution ()).size ();
     if (!printer_.isValid () || page.isEmpty ())
     {
-        CuFail (12265, {"Der Drucker \"[*]\" ist nicht bereit.", "The printer \"[*]\" is not ready."},
-                platform::fromQt (printer_.printerName ()));
+        FailPrinter ();
         return Result::Failed;
     }
     const QMargins margins = GetMargins (page);
@@ -70,7 +70,7 @@ GPrintJob::Result GPrintJob::Print ()
     }
     if (!isPrinted)
         printer_.abort ();
-    const bool isTaken = painter_.end () && printer_.printerState () != QPrinter::Error && IsFileWhole ();
+    const bool isTaken = painter_.end () && printer_.printerState () != QPrinter::Error && IsTaken ();
     return isPrinted && (isTaken || Fail ()) && (!fresh_ || CompleteFile ()) ? Result::Printed : Result::Failed;
 }
 
@@ -111,16 +111,25 @@ bool GPrintJob::OpenWritten (CuFileB& output) const
     return output.IsOpen ();
 }
 
-// The toolkit does not notice a full disk.
-bool GPrintJob::IsFileWhole () const
+// The toolkit notices neither a full disk nor a print server that refuses the document.
+bool GPrintJob::IsTaken () const
 {
     if (file_.empty ())
-        return true;
+    {
+        const std::string refusal = platform::printerRefusal ();
+        return refusal.empty () || CuFail (12265, "[*]", refusal) || FailPrinter ();
+    }
     constexpr std::string_view end = "%%EOF\n";
     const CuMsgSuppress quiet;
     CuFileB output;
     return OpenWritten (output) && output.Seek (-std::ssize (end), platform::Origin::End) &&
            output.ReadAlloc (end.size ()) == end;
+}
+
+bool GPrintJob::FailPrinter () const
+{
+    return CuFail (12265, {"Der Drucker \"[*]\" ist nicht bereit.", "The printer \"[*]\" is not ready."},
+                   platform::fromQt (printer_.printerName ()));
 }
 
 bool GPrintJob::CompleteFile ()

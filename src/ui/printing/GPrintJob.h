@@ -78,9 +78,10 @@ protected:
 private:
     bool BeginFile ();
     bool OpenWritten (CuFileB& output) const;
-    bool IsFileWhole () const;
+    bool IsTaken () const;
     bool CompleteFile ();
     bool Fail () const;
+    bool FailPrinter () const;
 
     QWidget* owner_;
     std::string file_; // empty: a printer

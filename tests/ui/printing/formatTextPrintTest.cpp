@@ -7,6 +7,7 @@
 #include "ui/printing/GPrintUnit.h"
 
 #include "fileSizeLimit.h"
+#include "silentServer.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
@@ -18,9 +19,60 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace
 {
+// Knows one printer, and has nothing but its name to say to a document.
+class PrintServer : public SilentServer
+{
+public:
+    PrintServer () : thread_ ([this] { Serve (); }) {}
+    ~PrintServer ()
+    {
+        shutdown (socket_, SHUT_RDWR);
+        thread_.join ();
+    }
+
+private:
+    void Serve () const
+    {
+        using namespace std::literals;
+        constexpr std::string_view answer = "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 117\r\n\r\n"
+                                            "\2\0\0\0\0\0\0\1\1"
+                                            "\x47\0\x12"
+                                            "attributes-charset\0\5utf-8"
+                                            "\x48\0\x1B"
+                                            "attributes-natural-language\0\2en"
+                                            "\4\x42\0\x0C"
+                                            "printer-name\0\5Laser"
+                                            "\x41\0\x0C"
+                                            "printer-info\0\5Laser\3"sv;
+        for (int client; (client = accept (socket_, nullptr, nullptr)) >= 0; close (client))
+        {
+            const timeval patience {.tv_sec = 1, .tv_usec = 0}; // some connections are opened for later
+            setsockopt (client, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+            std::string request;
+            const auto read = [&] (const auto& isWhole)
+            {
+                for (char c = 0; !isWhole () && recv (client, &c, 1, 0) == 1;)
+                    request += c;
+            };
+            read ([&] { return request.ends_with ("\r\n\r\n"); });
+            constexpr std::string_view length = "Content-Length: ", goOn = "HTTP/1.1 100 Continue\r\n\r\n";
+            const std::size_t at = request.find (length);
+            if (at == request.npos)
+                continue;
+            const std::size_t whole = request.size () + std::stoul (request.substr (at + length.size ()));
+            send (client, goOn.data (), goOn.size (), MSG_NOSIGNAL);
+            read ([&] { return request.size () == whole; });
+            send (client, answer.data (), answer.size (), MSG_NOSIGNAL);
+        }
+    }
+
+    std::thread thread_;
+};
+
 // Prints into a file and asks nobody.
 class FileJob : public CmFormatTextPrintJob
 {
@@ -146,6 +198,29 @@ TEST (FormatTextPrint, saysWhatItCannotPrint)
     }
     EXPECT_NE (CuThreadContext::Get ().details.Peek ().find ("page.pdf"), std::string_view::npos);
     EXPECT_EQ (std::filesystem::file_size (file.toStdString ()), before);
+    CuMsgLines::ClearError ();
+}
+
+TEST (FormatTextPrint, saysThatAPrinterTakesNothing)
+{
+    const UiDriver user;
+    CuSetLanguage (CuEnglish);
+    const PrintServer server;
+    setenv ("CUPS_SERVER", ("127.0.0.1:" + std::to_string (server.port)).c_str (), 1);
+    class Job : public CmFormatTextPrintJob
+    {
+    public:
+        using CmFormatTextPrintJob::CmFormatTextPrintJob;
+
+    protected:
+        std::unique_ptr<GPrintDialog> GetPrintDialog (QPrinter& printer) override
+        {
+            printer.setPrinterName (QStringLiteral ("Laser"));
+            return std::make_unique<GBogusPrintDialog> (printer);
+        }
+    };
+    EXPECT_EQ (Job (nullptr, document (1), {}).Print (), GPrintJob::Result::Failed);
+    EXPECT_NE (CuThreadContext::Get ().details.Peek ().find ("\"Laser\" is not ready"), std::string_view::npos);
     CuMsgLines::ClearError ();
 }
 
