@@ -2,13 +2,16 @@
 
 #include "base/CuFail.h"
 #include "platform/names.h"
+#include "platform/signals.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/text.h"
+#include "platform/ui/tray.h"
 
 #include <QApplication>
 #include <QMouseEvent>
 #include <QSystemTrayIcon>
 
+#include <atomic>
 #include <optional>
 
 namespace
@@ -45,14 +48,18 @@ protected:
     }
 };
 
+// A script that begins with the user's session is there before the panel.
 bool hasTray ()
 {
-    return platform::hasScreen () && platform::askGui (
-                                         []
-                                         {
-                                             platform::startScreen ();
-                                             return QSystemTrayIcon::isSystemTrayAvailable ();
-                                         });
+    if (!platform::hasScreen ())
+        return false;
+    platform::callGui (platform::startScreen);
+    constexpr std::uint32_t pause = 100;
+    static std::atomic<int> pauses = 50; // for all icons together: some desktops have no tray
+    while (!platform::askGui (platform::hasTray) && pauses > 0 &&
+           !platform::waitPumping (platform::stopRequest (), pause))
+        --pauses;
+    return platform::askGui (QSystemTrayIcon::isSystemTrayAvailable);
 }
 }
 

@@ -7,6 +7,7 @@
 #include "platform/files/files.h"
 #include "platform/ui/UiDialog.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/icons.h"
 #include "platform/ui/text.h"
 #include "platform/ui/windows.h"
 #include "platform/ui/x11.h"
@@ -16,6 +17,7 @@
 #include "programs/CwSendkeys.h"
 #include "ui/dialogs/CwWorkingDlg.h"
 #include "ui/messages/CwMsgBox.h"
+#include "ui/windows/CuTrayIcon.h"
 #include "ui/windows/CuWindow.h"
 
 #include <gtest/gtest.h>
@@ -89,12 +91,14 @@ public:
         std::free (xcb_get_input_focus_reply (display_, xcb_get_input_focus (display_), nullptr)); // done by now
     }
 
-    // Becomes the one who keeps what others have copied. Then: what the next one leaves to him.
-    void OfferToKeep ()
+    // Becomes the one who shows the icons of others, or who keeps what they have copied.
+    void Become (std::string_view manager)
     {
-        xcb_set_selection_owner (display_, window, Atom ("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+        xcb_set_selection_owner (display_, window, Atom (manager), XCB_CURRENT_TIME);
         std::free (xcb_get_input_focus_reply (display_, xcb_get_input_focus (display_), nullptr)); // done by now
     }
+
+    // What the next one leaves to him.
     std::string Keep ()
     {
         std::unique_ptr<xcb_generic_event_t, decltype (&std::free)> asked (NextEvent (), std::free);
@@ -231,7 +235,7 @@ TEST (Desktop, keepsWhatAProgramHasCopied)
 {
     const RealDisplay display;
     Stranger keeper;
-    keeper.OfferToKeep ();
+    keeper.Become ("CLIPBOARD_MANAGER");
     auto kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
     EXPECT_TRUE (platform::setClipboard ("one\ntwo"));
     EXPECT_EQ (kept.get (), "one\r\ntwo");
@@ -354,6 +358,14 @@ TEST (Desktop, otherInstancesAreAnsweredToo)
                    .exitCode,
                0u); // returns when the box was answered
     EXPECT_GE (watch.GetMatchCount (id), 1u);
+}
+
+TEST (Desktop, scriptsThatBeginWithTheSessionWaitForThePanel)
+{
+    const RealDisplay display;
+    Stranger panel;
+    QTimer::singleShot (300, [&panel] { panel.Become ("_NET_SYSTEM_TRAY_S0"); });
+    EXPECT_TRUE (CuTrayIcon ().Set (platform::iconOf (platform::icon::program)));
 }
 
 TEST (Desktop, hotkeysBelongToTheFirst)
