@@ -100,7 +100,7 @@ void CuSimpleHtml2Rtf::AppendCharacter (char32_t character)
 
 void CuSimpleHtml2Rtf::AppendText (std::string_view text)
 {
-    while (!text.empty ())
+    for (char before = '\0'; !text.empty ();)
     {
         const char c = text[0];
         std::size_t length = 1;
@@ -112,7 +112,7 @@ void CuSimpleHtml2Rtf::AppendText (std::string_view text)
         else if (c == '\t')
             text_ += "\\tab ";
         else if (c == '\n') // parts words; readers of RTF leave it out
-            text_ += text_.ends_with (' ') ? "" : " ";
+            text_ += before == ' ' || before == '\n' ? "" : " ";
         else if (c >= 0x80)
             CuAppendFormat (text_, "\\'[*]", CuSpec {2, CuSpec::Hexadecimal | CuSpec::ZeroFill},
                             static_cast<std::uint8_t> (c));
@@ -123,5 +123,6 @@ void CuSimpleHtml2Rtf::AppendText (std::string_view text)
             text_ += c;
         }
         text.remove_prefix (length);
+        before = c;
     }
 }

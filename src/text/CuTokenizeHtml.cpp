@@ -32,7 +32,7 @@ public:
             case '<': ReadTag (); break;
             case '&': ReadReference (); break;
             case '\n':
-                if (text_.empty ())
+                if (text_.empty () && !IsInLine ())
                     ++position_;
                 else
                     ReadPlain (1);
@@ -44,6 +44,14 @@ public:
     }
 
 private:
+    // Whether the next text goes on with the line before it, as behind </b>.
+    bool IsInLine () const
+    {
+        const auto isStyle = [] (const CuHtmlToken& tag)
+        { return tag.IsClosingTag ("b") || tag.IsClosingTag ("i") || tag.IsClosingTag ("u"); };
+        return !tokens_.empty () && (tokens_.back ().kind != CuHtmlToken::Kind::Tag || isStyle (tokens_.back ()));
+    }
+
     void ReadPlain (std::size_t length)
     {
         text_ += html_.substr (position_, length);

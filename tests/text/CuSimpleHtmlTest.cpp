@@ -44,6 +44,7 @@ TEST (SimpleHtml, becomesRtf)
         {"&#8364;x&#65&#;&#128512;\2170141", "\\u8364?x&#65&#;\\u55357?\\u56832?\\u321?"},
         {"a < b", "a < b"},
         {"<p>two\r\nwords, \nand more</p>\r\n", "two words, and more\\par\n"},
+        {"<b>two</b>\r\nwords", "\\b two\\b0  words"},
         {"<i class='x'>a</i>&lt;b&gt;", "a\\i0 <b>"},
     };
     for (const auto& [html, rtf] : cases)
