@@ -107,7 +107,7 @@ inline constexpr CwSPlace CwSNowhere = 0xFFFF;
     X (Ask) /* a built-in whether it has another call; then goes a instructions back */ \
     /* errors, clean-up parts, loops over containers */ \
     X (Raise) X (Try) X (Catch) X (EndCleanup) X (CleanupFailed) X (End) X (SetCallback) X (CheckCallback) \
-    X (FinishNote) X (FinishCheck) \
+    X (FinishNote) X (FinishCheck) X (Events) \
     X (EachStart) X (EachNext) X (EachAgain) /* back to where the loop begins */ \
     /* in programs that measure themselves: notes the time; records what has passed since */ \
     X (Mark) X (Measure) \

@@ -730,7 +730,9 @@ CwSLowerer::Value CwSLowerer::CallBuiltin (const CwSFuncCall& call, const CwSFun
     Temporaries used (code_);
     CwSBuiltinCall& builtin = code_.Keep (CwSBuiltinCall {.record = record, .name = call.name});
     builtin.isPrivileged = call.isZrp;
-    builtin.isWaiting = record && record->flags & CwSFuncDef::LongRunning;
+    const bool takesTime = record && record->flags & CwSFuncDef::LongRunning;
+    builtin.isWaiting = takesTime && !isAssigning_;
+    takesTime_ |= takesTime;
     if (!record && call.hasNamedArguments)
         for (const CwSNamedExpr& argument : call.arguments)
             builtin.names.push_back (argument.name);

@@ -36,8 +36,13 @@ void CwSLowerer::Lower (const CwSStmnt& statement)
     case CwSStmntKind::Assign:
     {
         const CwSPlace start = StartStep ();
+        isAssigning_ = true;
+        takesTime_ = false;
         LowerAssign (statement.node->As<CwSAssign> ());
+        isAssigning_ = false;
         EndStep (start, CwSProfiled::Assign);
+        if (takesTime_)
+            code_.Emit (CwSOp::Events);
         break;
     }
     case CwSStmntKind::Call: Discard (statement.node->As<CwSFuncCall> ()); break;

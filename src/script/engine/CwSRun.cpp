@@ -565,6 +565,7 @@ CwSValue* memberOf (const CwSValue& value, const CwSStep& step) noexcept
             NEXT ();
         TRY (Raise (*static_cast<const CwSKnownError*> (pc->p)));
     }
+    CASE (Events) TRY (!IsServiceDue () || Serve (true));
     CASE (FinishNote) DO (frame[pc->a].i = engine_.needsFinish_);
     CASE (FinishCheck)
     {

@@ -70,6 +70,7 @@ TEST (CwScript, deliversEventsBetweenStatements)
                          "  RETURN (i)\n"
                          "ENDFUNCTION\n"
                          "FUNCTION Wait () AS BOOL RETURN (WaitEvent ()) ENDFUNCTION\n"
+                         "FUNCTION Find () AS STRING gs = gs & FindExe (\"none\") RETURN (gs) ENDFUNCTION\n"
                          "FUNCTION Waits () AS INTEGER\n"
                          "  DIM i AS INTEGER\n"
                          "  gs = \"\"\n"
@@ -91,6 +92,9 @@ TEST (CwScript, deliversEventsBetweenStatements)
     // Who looks at it behind a program that has taken its time would else start the next one.
     script.engine.PostEvent ({1, 4, 0});
     EXPECT_EQ (script.Call ("FindExe (\"none\") & gs"), "954");
+    // An assignment comes first, or what the function has written would be lost.
+    script.engine.PostEvent ({1, 3, 0});
+    EXPECT_EQ (script.Call ("Find ()"), "9543");
 }
 
 TEST (CwScript, reportsItsErrorAlsoWithoutLog)
