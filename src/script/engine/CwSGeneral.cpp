@@ -158,7 +158,7 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
             {
                 const std::string_view path = start.substr (start.find_last_of (separators) + 1);
                 return (path.starts_with ('/') || path.starts_with ("./") || path.starts_with ("../")) &&
-                       path.find (":\\") == path.npos; // "/D=C:\dir"
+                       path.find ('\\') == path.npos; // "/D=C:\dir", "/D=\\server\share"
             };
             const bool isHostPath = isHostPathBehind ("") || isHostPathBehind ("\"") || isHostPathBehind (" \"'=>") ||
                                     start.ends_with ('/');
