@@ -80,7 +80,11 @@ bool CwSLoader::AddUsedFiles (CwSProgram& program, const CwSLoadedFile& user)
                                                          : CuFormat ("[*][*]", directory, CuPathPiece {uses->file}));
         if (!path)
             return false;
-        if (places_.insert (PlaceOf (*path)).second)
+        if (places_.contains (*path)) // like most, without a look at the disk
+            continue;
+        const bool isNew = places_.insert (PlaceOf (*path)).second;
+        places_.insert (*path);
+        if (isNew)
             program.files.push_back ({.usedBy = user.path, .name = std::string (uses->file), .path = *path});
     }
     return true;

@@ -60,6 +60,6 @@ private:
     CuMemPool& pool_;
     CwSLoadHost& host_;
     std::vector<CwSMsg>* const messages_;
-    std::unordered_set<std::string, CuNameHash, CuNameEqual> places_; // of the files read so far
+    std::unordered_set<std::string, CuNameHash, CuNameEqual> places_; // of the files read, and paths to them
     std::vector<Library> libraries_;                                  // in the order in which they were first named
 };
