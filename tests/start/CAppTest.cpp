@@ -324,17 +324,17 @@ ENDFUNCTION
 TEST (Start, copiesAndRenamesLinksOfTheDesktop)
 {
     writeText (home () / "links.qtz", R"(FUNCTION Main
-  CreateLink (ccPathDesktop & "\Say.lnk", "/bin/echo")
+  CreateLink (ccPathDesktop & "\Say.lnk", "/bin/echo", "kept\Say.lnk")
   Copy (ccPathDesktop & "\Say.lnk", "kept\")
   Copy ("kept\Say.lnk", ccPathDesktop & "\again\")
   Copy (ccPathDesktop & "\Say.lnk", ccPathDesktop & "\Second.lnk")
   Rename (ccPathDesktop & "\Say.lnk", ccPathDesktop & "\Third.lnk")
   DIM links AS LIST OF STRUCT ccFFind = FindAll (ccPathDesktop, "T*")
   DIM link AS STRUCT ccLink = GetLink (links[1].sName)
-  PrintLine (link.sTarget)
+  PrintLine (link.sTarget & " " & link.sArguments)
 ENDFUNCTION
 )");
-    EXPECT_EQ (run ("HOME=$PWD/user $V links.qtz").output, "Z:\\bin\\echo\n");
+    EXPECT_EQ (run ("HOME=$PWD/user $V links.qtz").output, "Z:\\bin\\echo kept\\Say.lnk\n");
     for (const char* const name : {"kept/Say.lnk", "user/Desktop/again/Say.desktop", "user/Desktop/Second.desktop",
                                    "user/Desktop/Third.desktop"})
         EXPECT_TRUE (std::filesystem::exists (home () / name)) << name;

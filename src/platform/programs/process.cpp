@@ -209,6 +209,42 @@ void endFamily (pid_t first, std::string_view mark)
     }
 }
 
+// How much of an argument stands in front of a path, if it is one: "--file=", "of=", "-o" or, before a drive, "-xzf".
+std::size_t optionLength (std::string_view text)
+{
+    const std::size_t equals = text.find ('='), drive = text.find (":\\");
+    std::size_t length = equals + 1; // 0 without one
+    if (text.starts_with ('-') && (drive < equals || equals == text.npos))
+        length = drive == text.npos ? 2 : std::max<std::size_t> (drive, 3) - 1;
+    return text.substr (0, length).find_first_of (" /\\:") == text.npos ? std::min (length, text.size ()) : 0;
+}
+
+// Backslashes stand in patterns and sentences, too, and behind domains. A path leads to what is there, or names a new
+// file in a directory that is.
+bool isRelativePath (std::string text)
+{
+    if (text.find ('\\') == text.npos || text.find_first_of ("/\\") == 0 || text.find_first_of ("*?:") != text.npos)
+        return false;
+    std::ranges::replace (text, '\\', '/');
+    const std::filesystem::path path = toHostText (text);
+    const std::string name = path.filename ();
+    if (name == "." || name == "..")
+        return false;
+    const bool isFileName =
+        path.has_extension () && !name.starts_with ('.') && name.find_first_of (" %+,;@[|") == name.npos;
+    std::error_code isGone;
+    return std::filesystem::exists (path, isGone) ||
+           (isFileName && std::filesystem::is_directory (path.parent_path (), isGone));
+}
+
+std::string withSlashes (std::string argument)
+{
+    const std::size_t start = optionLength (argument);
+    if (isRelativePath (argument.substr (start)))
+        std::replace (argument.begin () + static_cast<std::ptrdiff_t> (start), argument.end (), '\\', '/');
+    return argument;
+}
+
 std::vector<char*> pointersTo (std::vector<std::string>& texts)
 {
     std::vector<char*> result;
@@ -525,7 +561,8 @@ std::optional<Process> Process::start (const ProcessStart& what)
     std::vector<std::string> variables = environmentFor (what, state->mark, tellsExitCode);
     std::vector<std::string> arguments {*program};
     for (const std::string& argument : what.arguments)
-        arguments.push_back (what.literalArguments ? toHostText (argument) : hostArgument (argument, what.is64));
+        arguments.push_back (what.literalArguments ? toHostText (argument)
+                                                   : hostArgument (withSlashes (argument), what.is64));
 
     const int failure =
         spawn (state->id, *program, rules, pointersTo (arguments).data (), pointersTo (variables).data ());
@@ -597,31 +634,6 @@ std::string Process::output ()
     return std::move (state_->written);
 }
 
-// How much of an argument stands in front of a path, if it is one: "--file=", "of=", "-o" or, before a drive, "-xzf".
-static std::size_t optionLength (std::string_view text)
-{
-    const std::size_t equals = text.find ('='), drive = text.find (":\\");
-    std::size_t length = equals + 1; // 0 without one
-    if (text.starts_with ('-') && (drive < equals || equals == text.npos))
-        length = drive == text.npos ? 2 : std::max<std::size_t> (drive, 3) - 1;
-    return text.substr (0, length).find_first_of (" /\\:") == text.npos ? std::min (length, text.size ()) : 0;
-}
-
-// Backslashes stand in patterns, too, and behind domains. A path leads to what is there, or names a new file in a
-// directory that is.
-static bool isPath (std::string text)
-{
-    if (text.find ('\\') == text.npos || text.starts_with ('\\') || text.find_first_of ("*?") != text.npos)
-        return false;
-    std::ranges::replace (text, '\\', '/');
-    const std::filesystem::path path = toHostText (text);
-    if (path.filename () == "." || path.filename () == "..")
-        return false;
-    std::error_code isGone;
-    return std::filesystem::exists (path, isGone) ||
-           (path.has_extension () && std::filesystem::is_directory (path.parent_path (), isGone));
-}
-
 // A separator at the end stays: programs that copy take it for "what is in the directory".
 std::string hostArgument (const std::string& text, bool is64)
 {
@@ -635,10 +647,7 @@ std::string hostArgument (const std::string& text, bool is64)
         if (const auto host = newHostPath ({path.substr (0, std::max<std::size_t> (end, 3)), is64}))
             return toHostText (text.substr (0, start)) + *host +
                    (end < path.size () && !host->ends_with ('/') ? "/" : "");
-    if (!isPath (path))
-        return toHostText (text);
-    std::ranges::replace (path, '\\', '/');
-    return toHostText (text.substr (0, start) + path);
+    return toHostText (text);
 }
 
 std::optional<std::string> newHostPath (const Path& path)

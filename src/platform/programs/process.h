@@ -87,8 +87,8 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// What a program of the host gets to read for a text: a path becomes the host's, also behind an option as in
-// "--file=C:\x", "of=C:\x" or "-oC:\x".
+// What a program of the host gets to read for a text: a drive or a network path becomes the host's, also behind an
+// option as in "--file=C:\x", "of=C:\x" or "-oC:\x".
 std::string hostArgument (const std::string& text, bool is64 = false);
 
 // Whether the host takes this file for a program.
