@@ -72,8 +72,9 @@ bool isPlausibleHere (std::string_view text, std::size_t start, std::size_t end)
     if (const auto unit = platform::readEncodedUnit (text.substr (end - 1)); unit && !platform::byteOf (*unit))
         return true;
     const char before = start > 0 ? text[start - 1] : ' ', letter = text[start];
-    return end - start == 2 && letter >= '\xC6' && marks.find (text[end - 1]) != marks.npos && CuIsLetter (before) &&
-           (letter == '\xDF' || CuToUpper (before) == before) && (end == text.size () || !CuIsLetter (text[end]));
+    return letter == '\xDF' || // "Gauß’sche"; in UTF-8, it begins letters of N'Ko only
+           (end - start == 2 && letter >= '\xC6' && marks.find (text[end - 1]) != marks.npos && CuIsLetter (before) &&
+            CuToUpper (before) == before && (end == text.size () || !CuIsLetter (text[end])));
 }
 
 bool isUtf8Already (std::string_view text)
