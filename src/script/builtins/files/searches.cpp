@@ -11,6 +11,7 @@
 #include "files/CwFind.h"
 #include "platform/ascii.h"
 #include "platform/names.h"
+#include "platform/text.h"
 #include "script/value/CwSBinary.h"
 #include "script/value/CwSStructMan.h"
 #include "text/CuBom.h"
@@ -137,6 +138,15 @@ bool isReadAsItStands (std::string_view word, std::string_view bytes)
     return platform::isAscii (word) && !has (word, '?') && !has (bytes, '\x8F') && CuDetectBom (bytes).length == 0;
 }
 
+// A single letter in code page 1252 has all of a file read as such, also the lines that other programs have written in
+// UTF-8. Then the bytes of their letters stand in the text.
+bool mayHoldInUtf8 (std::string_view text, std::string_view word)
+{
+    const std::string utf8 = platform::toUtf8 (word);
+    const std::size_t letter = platform::asciiLength (utf8);
+    return letter < utf8.size () && text.find (utf8[letter]) != text.npos;
+}
+
 std::optional<bool> findInText (const std::string& path, std::string_view searched, bool ignoreCase, bool isLenient)
 {
     constexpr std::uint64_t largest = 10'000'000;
@@ -166,7 +176,9 @@ std::optional<bool> findInText (const std::string& path, std::string_view search
             return find (text);
     }
     const auto text = CuFile::ReadAllLines (path, {.lenient = isLenient, .open = {}, .close = {}});
-    return text ? std::optional (find (*text)) : std::nullopt;
+    if (!text)
+        return std::nullopt;
+    return find (*text) || (mayHoldInUtf8 (*text, searched) && find (platform::fromUtf8 (*text, '\0')));
 }
 
 // Large files are read piece by piece; what may begin at the end of one goes on with the next.
