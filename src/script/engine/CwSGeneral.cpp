@@ -151,24 +151,14 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         std::string_view piece = right.GetString ();
         if (op == CwSOperator::JoinPath && !left.GetString ().empty ())
         {
-            // A path of this host stays one: its programs may get it, and they know no backslashes. It may stand behind
-            // other words, since "-czf " & sDir ^ "x.tgz" joins the option first.
-            const std::string_view start = left.GetString ();
-            const auto isHostPathBehind = [&] (std::string_view separators)
-            {
-                const std::string_view path = start.substr (start.find_last_of (separators) + 1);
-                return (path.starts_with ('/') || path.starts_with ("./") || path.starts_with ("../")) &&
-                       path.find ('\\') == path.npos; // "/D=C:\dir", "/D=\\server\share"
-            };
-            const bool isHostPath = isHostPathBehind ("") || isHostPathBehind ("\"") || isHostPathBehind (" \"'=>") ||
-                                    start.ends_with ('/');
-            const auto isSeparator = [&] (char c) { return c == '\\' || (isHostPath && c == '/'); };
-            const bool isEnded = isSeparator (left.GetString ().back ());
-            const bool isBegun = !piece.empty () && isSeparator (piece.front ());
-            if (!isEnded && !isBegun)
-                left.Append (isHostPath ? "/" : "\\");
-            else if (isEnded && isBegun)
+            // A path in the form of this host stays one: its programs may get it, and they know no backslashes.
+            const std::string_view path = left.GetString ();
+            const std::size_t last = path.find_last_of ("/\\");
+            const char separator = last == path.npos ? '\\' : path[last];
+            if (piece.find_first_of ("/\\") == 0)
                 piece.remove_prefix (1);
+            if (last != path.size () - 1)
+                left.Append ({&separator, 1});
         }
         left.Append (piece);
         return true;
