@@ -7,9 +7,11 @@
 #include <gtest/gtest.h>
 
 #include <pty.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 
 using testing::AnyOf;
@@ -220,6 +222,29 @@ TEST (Start, printsInOrderWhereverTheOutputLeads)
                                        "ENDFUNCTION\n");
     EXPECT_EQ (run ("timeout -s KILL 20 $V stream.qtz | cat").output, "1\n2\r\n3\n5\n");
     EXPECT_EQ (run ("$V stream.qtz >written 2>&1; cat written").output, "1\n2\r\n3\n4\n5\n");
+}
+
+// Services print into a socket, which the host opens for nobody.
+TEST (Start, readsAndWritesItsStreamsByNameAlsoWhereTheyAreSockets)
+{
+    writeText (home () / "echo.qtz", "FUNCTION Main\n"
+                                     "  PrintLine (\"1\")\n"
+                                     "  WriteTextFile (\"/dev/stdout\", ReadTextFile (\"/dev/stdin\"))\n"
+                                     "  AppendTextLine (\"/dev/stderr\", \"3\")\n"
+                                     "  PrintLine (\"4\")\n"
+                                     "ENDFUNCTION\n");
+    std::array<int, 2> ends {};
+    ASSERT_EQ (socketpair (AF_UNIX, SOCK_STREAM, 0, ends.data ()), 0);
+    ASSERT_EQ (write (ends[0], "2\n", 2), 2);
+    ASSERT_EQ (shutdown (ends[0], SHUT_WR), 0);
+    const std::string socket = std::to_string (ends[1]);
+    const Outcome heard =
+        run ("bash -c '\"$0\" echo.qtz <&" + socket + " >&" + socket + " 2>&" + socket + "' \"$V\"");
+    close (ends[1]);
+    std::string text (1000, '\0');
+    text.resize (static_cast<std::size_t> (std::max<ssize_t> (read (ends[0], text.data (), text.size ()), 0)));
+    close (ends[0]);
+    EXPECT_EQ (text, "1\n2\r\n3\r\n4\n") << heard.exitCode;
 }
 
 TEST (Start, endsWhenItsTerminalStandsStill)

@@ -120,6 +120,8 @@ int findForReading (const Path& path, const OpenMode& mode)
                      : mode.isCopied ? openToCopy (host, flags)
                                      : openToRead (host, flags);
         while (handle < 0 && errno == EWOULDBLOCK && lease.again ());
+        if (handle < 0 && (errno == ENXIO || errno == EACCES))
+            handle = copyStream (host);
         return handle >= 0;
     };
     return onHost (path, look) ? handle : -1;
@@ -270,6 +272,9 @@ Opened openForWriting (const Path& path, const OpenMode& mode)
         handle = openUnlessTrap (*host, flags | O_WRONLY, 0666);
     if (handle < 0 && errno == EOPNOTSUPP)
         handle = openUnchangeable (*host, flags, mode);
+    if (handle < 0 && (errno == ENXIO || errno == EACCES))
+        if (const int stream = copyStream (*host); stream >= 0)
+            return {stream, 0};
     if (handle < 0)
         return failOpen (errno == EEXIST ? error::fileExists : errorOf (errno));
 

@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <climits>
@@ -255,6 +256,18 @@ bool namesHandle (const std::string& host)
         path = directory / target;
     }
     return false;
+}
+
+int copyStream (const std::string& host)
+{
+    // In the order in which the host counts them.
+    constexpr std::array<std::string_view, 3> names {"/dev/stdin", "/dev/stdout", "/dev/stderr"};
+    const auto name = std::ranges::find (names, host);
+    if (name == names.end ())
+        return -1;
+    const auto stream = static_cast<int> (name - names.begin ());
+    noteOpened (hostInfo (stream).value_or (HostInfo {}));
+    return fcntl (stream, F_DUPFD_CLOEXEC, 0);
 }
 
 void printLastLine (std::string_view line, std::string_view logLine) noexcept

@@ -49,6 +49,11 @@ bool noteOpened (const HostInfo& file);
 // /dev/fd/3. What is written there comes behind the rest, and nothing takes its place.
 bool namesHandle (const std::string& host);
 
+// The stream that "/dev/stdin", "/dev/stdout" or "/dev/stderr" names, as the program was given it: by these names the
+// host opens neither the journal of a service nor what belongs to a user who has started the program as another one.
+// -1 for all other paths, which leaves errno.
+int copyStream (const std::string& host);
+
 // Standard streams that the program was started without lead nowhere from now on. Else the first files that it opens
 // would take their places, and get what is printed. A handle stays free for libraries that are read late. To be called
 // once, at the start.
