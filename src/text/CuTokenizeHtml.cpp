@@ -32,7 +32,7 @@ public:
             case '<': ReadTag (); break;
             case '&': ReadReference (); break;
             case '\n':
-                if (text_.empty () && !IsInLine ())
+                if (text_.empty () && !isInLine_)
                     ++position_;
                 else
                     ReadPlain (1);
@@ -44,14 +44,6 @@ public:
     }
 
 private:
-    // Whether the next text goes on with the line before it, as behind </b>.
-    bool IsInLine () const
-    {
-        const auto isStyle = [] (const CuHtmlToken& tag)
-        { return tag.IsClosingTag ("b") || tag.IsClosingTag ("i") || tag.IsClosingTag ("u"); };
-        return !tokens_.empty () && (tokens_.back ().kind != CuHtmlToken::Kind::Tag || isStyle (tokens_.back ()));
-    }
-
     void ReadPlain (std::size_t length)
     {
         text_ += html_.substr (position_, length);
@@ -61,7 +53,10 @@ private:
     void Flush ()
     {
         if (!text_.empty ())
+        {
             tokens_.push_back ({.text = std::move (text_)});
+            isInLine_ = true;
+        }
         text_.clear ();
     }
 
@@ -71,6 +66,7 @@ private:
         if (!tag)
             return ReadPlain (1);
         Flush ();
+        isInLine_ &= tag->IsClosingTag ("b") || tag->IsClosingTag ("i") || tag->IsClosingTag ("u");
         tokens_.push_back (*tag);
     }
 
@@ -134,6 +130,7 @@ private:
             return ReadPlain (length);
         Flush ();
         tokens_.push_back ({.kind = CuHtmlToken::Kind::Character, .character = code});
+        isInLine_ = true;
         position_ += length + 1;
     }
 
@@ -141,6 +138,7 @@ private:
     std::size_t position_ = 0;
     std::size_t end_ = html_.find ('>');
     std::string text_;
+    bool isInLine_ = false; // the next text goes on with the one before it, as behind </b>
     std::vector<CuHtmlToken> tokens_;
 };
 }

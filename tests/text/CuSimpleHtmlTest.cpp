@@ -107,7 +107,7 @@ TEST (SimpleHtml, becomesFormattedText)
         {"<p>Hello <b>World</b></p>", "<p>Hello <style style=\"b\">World</style></p>\n"},
         {"&#128512;&#55357;&#56832;", "<p>&#128512;&#128512;</p>\n"},
         {"<b>a</b> b", "<p><style style=\"b\">a</style>&#32;b</p>\n"},
-        {"<b><p>a</p></b>", "<p><style style=\"b\">a</style></p>\n"},
+        {"<b><p>a</p></b>\n<p>b</p>", "<p><style style=\"b\">a</style></p>\n<p>b</p>\n"},
         {"<ul><li>a</li></ul>", "<p indent=\"25\"><bullet font=\"symbol\"indent=\"0\">\267</bullet>a</p>\n"},
         {"<ol><li>a<br>b</li><li><br></li></ol>",
          "<p indent=\"25\"><bullet indent=\"0\">1)</bullet>a</p>\n<p indent=\"25\">b</p>\n"
