@@ -151,11 +151,13 @@ bool CwSMachine::ApplyOperator (CwSOperator op, CwSValue& left, CwSValue right)
         std::string_view piece = right.GetString ();
         if (op == CwSOperator::JoinPath && !left.GetString ().empty ())
         {
-            // A path in the form of this host stays one: its programs may get it, and they know no backslashes.
+            // A path in the form of this host stays one: its programs may get it, and they know no backslashes. But
+            // names in the registry may hold slashes, and a drive may stand behind a switch.
             const std::string_view path = left.GetString ();
-            const std::size_t last = path.find_last_of ("/\\");
-            const char separator = last == path.npos ? '\\' : path[last];
-            if (piece.find_first_of ("/\\") == 0)
+            const std::string_view separators = CuStartsWith (path, "HK") ? "\\" : "/\\";
+            const std::size_t last = path.find_last_of (separators);
+            const char separator = last == path.npos || path.ends_with (':') ? '\\' : path[last];
+            if (piece.substr (0, 1).find_first_of (separators) == 0)
                 piece.remove_prefix (1);
             if (last != path.size () - 1)
                 left.Append ({&separator, 1});
