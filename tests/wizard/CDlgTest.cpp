@@ -166,7 +166,7 @@ TEST (CDlg, showsTheReportAndGoesOn)
                    EXPECT_TRUE (wizard.shows ("The following message was logged"));
                    wizard.key (Qt::Key_C, Qt::ControlModifier);
                    EXPECT_EQ (QGuiApplication::clipboard ()->text ().toStdString (),
-                              "- Warning: A note\r\n  Look at it.");
+                              "- Warning: A note\n  Look at it.");
                    wizard.press ("Execute another action");
                    EXPECT_TRUE (wizard.isChecked ("Second"));
                    wizard.end ();

@@ -32,19 +32,10 @@ QString mimeOf (std::string_view format)
     return QStringLiteral ("application/x-velantis;format=\"%1\"").arg (toQt (format));
 }
 
-// Line feeds alone become CR LF; a text that has carriage returns already stays.
-std::string withLineEnds (std::string_view text)
+// A terminal takes CR LF for two lines, and runs the first half of a command that goes on in the next one.
+QString withLineEnds (std::string_view text)
 {
-    if (text.find ('\r') != std::string_view::npos)
-        return std::string (text);
-    std::string result;
-    for (const char c : text)
-    {
-        if (c == '\n')
-            result += '\r';
-        result += c;
-    }
-    return result;
+    return toQt (text).replace (QStringLiteral ("\r\n"), QStringLiteral ("\n"));
 }
 
 // The display server asks the program itself for what it has copied, which nobody can paste any more once the program
@@ -129,7 +120,7 @@ std::optional<std::string> pasteBehind ()
 std::unique_ptr<QMimeData> makeClipboardData (std::string_view text, std::span<const ClipboardFormat> more)
 {
     auto data = std::make_unique<QMimeData> ();
-    data->setText (toQt (withLineEnds (text)));
+    data->setText (withLineEnds (text));
     for (const ClipboardFormat& format : more)
         data->setData (mimeOf (format.name), QByteArray::fromStdString (format.data));
     return data;
@@ -145,7 +136,7 @@ bool setClipboard (std::string_view text, std::span<const ClipboardFormat> more)
 {
     if (!hasScreen ())
         return false;
-    if (more.empty () && askGui (isBehind) && copyBehind (toQt (withLineEnds (text)).toStdString ()))
+    if (more.empty () && askGui (isBehind) && copyBehind (withLineEnds (text).toStdString ()))
         return askGui (
             []
             {

@@ -1,4 +1,4 @@
-// The clipboard. Texts get the line ends that other programs expect, CR LF; further formats go by their names.
+// The clipboard. Texts get the line ends that other programs expect, LF; further formats go by their names.
 #pragma once
 
 #include <memory>

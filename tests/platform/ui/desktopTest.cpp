@@ -238,7 +238,7 @@ TEST (Desktop, keepsWhatAProgramHasCopied)
     keeper.Become ("CLIPBOARD_MANAGER");
     auto kept = std::async (std::launch::async, [&] { return keeper.Keep (); });
     EXPECT_TRUE (platform::setClipboard ("one\ntwo"));
-    EXPECT_EQ (kept.get (), "one\r\ntwo");
+    EXPECT_EQ (kept.get (), "one\ntwo");
 
     UiDialog window;
     QLineEdit field (QStringLiteral ("three"), &window);

@@ -346,7 +346,7 @@ TEST (Screen, keepsTextsInTheClipboard)
     const UiDriver user;
     const platform::ClipboardFormat rich {"Rich Text Format", "{\\rtf1 x}"};
     EXPECT_TRUE (platform::setClipboard ("eins\nzwölf €", {&rich, 1}));
-    EXPECT_EQ (platform::clipboardText (), "eins\r\nzwölf €");
+    EXPECT_EQ (platform::clipboardText (), "eins\nzwölf €");
     const QMimeData& data = *QApplication::clipboard ()->mimeData ();
     EXPECT_EQ (platform::clipboardDataIn (data, "Rich Text Format"), rich.data);
     EXPECT_EQ (platform::clipboardDataIn (data, "Other"), std::nullopt);

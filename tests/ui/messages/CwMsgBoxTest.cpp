@@ -219,7 +219,7 @@ TEST (CwMsgBox, copiesItsText)
                      box.press ("Ok");
                  });
     CwMsgBox::Show (nullptr, "Title", "one\r\n\r\nZ:\\" + platform::fromHostName ("two?"));
-    EXPECT_EQ (platform::clipboardText (), "Title\r\n\r\none\r\n\r\nZ:\\two?");
+    EXPECT_EQ (platform::clipboardText (), "Title\n\none\n\nZ:\\two?");
 }
 
 // What a worker reports appears while the program waits for it.

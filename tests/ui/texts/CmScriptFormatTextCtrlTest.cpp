@@ -128,7 +128,7 @@ TEST_F (FormatTextCtrl, copiesItsText)
 {
     viewer.SetText (page (1));
     window.key (Qt::Key_C, Qt::ControlModifier);
-    EXPECT_EQ (CuStuff::GetClipboardText (), "Read this\r\nline 0\r\nGo");
+    EXPECT_EQ (CuStuff::GetClipboardText (), "Read this\nline 0\nGo");
     user.expectMenu ("Copy text to clipboard");
     QContextMenuEvent menu (QContextMenuEvent::Keyboard, {}, {});
     QCoreApplication::sendEvent (&viewer, &menu);
