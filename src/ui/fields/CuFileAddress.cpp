@@ -12,12 +12,17 @@ void CuStuff::TakeFileAddresses (QLineEdit& edit)
 {
     const auto take = [&edit] (const QString& text)
     {
-        static const QRegularExpression between (QStringLiteral ("\\s+(?=file://)"));
-        if (!text.startsWith (QStringLiteral ("file://")))
+        static const QRegularExpression files (QStringLiteral ("^(file://|/.*[\\r\\n]+/)")),
+            between (QStringLiteral ("\\s+(?=file://)|[\\r\\n]+(?=/)"));
+        if (!text.contains (files))
             return;
         QStringList paths;
-        for (const QString& address : text.trimmed ().split (between))
-            paths += platform::toQt (platform::programPath (QUrl (address).toLocalFile ().toStdString ()));
+        for (const QString& file : text.trimmed ().split (between))
+        {
+            const QUrl address (file);
+            const QString path = address.isLocalFile () ? address.toLocalFile () : file;
+            paths += platform::toQt (platform::programPath (path.toStdString ()));
+        }
         platform::correct (edit,
                            paths.size () == 1 ? paths.front () : u'"' + paths.join (QStringLiteral ("\" \"")) + u'"');
     };

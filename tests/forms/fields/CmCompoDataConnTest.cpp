@@ -386,6 +386,7 @@ TEST (CmCompoDataConn, pastesIntoOneLine)
                           {"ComputerName", " fifteen-letters", "FIFTEEN-LETTERS"},
                           {"IP", " 192.168.100.200", "192.168.100.200"},
                           {"Path", "file:///tmp/a%20b\n", "Z:\\tmp\\a b"}, // from a file manager
+                          {"Path\nDialogMode=OpenMulti", "/tmp/a b\n/tmp/c", R"("Z:\tmp\a b" "Z:\tmp\c")"},
                           {"Path", address.c_str (), path.c_str ()}};
     for (const auto& [type, pasted, expected, undone] : cases)
     {
