@@ -296,7 +296,8 @@ void Dialog::prepare ()
     if (!choice_.initial.empty ())
         choose (choice_.initial);
     tree_->setFocus ();
-    CuCenterWindow (*this, {380, 440});
+    const QSize room = platform::workArea ().size ().shrunkBy (platform::frameOf (this));
+    CuCenterWindow (*this, QSize (380, 440).boundedTo (room));
 }
 }
 

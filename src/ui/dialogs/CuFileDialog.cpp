@@ -180,7 +180,7 @@ void Dialog::prepare ()
     start ();
     name_->setFocus ();
     name_->selectAll ();
-    CuCenterWindow (*this, lastSize_);
+    CuCenterWindow (*this, lastSize_.boundedTo (platform::workArea ().size ().shrunkBy (platform::frameOf (this))));
 }
 
 QPushButton* makeButton (const CuText& text)

@@ -493,11 +493,17 @@ TEST (CuFileDialog, choosesFilesToOpen)
                  [] (UiWindow& window)
                  {
                      window.type ("a");
+                     window.widget ()->resize (700, 5000); // on a screen that is gone the next time
                      for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Return}) // on "Cancel"
                          window.key (key);
                  });
     EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts ());
-    user.expect ("Open", [] (UiWindow& window) { window.key (Qt::Key_Escape); });
+    user.expect ("Open",
+                 [] (UiWindow& window)
+                 {
+                     EXPECT_LT (window.widget ()->height (), 1024);
+                     window.key (Qt::Key_Escape);
+                 });
     EXPECT_EQ (CuStuff::FileDialog (nullptr, choice), Texts ());
     EXPECT_EQ (platform::currentDirectory (), current);
 }
